@@ -639,15 +639,17 @@ export interface RevitEditor {
 // Ribbon
 
 /** One record a command, which ribbon and keys read. */
+/** One record a command: its buttons and keys read it. */
 export interface RibbonItem {
   /** With its tab in front, as "arch.wall". */
   readonly id: string;
   readonly label: string;
   readonly icon: LucideIcon;
-  /** When it came to the editor; those that need more of Revit's bridge stay off without it. */
-  readonly phase: number;
-  /** What a click does: "tool" starts the tool with this id, "place" goes to the one that runs. */
-  readonly action: 'ui' | 'ops' | 'tool' | 'place' | 'coming_soon';
+  /** What a click starts, or does. Without either, the item is shown, and is still to come. */
+  readonly tool?: RevitToolSpec;
+  readonly run?: (editor: RevitEditor) => void;
+  /** Whether it looks pressed; without it, while its tool runs. */
+  readonly isOn?: (editor: RevitEditor) => boolean;
   readonly large?: boolean;
   /** It changes the model. */
   readonly write?: boolean;

@@ -6,11 +6,10 @@ import { Strip } from '../../kit/Strip';
 import { isBuilt, ribbonContext } from '../commands/itemState';
 import { revitContextualTabs } from '../commands/ribbon/contextual';
 import { runRevitRibbonCommand } from '../commands/runCommand';
-import { revitRibbonTabs } from '../commands/table';
+import { revitRibbonTabs, revitToolSpecFor } from '../commands/table';
 import { useRevit, useRevitEditor, useRevitStore } from '../editorContext';
 import type { RibbonItem, RibbonTab } from '../editorTypes';
 import { isDockShown, RevitLayoutStore, useRevitLayout } from '../layoutStore';
-import { revitToolSpecFor } from '../tools/table';
 import { QuickAccess } from './QuickAccess';
 import { RevitRibbonPanel } from './RevitRibbonPanel';
 
@@ -129,18 +128,12 @@ function Panels({ tab, isNarrow }: { readonly tab: RibbonTab; readonly isNarrow:
 
 /** Whether an item shows something that is on. */
 function usePressed(): (item: RibbonItem) => boolean {
-  const { tools } = useRevitEditor();
+  const editor = useRevitEditor();
   const running = useRevit(({ toolUi }) => toolUi);
   // A running tool tells only when it is asked, and its settings are what changes.
   useRevit(({ placement }) => placement);
   useRevit(({ sketch }) => sketch);
-  const areaSelect = useRevit((state) => state.areaSelect);
-  const dockOpen = useRevitLayout(isDockShown);
-  return ({ id, action }) => {
-    if (action === 'place') return tools.pressed(id) ?? id === 'place.line';
-    if (id === 'mod.areaSelect') return areaSelect;
-    if (id === 'mod.select') return !areaSelect && running === null;
-    if (id === running?.ribbonId) return true;
-    return (id === 'view.userInterface' || id === 'mod.properties') && dockOpen;
-  };
+  useRevit(({ areaSelect }) => areaSelect);
+  useRevitLayout(isDockShown);
+  return ({ id, isOn }) => isOn?.(editor) ?? id === running?.ribbonId;
 }

@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
-import type { RevitDocState, RevitDocStore, RevitEditor } from '../editorTypes';
+import type { RevitDocState, RevitDocStore, RevitEditor, RibbonItem } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
 import { REVIT_3D_VIEW } from '../store/views';
 import { selectByIds } from './elementIds';
 import { NOT_OPEN, type RibbonContext, revitRibbonItemState } from './itemState';
 import { createRevitKeys } from './keys';
-import { ribbonItemOf } from './table';
+import { revitRibbonTabs } from './table';
 
 let store: RevitDocStore;
 let toasts: ToldToasts;
@@ -99,6 +99,8 @@ const FREE: RibbonContext = {
 };
 const reload = 'Reload the Dolva bridge in Revit';
 
+const items = revitRibbonTabs.flatMap(({ groups }) => groups.flatMap((group) => group.items));
+
 test.each<[id: string, Partial<RibbonContext>, title: string]>([
   ['arch.wall', {}, 'Wall (WA)'],
   ['arch.wall', { ready: false, agentBusy: true }, 'Wall (WA) — Dolva is working in this model'],
@@ -113,7 +115,10 @@ test.each<[id: string, Partial<RibbonContext>, title: string]>([
   ['mod.delete', { selection: 1, inflight: true }, 'Delete (DE) — an edit is being applied in Revit'],
   ['mod.properties', { agentBusy: true, bridgePhase: 0 }, 'Properties (PP)'],
 ])('%s with %j: %s', (id, context, title) => {
-  const state = revitRibbonItemState(ribbonItemOf(id), { ...FREE, ...context });
+  const state = revitRibbonItemState(items.find((item) => item.id === id) as RibbonItem, {
+    ...FREE,
+    ...context,
+  });
   expect(state).toMatchObject({ title, disabled: title.includes('—') });
 });
 

@@ -1,45 +1,54 @@
 import { toast } from 'sonner';
-import type { RevitDocState, RevitEditor, RevitPlaceableType } from '../editorTypes';
+import type { RevitDocState, RevitEditor, RevitPlaceableType, RevitToolSpec } from '../editorTypes';
 import { shownRevitElement } from '../store/views';
-import { revitToolSpecFor } from '../tools/table';
+import { beamTool } from '../tools/beam';
+import { componentTools } from '../tools/component';
+import { doorTool, windowTool } from '../tools/doorWindow';
+import { gridTools } from '../tools/grid';
+import { levelTools } from '../tools/level';
+import { fittingTools } from '../tools/mep/fitting';
+import { runTools } from '../tools/mep/run';
+import { roomTools } from '../tools/room';
+import { sketchTools } from '../tools/sketch/sketchTool';
+import { wallTool } from '../tools/wall';
 
-/** The commands that draw more of a category. */
-const COMMAND_OF_CATEGORY: Readonly<Record<string, string>> = {
-  OST_Walls: 'arch.wall',
-  OST_Doors: 'arch.door',
-  OST_Windows: 'arch.window',
-  OST_Rooms: 'arch.room',
-  OST_Grids: 'arch.grid',
-  OST_Levels: 'arch.level',
-  OST_Columns: 'arch.column',
-  OST_Floors: 'arch.floor',
-  OST_Roofs: 'arch.roof',
-  OST_Ceilings: 'arch.ceiling',
-  OST_StairsRailing: 'arch.railing',
-  OST_StructuralFraming: 'str.beam',
-  OST_StructuralColumns: 'str.column',
-  OST_MEPSpaces: 'ana.space',
-  OST_DuctCurves: 'sys.duct',
-  OST_PipeCurves: 'sys.pipe',
-  OST_CableTray: 'sys.cableTray',
-  OST_Conduit: 'sys.conduit',
-  OST_DuctTerminal: 'sys.airTerminal',
-  OST_MechanicalEquipment: 'sys.mechEquipment',
-  OST_PlumbingFixtures: 'sys.plumbingFixture',
-  OST_ElectricalEquipment: 'sys.electricalEquipment',
-  OST_LightingFixtures: 'sys.lightingFixture',
-  OST_DuctFitting: 'sys.ductFitting',
-  OST_PipeFitting: 'sys.pipeFitting',
-  OST_CableTrayFitting: 'sys.cableTrayFitting',
-  OST_ConduitFitting: 'sys.conduitFitting',
-  OST_Furniture: 'arch.component',
-  OST_FurnitureSystems: 'arch.component',
-  OST_Casework: 'arch.component',
-  OST_GenericModel: 'arch.component',
-  OST_SpecialityEquipment: 'arch.component',
-  OST_ElectricalFixtures: 'arch.component',
-  OST_Planting: 'arch.component',
-  OST_Entourage: 'arch.component',
+/** What draws more of a category. */
+const TOOL_OF_CATEGORY: Readonly<Record<string, RevitToolSpec>> = {
+  OST_Walls: wallTool,
+  OST_Doors: doorTool,
+  OST_Windows: windowTool,
+  OST_Rooms: roomTools.room,
+  OST_Grids: gridTools.architecture,
+  OST_Levels: levelTools.architecture,
+  OST_Columns: componentTools.column,
+  OST_Floors: sketchTools.floor,
+  OST_Roofs: sketchTools.roof,
+  OST_Ceilings: sketchTools.ceiling,
+  OST_StairsRailing: sketchTools.railing,
+  OST_StructuralFraming: beamTool,
+  OST_StructuralColumns: componentTools.structuralColumn,
+  OST_MEPSpaces: roomTools.space,
+  OST_DuctCurves: runTools.duct,
+  OST_PipeCurves: runTools.pipe,
+  OST_CableTray: runTools.cableTray,
+  OST_Conduit: runTools.conduit,
+  OST_DuctTerminal: componentTools.airTerminal,
+  OST_MechanicalEquipment: componentTools.mechanicalEquipment,
+  OST_PlumbingFixtures: componentTools.plumbingFixture,
+  OST_ElectricalEquipment: componentTools.electricalEquipment,
+  OST_LightingFixtures: componentTools.lightingFixture,
+  OST_DuctFitting: fittingTools.duct,
+  OST_PipeFitting: fittingTools.pipe,
+  OST_CableTrayFitting: fittingTools.cableTray,
+  OST_ConduitFitting: fittingTools.conduit,
+  OST_Furniture: componentTools.component,
+  OST_FurnitureSystems: componentTools.component,
+  OST_Casework: componentTools.component,
+  OST_GenericModel: componentTools.component,
+  OST_SpecialityEquipment: componentTools.component,
+  OST_ElectricalFixtures: componentTools.component,
+  OST_Planting: componentTools.component,
+  OST_Entourage: componentTools.component,
 };
 
 /** Starts the tool that draws what is selected, with the same type. */
@@ -48,7 +57,7 @@ export function createSimilar({ store, tools }: RevitEditor): void {
   const [id] = state.selected;
   if (id === undefined) return;
   const { category, type } = similarTo(state, id);
-  const spec = revitToolSpecFor(COMMAND_OF_CATEGORY[category.builtin ?? ''] ?? '');
+  const spec = TOOL_OF_CATEGORY[category.builtin ?? ''];
   if (!spec) {
     const name = category.name ?? 'this element';
     toast.message(`Create Similar: ${name} cannot be drawn in the editor yet; ask Dolva in the chat`);

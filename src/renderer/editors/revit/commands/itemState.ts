@@ -1,6 +1,4 @@
 import type { RevitDocState, RibbonItem } from '../editorTypes';
-import { revitToolSpecFor } from '../tools/table';
-import { RIBBON_ACTIONS } from './actions';
 
 export const NOT_OPEN = 'the document is not open in a Revit with the Dolva bridge';
 
@@ -48,16 +46,13 @@ export function ribbonContext(state: RevitDocState): RibbonContext {
 export const nameWithKeys = (label: string, shortcut?: string): string =>
   shortcut ? `${label} (${shortcut})` : label;
 
-/** Nobody can have it before there is a tool with its id, or something that it does. */
-export const isBuilt = ({ id, action }: RibbonItem): boolean =>
-  action === 'place' ||
-  (action !== 'coming_soon' && (revitToolSpecFor(id) !== undefined || id in RIBBON_ACTIONS));
+/** Nobody can have it before. */
+export const isBuilt = ({ tool, run }: RibbonItem): boolean => tool !== undefined || run !== undefined;
 
 /** The same for clicks and keys. */
 export function revitRibbonItemState(item: RibbonItem, context: RibbonContext): RibbonItemState {
-  const { id, label, shortcut, write = false, needsSelection = false } = item;
-  const spec = revitToolSpecFor(id);
-  const creates = spec?.creates === true;
+  const { label, tool, shortcut, write = false, needsSelection = false } = item;
+  const creates = tool?.creates === true;
   const isComing = !isBuilt(item);
   const name = nameWithKeys(label, shortcut);
   const refused = (reason: string) => ({ disabled: true, busy: false, title: `${name} — ${reason}` });
@@ -70,7 +65,7 @@ export function revitRibbonItemState(item: RibbonItem, context: RibbonContext): 
   if (!context.ready) return refused('the model is still loading');
   if ((write || creates) && context.away) return refused(NOT_OPEN);
   const { bridgePhase } = context;
-  const needed = spec?.phase ?? 3;
+  const needed = tool?.phase ?? 3;
   if (creates && (bridgePhase ?? 0) < needed) return refused(bridgeReason(bridgePhase, needed, label));
   if (write && context.inflight) return refused('an edit is being applied in Revit');
   if (needsSelection && context.selection === 0) return refused('select elements first');

@@ -3,8 +3,9 @@ import { hasMod } from '../../../kit/commands/command';
 import { useTabKeys } from '../../../kit/commands/keys';
 import { SNAP_OVERRIDE_KEYS } from '../../../plans/snap/snapTypes';
 import type { RevitEditor } from '../editorTypes';
+import { deleteItem } from './ribbon/project';
 import { runRevitRibbonCommand } from './runCommand';
-import { ribbonItemOf, ribbonItemOfLetters } from './table';
+import { ribbonItemOfLetters } from './table';
 import { VIEW_CONTROLS } from './viewControls';
 
 /** Two letters are a command when they are typed as fast as this. */
@@ -82,7 +83,7 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
     if (key === 'Delete') {
       const { selected, phase } = store.getState();
       if (selected.length === 0 || phase !== 'ready') return false;
-      runRevitRibbonCommand(editor, ribbonItemOf('mod.delete'));
+      runRevitRibbonCommand(editor, deleteItem);
       return true;
     }
     return isLetter && type(key.toUpperCase());

@@ -1,4 +1,4 @@
-import type { RibbonItem, RibbonTab } from '../editorTypes';
+import type { RevitToolSpec, RibbonItem, RibbonTab } from '../editorTypes';
 import { isBuilt } from './itemState';
 import { architectureTab, structureTab, systemsTab } from './ribbon/building';
 import { analyzeTab, annotateTab, collaborateTab, insertTab, massingTab } from './ribbon/documents';
@@ -27,8 +27,6 @@ export function ribbonItemOfLetters(letters: string): RibbonItem | undefined {
   return meant.find(isBuilt) ?? meant[0];
 }
 
-export function ribbonItemOf(id: string): RibbonItem {
-  const item = items.find((one) => one.id === id);
-  if (!item) throw new Error(`No ribbon item ${id}`);
-  return item;
-}
+const tools = new Map(items.flatMap(({ tool }) => (tool ? [[tool.ribbonId, tool]] : [])));
+
+export const revitToolSpecFor = (ribbonId: string): RevitToolSpec | undefined => tools.get(ribbonId);

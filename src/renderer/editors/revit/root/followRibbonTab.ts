@@ -1,6 +1,6 @@
 import type { Stop } from '../../../../shared/lifecycle';
+import { revitToolSpecFor } from '../commands/table';
 import type { RevitDocState, RevitDocStore } from '../editorTypes';
-import { revitToolSpecFor } from '../tools/table';
 
 const isPlacing = ({ toolUi }: RevitDocState): boolean =>
   toolUi !== null && revitToolSpecFor(toolUi.ribbonId)?.creates === true;

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { spyOnToasts } from '../../../dev/spyOnToasts';
+import { revitToolSpecFor } from '../commands/table';
 import type { RevitToolSpec, RevitTypeRecord } from '../editorTypes';
 import { beamTool } from './beam';
-import { revitToolSpecFor } from './table';
 import { ToolHand } from './testing/ToolHand';
 import { straightWall } from './testing/walls';
 

@@ -48,17 +48,22 @@ const toolFor = (
   ...more,
 });
 
-export const componentTools: readonly RevitToolSpec[] = [
-  toolFor('arch.component', 'Component', COMPONENTS),
-  toolFor('sys.component', 'Component', COMPONENTS),
-  toolFor('arch.column', 'Column', ['OST_Columns']),
-  toolFor('str.column', 'Structural Column', ['OST_StructuralColumns'], { phase: 4, structural: true }),
-  toolFor('sys.airTerminal', 'Air Terminal', ['OST_DuctTerminal']),
-  toolFor('sys.mechEquipment', 'Mechanical Equipment', ['OST_MechanicalEquipment']),
-  toolFor('sys.plumbingFixture', 'Plumbing Fixture', ['OST_PlumbingFixtures']),
-  toolFor('sys.electricalEquipment', 'Electrical Equipment', ['OST_ElectricalEquipment']),
-  toolFor('sys.lightingFixture', 'Lighting Fixture', ['OST_LightingFixtures']),
-];
+export const componentTools = {
+  component: toolFor('arch.component', 'Component', COMPONENTS),
+  systemsComponent: toolFor('sys.component', 'Component', COMPONENTS),
+  column: toolFor('arch.column', 'Column', ['OST_Columns']),
+  structuralColumn: toolFor('str.column', 'Structural Column', ['OST_StructuralColumns'], {
+    phase: 4,
+    structural: true,
+  }),
+  airTerminal: toolFor('sys.airTerminal', 'Air Terminal', ['OST_DuctTerminal']),
+  mechanicalEquipment: toolFor('sys.mechEquipment', 'Mechanical Equipment', ['OST_MechanicalEquipment']),
+  plumbingFixture: toolFor('sys.plumbingFixture', 'Plumbing Fixture', ['OST_PlumbingFixtures']),
+  electricalEquipment: toolFor('sys.electricalEquipment', 'Electrical Equipment', [
+    'OST_ElectricalEquipment',
+  ]),
+  lightingFixture: toolFor('sys.lightingFixture', 'Lighting Fixture', ['OST_LightingFixtures']),
+};
 
 const CREATE_KINDS: Readonly<Record<string, string>> = {
   OST_Columns: 'Column',

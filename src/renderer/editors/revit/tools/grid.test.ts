@@ -3,7 +3,7 @@ import { planElement } from '../../../plans/testing/planOf';
 import { footOnNearestGrid, gridTools } from './grid';
 import { ToolHand } from './testing/ToolHand';
 
-const [gridTool] = gridTools;
+const gridTool = gridTools.architecture;
 const at = (x: number, y: number) => ({ x, y });
 
 test('grids are numbered on, and a name that is taken or missing makes none', () => {

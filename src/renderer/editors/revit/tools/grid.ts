@@ -29,7 +29,10 @@ const toolFor = (ribbonId: string): RevitToolSpec => ({
   create: createGrid,
 });
 
-export const gridTools = [toolFor('arch.grid'), toolFor('str.grid')] as const;
+export const gridTools = {
+  architecture: toolFor('arch.grid'),
+  structure: toolFor('str.grid'),
+};
 
 function gridShapes([from, to]: PlanLine, name: string): readonly PreviewShape[] {
   const length = pointDistance(from, to);

@@ -4,7 +4,7 @@ import type { PlacementValue } from '../editorTypes';
 import { levelTools } from './level';
 import { ToolHand } from './testing/ToolHand';
 
-const [levelTool] = levelTools;
+const levelTool = levelTools.architecture;
 let hand: ToolHand;
 let toasts: ToldToasts;
 const state = () => hand.store.getState();

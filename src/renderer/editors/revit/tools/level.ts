@@ -27,7 +27,10 @@ const toolFor = (ribbonId: string): RevitToolSpec => ({
   create: createLevel,
 });
 
-export const levelTools = [toolFor('arch.level'), toolFor('str.level')] as const;
+export const levelTools = {
+  architecture: toolFor('arch.level'),
+  structure: toolFor('str.level'),
+};
 
 const elevationIn = (value: PlacementValue | undefined): number | null =>
   typeof value === 'number' && Number.isFinite(value) ? value : null;

@@ -6,7 +6,7 @@ import { roomTools } from './room';
 import { ToolHand } from './testing/ToolHand';
 import { straightWall } from './testing/walls';
 
-const [roomTool, spaceTool] = roomTools;
+const { room: roomTool, space: spaceTool } = roomTools;
 if (!roomTool || !spaceTool) throw new Error('There are two');
 
 const at = (x: number, y: number) => ({ x, y });

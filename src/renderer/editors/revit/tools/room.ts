@@ -26,8 +26,8 @@ const VARIANTS = {
   space: { kind: 'Space', category: 'revit:space' },
 } as const;
 
-export const roomTools: readonly RevitToolSpec[] = [
-  {
+export const roomTools = {
+  room: {
     ribbonId: 'arch.room',
     tool: 'room',
     label: 'Room',
@@ -35,7 +35,7 @@ export const roomTools: readonly RevitToolSpec[] = [
     creates: true,
     create: (context, spec) => createRoomTool(context, spec, 'room'),
   },
-  {
+  space: {
     ribbonId: 'ana.space',
     tool: 'space',
     label: 'Space',
@@ -44,7 +44,7 @@ export const roomTools: readonly RevitToolSpec[] = [
     phase: 4,
     create: (context, spec) => createRoomTool(context, spec, 'space'),
   },
-];
+} as const satisfies Readonly<Record<string, RevitToolSpec>>;
 
 /** The region under the pointer. */
 interface Region {

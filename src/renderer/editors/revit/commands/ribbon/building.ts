@@ -60,7 +60,18 @@ import {
   Zap,
 } from 'lucide-react';
 import type { RibbonTab } from '../../editorTypes';
-import { commandRibbonItem, largeRibbonItem } from './items';
+import { beamTool } from '../../tools/beam';
+import { componentTools } from '../../tools/component';
+import { doorTool, windowTool } from '../../tools/doorWindow';
+import { gridTools } from '../../tools/grid';
+import { levelTools } from '../../tools/level';
+import { fittingTools } from '../../tools/mep/fitting';
+import { runTools } from '../../tools/mep/run';
+import { roomTools } from '../../tools/room';
+import { sketchTools } from '../../tools/sketch/sketchTool';
+import { stairTool } from '../../tools/stair/stairTool';
+import { structuralWallTool, wallTool } from '../../tools/wall';
+import { largeRibbonItem, ribbonItem, toolRibbonItem } from './items';
 
 export const architectureTab: RibbonTab = {
   id: 'architecture',
@@ -69,70 +80,70 @@ export const architectureTab: RibbonTab = {
     {
       label: 'Build',
       items: [
-        largeRibbonItem('arch.wall', 'Wall', BrickWall, { action: 'tool', shortcut: 'WA' }),
-        largeRibbonItem('arch.door', 'Door', DoorOpen, { action: 'tool', shortcut: 'DR' }),
-        largeRibbonItem('arch.window', 'Window', Grid2x2, { action: 'tool', shortcut: 'WN' }),
-        largeRibbonItem('arch.component', 'Component', Armchair, { action: 'tool', shortcut: 'CM' }),
-        largeRibbonItem('arch.column', 'Column', Cylinder, { action: 'tool', shortcut: 'CL' }),
-        largeRibbonItem('arch.roof', 'Roof', House, { action: 'tool' }),
-        largeRibbonItem('arch.ceiling', 'Ceiling', PanelTop, { action: 'tool' }),
-        largeRibbonItem('arch.floor', 'Floor', Layers2, { action: 'tool' }),
-        commandRibbonItem('arch.curtainSystem', 'Curtain System', Grid3x3, 5),
-        commandRibbonItem('arch.curtainGrid', 'Curtain Grid', Grid3x2, 5),
-        commandRibbonItem('arch.mullion', 'Mullion', Columns3, 5),
+        toolRibbonItem(wallTool, 'Wall', BrickWall, { shortcut: 'WA' }),
+        toolRibbonItem(doorTool, 'Door', DoorOpen, { shortcut: 'DR' }),
+        toolRibbonItem(windowTool, 'Window', Grid2x2, { shortcut: 'WN' }),
+        toolRibbonItem(componentTools.component, 'Component', Armchair, { shortcut: 'CM' }),
+        toolRibbonItem(componentTools.column, 'Column', Cylinder, { shortcut: 'CL' }),
+        toolRibbonItem(sketchTools.roof, 'Roof', House),
+        toolRibbonItem(sketchTools.ceiling, 'Ceiling', PanelTop),
+        toolRibbonItem(sketchTools.floor, 'Floor', Layers2),
+        ribbonItem('arch.curtainSystem', 'Curtain System', Grid3x3),
+        ribbonItem('arch.curtainGrid', 'Curtain Grid', Grid3x2),
+        ribbonItem('arch.mullion', 'Mullion', Columns3),
       ],
     },
     {
       label: 'Circulation',
       items: [
-        largeRibbonItem('arch.railing', 'Railing', Fence, { action: 'tool' }),
-        commandRibbonItem('arch.ramp', 'Ramp', TriangleRight, 5),
-        largeRibbonItem('arch.stair', 'Stair', StairsArrowUpRight, { action: 'tool' }),
+        toolRibbonItem(sketchTools.railing, 'Railing', Fence),
+        ribbonItem('arch.ramp', 'Ramp', TriangleRight),
+        toolRibbonItem(stairTool, 'Stair', StairsArrowUpRight),
       ],
     },
     {
       label: 'Model',
       items: [
-        commandRibbonItem('arch.modelText', 'Model Text', TypeOutline),
-        commandRibbonItem('arch.modelLine', 'Model Line', PenLine),
-        commandRibbonItem('arch.modelGroup', 'Model Group', Group),
+        ribbonItem('arch.modelText', 'Model Text', TypeOutline),
+        ribbonItem('arch.modelLine', 'Model Line', PenLine),
+        ribbonItem('arch.modelGroup', 'Model Group', Group),
       ],
     },
     {
       label: 'Room & Area',
       items: [
-        largeRibbonItem('arch.room', 'Room', SquareDashed, { action: 'tool', shortcut: 'RM' }),
-        commandRibbonItem('arch.roomSeparator', 'Room Separator', SeparatorVertical),
-        commandRibbonItem('arch.tagRoom', 'Tag Room', Tag, 5, { shortcut: 'RT' }),
-        commandRibbonItem('arch.area', 'Area', LandPlot),
-        commandRibbonItem('arch.areaBoundary', 'Area Boundary', SquareDashedBottom),
-        commandRibbonItem('arch.tagArea', 'Tag Area', Tag, 5),
+        toolRibbonItem(roomTools.room, 'Room', SquareDashed, { shortcut: 'RM' }),
+        ribbonItem('arch.roomSeparator', 'Room Separator', SeparatorVertical),
+        ribbonItem('arch.tagRoom', 'Tag Room', Tag, { shortcut: 'RT' }),
+        ribbonItem('arch.area', 'Area', LandPlot),
+        ribbonItem('arch.areaBoundary', 'Area Boundary', SquareDashedBottom),
+        ribbonItem('arch.tagArea', 'Tag Area', Tag),
       ],
     },
     {
       label: 'Opening',
       items: [
-        commandRibbonItem('arch.openingByFace', 'By Face', SquareBottomDashedScissors),
-        commandRibbonItem('arch.openingShaft', 'Shaft', Elevator),
-        commandRibbonItem('arch.openingWall', 'Wall', SquareBottomDashedScissors),
-        commandRibbonItem('arch.openingVertical', 'Vertical', SquareArrowDown),
-        commandRibbonItem('arch.openingDormer', 'Dormer', HousePlus),
+        ribbonItem('arch.openingByFace', 'By Face', SquareBottomDashedScissors),
+        ribbonItem('arch.openingShaft', 'Shaft', Elevator),
+        ribbonItem('arch.openingWall', 'Wall', SquareBottomDashedScissors),
+        ribbonItem('arch.openingVertical', 'Vertical', SquareArrowDown),
+        ribbonItem('arch.openingDormer', 'Dormer', HousePlus),
       ],
     },
     {
       label: 'Datum',
       items: [
-        largeRibbonItem('arch.level', 'Level', SeparatorHorizontal, { action: 'tool', shortcut: 'LL' }),
-        largeRibbonItem('arch.grid', 'Grid', GridLines, { action: 'tool', shortcut: 'GR' }),
+        toolRibbonItem(levelTools.architecture, 'Level', SeparatorHorizontal, { shortcut: 'LL' }),
+        toolRibbonItem(gridTools.architecture, 'Grid', GridLines, { shortcut: 'GR' }),
       ],
     },
     {
       label: 'Work Plane',
       items: [
-        commandRibbonItem('arch.setWorkPlane', 'Set', SquareMousePointer, 5),
-        commandRibbonItem('arch.showWorkPlane', 'Show', Eye, 5),
-        commandRibbonItem('arch.refPlane', 'Ref Plane', Slash, 5, { shortcut: 'RP' }),
-        commandRibbonItem('arch.viewer', 'Viewer', ScanEye, 5),
+        ribbonItem('arch.setWorkPlane', 'Set', SquareMousePointer),
+        ribbonItem('arch.showWorkPlane', 'Show', Eye),
+        ribbonItem('arch.refPlane', 'Ref Plane', Slash, { shortcut: 'RP' }),
+        ribbonItem('arch.viewer', 'Viewer', ScanEye),
       ],
     },
   ],
@@ -145,66 +156,66 @@ export const structureTab: RibbonTab = {
     {
       label: 'Structure',
       items: [
-        largeRibbonItem('str.beam', 'Beam', Ruler, { action: 'tool', shortcut: 'BM' }),
-        largeRibbonItem('str.wall', 'Wall', BrickWall, { action: 'tool' }),
-        largeRibbonItem('str.column', 'Column', Cylinder, { action: 'tool' }),
-        largeRibbonItem('str.floor', 'Floor', Layers2, { action: 'tool' }),
-        commandRibbonItem('str.truss', 'Truss', Triangle),
-        commandRibbonItem('str.brace', 'Brace', Slash, 3, { shortcut: 'BR' }),
-        commandRibbonItem('str.beamSystem', 'Beam System', Rows3, 3, { shortcut: 'BS' }),
+        toolRibbonItem(beamTool, 'Beam', Ruler, { shortcut: 'BM' }),
+        toolRibbonItem(structuralWallTool, 'Wall', BrickWall),
+        toolRibbonItem(componentTools.structuralColumn, 'Column', Cylinder),
+        toolRibbonItem(sketchTools.structuralFloor, 'Floor', Layers2),
+        ribbonItem('str.truss', 'Truss', Triangle),
+        ribbonItem('str.brace', 'Brace', Slash, { shortcut: 'BR' }),
+        ribbonItem('str.beamSystem', 'Beam System', Rows3, { shortcut: 'BS' }),
       ],
     },
     {
       label: 'Connection',
-      items: [commandRibbonItem('str.connection', 'Connection', Bolt, 5)],
+      items: [ribbonItem('str.connection', 'Connection', Bolt)],
     },
     {
       label: 'Foundation',
       items: [
-        commandRibbonItem('str.isolated', 'Isolated', Square),
-        commandRibbonItem('str.wallFoundation', 'Wall', BrickWall),
-        commandRibbonItem('str.slab', 'Slab', Layers2),
+        ribbonItem('str.isolated', 'Isolated', Square),
+        ribbonItem('str.wallFoundation', 'Wall', BrickWall),
+        ribbonItem('str.slab', 'Slab', Layers2),
       ],
     },
     {
       label: 'Reinforcement',
       items: [
-        commandRibbonItem('str.rebar', 'Rebar', Spline, 5),
-        commandRibbonItem('str.areaReinf', 'Area', Hash, 5),
-        commandRibbonItem('str.pathReinf', 'Path', Route, 5),
-        commandRibbonItem('str.fabricArea', 'Fabric Area', Hash, 5),
+        ribbonItem('str.rebar', 'Rebar', Spline),
+        ribbonItem('str.areaReinf', 'Area', Hash),
+        ribbonItem('str.pathReinf', 'Path', Route),
+        ribbonItem('str.fabricArea', 'Fabric Area', Hash),
       ],
     },
     {
       label: 'Model',
       items: [
-        commandRibbonItem('str.modelText', 'Model Text', TypeOutline),
-        commandRibbonItem('str.modelLine', 'Model Line', PenLine),
-        commandRibbonItem('str.modelGroup', 'Model Group', Group),
+        ribbonItem('str.modelText', 'Model Text', TypeOutline),
+        ribbonItem('str.modelLine', 'Model Line', PenLine),
+        ribbonItem('str.modelGroup', 'Model Group', Group),
       ],
     },
     {
       label: 'Opening',
       items: [
-        commandRibbonItem('str.openingByFace', 'By Face', SquareBottomDashedScissors),
-        commandRibbonItem('str.openingShaft', 'Shaft', Elevator),
-        commandRibbonItem('str.openingWall', 'Wall', SquareBottomDashedScissors),
-        commandRibbonItem('str.openingVertical', 'Vertical', SquareArrowDown),
+        ribbonItem('str.openingByFace', 'By Face', SquareBottomDashedScissors),
+        ribbonItem('str.openingShaft', 'Shaft', Elevator),
+        ribbonItem('str.openingWall', 'Wall', SquareBottomDashedScissors),
+        ribbonItem('str.openingVertical', 'Vertical', SquareArrowDown),
       ],
     },
     {
       label: 'Datum',
       items: [
-        largeRibbonItem('str.level', 'Level', SeparatorHorizontal, { action: 'tool' }),
-        largeRibbonItem('str.grid', 'Grid', GridLines, { action: 'tool' }),
+        toolRibbonItem(levelTools.structure, 'Level', SeparatorHorizontal),
+        toolRibbonItem(gridTools.structure, 'Grid', GridLines),
       ],
     },
     {
       label: 'Work Plane',
       items: [
-        commandRibbonItem('str.setWorkPlane', 'Set', SquareMousePointer, 5),
-        commandRibbonItem('str.showWorkPlane', 'Show', Eye, 5),
-        commandRibbonItem('str.refPlane', 'Ref Plane', Slash, 5),
+        ribbonItem('str.setWorkPlane', 'Set', SquareMousePointer),
+        ribbonItem('str.showWorkPlane', 'Show', Eye),
+        ribbonItem('str.refPlane', 'Ref Plane', Slash),
       ],
     },
   ],
@@ -217,80 +228,62 @@ export const systemsTab: RibbonTab = {
     {
       label: 'HVAC',
       items: [
-        largeRibbonItem('sys.duct', 'Duct', Wind, { action: 'tool', shortcut: 'DT' }),
-        commandRibbonItem('sys.ductPlaceholder', 'Duct Placeholder', BoxDashed),
-        largeRibbonItem('sys.flexDuct', 'Flex Duct', LineSquiggle, { action: 'tool', shortcut: 'FD' }),
-        commandRibbonItem('sys.ductAccessory', 'Duct Accessory', Blinds, 3, { shortcut: 'DA' }),
-        largeRibbonItem('sys.ductFitting', 'Duct Fitting', CornerDownRight, {
-          action: 'tool',
-          shortcut: 'DF',
-        }),
-        largeRibbonItem('sys.airTerminal', 'Air Terminal', AirVent, { action: 'tool', shortcut: 'AT' }),
-        commandRibbonItem('sys.convertFlex', 'Convert to Flex Duct', Repeat2),
-        largeRibbonItem('sys.mechEquipment', 'Mechanical Equipment', Fan, { action: 'tool', shortcut: 'ME' }),
+        toolRibbonItem(runTools.duct, 'Duct', Wind, { shortcut: 'DT' }),
+        ribbonItem('sys.ductPlaceholder', 'Duct Placeholder', BoxDashed),
+        largeRibbonItem('sys.flexDuct', 'Flex Duct', LineSquiggle, { shortcut: 'FD' }),
+        ribbonItem('sys.ductAccessory', 'Duct Accessory', Blinds, { shortcut: 'DA' }),
+        toolRibbonItem(fittingTools.duct, 'Duct Fitting', CornerDownRight, { shortcut: 'DF' }),
+        toolRibbonItem(componentTools.airTerminal, 'Air Terminal', AirVent, { shortcut: 'AT' }),
+        ribbonItem('sys.convertFlex', 'Convert to Flex Duct', Repeat2),
+        toolRibbonItem(componentTools.mechanicalEquipment, 'Mechanical Equipment', Fan, { shortcut: 'ME' }),
       ],
     },
     {
       label: 'Mechanical',
-      items: [commandRibbonItem('sys.mechSettings', 'Mechanical Settings', Settings2, 5)],
+      items: [ribbonItem('sys.mechSettings', 'Mechanical Settings', Settings2)],
     },
     {
       label: 'Plumbing & Piping',
       items: [
-        largeRibbonItem('sys.pipe', 'Pipe', Cylinder, { action: 'tool', shortcut: 'PI' }),
-        commandRibbonItem('sys.pipePlaceholder', 'Pipe Placeholder', BoxDashed),
-        commandRibbonItem('sys.parallelPipes', 'Parallel Pipes', Equal),
-        commandRibbonItem('sys.flexPipe', 'Flex Pipe', LineSquiggle, 3, { shortcut: 'FP' }),
-        commandRibbonItem('sys.pipeAccessory', 'Pipe Accessory', Faucet, 3, { shortcut: 'PA' }),
-        largeRibbonItem('sys.pipeFitting', 'Pipe Fitting', CornerDownRight, {
-          action: 'tool',
-          shortcut: 'PF',
-        }),
-        largeRibbonItem('sys.plumbingFixture', 'Plumbing Fixture', Bath, { action: 'tool', shortcut: 'PX' }),
-        commandRibbonItem('sys.sprinkler', 'Sprinkler', ShowerHead, 3, { shortcut: 'SK' }),
+        toolRibbonItem(runTools.pipe, 'Pipe', Cylinder, { shortcut: 'PI' }),
+        ribbonItem('sys.pipePlaceholder', 'Pipe Placeholder', BoxDashed),
+        ribbonItem('sys.parallelPipes', 'Parallel Pipes', Equal),
+        ribbonItem('sys.flexPipe', 'Flex Pipe', LineSquiggle, { shortcut: 'FP' }),
+        ribbonItem('sys.pipeAccessory', 'Pipe Accessory', Faucet, { shortcut: 'PA' }),
+        toolRibbonItem(fittingTools.pipe, 'Pipe Fitting', CornerDownRight, { shortcut: 'PF' }),
+        toolRibbonItem(componentTools.plumbingFixture, 'Plumbing Fixture', Bath, { shortcut: 'PX' }),
+        ribbonItem('sys.sprinkler', 'Sprinkler', ShowerHead, { shortcut: 'SK' }),
       ],
     },
     {
       label: 'Electrical',
       items: [
-        commandRibbonItem('sys.wire', 'Wire', Cable, 3, { shortcut: 'EW' }),
-        largeRibbonItem('sys.cableTray', 'Cable Tray', Rows2, { action: 'tool', shortcut: 'CT' }),
-        largeRibbonItem('sys.conduit', 'Conduit', Minus, { action: 'tool', shortcut: 'CN' }),
-        commandRibbonItem('sys.parallelConduits', 'Parallel Conduits', Equal),
-        largeRibbonItem('sys.cableTrayFitting', 'Cable Tray Fitting', CornerDownRight, {
-          action: 'tool',
-          shortcut: 'TF',
-        }),
-        largeRibbonItem('sys.conduitFitting', 'Conduit Fitting', CornerDownRight, {
-          action: 'tool',
-          shortcut: 'NF',
-        }),
-        largeRibbonItem('sys.electricalEquipment', 'Electrical Equipment', Zap, {
-          action: 'tool',
-          shortcut: 'EE',
-        }),
-        commandRibbonItem('sys.device', 'Device', Plug),
-        largeRibbonItem('sys.lightingFixture', 'Lighting Fixture', LampCeiling, {
-          action: 'tool',
-          shortcut: 'LF',
-        }),
+        ribbonItem('sys.wire', 'Wire', Cable, { shortcut: 'EW' }),
+        toolRibbonItem(runTools.cableTray, 'Cable Tray', Rows2, { shortcut: 'CT' }),
+        toolRibbonItem(runTools.conduit, 'Conduit', Minus, { shortcut: 'CN' }),
+        ribbonItem('sys.parallelConduits', 'Parallel Conduits', Equal),
+        toolRibbonItem(fittingTools.cableTray, 'Cable Tray Fitting', CornerDownRight, { shortcut: 'TF' }),
+        toolRibbonItem(fittingTools.conduit, 'Conduit Fitting', CornerDownRight, { shortcut: 'NF' }),
+        toolRibbonItem(componentTools.electricalEquipment, 'Electrical Equipment', Zap, { shortcut: 'EE' }),
+        ribbonItem('sys.device', 'Device', Plug),
+        toolRibbonItem(componentTools.lightingFixture, 'Lighting Fixture', LampCeiling, { shortcut: 'LF' }),
       ],
     },
     {
       label: 'Model',
       items: [
-        largeRibbonItem('sys.component', 'Component', Armchair, { action: 'tool', shortcut: 'CM' }),
-        commandRibbonItem('sys.modelText', 'Model Text', TypeOutline),
-        commandRibbonItem('sys.modelLine', 'Model Line', PenLine),
-        commandRibbonItem('sys.modelGroup', 'Model Group', Group),
+        toolRibbonItem(componentTools.systemsComponent, 'Component', Armchair, { shortcut: 'CM' }),
+        ribbonItem('sys.modelText', 'Model Text', TypeOutline),
+        ribbonItem('sys.modelLine', 'Model Line', PenLine),
+        ribbonItem('sys.modelGroup', 'Model Group', Group),
       ],
     },
     {
       label: 'Work Plane',
       items: [
-        commandRibbonItem('sys.setWorkPlane', 'Set', SquareMousePointer, 5),
-        commandRibbonItem('sys.showWorkPlane', 'Show', Eye, 5),
-        commandRibbonItem('sys.refPlane', 'Ref Plane', Slash, 5),
+        ribbonItem('sys.setWorkPlane', 'Set', SquareMousePointer),
+        ribbonItem('sys.showWorkPlane', 'Show', Eye),
+        ribbonItem('sys.refPlane', 'Ref Plane', Slash),
       ],
     },
   ],

@@ -46,20 +46,20 @@ import {
 } from 'lucide-react';
 import type { RevitToolSpec, RibbonItem, RibbonTab } from '../../editorTypes';
 import { revitSketchKinds } from '../../tools/sketch/kinds';
-import { placeRibbonItem as place, comingSoonRibbonItem as soon, viewRibbonItem } from './items';
+import { DOCK } from '../actions';
+import { largeRibbonItem, placeRibbonItem as place, ribbonItem } from './items';
 
 type Group = RibbonTab['groups'][number];
 
 const group = (label: string, ...items: readonly RibbonItem[]): Group => ({ label, items });
 
 const LARGE = { large: true } as const;
-const LATER = { phase: 5 } as const;
 
 const SELECT = group('Select', place('place.modify', 'Modify', MousePointer2, { ...LARGE, shortcut: 'MD' }));
 const PROPERTIES = group(
   'Properties',
-  viewRibbonItem('mod.properties', 'Properties', PanelLeft, LARGE),
-  soon('place.typeProperties', 'Type Properties', SlidersHorizontal),
+  largeRibbonItem('mod.properties', 'Properties', PanelLeft, DOCK),
+  ribbonItem('place.typeProperties', 'Type Properties', SlidersHorizontal),
 );
 const MODE = group(
   'Mode',
@@ -69,13 +69,13 @@ const MODE = group(
 
 const LINE = place('place.line', 'Line', PenLine, LARGE);
 const RECTANGLE = place('place.rectangle', 'Rectangle', RectangleHorizontal, LARGE);
-const POLYGON = soon('place.polygon', 'Polygon', Hexagon);
-const CIRCLE = soon('place.circle', 'Circle', Circle);
-const ARC = soon('place.arc', 'Arc', Rainbow);
-const PICK_LINES = soon('place.pickLines', 'Pick Lines', MousePointerClick);
-const ON_GRIDS = soon('place.onGrids', 'On Grids', GridLines);
-const LOAD_FAMILY = group('Mode', soon('place.loadFamily', 'Load Family', PackagePlus));
-const TAG_ON_PLACEMENT = soon('place.tagOnPlacement', 'Tag on Placement', Tag, LATER);
+const POLYGON = ribbonItem('place.polygon', 'Polygon', Hexagon);
+const CIRCLE = ribbonItem('place.circle', 'Circle', Circle);
+const ARC = ribbonItem('place.arc', 'Arc', Rainbow);
+const PICK_LINES = ribbonItem('place.pickLines', 'Pick Lines', MousePointerClick);
+const ON_GRIDS = ribbonItem('place.onGrids', 'On Grids', GridLines);
+const LOAD_FAMILY = group('Mode', ribbonItem('place.loadFamily', 'Load Family', PackagePlus));
+const TAG_ON_PLACEMENT = ribbonItem('place.tagOnPlacement', 'Tag on Placement', Tag);
 const TAG = group('Tag', TAG_ON_PLACEMENT);
 const LEADER = place('place.leader', 'Leader', CornerDownRight, LARGE);
 
@@ -121,7 +121,7 @@ const roomGroups = (label: string): readonly Group[] => [
   group(label, place('place.highlightBoundaries', 'Highlight Boundaries', Eye, LARGE), TAG_ON_PLACEMENT),
 ];
 
-const TAGGING = [group('Tag', LEADER, soon('place.loadedTags', 'Loaded Tags And Symbols', Tags, LATER))];
+const TAGGING = [group('Tag', LEADER, ribbonItem('place.loadedTags', 'Loaded Tags And Symbols', Tags))];
 
 /** By the tool that runs. */
 const TOOL_GROUPS: Readonly<Record<string, readonly Group[]>> = {
@@ -134,7 +134,7 @@ const TOOL_GROUPS: Readonly<Record<string, readonly Group[]>> = {
       CIRCLE,
       ARC,
       PICK_LINES,
-      soon('place.pickFaces', 'Pick Faces', Square),
+      ribbonItem('place.pickFaces', 'Pick Faces', Square),
     ),
   ],
   door: [LOAD_FAMILY, TAG],
@@ -144,9 +144,9 @@ const TOOL_GROUPS: Readonly<Record<string, readonly Group[]>> = {
     group(
       'Placement',
       place('place.onLevel', 'Place on Level', SeparatorHorizontal, LARGE),
-      soon('place.verticalFace', 'Place on Vertical Face', Columns2, LATER),
-      soon('place.face', 'Place on Face', Square, LATER),
-      soon('place.workPlane', 'Place on Work Plane', LayoutPanelTop, LATER),
+      ribbonItem('place.verticalFace', 'Place on Vertical Face', Columns2),
+      ribbonItem('place.face', 'Place on Face', Square),
+      ribbonItem('place.workPlane', 'Place on Work Plane', LayoutPanelTop),
     ),
     TAG,
   ],
@@ -166,15 +166,15 @@ const TOOL_GROUPS: Readonly<Record<string, readonly Group[]>> = {
     group(
       'Components',
       place('place.stairRun', 'Run', StairsArrowUpRight, LARGE),
-      soon('place.stairLanding', 'Landing', Square),
-      soon('place.stairSupport', 'Support', Columns2),
+      ribbonItem('place.stairLanding', 'Landing', Square),
+      ribbonItem('place.stairSupport', 'Support', Columns2),
     ),
     group(
       'Draw',
       place('place.straight', 'Straight', PenLine),
-      soon('place.spiral', 'Full-Step Spiral', LineSquiggle),
-      soon('place.lShape', 'L-Shape Winder', CornerDownRight),
-      soon('place.sketchStair', 'Create Sketch', PenLine),
+      ribbonItem('place.spiral', 'Full-Step Spiral', LineSquiggle),
+      ribbonItem('place.lShape', 'L-Shape Winder', CornerDownRight),
+      ribbonItem('place.sketchStair', 'Create Sketch', PenLine),
     ),
   ],
   ceiling: [
@@ -187,7 +187,13 @@ const TOOL_GROUPS: Readonly<Record<string, readonly Group[]>> = {
   room: roomGroups('Room'),
   space: roomGroups('Space'),
   grid: [
-    group('Draw', LINE, ARC, PICK_LINES, soon('place.multiSegment', 'Multi-Segment', GitCommitHorizontal)),
+    group(
+      'Draw',
+      LINE,
+      ARC,
+      PICK_LINES,
+      ribbonItem('place.multiSegment', 'Multi-Segment', GitCommitHorizontal),
+    ),
   ],
   text: [
     group(
@@ -199,8 +205,8 @@ const TOOL_GROUPS: Readonly<Record<string, readonly Group[]>> = {
     ),
     group(
       'Tools',
-      soon('place.checkSpelling', 'Check Spelling', SpellCheck, LATER),
-      soon('place.findReplace', 'Find/ Replace', Replace, LATER),
+      ribbonItem('place.checkSpelling', 'Check Spelling', SpellCheck),
+      ribbonItem('place.findReplace', 'Find/ Replace', Replace),
     ),
   ],
   detailLine: [DRAW_LINES],
@@ -211,7 +217,7 @@ const TOOL_GROUPS: Readonly<Record<string, readonly Group[]>> = {
     group(
       'Keynote',
       place('place.keynoteElement', 'Element Keynote', KeySquare, LARGE),
-      soon('place.keynoteMaterial', 'Material Keynote', SwatchBook, LATER),
+      ribbonItem('place.keynoteMaterial', 'Material Keynote', SwatchBook),
       place('place.keynoteUser', 'User Keynote', UserPen, LARGE),
       place('place.leader', 'Leader', CornerDownRight),
     ),
@@ -219,7 +225,7 @@ const TOOL_GROUPS: Readonly<Record<string, readonly Group[]>> = {
   dimension: [
     group(
       'Dimension',
-      soon('place.pickEntireWalls', 'Entire Walls', BrickWall, LATER),
+      ribbonItem('place.pickEntireWalls', 'Entire Walls', BrickWall),
       place('place.individualReferences', 'Individual References', Crosshair, LARGE),
     ),
   ],
@@ -246,14 +252,14 @@ const SKETCH_GROUPS: Readonly<Record<string, readonly Group[]>> = {
     group(
       'Roof',
       place('place.definesSlope', 'Defines Slope', Angle),
-      soon('place.slopeArrow', 'Slope Arrow', TrendingUp),
+      ribbonItem('place.slopeArrow', 'Slope Arrow', TrendingUp),
     ),
   ],
   railing: [
     group(
       'Tools',
-      soon('place.pickNewHost', 'Pick New Host', MousePointerClick),
-      soon('place.editJoins', 'Edit Joins', CornerDownRight),
+      ribbonItem('place.pickNewHost', 'Pick New Host', MousePointerClick),
+      ribbonItem('place.editJoins', 'Edit Joins', CornerDownRight),
     ),
   ],
 };

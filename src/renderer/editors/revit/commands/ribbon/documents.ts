@@ -84,7 +84,16 @@ import {
   WavesHorizontal,
 } from 'lucide-react';
 import type { RibbonTab } from '../../editorTypes';
-import { commandRibbonItem, largeRibbonItem } from './items';
+import { detailLineTool } from '../../tools/annotations/detailLine';
+import { dimensionTools } from '../../tools/annotations/dimension';
+import { keynoteTool } from '../../tools/annotations/keynote';
+import { spotElevationTool } from '../../tools/annotations/spotElevation';
+import { tagTools } from '../../tools/annotations/tag';
+import { tagAllTool } from '../../tools/annotations/tagAll';
+import { textTool } from '../../tools/annotations/text';
+import { roomTools } from '../../tools/room';
+import { sketchTools } from '../../tools/sketch/sketchTool';
+import { largeRibbonItem, ribbonItem, toolRibbonItem } from './items';
 
 export const insertTab: RibbonTab = {
   id: 'insert',
@@ -93,33 +102,33 @@ export const insertTab: RibbonTab = {
     {
       label: 'Link',
       items: [
-        largeRibbonItem('ins.linkRevit', 'Link Revit', Link, { phase: 5 }),
-        largeRibbonItem('ins.linkIfc', 'Link IFC', Link, { phase: 5 }),
-        largeRibbonItem('ins.linkCad', 'Link CAD', Link, { phase: 5 }),
-        commandRibbonItem('ins.linkTopography', 'Link Topography', Mountain, 5),
-        commandRibbonItem('ins.dwfMarkup', 'DWF Markup', Highlighter, 5),
-        commandRibbonItem('ins.decal', 'Decal', Sticker, 5),
-        commandRibbonItem('ins.pointCloud', 'Point Cloud', CirclesSmall, 5),
-        commandRibbonItem('ins.coordinationModel', 'Coordination Model', Boxes, 5),
-        commandRibbonItem('ins.manageLinks', 'Manage Links', LinkHorizontal, 5),
+        largeRibbonItem('ins.linkRevit', 'Link Revit', Link),
+        largeRibbonItem('ins.linkIfc', 'Link IFC', Link),
+        largeRibbonItem('ins.linkCad', 'Link CAD', Link),
+        ribbonItem('ins.linkTopography', 'Link Topography', Mountain),
+        ribbonItem('ins.dwfMarkup', 'DWF Markup', Highlighter),
+        ribbonItem('ins.decal', 'Decal', Sticker),
+        ribbonItem('ins.pointCloud', 'Point Cloud', CirclesSmall),
+        ribbonItem('ins.coordinationModel', 'Coordination Model', Boxes),
+        ribbonItem('ins.manageLinks', 'Manage Links', LinkHorizontal),
       ],
     },
     {
       label: 'Import',
       items: [
-        largeRibbonItem('ins.importCad', 'Import CAD', Import, { phase: 5 }),
-        commandRibbonItem('ins.importGbxml', 'Import gbXML', FileInput, 5),
-        commandRibbonItem('ins.insertFromFile', 'Insert from File', FileDown, 5),
-        commandRibbonItem('ins.image', 'Image', ImageIcon, 5),
-        commandRibbonItem('ins.manageImages', 'Manage Images', Images, 5),
+        largeRibbonItem('ins.importCad', 'Import CAD', Import),
+        ribbonItem('ins.importGbxml', 'Import gbXML', FileInput),
+        ribbonItem('ins.insertFromFile', 'Insert from File', FileDown),
+        ribbonItem('ins.image', 'Image', ImageIcon),
+        ribbonItem('ins.manageImages', 'Manage Images', Images),
       ],
     },
     {
       label: 'Load from Library',
       items: [
         largeRibbonItem('ins.loadFamily', 'Load Family', PackagePlus),
-        largeRibbonItem('ins.loadAutodeskFamily', 'Load Autodesk Family', PackageOpen, { phase: 5 }),
-        commandRibbonItem('ins.loadAsGroup', 'Load as Group', Group, 5),
+        largeRibbonItem('ins.loadAutodeskFamily', 'Load Autodesk Family', PackageOpen),
+        ribbonItem('ins.loadAsGroup', 'Load as Group', Group),
       ],
     },
   ],
@@ -132,82 +141,66 @@ export const annotateTab: RibbonTab = {
     {
       label: 'Dimension',
       items: [
-        largeRibbonItem('ann.aligned', 'Aligned', RulerDimensionLine, {
-          phase: 5,
-          action: 'tool',
-          shortcut: 'DI',
-        }),
-        largeRibbonItem('ann.linear', 'Linear', MoveHorizontal, { phase: 5, action: 'tool' }),
-        commandRibbonItem('ann.angular', 'Angular', Angle, 5),
-        commandRibbonItem('ann.radial', 'Radial', Radius, 5),
-        commandRibbonItem('ann.diameter', 'Diameter', Diameter, 5),
-        commandRibbonItem('ann.arcLength', 'Arc Length', Rainbow, 5),
-        largeRibbonItem('ann.spotElevation', 'Spot Elevation', Crosshair, {
-          phase: 5,
-          action: 'tool',
-          shortcut: 'EL',
-        }),
-        commandRibbonItem('ann.spotCoordinate', 'Spot Coordinate', LocateFixed, 5),
-        commandRibbonItem('ann.spotSlope', 'Spot Slope', TrendingUp, 5),
+        toolRibbonItem(dimensionTools.aligned, 'Aligned', RulerDimensionLine, { shortcut: 'DI' }),
+        toolRibbonItem(dimensionTools.linear, 'Linear', MoveHorizontal),
+        ribbonItem('ann.angular', 'Angular', Angle),
+        ribbonItem('ann.radial', 'Radial', Radius),
+        ribbonItem('ann.diameter', 'Diameter', Diameter),
+        ribbonItem('ann.arcLength', 'Arc Length', Rainbow),
+        toolRibbonItem(spotElevationTool, 'Spot Elevation', Crosshair, { shortcut: 'EL' }),
+        ribbonItem('ann.spotCoordinate', 'Spot Coordinate', LocateFixed),
+        ribbonItem('ann.spotSlope', 'Spot Slope', TrendingUp),
       ],
     },
     {
       label: 'Detail',
       items: [
-        largeRibbonItem('ann.detailLine', 'Detail Line', PenLine, {
-          phase: 5,
-          action: 'tool',
-          shortcut: 'DL',
-        }),
-        largeRibbonItem('ann.region', 'Region', VectorPolygon, { phase: 5, action: 'tool' }),
-        commandRibbonItem('ann.component', 'Component', Shapes, 5),
-        largeRibbonItem('ann.revisionCloud', 'Revision Cloud', Cloud, { phase: 5, action: 'tool' }),
-        commandRibbonItem('ann.detailGroup', 'Detail Group', Group, 5),
-        commandRibbonItem('ann.insulation', 'Insulation', AudioWaveform, 5),
+        toolRibbonItem(detailLineTool, 'Detail Line', PenLine, { shortcut: 'DL' }),
+        toolRibbonItem(sketchTools.region, 'Region', VectorPolygon),
+        ribbonItem('ann.component', 'Component', Shapes),
+        toolRibbonItem(sketchTools.revisionCloud, 'Revision Cloud', Cloud),
+        ribbonItem('ann.detailGroup', 'Detail Group', Group),
+        ribbonItem('ann.insulation', 'Insulation', AudioWaveform),
       ],
     },
     {
       label: 'Text',
       items: [
-        largeRibbonItem('ann.text', 'Text', Type, { phase: 5, action: 'tool', shortcut: 'TX' }),
-        commandRibbonItem('ann.checkSpelling', 'Check Spelling', SpellCheck, 5),
-        commandRibbonItem('ann.findReplace', 'Find/ Replace', Replace, 5),
+        toolRibbonItem(textTool, 'Text', Type, { shortcut: 'TX' }),
+        ribbonItem('ann.checkSpelling', 'Check Spelling', SpellCheck),
+        ribbonItem('ann.findReplace', 'Find/ Replace', Replace),
       ],
     },
     {
       label: 'Tag',
       items: [
-        largeRibbonItem('ann.tagByCategory', 'Tag by Category', Tag, {
-          phase: 5,
-          action: 'tool',
-          shortcut: 'TG',
-        }),
-        largeRibbonItem('ann.tagAll', 'Tag All', Tags, { phase: 5, action: 'tool' }),
-        commandRibbonItem('ann.beamAnnotations', 'Beam Annotations', Ruler, 5),
-        commandRibbonItem('ann.multiCategory', 'Multi- Category', TagPlus, 5),
-        commandRibbonItem('ann.materialTag', 'Material Tag', SwatchBook, 5),
-        commandRibbonItem('ann.areaTag', 'Area Tag', Tag, 5),
-        largeRibbonItem('ann.roomTag', 'Room Tag', Tag, { phase: 5, action: 'tool', shortcut: 'RT' }),
-        largeRibbonItem('ann.spaceTag', 'Space Tag', Tag, { phase: 5, action: 'tool' }),
-        commandRibbonItem('ann.viewReference', 'View Reference', SquareArrowUpRight, 5),
-        commandRibbonItem('ann.treadNumber', 'Tread Number', ListOrdered, 5),
-        largeRibbonItem('ann.keynote', 'Keynote', KeySquare, { phase: 5, action: 'tool' }),
+        toolRibbonItem(tagTools.byCategory, 'Tag by Category', Tag, { shortcut: 'TG' }),
+        toolRibbonItem(tagAllTool, 'Tag All', Tags),
+        ribbonItem('ann.beamAnnotations', 'Beam Annotations', Ruler),
+        ribbonItem('ann.multiCategory', 'Multi- Category', TagPlus),
+        ribbonItem('ann.materialTag', 'Material Tag', SwatchBook),
+        ribbonItem('ann.areaTag', 'Area Tag', Tag),
+        toolRibbonItem(tagTools.room, 'Room Tag', Tag, { shortcut: 'RT' }),
+        toolRibbonItem(tagTools.space, 'Space Tag', Tag),
+        ribbonItem('ann.viewReference', 'View Reference', SquareArrowUpRight),
+        ribbonItem('ann.treadNumber', 'Tread Number', ListOrdered),
+        toolRibbonItem(keynoteTool, 'Keynote', KeySquare),
       ],
     },
     {
       label: 'Color Fill',
       items: [
-        commandRibbonItem('ann.ductLegend', 'Duct Legend', ChartBar, 5),
-        commandRibbonItem('ann.pipeLegend', 'Pipe Legend', ChartBar, 5),
-        commandRibbonItem('ann.colorFillLegend', 'Color Fill Legend', Palette, 5),
+        ribbonItem('ann.ductLegend', 'Duct Legend', ChartBar),
+        ribbonItem('ann.pipeLegend', 'Pipe Legend', ChartBar),
+        ribbonItem('ann.colorFillLegend', 'Color Fill Legend', Palette),
       ],
     },
     {
       label: 'Symbol',
       items: [
-        commandRibbonItem('ann.symbol', 'Symbol', Shapes, 5),
-        commandRibbonItem('ann.spanDirection', 'Span Direction', ArrowLeftRight, 5),
-        commandRibbonItem('ann.stairPath', 'Stair Path', Route, 5),
+        ribbonItem('ann.symbol', 'Symbol', Shapes),
+        ribbonItem('ann.spanDirection', 'Span Direction', ArrowLeftRight),
+        ribbonItem('ann.stairPath', 'Stair Path', Route),
       ],
     },
   ],
@@ -220,34 +213,34 @@ export const analyzeTab: RibbonTab = {
     {
       label: 'Spaces & Zones',
       items: [
-        largeRibbonItem('ana.space', 'Space', BoxDashed, { action: 'tool', shortcut: 'SP' }),
-        commandRibbonItem('ana.spaceSeparator', 'Space Separator', SeparatorVertical),
-        commandRibbonItem('ana.spaceTag', 'Space Tag', Tag, 5),
-        commandRibbonItem('ana.zone', 'Zone', LayoutPanelLeft),
+        toolRibbonItem(roomTools.space, 'Space', BoxDashed, { shortcut: 'SP' }),
+        ribbonItem('ana.spaceSeparator', 'Space Separator', SeparatorVertical),
+        toolRibbonItem(tagTools.analyzedSpace, 'Space Tag', Tag, { large: false }),
+        ribbonItem('ana.zone', 'Zone', LayoutPanelLeft),
       ],
     },
     {
       label: 'Reports & Schedules',
       items: [
-        commandRibbonItem('ana.loads', 'Heating and Cooling Loads', Thermometer, 5),
-        commandRibbonItem('ana.panelSchedules', 'Panel Schedules', TableProperties, 5),
-        largeRibbonItem('ana.schedule', 'Schedule/ Quantities', Table, { phase: 5 }),
+        ribbonItem('ana.loads', 'Heating and Cooling Loads', Thermometer),
+        ribbonItem('ana.panelSchedules', 'Panel Schedules', TableProperties),
+        largeRibbonItem('ana.schedule', 'Schedule/ Quantities', Table),
       ],
     },
     {
       label: 'Check Systems',
       items: [
-        commandRibbonItem('ana.checkDuct', 'Check Duct Systems', CircleCheck, 5),
-        commandRibbonItem('ana.checkPipe', 'Check Pipe Systems', CircleCheck, 5),
-        commandRibbonItem('ana.checkCircuits', 'Check Circuits', CircleCheck, 5),
-        commandRibbonItem('ana.showDisconnects', 'Show Disconnects', Unplug, 5),
+        ribbonItem('ana.checkDuct', 'Check Duct Systems', CircleCheck),
+        ribbonItem('ana.checkPipe', 'Check Pipe Systems', CircleCheck),
+        ribbonItem('ana.checkCircuits', 'Check Circuits', CircleCheck),
+        ribbonItem('ana.showDisconnects', 'Show Disconnects', Unplug),
       ],
     },
     {
       label: 'Color Fill',
       items: [
-        commandRibbonItem('ana.ductLegend', 'Duct Legend', ChartBar, 5),
-        commandRibbonItem('ana.pipeLegend', 'Pipe Legend', ChartBar, 5),
+        ribbonItem('ana.ductLegend', 'Duct Legend', ChartBar),
+        ribbonItem('ana.pipeLegend', 'Pipe Legend', ChartBar),
       ],
     },
   ],
@@ -260,38 +253,38 @@ export const massingTab: RibbonTab = {
     {
       label: 'Conceptual Mass',
       items: [
-        commandRibbonItem('mas.showMass', 'Show Mass', Eye, 5),
-        largeRibbonItem('mas.inPlaceMass', 'In-Place Mass', Cuboid, { phase: 5 }),
-        largeRibbonItem('mas.placeMass', 'Place Mass', Box, { phase: 5 }),
+        ribbonItem('mas.showMass', 'Show Mass', Eye),
+        largeRibbonItem('mas.inPlaceMass', 'In-Place Mass', Cuboid),
+        largeRibbonItem('mas.placeMass', 'Place Mass', Box),
       ],
     },
     {
       label: 'Model by Face',
       items: [
-        commandRibbonItem('mas.curtainSystem', 'Curtain System', Grid3x3, 5),
-        commandRibbonItem('mas.roof', 'Roof', House, 5),
-        commandRibbonItem('mas.wall', 'Wall', BrickWall, 5),
-        commandRibbonItem('mas.floor', 'Floor', Layers2, 5),
+        ribbonItem('mas.curtainSystem', 'Curtain System', Grid3x3),
+        ribbonItem('mas.roof', 'Roof', House),
+        ribbonItem('mas.wall', 'Wall', BrickWall),
+        ribbonItem('mas.floor', 'Floor', Layers2),
       ],
     },
     {
       label: 'Model Site',
       items: [
-        largeRibbonItem('mas.toposolid', 'Toposolid', Mountain, { phase: 5 }),
-        commandRibbonItem('mas.siteComponent', 'Site Component', TreeDeciduous, 5),
-        commandRibbonItem('mas.parkingComponent', 'Parking Component', ParkingMeter, 5),
-        commandRibbonItem('mas.buildingPad', 'Building Pad', Square, 5),
+        largeRibbonItem('mas.toposolid', 'Toposolid', Mountain),
+        ribbonItem('mas.siteComponent', 'Site Component', TreeDeciduous),
+        ribbonItem('mas.parkingComponent', 'Parking Component', ParkingMeter),
+        ribbonItem('mas.buildingPad', 'Building Pad', Square),
       ],
     },
     {
       label: 'Modify Site',
       items: [
-        commandRibbonItem('mas.splitSurface', 'Split Surface', Split, 5),
-        commandRibbonItem('mas.mergeSurfaces', 'Merge Surfaces', Merge, 5),
-        commandRibbonItem('mas.subregion', 'Subregion', SquareDashed, 5),
-        commandRibbonItem('mas.propertyLine', 'Property Line', Fence, 5),
-        commandRibbonItem('mas.gradedRegion', 'Graded Region', MountainSnow, 5),
-        commandRibbonItem('mas.labelContours', 'Label Contours', WavesHorizontal, 5),
+        ribbonItem('mas.splitSurface', 'Split Surface', Split),
+        ribbonItem('mas.mergeSurfaces', 'Merge Surfaces', Merge),
+        ribbonItem('mas.subregion', 'Subregion', SquareDashed),
+        ribbonItem('mas.propertyLine', 'Property Line', Fence),
+        ribbonItem('mas.gradedRegion', 'Graded Region', MountainSnow),
+        ribbonItem('mas.labelContours', 'Label Contours', WavesHorizontal),
       ],
     },
   ],
@@ -303,44 +296,43 @@ export const collaborateTab: RibbonTab = {
   groups: [
     {
       label: 'Communicate',
-      items: [commandRibbonItem('col.editingRequests', 'Editing Requests', Mail, 5)],
+      items: [ribbonItem('col.editingRequests', 'Editing Requests', Mail)],
     },
     {
       label: 'Manage Collaboration',
       items: [
-        largeRibbonItem('col.collaborate', 'Collaborate', Users, { phase: 5 }),
-        largeRibbonItem('col.worksets', 'Worksets', Layers, { phase: 5 }),
-        commandRibbonItem('col.activeWorkset', 'Active Workset', LayersPlus, 5),
-        commandRibbonItem('col.grayInactive', 'Gray Inactive Worksets', Contrast, 5),
+        largeRibbonItem('col.collaborate', 'Collaborate', Users),
+        largeRibbonItem('col.worksets', 'Worksets', Layers),
+        ribbonItem('col.activeWorkset', 'Active Workset', LayersPlus),
+        ribbonItem('col.grayInactive', 'Gray Inactive Worksets', Contrast),
       ],
     },
     {
       label: 'Synchronize',
       items: [
         largeRibbonItem('col.sync', 'Synchronize with Central', RefreshCw, {
-          phase: 2,
-          action: 'ops',
           write: true,
+          run: ({ edits }) => void edits.save(true),
         }),
-        commandRibbonItem('col.reloadLatest', 'Reload Latest', CloudDownload, 5),
-        commandRibbonItem('col.relinquish', 'Relinquish All Mine', LockOpen, 5),
+        ribbonItem('col.reloadLatest', 'Reload Latest', CloudDownload),
+        ribbonItem('col.relinquish', 'Relinquish All Mine', LockOpen),
       ],
     },
     {
       label: 'Manage Models',
       items: [
-        commandRibbonItem('col.showHistory', 'Show History', History, 5),
-        commandRibbonItem('col.restoreBackup', 'Restore Backup', DatabaseBackup, 5),
+        ribbonItem('col.showHistory', 'Show History', History),
+        ribbonItem('col.restoreBackup', 'Restore Backup', DatabaseBackup),
       ],
     },
     {
       label: 'Coordinate',
       items: [
-        largeRibbonItem('col.copyMonitor', 'Copy/ Monitor', CopyCheck, { phase: 5 }),
-        commandRibbonItem('col.coordinationReview', 'Coordination Review', ClipboardCheck, 5),
-        commandRibbonItem('col.coordinationSettings', 'Coordination Settings', Settings2, 5),
-        commandRibbonItem('col.reconcileHosting', 'Reconcile Hosting', Anchor, 5),
-        largeRibbonItem('col.interferenceCheck', 'Interference Check', SquaresIntersect, { phase: 5 }),
+        largeRibbonItem('col.copyMonitor', 'Copy/ Monitor', CopyCheck),
+        ribbonItem('col.coordinationReview', 'Coordination Review', ClipboardCheck),
+        ribbonItem('col.coordinationSettings', 'Coordination Settings', Settings2),
+        ribbonItem('col.reconcileHosting', 'Reconcile Hosting', Anchor),
+        largeRibbonItem('col.interferenceCheck', 'Interference Check', SquaresIntersect),
       ],
     },
   ],

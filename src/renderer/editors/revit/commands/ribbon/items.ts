@@ -1,40 +1,30 @@
 import type { LucideIcon } from 'lucide-react';
-import type { RibbonItem } from '../../editorTypes';
+import type { RevitToolSpec, RibbonItem } from '../../editorTypes';
 
 /** The kinds of records that the ribbon is made of. What `options` hold counts before all else. */
 
 type Options = Partial<Omit<RibbonItem, 'id' | 'label' | 'icon'>>;
 type MakeItem = (id: string, label: string, icon: LucideIcon, options?: Options) => RibbonItem;
 
-export const ribbonItem: MakeItem = (id, label, icon, options = {}) => {
-  const { phase = 3 } = options;
-  return { id, label, icon, phase, action: phase <= 5 ? 'ui' : 'coming_soon', ...options };
-};
+export const ribbonItem: MakeItem = (id, label, icon, options) => ({ id, label, icon, ...options });
 
 export const largeRibbonItem: MakeItem = (id, label, icon, options) =>
   ribbonItem(id, label, icon, { large: true, ...options });
 
-export const commandRibbonItem = (
-  id: string,
+export const toolRibbonItem = (
+  tool: RevitToolSpec,
   label: string,
   icon: LucideIcon,
-  phase = 3,
-  options: Options = {},
-): RibbonItem => {
-  const action = phase !== 2 ? 'tool' : options.write ? 'ops' : 'ui';
-  return ribbonItem(id, label, icon, { phase, action, ...options });
-};
-
-/** It only changes what is shown. */
-export const viewRibbonItem: MakeItem = (id, label, icon, options) =>
-  ribbonItem(id, label, icon, { phase: 1, ...options });
+  options?: Options,
+): RibbonItem => largeRibbonItem(tool.ribbonId, label, icon, { tool, ...options });
 
 export const selectionEditRibbonItem: MakeItem = (id, label, icon, options) =>
-  ribbonItem(id, label, icon, { phase: 2, action: 'ops', write: true, needsSelection: true, ...options });
+  ribbonItem(id, label, icon, { write: true, needsSelection: true, ...options });
 
 /** It goes to the tool that runs. */
 export const placeRibbonItem: MakeItem = (id, label, icon, options) =>
-  ribbonItem(id, label, icon, { action: 'place', ...options });
-
-export const comingSoonRibbonItem: MakeItem = (id, label, icon, options) =>
-  ribbonItem(id, label, icon, { action: 'coming_soon', ...options });
+  ribbonItem(id, label, icon, {
+    run: ({ tools }) => tools.command(id),
+    isOn: ({ tools }) => tools.pressed(id) ?? id === 'place.line',
+    ...options,
+  });

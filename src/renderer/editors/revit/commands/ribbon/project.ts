@@ -102,13 +102,23 @@ import {
   X,
 } from 'lucide-react';
 import type { RibbonTab } from '../../editorTypes';
+import { REVIT_3D_VIEW } from '../../store/views';
+import { moveTool } from '../../tools/move';
 import {
-  commandRibbonItem,
-  largeRibbonItem,
-  ribbonItem,
-  selectionEditRibbonItem,
-  viewRibbonItem,
-} from './items';
+  askForAngle,
+  askForIds,
+  closeInactiveViews,
+  DOCK,
+  hideInView,
+  openPlanView,
+  renderView,
+  takePointer,
+  tellOfNotes,
+  toggleDialog,
+} from '../actions';
+import { createSimilar } from '../createSimilar';
+import { askAboutSelection, copySelectedIds } from '../elementIds';
+import { largeRibbonItem, ribbonItem, selectionEditRibbonItem, toolRibbonItem } from './items';
 
 export const viewTab: RibbonTab = {
   id: 'view',
@@ -117,55 +127,58 @@ export const viewTab: RibbonTab = {
     {
       label: 'Graphics',
       items: [
-        largeRibbonItem('view.viewTemplates', 'View Templates', LayoutTemplate, { phase: 5 }),
-        largeRibbonItem('view.visibilityGraphics', 'Visibility/ Graphics', Eye, { phase: 2, shortcut: 'VG' }),
-        commandRibbonItem('view.filters', 'Filters', Funnel, 5),
-        commandRibbonItem('view.thinLines', 'Thin Lines', Minus, 2, { shortcut: 'TL' }),
-        commandRibbonItem('view.showHiddenLines', 'Show Hidden Lines', LineStyle, 5),
-        commandRibbonItem('view.removeHiddenLines', 'Remove Hidden Lines', Eraser, 5),
-        commandRibbonItem('view.cutProfile', 'Cut Profile', Scissors, 5),
-        viewRibbonItem('view.render', 'Render', Clapperboard, { large: true, shortcut: 'RR' }),
-        commandRibbonItem('view.renderInCloud', 'Render in Cloud', CloudSun, 5),
-        commandRibbonItem('view.renderGallery', 'Render Gallery', GalleryThumbnails, 5),
+        largeRibbonItem('view.viewTemplates', 'View Templates', LayoutTemplate),
+        largeRibbonItem('view.visibilityGraphics', 'Visibility/ Graphics', Eye, { shortcut: 'VG' }),
+        ribbonItem('view.filters', 'Filters', Funnel),
+        ribbonItem('view.thinLines', 'Thin Lines', Minus, { shortcut: 'TL' }),
+        ribbonItem('view.showHiddenLines', 'Show Hidden Lines', LineStyle),
+        ribbonItem('view.removeHiddenLines', 'Remove Hidden Lines', Eraser),
+        ribbonItem('view.cutProfile', 'Cut Profile', Scissors),
+        ribbonItem('view.render', 'Render', Clapperboard, { large: true, shortcut: 'RR', run: renderView }),
+        ribbonItem('view.renderInCloud', 'Render in Cloud', CloudSun),
+        ribbonItem('view.renderGallery', 'Render Gallery', GalleryThumbnails),
       ],
     },
     {
       label: 'Create',
       items: [
-        viewRibbonItem('view.3d', '3D View', Box, { large: true }),
-        largeRibbonItem('view.section', 'Section', SquareSplitVertical, { phase: 5 }),
-        commandRibbonItem('view.callout', 'Callout', SquareDashedSearch, 5),
-        viewRibbonItem('view.planViews', 'Plan Views', MapIcon, { large: true }),
-        largeRibbonItem('view.elevation', 'Elevation', Building, { phase: 5 }),
-        commandRibbonItem('view.draftingView', 'Drafting View', DraftingCompass, 5),
-        commandRibbonItem('view.duplicateView', 'Duplicate View', Copy, 5),
-        commandRibbonItem('view.legends', 'Legends', List, 5),
-        largeRibbonItem('view.schedules', 'Schedules', Table, { phase: 5 }),
-        commandRibbonItem('view.scopeBox', 'Scope Box', ScanBox, 5),
+        ribbonItem('view.3d', '3D View', Box, {
+          large: true,
+          run: ({ store }) => store.getState().openView(REVIT_3D_VIEW),
+        }),
+        largeRibbonItem('view.section', 'Section', SquareSplitVertical),
+        ribbonItem('view.callout', 'Callout', SquareDashedSearch),
+        ribbonItem('view.planViews', 'Plan Views', MapIcon, { large: true, run: openPlanView }),
+        largeRibbonItem('view.elevation', 'Elevation', Building),
+        ribbonItem('view.draftingView', 'Drafting View', DraftingCompass),
+        ribbonItem('view.duplicateView', 'Duplicate View', Copy),
+        ribbonItem('view.legends', 'Legends', List),
+        largeRibbonItem('view.schedules', 'Schedules', Table),
+        ribbonItem('view.scopeBox', 'Scope Box', ScanBox),
       ],
     },
     {
       label: 'Sheet Composition',
       items: [
-        largeRibbonItem('view.sheet', 'Sheet', File, { phase: 5 }),
-        commandRibbonItem('view.titleBlock', 'Title Block', FileText, 5),
-        commandRibbonItem('view.revisions', 'Revisions', Clock, 5),
-        commandRibbonItem('view.guideGrid', 'Guide Grid', GridLines, 5),
-        commandRibbonItem('view.matchline', 'Matchline', ScissorsLineDashed, 5),
-        commandRibbonItem('view.viewReference', 'View Reference', SquareArrowUpRight, 5),
-        commandRibbonItem('view.viewports', 'Viewports', PictureInPicture2, 5),
+        largeRibbonItem('view.sheet', 'Sheet', File),
+        ribbonItem('view.titleBlock', 'Title Block', FileText),
+        ribbonItem('view.revisions', 'Revisions', Clock),
+        ribbonItem('view.guideGrid', 'Guide Grid', GridLines),
+        ribbonItem('view.matchline', 'Matchline', ScissorsLineDashed),
+        ribbonItem('view.viewReference', 'View Reference', SquareArrowUpRight),
+        ribbonItem('view.viewports', 'Viewports', PictureInPicture2),
       ],
     },
     {
       label: 'Windows',
       items: [
-        commandRibbonItem('view.switchWindows', 'Switch Windows', AppWindow, 2),
-        viewRibbonItem('view.closeInactive', 'Close Inactive', AppWindowMacX),
-        commandRibbonItem('view.replicate', 'Replicate', Copy, 2),
-        commandRibbonItem('view.cascade', 'Cascade', SquareStack, 2),
-        commandRibbonItem('view.tileViews', 'Tile Views', LayoutGrid, 2, { shortcut: 'WT' }),
-        commandRibbonItem('view.tabViews', 'Tab Views', PanelTop, 2),
-        viewRibbonItem('view.userInterface', 'User Interface', PanelLeft, { large: true }),
+        ribbonItem('view.switchWindows', 'Switch Windows', AppWindow),
+        ribbonItem('view.closeInactive', 'Close Inactive', AppWindowMacX, { run: closeInactiveViews }),
+        ribbonItem('view.replicate', 'Replicate', Copy),
+        ribbonItem('view.cascade', 'Cascade', SquareStack),
+        ribbonItem('view.tileViews', 'Tile Views', LayoutGrid, { shortcut: 'WT' }),
+        ribbonItem('view.tabViews', 'Tab Views', PanelTop),
+        ribbonItem('view.userInterface', 'User Interface', PanelLeft, { large: true, ...DOCK }),
       ],
     },
   ],
@@ -178,78 +191,90 @@ export const manageTab: RibbonTab = {
     {
       label: 'Settings',
       items: [
-        largeRibbonItem('man.materials', 'Materials', SwatchBook, { phase: 5 }),
-        largeRibbonItem('man.objectStyles', 'Object Styles', Palette, { phase: 5 }),
-        ribbonItem('man.snaps', 'Snaps', Magnet),
-        commandRibbonItem('man.projectInformation', 'Project Information', Info, 2),
-        commandRibbonItem('man.projectParameters', 'Project Parameters', ListPlus, 5),
-        commandRibbonItem('man.sharedParameters', 'Shared Parameters', Share2, 5),
-        commandRibbonItem('man.globalParameters', 'Global Parameters', Globe, 5),
-        commandRibbonItem('man.transferStandards', 'Transfer Project Standards', ArrowRightLeft, 5),
-        commandRibbonItem('man.purgeUnused', 'Purge Unused', Trash, 5),
-        commandRibbonItem('man.projectUnits', 'Project Units', Ruler, 2, { shortcut: 'UN' }),
-        commandRibbonItem('man.structuralSettings', 'Structural Settings', Settings2, 5),
-        commandRibbonItem('man.mepSettings', 'MEP Settings', Settings2, 5),
-        commandRibbonItem('man.additionalSettings', 'Additional Settings', Settings, 5),
+        largeRibbonItem('man.materials', 'Materials', SwatchBook),
+        largeRibbonItem('man.objectStyles', 'Object Styles', Palette),
+        ribbonItem('man.snaps', 'Snaps', Magnet, { run: toggleDialog('man.snaps') }),
+        ribbonItem('man.projectInformation', 'Project Information', Info),
+        ribbonItem('man.projectParameters', 'Project Parameters', ListPlus),
+        ribbonItem('man.sharedParameters', 'Shared Parameters', Share2),
+        ribbonItem('man.globalParameters', 'Global Parameters', Globe),
+        ribbonItem('man.transferStandards', 'Transfer Project Standards', ArrowRightLeft),
+        ribbonItem('man.purgeUnused', 'Purge Unused', Trash),
+        ribbonItem('man.projectUnits', 'Project Units', Ruler, {
+          shortcut: 'UN',
+          run: toggleDialog('man.projectUnits'),
+        }),
+        ribbonItem('man.structuralSettings', 'Structural Settings', Settings2),
+        ribbonItem('man.mepSettings', 'MEP Settings', Settings2),
+        ribbonItem('man.additionalSettings', 'Additional Settings', Settings),
       ],
     },
     {
       label: 'Project Location',
       items: [
-        largeRibbonItem('man.location', 'Location', MapPin, { phase: 5 }),
-        commandRibbonItem('man.coordinates', 'Coordinates', Axis3d, 5),
-        commandRibbonItem('man.position', 'Position', Move3d, 5),
+        largeRibbonItem('man.location', 'Location', MapPin),
+        ribbonItem('man.coordinates', 'Coordinates', Axis3d),
+        ribbonItem('man.position', 'Position', Move3d),
       ],
     },
     {
       label: 'Design Options',
-      items: [largeRibbonItem('man.designOptions', 'Design Options', GitFork, { phase: 5 })],
+      items: [largeRibbonItem('man.designOptions', 'Design Options', GitFork)],
     },
     {
       label: 'Manage Project',
       items: [
-        commandRibbonItem('man.manageLinks', 'Manage Links', LinkHorizontal, 5),
-        commandRibbonItem('man.manageImages', 'Manage Images', Images, 5),
-        commandRibbonItem('man.decalTypes', 'Decal Types', Sticker, 5),
-        commandRibbonItem('man.startingView', 'Starting View', House, 5),
+        ribbonItem('man.manageLinks', 'Manage Links', LinkHorizontal),
+        ribbonItem('man.manageImages', 'Manage Images', Images),
+        ribbonItem('man.decalTypes', 'Decal Types', Sticker),
+        ribbonItem('man.startingView', 'Starting View', House),
       ],
     },
     {
       label: 'Phasing',
-      items: [largeRibbonItem('man.phases', 'Phases', Timeline, { phase: 5 })],
+      items: [largeRibbonItem('man.phases', 'Phases', Timeline)],
     },
     {
       label: 'Selection',
       items: [
-        commandRibbonItem('man.saveSelection', 'Save', Save, 2, { needsSelection: true }),
-        commandRibbonItem('man.loadSelection', 'Load', FolderOpen, 2),
-        commandRibbonItem('man.editSelection', 'Edit', Pencil, 2),
+        ribbonItem('man.saveSelection', 'Save', Save, { needsSelection: true }),
+        ribbonItem('man.loadSelection', 'Load', FolderOpen),
+        ribbonItem('man.editSelection', 'Edit', Pencil),
       ],
     },
     {
       label: 'Inquiry',
       items: [
-        viewRibbonItem('man.idsOfSelection', 'IDs of Selection', Hash, { needsSelection: true }),
-        commandRibbonItem('man.selectById', 'Select by ID', Search, 2),
-        commandRibbonItem('man.warnings', 'Warnings', TriangleExclamationPoint, 2),
+        ribbonItem('man.idsOfSelection', 'IDs of Selection', Hash, {
+          needsSelection: true,
+          run: (editor) => void copySelectedIds(editor),
+        }),
+        ribbonItem('man.selectById', 'Select by ID', Search, { run: askForIds }),
+        ribbonItem('man.warnings', 'Warnings', TriangleExclamationPoint),
       ],
     },
     {
       label: 'Macros',
       items: [
-        commandRibbonItem('man.macroManager', 'Macro Manager', Code, 5),
-        commandRibbonItem('man.macroSecurity', 'Macro Security', Shield, 5),
+        ribbonItem('man.macroManager', 'Macro Manager', Code),
+        ribbonItem('man.macroSecurity', 'Macro Security', Shield),
       ],
     },
     {
       label: 'Visual Programming',
       items: [
-        largeRibbonItem('man.dynamo', 'Dynamo', Workflow, { phase: 5 }),
-        commandRibbonItem('man.dynamoPlayer', 'Dynamo Player', Play, 5),
+        largeRibbonItem('man.dynamo', 'Dynamo', Workflow),
+        ribbonItem('man.dynamoPlayer', 'Dynamo Player', Play),
       ],
     },
   ],
 };
+
+export const deleteItem = selectionEditRibbonItem('mod.delete', 'Delete', X, {
+  large: true,
+  shortcut: 'DE',
+  run: ({ edits }) => edits.deleteSelection(),
+});
 
 export const modifyTab: RibbonTab = {
   id: 'modify',
@@ -259,24 +284,32 @@ export const modifyTab: RibbonTab = {
     {
       label: 'Select',
       items: [
-        viewRibbonItem('mod.select', 'Modify', MousePointer2, { large: true, shortcut: 'MD' }),
-        viewRibbonItem('mod.areaSelect', 'Select by Box', SquareDashedMousePointer),
+        ribbonItem('mod.select', 'Modify', MousePointer2, {
+          large: true,
+          shortcut: 'MD',
+          isOn: ({ store }) => !store.getState().areaSelect && store.getState().toolUi === null,
+          run: takePointer,
+        }),
+        ribbonItem('mod.areaSelect', 'Select by Box', SquareDashedMousePointer, {
+          isOn: ({ store }) => store.getState().areaSelect,
+          run: ({ store }) => store.getState().setAreaSelect(!store.getState().areaSelect),
+        }),
       ],
     },
     {
       label: 'Properties',
       items: [
-        viewRibbonItem('mod.properties', 'Properties', PanelLeft, { large: true, shortcut: 'PP' }),
-        commandRibbonItem('mod.typeProperties', 'Type Properties', SlidersHorizontal, 2),
+        ribbonItem('mod.properties', 'Properties', PanelLeft, { large: true, shortcut: 'PP', ...DOCK }),
+        ribbonItem('mod.typeProperties', 'Type Properties', SlidersHorizontal),
       ],
     },
     {
       label: 'Clipboard',
       items: [
-        largeRibbonItem('mod.paste', 'Paste', ClipboardPaste, { phase: 2, action: 'ops', write: true }),
+        largeRibbonItem('mod.paste', 'Paste', ClipboardPaste, { write: true }),
         selectionEditRibbonItem('mod.cut', 'Cut', Scissors),
         selectionEditRibbonItem('mod.copyClipboard', 'Copy', ClipboardCopy),
-        commandRibbonItem('mod.matchType', 'Match Type Properties', Paintbrush, 2, { shortcut: 'MA' }),
+        ribbonItem('mod.matchType', 'Match Type Properties', Paintbrush, { shortcut: 'MA' }),
       ],
     },
     {
@@ -284,9 +317,9 @@ export const modifyTab: RibbonTab = {
       items: [
         selectionEditRibbonItem('mod.cutGeometry', 'Cut', SquaresSubtract),
         selectionEditRibbonItem('mod.join', 'Join', Combine),
-        commandRibbonItem('mod.wallJoins', 'Wall Joins', CornerUpRight, 2),
-        commandRibbonItem('mod.beamColumnJoins', 'Beam/ Column Joins', CornerLeftUp, 2),
-        commandRibbonItem('mod.splitFace', 'Split Face', Split, 2),
+        ribbonItem('mod.wallJoins', 'Wall Joins', CornerUpRight),
+        ribbonItem('mod.beamColumnJoins', 'Beam/ Column Joins', CornerLeftUp),
+        ribbonItem('mod.splitFace', 'Split Face', Split),
         selectionEditRibbonItem('mod.paint', 'Paint', PaintRoller),
         selectionEditRibbonItem('mod.removePaint', 'Remove Paint', Eraser),
         selectionEditRibbonItem('mod.demolish', 'Demolish', Hammer),
@@ -296,75 +329,86 @@ export const modifyTab: RibbonTab = {
       label: 'Modify',
       items: [
         selectionEditRibbonItem('mod.align', 'Align', AlignStartVertical, { shortcut: 'AL' }),
-        largeRibbonItem('mod.move', 'Move', Move, {
-          phase: 2,
-          action: 'tool',
-          write: true,
-          needsSelection: true,
-          shortcut: 'MV',
-        }),
+        toolRibbonItem(moveTool, 'Move', Move, { write: true, needsSelection: true, shortcut: 'MV' }),
         selectionEditRibbonItem('mod.offset', 'Offset', Layers, { shortcut: 'OF' }),
         selectionEditRibbonItem('mod.copy', 'Copy', Copy, { large: true, shortcut: 'CO' }),
         selectionEditRibbonItem('mod.mirrorPickAxis', 'Mirror - Pick Axis', MirrorRectangular, {
           shortcut: 'MM',
         }),
         selectionEditRibbonItem('mod.mirrorDrawAxis', 'Mirror - Draw Axis', MirrorRound, { shortcut: 'DM' }),
-        selectionEditRibbonItem('mod.rotate', 'Rotate', RotateCw, { large: true, shortcut: 'RO' }),
+        selectionEditRibbonItem('mod.rotate', 'Rotate', RotateCw, {
+          large: true,
+          shortcut: 'RO',
+          run: askForAngle,
+        }),
         selectionEditRibbonItem('mod.trimExtend', 'Trim/ Extend', CornerDownRight, { shortcut: 'TR' }),
         selectionEditRibbonItem('mod.splitElement', 'Split Element', Slice, { shortcut: 'SL' }),
         selectionEditRibbonItem('mod.splitWithGap', 'Split with Gap', GapVertical),
         selectionEditRibbonItem('mod.array', 'Array', Grid3x3, { shortcut: 'AR' }),
         selectionEditRibbonItem('mod.scale', 'Scale', Scaling, { shortcut: 'RE' }),
-        selectionEditRibbonItem('mod.pin', 'Pin', Pin, { shortcut: 'PN' }),
-        selectionEditRibbonItem('mod.unpin', 'Unpin', PinOff, { shortcut: 'UP' }),
-        selectionEditRibbonItem('mod.delete', 'Delete', X, { large: true, shortcut: 'DE' }),
+        selectionEditRibbonItem('mod.pin', 'Pin', Pin, {
+          shortcut: 'PN',
+          run: ({ edits }) => void edits.runEdit({ type: 'pin', pinned: true }),
+        }),
+        selectionEditRibbonItem('mod.unpin', 'Unpin', PinOff, {
+          shortcut: 'UP',
+          run: ({ edits }) => void edits.runEdit({ type: 'pin', pinned: false }),
+        }),
+        deleteItem,
       ],
     },
     {
       label: 'View',
       items: [
-        commandRibbonItem('mod.hideInView', 'Hide in View', EyeOff, 2, {
+        ribbonItem('mod.hideInView', 'Hide in View', EyeOff, {
           needsSelection: true,
           shortcut: 'EH',
+          run: hideInView,
         }),
-        commandRibbonItem('mod.unhide', 'Unhide', Eye, 2),
+        ribbonItem('mod.unhide', 'Unhide', Eye, { run: ({ edits }) => edits.unhideElements() }),
         selectionEditRibbonItem('mod.overrideGraphics', 'Override Graphics', Brush),
-        commandRibbonItem('mod.linework', 'Linework', PenLine, 5, { shortcut: 'LW' }),
+        ribbonItem('mod.linework', 'Linework', PenLine, { shortcut: 'LW' }),
       ],
     },
     {
       label: 'Measure',
       items: [
-        commandRibbonItem('mod.measureBetween', 'Measure Between Two References', RulerDimensionLine, 2, {
+        ribbonItem('mod.measureBetween', 'Measure Between Two References', RulerDimensionLine, {
           shortcut: 'MB',
         }),
-        commandRibbonItem('mod.measureAlong', 'Measure Along An Element', Ruler, 2),
+        ribbonItem('mod.measureAlong', 'Measure Along An Element', Ruler),
       ],
     },
     {
       label: 'Create',
       items: [
-        ribbonItem('mod.createSimilar', 'Create Similar', CopyPlus, { needsSelection: true, shortcut: 'CS' }),
-        commandRibbonItem('mod.createGroup', 'Create Group', Group, 3, {
+        ribbonItem('mod.createSimilar', 'Create Similar', CopyPlus, {
           needsSelection: true,
-          shortcut: 'GP',
+          shortcut: 'CS',
+          run: createSimilar,
         }),
-        commandRibbonItem('mod.createAssembly', 'Create Assembly', Blocks, 5),
-        commandRibbonItem('mod.createParts', 'Create Parts', Puzzle, 5),
+        ribbonItem('mod.createGroup', 'Create Group', Group, { needsSelection: true, shortcut: 'GP' }),
+        ribbonItem('mod.createAssembly', 'Create Assembly', Blocks),
+        ribbonItem('mod.createParts', 'Create Parts', Puzzle),
       ],
     },
     {
       label: 'Dolva',
       items: [
-        viewRibbonItem('dolva.ask', 'Ask Dolva about selection', MessageCircle, {
+        ribbonItem('dolva.ask', 'Ask Dolva about selection', MessageCircle, {
           large: true,
           needsSelection: true,
+          run: askAboutSelection,
         }),
-        viewRibbonItem('dolva.annotate', 'Annotate for Dolva', MessageSquarePlus, {
+        ribbonItem('dolva.annotate', 'Annotate for Dolva', MessageSquarePlus, {
           large: true,
           needsSelection: true,
+          run: tellOfNotes,
         }),
-        viewRibbonItem('dolva.copyIds', 'Copy IDs', Hash, { needsSelection: true }),
+        ribbonItem('dolva.copyIds', 'Copy IDs', Hash, {
+          needsSelection: true,
+          run: (editor) => void copySelectedIds(editor),
+        }),
       ],
     },
   ],

@@ -9,7 +9,7 @@ import { spotElevationTool } from './spotElevation';
 import { tagTools } from './tag';
 import { tagAllKey, tagAllTool } from './tagAll';
 
-const [tagTool, roomTagTool, spaceTagTool] = tagTools;
+const { byCategory: tagTool, room: roomTagTool, space: spaceTagTool } = tagTools;
 if (!tagTool || !roomTagTool || !spaceTagTool) throw new Error('There are more of them');
 
 const square = (x: number, y: number, side: number): readonly PlanPoint[] => [

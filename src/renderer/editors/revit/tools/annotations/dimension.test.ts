@@ -6,7 +6,7 @@ import { straightWall } from '../testing/walls';
 import { dimensionTools } from './dimension';
 import { revitDimensionRefs } from './dimensionRefs';
 
-const [aligned, linear] = dimensionTools;
+const { aligned, linear } = dimensionTools;
 const [LOWER, UPPER] = [
   straightWall('1', { x: 0, y: 0 }, { x: 6, y: 0 }),
   straightWall('2', { x: 0, y: 4 }, { x: 6, y: 4 }),

@@ -37,10 +37,10 @@ const toolFor = (ribbonId: string, label: string, dimension: 'aligned' | 'linear
 });
 
 /** Measure between lines that are picked one after the other. */
-export const dimensionTools = [
-  toolFor('ann.aligned', 'Aligned Dimension', 'aligned'),
-  toolFor('ann.linear', 'Linear Dimension', 'linear'),
-] as const;
+export const dimensionTools = {
+  aligned: toolFor('ann.aligned', 'Aligned Dimension', 'aligned'),
+  linear: toolFor('ann.linear', 'Linear Dimension', 'linear'),
+};
 
 const isSame = (one: DimensionRef | undefined, other: DimensionRef | undefined): boolean =>
   one?.element === other?.element && one?.face === other?.face;

@@ -21,12 +21,12 @@ const toolFor = (ribbonId: string, label: string, tags?: 'room' | 'space'): Revi
   create: createTagTool,
 });
 
-export const tagTools: readonly RevitToolSpec[] = [
-  toolFor('ann.tagByCategory', 'Tag by Category'),
-  toolFor('ann.roomTag', 'Room Tag', 'room'),
-  toolFor('ann.spaceTag', 'Space Tag', 'space'),
-  toolFor('ana.spaceTag', 'Space Tag', 'space'),
-];
+export const tagTools = {
+  byCategory: toolFor('ann.tagByCategory', 'Tag by Category'),
+  room: toolFor('ann.roomTag', 'Room Tag', 'room'),
+  space: toolFor('ann.spaceTag', 'Space Tag', 'space'),
+  analyzedSpace: toolFor('ana.spaceTag', 'Space Tag', 'space'),
+};
 
 const lines = (...texts: readonly string[]) => texts.filter(Boolean).join('\n');
 

@@ -4,7 +4,7 @@ import { planElement } from '../../../../plans/testing/planOf';
 import { ToolHand } from '../testing/ToolHand';
 import { fittingShapeOf, fittingTools } from './fitting';
 
-const [ductFitting] = fittingTools;
+const ductFitting = fittingTools.duct;
 
 const end = (x: number, y: number, dir: readonly number[], more: Partial<PlanConnector> = {}) => ({
   index: 1,

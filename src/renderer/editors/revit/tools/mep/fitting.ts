@@ -30,12 +30,12 @@ const toolFor = (mep: NonNullable<RevitToolSpec['mep']>, tool: string, label: st
   create: (context, spec) => createFitting(context, spec, label.toLowerCase()),
 });
 
-export const fittingTools: readonly RevitToolSpec[] = [
-  toolFor('Duct', 'duct', 'Duct'),
-  toolFor('Pipe', 'pipe', 'Pipe'),
-  toolFor('CableTray', 'cableTray', 'Cable Tray'),
-  toolFor('Conduit', 'conduit', 'Conduit'),
-];
+export const fittingTools = {
+  duct: toolFor('Duct', 'duct', 'Duct'),
+  pipe: toolFor('Pipe', 'pipe', 'Pipe'),
+  cableTray: toolFor('CableTray', 'cableTray', 'Cable Tray'),
+  conduit: toolFor('Conduit', 'conduit', 'Conduit'),
+};
 
 /** An open end of a run. */
 interface OpenEnd {

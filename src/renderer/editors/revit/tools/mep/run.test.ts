@@ -2,8 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import type { MepBlock, PlanConnector, PlanElement } from '../../../../../shared/cad/plan';
 import { spyOnToasts } from '../../../../dev/spyOnToasts';
 import { planElement } from '../../../../plans/testing/planOf';
+import { revitToolSpecFor } from '../../commands/table';
 import type { PlacementValue, RevitToolSpec } from '../../editorTypes';
-import { revitToolSpecFor } from '../table';
 import { ToolHand } from '../testing/ToolHand';
 import { straightWall } from '../testing/walls';
 

@@ -50,12 +50,12 @@ const toolFor = (
   create: createRun,
 });
 
-export const runTools: readonly RevitToolSpec[] = [
-  toolFor('duct', 'Duct', 'Duct', 3),
-  toolFor('pipe', 'Pipe', 'Pipe', 3),
-  toolFor('cableTray', 'Cable Tray', 'CableTray', 4),
-  toolFor('conduit', 'Conduit', 'Conduit', 4),
-];
+export const runTools = {
+  duct: toolFor('duct', 'Duct', 'Duct', 3),
+  pipe: toolFor('pipe', 'Pipe', 'Pipe', 3),
+  cableTray: toolFor('cableTray', 'Cable Tray', 'CableTray', 4),
+  conduit: toolFor('conduit', 'Conduit', 'Conduit', 4),
+};
 
 const millimetres = (metres: number) => Math.round(metres * 1000);
 

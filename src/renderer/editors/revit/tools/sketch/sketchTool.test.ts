@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 
 function take(label: string, values: Readonly<Record<string, PlacementValue>> = {}): void {
-  const spec = sketchTools.find((each) => each.label === label);
+  const spec = Object.values(sketchTools).find((each) => each.label === label);
   if (!spec) throw new Error(`There is no ${label}`);
   if (label === 'Ceiling') {
     state().openView({ id: 'planview:30', kind: 'ceiling', story: 0, title: 'Level 1', viewId: 30 });

@@ -53,15 +53,15 @@ const toolFor = (
 
 const ANNOTATES: Partial<RevitToolSpec> = { views: ['plan', 'ceiling'], phase: 5, annotates: true };
 
-export const sketchTools: readonly RevitToolSpec[] = [
-  toolFor('arch.floor', 'floor', 'Floor'),
-  toolFor('str.floor', 'floor', 'Structural Floor', { structural: true }),
-  toolFor('arch.roof', 'roof', 'Roof'),
-  toolFor('arch.ceiling', 'ceiling', 'Ceiling', { views: ['ceiling'] }),
-  toolFor('arch.railing', 'railing', 'Railing'),
-  toolFor('ann.region', 'region', 'Filled Region', ANNOTATES),
-  toolFor('ann.revisionCloud', 'cloud', 'Revision Cloud', ANNOTATES),
-];
+export const sketchTools = {
+  floor: toolFor('arch.floor', 'floor', 'Floor'),
+  structuralFloor: toolFor('str.floor', 'floor', 'Structural Floor', { structural: true }),
+  roof: toolFor('arch.roof', 'roof', 'Roof'),
+  ceiling: toolFor('arch.ceiling', 'ceiling', 'Ceiling', { views: ['ceiling'] }),
+  railing: toolFor('arch.railing', 'railing', 'Railing'),
+  region: toolFor('ann.region', 'region', 'Filled Region', ANNOTATES),
+  revisionCloud: toolFor('ann.revisionCloud', 'cloud', 'Revision Cloud', ANNOTATES),
+};
 
 const leftSketches = new LeftDrawings<SketchLine>();
 
