@@ -147,7 +147,6 @@ test('commands are typed, clicks snap to what is there, and handles move the sel
   await page.locator('::-p-aria([name="Command"][role="textbox"])').click();
   await page.keyboard.type('line\n0,-30000\n10000,-30000\n');
   const line = await drawn();
-  rhino.act('select', { ids: [line] });
 
   const view = await page.waitForSelector('[data-rhino-view=Top]');
   const { x = 0, y = 0, width = 0, height = 0 } = (await view?.boundingBox()) ?? {};
@@ -155,6 +154,9 @@ test('commands are typed, clicks snap to what is there, and handles move the sel
   // The line has to be drawn here before it can be looked at, and Rhino tells its points once it is pointed at.
   for (let look = 0; look < 30 && !(await person.shown()).includes('mid'); look += 1) {
     await page.keyboard.press('Escape');
+    // That has given up the selection, too, unless it ended a command.
+    rhino.act('select', { ids: [line] });
+    await person.sees('1 selected');
     await page.keyboard.type('zoomselected\ncircle\n');
     for (const pixel of [1, 2, 3]) {
       await page.mouse.move(middle + pixel, across + 2);

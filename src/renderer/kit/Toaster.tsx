@@ -9,13 +9,18 @@ const COLOURS = {
   fontFamily: 'inherit',
 } as CSSProperties; // React's type has no custom properties.
 
+export interface AppToasterProps extends Omit<ToasterProps, 'style'> {
+  /** In pixels, where there is less room than usual. */
+  readonly width?: number;
+}
+
 /** Stands once in a page. Toasts are raised anywhere with `toast` of sonner. */
-export function AppToaster(props: ToasterProps) {
+export function AppToaster({ width, ...rest }: AppToasterProps) {
   return (
     <Toaster
       position="bottom-right"
       gap={8}
-      style={COLOURS}
+      style={width === undefined ? COLOURS : ({ ...COLOURS, '--width': `${width}px` } as CSSProperties)}
       toastOptions={{
         classNames: {
           // An open dialog takes pointer input from the whole body; toasts stay within reach.
@@ -31,7 +36,7 @@ export function AppToaster(props: ToasterProps) {
           info: '[&_[data-icon]]:text-info',
         },
       }}
-      {...props}
+      {...rest}
     />
   );
 }

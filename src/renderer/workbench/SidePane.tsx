@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { LayoutStore, PANE_WIDTHS, type PaneSide } from '../app/layout/LayoutStore';
+import { usePaneWidth } from '../app/layout/usePaneWidth';
 import { cn } from '../kit/cn';
 import { PaneResizeHandle } from './PaneResizeHandle';
 
@@ -13,7 +14,7 @@ export interface SidePaneProps {
 
 export function SidePane({ side, label, children }: SidePaneProps) {
   const open = useStore(LayoutStore, (panes) => (side === 'left' ? panes.leftOpen : panes.rightOpen));
-  const width = useStore(LayoutStore, (panes) => (side === 'left' ? panes.leftW : panes.rightW));
+  const width = usePaneWidth(side);
   const { setLeftW, setRightW, persist } = LayoutStore.getState();
   const pane = useRef<HTMLElement>(null);
   const focused = useRef<Element | null>(null);

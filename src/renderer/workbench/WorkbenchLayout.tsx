@@ -4,7 +4,6 @@ import { ExplorerTree } from '../app/explorer/ExplorerTree';
 import { watchExplorerChanges } from '../app/explorer/watchExplorerChanges';
 import { FolderStore } from '../app/folders/FolderStore';
 import { followReturn } from '../app/folders/followReturn';
-import { LayoutStore } from '../app/layout/LayoutStore';
 import { openFileTab } from '../app/tabs/documents';
 import { watchOpenFiles } from '../app/tabs/watchOpenFiles';
 import { UpdateBanner } from '../app/updates/UpdateBanner';
@@ -23,31 +22,9 @@ const bindAgain = () => void FolderStore.getState().bind();
 
 const openFromExplorer = (path: string) => openFileTab(path, { takesKeyboard: true });
 
-function fitPanes(): void {
-  const { leftW, rightW, setLeftW, setRightW } = LayoutStore.getState();
-  setLeftW(leftW);
-  setRightW(rightW);
-}
-
-/** Shrinks the side panes to what the window allows, also when one of them opens beside the other. */
-function useFittingPanes(): void {
-  useEffect(() => {
-    fitPanes();
-    window.addEventListener('resize', fitPanes);
-    const stop = LayoutStore.subscribe((panes, before) => {
-      if (panes.leftOpen !== before.leftOpen || panes.rightOpen !== before.rightOpen) fitPanes();
-    });
-    return () => {
-      window.removeEventListener('resize', fitPanes);
-      stop();
-    };
-  }, []);
-}
-
 export function WorkbenchLayout() {
   const folder = useStore(FolderStore, (state) => state.folder);
   usePageCommands(SHORTCUTS, undefined);
-  useFittingPanes();
   useEffect(watchExplorerChanges, []);
   useEffect(watchOpenFiles, []);
   useEffect(followReturn, []);

@@ -54,6 +54,8 @@ export interface Feedback extends FeedbackData {
   closeViewerPrompt(): void;
   countRequest(): void;
   closeAppPrompt(): void;
+  /** Nobody is asked how it goes right after something went wrong: only after as much use again. */
+  noteFailure(): void;
   reset(): void;
 }
 
@@ -194,6 +196,11 @@ export const FeedbackStore = createStore<Feedback>()((set, get) => {
     closeAppPrompt() {
       set({ appRequests: 0 });
       KEPT.save('appRequests', 0);
+    },
+
+    noteFailure() {
+      set({ viewerActions: 0 });
+      if (get().appRequests > 0) get().closeAppPrompt();
     },
 
     reset() {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
-import { LayoutStore } from './LayoutStore';
+import { LayoutStore, shownPaneWidth } from './LayoutStore';
 
 let core: FakeDolva;
 
@@ -23,6 +23,14 @@ test('a pane takes no more than the middle column can spare, and never less than
   LayoutStore.setState({ rightOpen: true });
   setLeftW(420);
   expect(LayoutStore.getState().leftW).toBe(200);
+});
+
+test('what a narrow window squeezes has its width again in a wide one', () => {
+  LayoutStore.setState({ leftW: 400, rightW: 600 });
+  const widths = (windowWidth: number) =>
+    (['left', 'right'] as const).map((side) => shownPaneWidth(side, LayoutStore.getState(), windowWidth));
+  expect(widths(1000)).toEqual([200, 440]);
+  expect(widths(1920)).toEqual([400, 600]);
 });
 
 test('stored widths are brought within their bounds, and only changed ones are written again', async () => {

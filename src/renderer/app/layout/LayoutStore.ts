@@ -40,14 +40,29 @@ function clampWidth(width: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, Math.round(width)));
 }
 
-export function maxPaneWidth(side: PaneSide, panes: PaneState, windowWidth: number): number {
+function maxPaneWidth(side: PaneSide, panes: PaneState, windowWidth: number): number {
   const { min, max } = PANE_WIDTHS[side];
   const other = side === 'left' ? panes.rightOpen && panes.rightW : panes.leftOpen && panes.leftW;
   return clampWidth(windowWidth - (other || 0) - MIDDLE_MIN, min, max);
 }
 
+/** A narrow window squeezes the explorer first; what was chosen is there again once there is room. */
+export function shownPaneWidth(side: PaneSide, panes: PaneState, windowWidth: number): number {
+  const fits = (which: PaneSide, width: number, beside: PaneState) =>
+    clampWidth(width, PANE_WIDTHS[which].min, maxPaneWidth(which, beside, windowWidth));
+  const leftW = fits('left', panes.leftW, panes);
+  return side === 'left' ? leftW : fits('right', panes.rightW, { ...panes, leftW });
+}
+
+/** Of a pane that is dragged, beside the other one as it is shown. */
 function fittingWidth(side: PaneSide, panes: PaneState, width: number): number {
-  return clampWidth(width, PANE_WIDTHS[side].min, maxPaneWidth(side, panes, window.innerWidth));
+  const { innerWidth } = window;
+  const beside = {
+    ...panes,
+    leftW: shownPaneWidth('left', panes, innerWidth),
+    rightW: shownPaneWidth('right', panes, innerWidth),
+  };
+  return clampWidth(width, PANE_WIDTHS[side].min, maxPaneWidth(side, beside, innerWidth));
 }
 
 function storedWidth(side: PaneSide, value: unknown): number {

@@ -12,7 +12,10 @@ import { buildAnnotationAttachment, type ElementItem, type NewPin } from '../../
 import { annotationPins, nextMessage } from './annotationPins';
 
 export interface AnnotationsProps
-  extends Pick<AnnotationPinsOverlayProps, 'subscribe' | 'boundsOf' | 'selected' | 'onClearSelection'>,
+  extends Pick<
+      AnnotationPinsOverlayProps,
+      'subscribe' | 'boundsOf' | 'selected' | 'onClearSelection' | 'taken'
+    >,
     Pick<NewPin, 'view' | 'story'> {
   /** The model's path. */
   readonly src: string;

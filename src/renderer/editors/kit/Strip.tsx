@@ -1,16 +1,71 @@
 import './strip.css';
-import type { ComponentProps } from 'react';
+import { ChevronsLeft, ChevronsRight } from 'lucide-react';
+import { type ComponentProps, useCallback, useRef, useState } from 'react';
 import { cn } from '../../kit/cn';
 
-/** A row of controls that scrolls sideways where the editor is narrow, with the wheel as well. */
+type Rest = 'none' | 'behind' | 'before';
+
+/**
+ * A row of controls that scrolls sideways where the editor is narrow, with the wheel as well. It then ends in "»",
+ * which leads to the next of them, and from the last back to the first.
+ */
 export function Strip({ className, ...rest }: ComponentProps<'div'>) {
+  const row = useRef<HTMLDivElement>(null);
+  const [hidden, setHidden] = useState<Rest>('none');
+  const follow = useCallback((element: HTMLDivElement | null) => {
+    row.current = element;
+    if (!element) return;
+    const measure = () => {
+      const { scrollLeft, clientWidth, scrollWidth } = element;
+      const isWhole = scrollWidth <= clientWidth + 1;
+      setHidden(isWhole ? 'none' : scrollLeft + clientWidth < scrollWidth - 1 ? 'behind' : 'before');
+    };
+    const sizes = new ResizeObserver(measure);
+    const observe = () => {
+      sizes.disconnect();
+      for (const part of [element, ...element.children]) sizes.observe(part);
+    };
+    observe();
+    const parts = new MutationObserver(observe);
+    parts.observe(element, { childList: true });
+    element.addEventListener('scroll', measure, { passive: true });
+    return () => {
+      parts.disconnect();
+      sizes.disconnect();
+      element.removeEventListener('scroll', measure);
+    };
+  }, []);
+
+  function goOn(): void {
+    const { current } = row;
+    if (hidden === 'before') current?.scrollTo({ left: 0 });
+    else current?.scrollBy({ left: current.clientWidth * 0.8 });
+  }
+
   return (
-    <div
-      className={cn('side-strip flex items-center overflow-x-auto [scrollbar-width:none]', className)}
-      onWheel={({ currentTarget, deltaX, deltaY }) => {
-        if (deltaX === 0) currentTarget.scrollLeft += deltaY;
-      }}
-      {...rest}
-    />
+    <>
+      <div
+        ref={follow}
+        className={cn(
+          'side-strip flex min-w-0 flex-1 items-center overflow-x-auto [scrollbar-width:none]',
+          className,
+        )}
+        onWheel={({ currentTarget, deltaX, deltaY }) => {
+          if (deltaX === 0) currentTarget.scrollLeft += deltaY;
+        }}
+        {...rest}
+      />
+      {hidden !== 'none' && (
+        <button
+          type="button"
+          aria-label={hidden === 'behind' ? 'More' : 'Back to the first'}
+          title={hidden === 'behind' ? 'More' : 'Back to the first'}
+          className="focus-inset flex w-6 shrink-0 items-center justify-center text-ink-2 hover:bg-hover hover:text-ink"
+          onClick={goOn}
+        >
+          {hidden === 'behind' ? <ChevronsRight className="size-4" /> : <ChevronsLeft className="size-4" />}
+        </button>
+      )}
+    </>
   );
 }

@@ -56,7 +56,7 @@ const lastPress: { pane: Element | null; control: Element | null } = { pane: nul
 
 function onPointerDown({ target }: Event): void {
   // What a menu or dialog was opened with has the keyboard again once it is closed.
-  if (!(target instanceof Element) || target.closest(POPUPS)) return;
+  if (!(target instanceof Element) || target.closest(`${POPUPS}, [data-slot=popover-content]`)) return;
   lastPress.pane = target.closest(PANES);
   lastPress.control = target.closest(CONTROLS);
 }

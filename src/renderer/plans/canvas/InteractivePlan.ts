@@ -70,6 +70,8 @@ export class InteractivePlan implements PlanCanvasHandle {
   /** What the next frame has to do. */
   #frame = 0;
   #hover: PlanPointer | null = null;
+  /** For whoever works by keys, which pick what lies there. */
+  #marksMiddle = false;
   #boxChanged = false;
   #needsDrawing = false;
 
@@ -93,8 +95,9 @@ export class InteractivePlan implements PlanCanvasHandle {
       { signal },
     );
     canvas.addEventListener('keydown', (event) => this.#pressKey(event), { signal });
-    // The mark in the middle stands there for whoever works by keys.
-    for (const type of ['focus', 'blur']) canvas.addEventListener(type, () => this.redraw(), { signal });
+    for (const type of ['pointerdown', 'blur']) {
+      canvas.addEventListener(type, () => this.#showMiddle(false), { signal });
+    }
     window.addEventListener('keydown', (event) => event.key === 'Escape' && this.#escape(event), {
       signal,
       capture: true,
@@ -252,7 +255,7 @@ export class InteractivePlan implements PlanCanvasHandle {
       const box = boxOnScreen(this.#box, view);
       drawMarquee(ctx, box, ratio, paper, isArchicad, areaLine?.(directionOf(box)));
     }
-    if (this.#hasKeyMark && !this.#rules.tool) {
+    if (this.#marksMiddle && !this.#rules.tool) {
       drawCross(ctx, canvas.clientWidth / 2, canvas.clientHeight / 2, paper);
     }
     onViewChange?.();
@@ -462,17 +465,19 @@ export class InteractivePlan implements PlanCanvasHandle {
       this.#view = zoomedAbout(this.#view, middle, factor);
       this.redraw();
     } else if (key === 'Home') this.fit();
-    else if (key === 'Enter' && this.#hasKeyMark && !this.#rules.tool) {
+    else if (key === 'Enter' && !this.#rules.tool && this.#marksMiddle) {
       const plan = this.screenToPlan(middle.x, middle.y);
       const at = { screen: middle, plan, button: 0, buttons: 0, hit: null };
       this.#click({ ...at, shift: shiftKey, ctrl: false, alt: false }, shiftKey);
-    } else return;
+    } else if (key !== 'Enter' || this.#rules.tool) return;
+    this.#showMiddle(!this.#rules.tool);
     event.preventDefault();
   }
 
-  /** Whoever came by the pointer needs none. */
-  get #hasKeyMark(): boolean {
-    return this.#canvas.matches(':focus-visible');
+  #showMiddle(marks: boolean): void {
+    if (marks === this.#marksMiddle) return;
+    this.#marksMiddle = marks;
+    this.redraw();
   }
 
   #escape(event: KeyboardEvent): void {

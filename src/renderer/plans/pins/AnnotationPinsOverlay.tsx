@@ -8,7 +8,7 @@ import { Hint } from '../../kit/Tooltip';
 import type { ScreenBox } from '../planTypes';
 import { AnnotationNoteBox } from './AnnotationNoteBox';
 import type { AnnotationPin, AnnotationPinStore } from './annotations';
-import { notePlace, pinPlace, type Size } from './placement';
+import { notePlace, pinPlace, type Size, type TakenEdges } from './placement';
 
 export interface AnnotationPinsOverlayProps {
   readonly store: AnnotationPinStore;
@@ -26,6 +26,8 @@ export interface AnnotationPinsOverlayProps {
   onAdd(note: string): boolean | Promise<boolean>;
   onClearSelection(): void;
   readonly autoFocus?: boolean;
+  /** By what lies over the view; the field for notes keeps clear of it. */
+  readonly taken?: TakenEdges;
 }
 
 /** Lies over a view of a model: the pins of the next message, and the field for a note on what is selected. */
@@ -81,10 +83,11 @@ function Note({
   onAdd,
   onClearSelection,
   autoFocus = true,
+  taken,
 }: NoteProps) {
   // By pin; what was begun is there again after the selection has changed under it.
   const drafts = useRef(new Map<string, string>());
-  const [taken, countTaken] = useReducer((count: number) => count + 1, 0);
+  const [sent, countSent] = useReducer((count: number) => count + 1, 0);
   const guids = editing?.guids ?? selected;
   if (guids.length === 0) return null;
 
@@ -94,12 +97,12 @@ function Note({
     if (editing) saveAnnotationNote(editing.id, note);
     else if (!(await onAdd(note))) return;
     drafts.current.delete(key);
-    countTaken();
+    countSent();
   };
   return (
     <AnnotationNoteBox
-      key={`${key} ${taken}`}
-      style={notePlace(boundsOf(guids), size)}
+      key={`${key} ${sent}`}
+      style={notePlace(boundsOf(guids), size, taken)}
       isEditing={editing !== undefined}
       count={guids.length}
       text={drafts.current.get(key) ?? editing?.note ?? ''}

@@ -130,4 +130,8 @@ test('pins and notes stay within the view, the note above the elements where the
   expect(notePlace({ x0: 0, y0: 400, x1: 100, y1: 580 }, size)).toMatchObject({ left: 8, top: 346 });
   expect(notePlace({ x0: 0, y0: 0, x1: 800, y1: 600 }, size)).toMatchObject({ top: 552 });
   expect(notePlace(null, size)).toEqual({ left: 210, top: 552, width: 380 });
+  // Bars lie over both edges.
+  const taken = { top: 40, bottom: 50 };
+  expect(notePlace({ x0: 0, y0: 80, x1: 100, y1: 500 }, size, taken)).toMatchObject({ top: 502 });
+  expect(notePlace({ x0: 0, y0: 120, x1: 100, y1: 500 }, size, taken)).toMatchObject({ top: 66 });
 });

@@ -20,6 +20,12 @@ export function pinPlace(
   };
 }
 
+/** How much of the view's upper and lower edge is taken by bars and notices that lie over it. */
+export interface TakenEdges {
+  readonly top: number;
+  readonly bottom: number;
+}
+
 const NOTE_HEIGHT = 40;
 const EDGE = 8;
 const GAP = 14;
@@ -28,12 +34,15 @@ const GAP = 14;
 export function notePlace(
   box: ScreenBox | null,
   { width, height }: Size,
+  taken: TakenEdges = { top: 0, bottom: 0 },
 ): { readonly left: number; readonly top: number; readonly width: number } {
   const own = Math.min(380, Math.max(160, width - 2 * EDGE));
-  const lowest = height - EDGE - NOTE_HEIGHT;
+  const highest = taken.top + EDGE;
+  const lowest = Math.max(highest, height - taken.bottom - EDGE - NOTE_HEIGHT);
   if (!box) return { left: (width - own) / 2, top: lowest, width: own };
   const left = Math.max(EDGE, Math.min(box.x1 + 4 - own, width - own - EDGE));
   const [below, above] = [box.y1 + GAP, box.y0 - GAP - NOTE_HEIGHT];
-  const top = below <= lowest ? below : above >= EDGE ? above : Math.max(EDGE, lowest);
+  const isFreeBelow = below >= highest && below <= lowest;
+  const top = isFreeBelow ? below : above >= highest && above <= lowest ? above : lowest;
   return { left, top, width: own };
 }

@@ -107,7 +107,10 @@ function Documents({ tabs, active }: TabsProps) {
             aria-label={tab.title}
             tabIndex={-1}
             inert={tab !== active}
-            className={cn('focus-inset absolute inset-0', tab !== active && 'invisible')}
+            className={cn(
+              'focus-inset absolute inset-0 focus-visible:outline-1 focus-visible:outline-line-strong',
+              tab !== active && 'invisible',
+            )}
           >
             <DocumentViewerSlot tab={tab} />
           </div>

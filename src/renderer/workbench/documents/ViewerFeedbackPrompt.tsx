@@ -1,13 +1,12 @@
 import { X } from 'lucide-react';
 import { useStore } from 'zustand';
-import { cadFileType, followsProgram } from '../../../shared/cad/programs';
-import { FeedbackStore, VIEWER_ACTIONS } from '../../app/feedback/FeedbackStore';
+import { cadFileType } from '../../../shared/cad/programs';
+import { APP_REQUESTS, FeedbackStore, VIEWER_ACTIONS } from '../../app/feedback/FeedbackStore';
 import { FolderStore } from '../../app/folders/FolderStore';
 import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type DocumentTab, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { pathExtension } from '../../app/tabs/tabKinds';
 import { useViewerContext } from '../../app/tabs/viewer';
-import { cn } from '../../kit/cn';
 import { GlassButton } from '../../kit/GlassButton';
 import { fileNameOf } from '../../kit/text';
 import { ToolbarIconButton } from '../../kit/toolbar';
@@ -23,7 +22,11 @@ export function ViewerFeedbackPrompt() {
   const tab = useViewerContext();
   const isDue = useStore(
     FeedbackStore,
-    ({ viewerActions, viewerPromptClosed }) => viewerActions >= VIEWER_ACTIONS && !viewerPromptClosed,
+    ({ viewerActions, viewerPromptClosed, appRequests }) =>
+      viewerActions >= VIEWER_ACTIONS &&
+      !viewerPromptClosed &&
+      // One question at a time: the chat has its own.
+      appRequests < APP_REQUESTS,
   );
   if (!tab || !isDue) return null;
   const { closeViewerPrompt, openViewer } = FeedbackStore.getState();
@@ -38,25 +41,16 @@ export function ViewerFeedbackPrompt() {
     });
   };
   return (
-    <aside
-      className={cn(
-        'glass-panel absolute right-3 w-62 animate-fade-in p-3 text-sm shadow-md',
-        // Below the editors' own title rows.
-        tab.kind === 'bim' && followsProgram(tab.src) ? 'top-8' : 'top-11',
-      )}
-    >
-      <ToolbarIconButton
-        aria-label="Close"
-        className="absolute top-1 right-1 size-6"
-        onClick={closeViewerPrompt}
-      >
-        <X aria-hidden="true" />
-      </ToolbarIconButton>
-      <p className="pr-6 font-medium">Found a bug or an unsupported feature?</p>
-      <p className="mt-1 text-ink-2">Let us know so we can fix it.</p>
-      <GlassButton size="xs" className="mt-2" onClick={share}>
+    // Below the viewer, where it lies over nothing.
+    <aside className="flex shrink-0 animate-fade-in flex-wrap items-center gap-x-2 gap-y-1 border-t bg-surface py-1 pr-1 pl-3 text-sm">
+      <p className="font-medium">Found a bug or an unsupported feature?</p>
+      <p className="min-w-0 flex-1 text-ink-2">Let us know so we can fix it.</p>
+      <GlassButton size="xs" onClick={share}>
         Share feedback
       </GlassButton>
+      <ToolbarIconButton aria-label="Close" className="size-6" onClick={closeViewerPrompt}>
+        <X aria-hidden="true" />
+      </ToolbarIconButton>
     </aside>
   );
 }

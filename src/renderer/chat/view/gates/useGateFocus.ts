@@ -30,7 +30,8 @@ export function useGateFocus(target: RefObject<HTMLElement | null>, waiting: boo
     const take = () => {
       document.removeEventListener('keydown', afterRest, true);
       box = emptyMessageBox();
-      const free = box !== null || document.activeElement === document.body;
+      // The page, or the conversation around it.
+      const free = box !== null || document.activeElement?.contains(element) === true;
       if (free && isInView(element)) element.focus({ preventScroll: true });
     };
     const afterRest = () => {

@@ -15,6 +15,7 @@ import { RunEntry } from './RunEntry';
 import { threadSelector } from './selectors';
 import { UserBubble } from './UserBubble';
 import { useOlderLater } from './useOlderLater';
+import { useOneStop } from './useOneStop';
 import { useThreadScroll } from './useThreadScroll';
 
 export interface ChatThreadHandle {
@@ -36,12 +37,21 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
     historyLoaded,
     onScrolledChange,
   });
+  useOneStop(scroller, content);
   useImperativeHandle(ref, () => ({ scrollToBottom }));
   const entries = session ? transcriptItems(session) : [];
   const waiting = useOlderLater(entries.length, `${chatId} ${historyLoaded}`);
   return (
     <div className="@container relative min-h-0 flex-1">
-      <div ref={scroller} className="h-full overflow-y-auto">
+      {/* biome-ignore lint/a11y/useSemanticElements: a section would be a landmark among many. */}
+      <div
+        ref={scroller}
+        role="region"
+        aria-label="Conversation"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and leads to its buttons.
+        tabIndex={0}
+        className="focus-inset h-full overflow-y-auto"
+      >
         {/* On the right a scrollbar takes its share of the margin, so that the text stays in line with the message box. */}
         <div
           ref={content}

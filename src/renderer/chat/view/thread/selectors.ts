@@ -58,6 +58,7 @@ export function composerSelector(chatId: string) {
       resumeError: run?.resume_error ?? null,
       /** As text, so that it only changes with what it says. */
       workersKey: JSON.stringify(run ? runningSubagents(run) : []),
+      hasFailed: session?.runs[session.runOrder.at(-1) ?? '']?.status === 'failed',
       cutOffRun: session ? cutOffRunId(session) : null,
       queue: session?.queue ?? NO_QUEUE,
     } as const;

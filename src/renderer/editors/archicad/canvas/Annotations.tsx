@@ -13,15 +13,13 @@ export function Annotations({ view }: Pick<NewPin, 'view'>) {
     view === '3d' ? state.story3d : (shownStory(state)?.index ?? null),
   );
   const selected = useArchicadSelector((state) => state.selected);
-  const isAtWork = useArchicadSelector(
-    ({ modifyTool, drawTool, areaDraft, boxPending, inPlaceText }) =>
-      (modifyTool ?? drawTool ?? areaDraft ?? inPlaceText) !== null || boxPending,
-  );
+  const isAtWork = useArchicadSelector(isDrawing);
   return (
     <ElementAnnotations
       src={src}
       view={view}
       story={story}
+      taken={TAKEN}
       selected={isAtWork || (view === '2d' && story === null) ? NONE : selected}
       subscribe={drawn.on}
       boundsOf={(guids) => (view === '3d' ? model() : canvas())?.screenBoundsOf(guids) ?? null}
@@ -33,6 +31,17 @@ export function Annotations({ view }: Pick<NewPin, 'view'>) {
 }
 
 const NONE: readonly string[] = [];
+/** By the notes along the edges of the drawing, and by what tells of the last step. */
+const TAKEN = { top: 36, bottom: 56 };
+
+function isDrawing(state: ArchicadEditorState): boolean {
+  const { modifyTool, drawTool, areaDraft, boxPending, inPlaceText } = state;
+  return (modifyTool ?? drawTool ?? areaDraft ?? inPlaceText) !== null || boxPending;
+}
+
+/** Whether the field for a note on the selection lies over the drawing. */
+export const hasNoteField = (state: ArchicadEditorState): boolean =>
+  state.selected.length > 0 && !isDrawing(state);
 
 function describe(state: ArchicadEditorState, id: string): ElementItem {
   const element = shownElements(state).get(id);

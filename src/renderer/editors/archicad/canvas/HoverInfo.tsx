@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { ScreenPoint } from '../../../plans/planTypes';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { activePlan, activeView, isPlanOrWorksheetView } from '../store/readers';
+import { hasNoteField } from './Annotations';
 import { REACH_PX } from './canvasActions';
 import { hoveredPart, hoverLines, hoverName } from './hoverText';
 import { shownElements } from './selectionHandles';
@@ -13,10 +14,11 @@ const OFFSET: ScreenPoint = { x: 14, y: -46 };
 /** Tells of the element on which the pointer rests, beside the pointer. Lies in the drawing's own box. */
 export function HoverInfo() {
   const hovered = useArchicadSelector((state) => state.hovered);
-  const isBusy = useArchicadSelector(
-    ({ tool, modifyTool, drawTool, areaDraft, boxPending }) =>
-      tool === 'marquee' || boxPending || (modifyTool ?? drawTool ?? areaDraft) !== null,
-  );
+  const isBusy = useArchicadSelector((state) => {
+    const { tool, modifyTool, drawTool, areaDraft, boxPending } = state;
+    const isDrawing = boxPending || (modifyTool ?? drawTool ?? areaDraft) !== null;
+    return tool === 'marquee' || isDrawing || hasNoteField(state);
+  });
   const [rested, setRested] = useState<string | null>(null);
   const [pointer, setPointer] = useState<ScreenPoint | null>(null);
   const area = useRef<HTMLDivElement>(null);

@@ -1,10 +1,10 @@
 import { Menubar } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { cn } from '../../../kit/cn';
+import { FittingRow } from '../../kit/FittingRow';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { EditorView } from '../editorTypes';
 import { activeView, viewTabTitle } from '../store/readers';
-import { FittingRow } from './FittingRow';
 import { CheckIcon, OverflowIcon } from './icons/controls';
 import { MENU_SURFACE, MenuEntryList, Submenu } from './MenuEntryList';
 import { archicadMenus, type EditorMenu, type MenuEntry } from './menuEntries';

@@ -7,6 +7,7 @@ import type {
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { EditQueue } from '../../kit/edits/EditQueue';
 import { placementStatus, refusedEdit, replyOf } from '../../kit/edits/outcome';
+import { tellFailure } from '../../kit/edits/tellFailure';
 import type {
   ArchicadEditorStore,
   ArchicadEdits,
@@ -112,7 +113,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       if (answer.status === 'stale') {
         const retry = () => void edits.runEdit(withoutKeepSelection(spec), ids, databaseId);
         // Until it is answered: the edit is nowhere else.
-        toast.error(message, {
+        tellFailure(owner, message, {
           action: { label: 'Retry', onClick: retry },
           duration: Number.POSITIVE_INFINITY,
           closeButton: true,
@@ -120,7 +121,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       } else if (outcome.became === 'unknown') {
         toast.error(message, { duration: Number.POSITIVE_INFINITY, closeButton: true });
       } else {
-        toast.error(message, reserveAction(spec, answer.status === 'rejected' ? answer.failed : []));
+        const failed = answer.status === 'rejected' ? answer.failed : [];
+        tellFailure(owner, message, reserveAction(spec, failed));
       }
     }
     return outcome;

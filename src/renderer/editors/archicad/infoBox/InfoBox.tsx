@@ -25,7 +25,7 @@ export function InfoBox() {
       role="region"
       aria-label="Info Box"
       data-command={isBusy || undefined}
-      className="shrink-0 border-(--ac-separator) border-b"
+      className="flex shrink-0 border-(--ac-separator) border-b"
     >
       <Strip className="h-[62px] items-stretch overflow-y-hidden">
         <MainGroup selection={selection} tool={tool} />

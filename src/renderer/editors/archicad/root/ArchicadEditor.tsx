@@ -62,7 +62,7 @@ function DrawingArea({ editor }: { readonly editor: TabEditor }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a box is drawn in one view.
   useEffect(() => editor.canvas()?.cancelBox(), [editor, viewId]);
   return (
-    <div className="relative min-h-0 flex-1 bg-canvas">
+    <div data-drawing className="relative min-h-0 flex-1 bg-canvas">
       {isReady && (
         <div inert={is3d} className={cn('absolute inset-0', is3d && 'invisible')}>
           <PlanLayer editor={editor} />

@@ -40,7 +40,7 @@ export function RevitRibbonBar({ isNarrow, strip }: RevitRibbonBarProps) {
     <div className="shrink-0 border-line border-b bg-surface">
       <div ref={row} className="flex h-8 items-stretch">
         <QuickAccess />
-        <Strip role="tablist" aria-label="Ribbon tabs" className="min-w-0 flex-1 items-stretch">
+        <Strip role="tablist" aria-label="Ribbon tabs" className="items-stretch">
           {tabs.map((tab) => (
             <RibbonTabButton
               key={tab.id}
@@ -111,18 +111,20 @@ function Panels({ tab, isNarrow }: { readonly tab: RibbonTab; readonly isNarrow:
   const context = useRevit(useShallow(ribbonContext));
   const pressed = usePressed();
   return (
-    <Strip role="tabpanel" aria-label={tab.label} className="h-[92px] items-stretch border-line border-t">
-      {tab.groups.map((group) => (
-        <RevitRibbonPanel
-          key={group.label}
-          group={group}
-          folded={isNarrow && !group.items.some(isBuilt)}
-          ctx={context}
-          pressed={pressed}
-          onRun={(item) => runRevitRibbonCommand(editor, item)}
-        />
-      ))}
-    </Strip>
+    <div className="flex h-[92px] border-line border-t">
+      <Strip role="tabpanel" aria-label={tab.label} className="items-stretch">
+        {tab.groups.map((group) => (
+          <RevitRibbonPanel
+            key={group.label}
+            group={group}
+            folded={isNarrow && !group.items.some(isBuilt)}
+            ctx={context}
+            pressed={pressed}
+            onRun={(item) => runRevitRibbonCommand(editor, item)}
+          />
+        ))}
+      </Strip>
+    </div>
   );
 }
 

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
 import { placementStatus, refusedEdit } from '../../kit/edits/outcome';
+import { tellFailure } from '../../kit/edits/tellFailure';
 import type {
   RevitCreateResult,
   RevitCreateSpec,
@@ -243,7 +244,8 @@ export function createPlacements(
     else {
       // What was drawn or written is nowhere else: the offer stays until somebody has answered it.
       const duration = isUnseen(result) || isLostAnswer(result) ? Number.POSITIVE_INFINITY : LONG_TOAST_MS;
-      toast.error(message, { duration, closeButton: true, action: { label: 'Retry', onClick: again } });
+      const action = { label: 'Retry', onClick: again };
+      tellFailure(desk.owner, message, { duration, closeButton: true, action });
     }
     return message;
   }

@@ -6,6 +6,7 @@ import type {
   RevitOpsResult,
 } from '../../../../shared/cad/revit/operations';
 import { refusedEdit } from '../../kit/edits/outcome';
+import { tellFailure } from '../../kit/edits/tellFailure';
 import { without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
 import { withEditAhead } from '../store/ahead';
@@ -179,13 +180,14 @@ export function createSelectionEdits(
         if (result.current) state().setRevision(result.current);
         state().dropDetails(ids);
         const retry = () => void refreshDetails(ids).then(() => edits.runEdit(edit, ids));
-        toast.error(message, { duration: LONG_TOAST_MS, action: { label: 'Retry', onClick: retry } });
+        const action = { label: 'Retry', onClick: retry };
+        tellFailure(desk.owner, message, { duration: LONG_TOAST_MS, action });
         return;
       }
       case 'rejected':
         if (cascade.length > 0) {
           const hosted = elementCount(cascade).replace('element', 'hosted element');
-          toast.error(`Deleting ${elementCount(ids)} also deletes ${hosted}`, {
+          tellFailure(desk.owner, `Deleting ${elementCount(ids)} also deletes ${hosted}`, {
             duration: LONG_TOAST_MS,
             action: { label: 'Delete them too', onClick: deleteAll },
           });
@@ -195,7 +197,8 @@ export function createSelectionEdits(
       default:
         if (isUnseen(result) || isLostAnswer(result)) {
           const duration = isUnseen(result) ? LONG_TOAST_MS : Number.POSITIVE_INFINITY;
-          toast.error(message, { duration, closeButton: true, action: { label: 'Retry', onClick: again } });
+          const action = { label: 'Retry', onClick: again };
+          tellFailure(desk.owner, message, { duration, closeButton: true, action });
         } else toast.error(message);
     }
   }

@@ -39,17 +39,15 @@ export function RevitOptionsBar() {
   };
   const options = toolUi ? (OPTIONS[toolUi.id]?.(context) ?? []) : [];
   return (
-    <Strip
-      role="toolbar"
-      aria-label="Options"
-      className="h-7 shrink-0 gap-3 border-line border-b bg-surface px-2.5 text-ink-2 text-xs"
-    >
-      {toolUi && <span className="shrink-0 whitespace-nowrap font-medium text-ink">{title(state)}</span>}
-      {options.map((option, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a tool's options keep their places, and some have no name.
-        <OptionField key={`${toolUi?.id} ${at} ${option.kind}`} option={option} />
-      ))}
-    </Strip>
+    <div className="flex h-7 shrink-0 border-line border-b bg-surface text-ink-2 text-xs">
+      <Strip role="toolbar" aria-label="Options" className="gap-3 px-2.5">
+        {toolUi && <span className="shrink-0 whitespace-nowrap font-medium text-ink">{title(state)}</span>}
+        {options.map((option, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a tool's options keep their places, and some have no name.
+          <OptionField key={`${toolUi?.id} ${at} ${option.kind}`} option={option} />
+        ))}
+      </Strip>
+    </div>
   );
 }
 

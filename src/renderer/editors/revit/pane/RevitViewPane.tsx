@@ -19,7 +19,7 @@ export function RevitViewPane() {
   const openViews = useRevit((state) => state.openViews);
   const is3d = view?.kind === '3d';
   return (
-    <div className="@container/pane relative min-h-0 flex-1 overflow-hidden bg-canvas">
+    <div data-drawing className="@container/pane relative min-h-0 flex-1 overflow-hidden bg-canvas">
       {isReady && view && isPlanKind(view.kind) && <PlanLayer key={view.id} view={view} />}
       {isReady && (
         <div inert={!is3d} className={cn('absolute inset-0', !is3d && 'invisible')}>

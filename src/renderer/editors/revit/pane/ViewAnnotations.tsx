@@ -4,6 +4,8 @@ import { useRevit, useRevitEditor } from '../editorContext';
 import { activeRevitView, storyOf } from '../store/views';
 
 const NONE: readonly string[] = [];
+/** By the notes of the view and its control bar. */
+const TAKEN = { top: 36, bottom: 40 };
 
 /** Notes for the chat on what is selected in the plan, or in the model. */
 export function ViewAnnotations() {
@@ -18,6 +20,7 @@ export function ViewAnnotations() {
       src={src}
       view={is3d ? '3d' : '2d'}
       story={story}
+      taken={TAKEN}
       selected={isAtWork ? NONE : selected}
       subscribe={drawn.on}
       boundsOf={(ids) => (is3d ? model() : canvas())?.screenBoundsOf(ids) ?? null}

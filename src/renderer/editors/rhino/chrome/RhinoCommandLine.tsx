@@ -28,10 +28,13 @@ export function RhinoCommandLine() {
       case 'Enter':
         setText('');
         commands.submit(text);
+        // The next letter brings the keyboard back; keys such as Undo are for the document.
+        event.currentTarget.blur();
         break;
       case 'Escape':
         setText('');
         runner.cancel();
+        event.currentTarget.blur();
         break;
       default:
         return;

@@ -1,4 +1,5 @@
 import { cn } from '../../../kit/cn';
+import { FittingBar } from '../../kit/FittingBar';
 import { LongWait } from '../../kit/LongWait';
 import { useRhinoState } from '../editorContext';
 import { rhinoOsnapKinds } from '../snaps/osnapKinds';
@@ -22,11 +23,7 @@ export function RhinoStatusBar() {
       {layer && <span className="max-w-40 shrink-0 truncate">Layer: {layer}</span>}
       {selected > 0 && <span className="shrink-0">{selected} selected</span>}
       <LongWait program="Rhino" task={waitsFor} />
-      <span
-        // Scrolls where it has too little room.
-        className="flex min-w-0 flex-1 items-center justify-end-safe gap-0.5 overflow-x-auto [scrollbar-width:none]"
-        onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
-      >
+      <FittingBar keepsList className="h-5 items-center justify-end gap-x-0.5" listClassName="text-xs">
         {rhinoOsnapKinds.map(({ kind, label }) => (
           <Toggle
             key={kind}
@@ -39,7 +36,7 @@ export function RhinoStatusBar() {
         <span aria-hidden="true" className="mx-1 h-3.5 w-px shrink-0 bg-line-strong" />
         <Toggle label="Grid" isOn={grid} onClick={toggleGrid} />
         <Toggle label="Gumball" isOn={gumball} onClick={toggleGumball} />
-      </span>
+      </FittingBar>
     </footer>
   );
 }

@@ -7,6 +7,7 @@ import { GlassButton } from '../../../kit/GlassButton';
 import { ToolbarSeparator, ToolbarTool, ViewerToolbar } from '../../../kit/toolbar';
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { RenderButton } from '../../../models/render/RenderButton';
+import { FittingBar } from '../../kit/FittingBar';
 import { useRhinoState } from '../editorContext';
 import type { RhinoViewName } from '../editorTypes';
 import type { TabEditor } from '../root/editors';
@@ -93,15 +94,11 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
         <Save aria-hidden="true" />
       </ToolbarTool>
       <ToolbarSeparator />
-      <div
-        // Fades where more of them can be scrolled to.
-        className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto pr-5 [mask-image:linear-gradient(to_left,transparent,black_20px)] [scrollbar-width:none]"
-        onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
-      >
+      <FittingBar className="h-7 items-center gap-x-0.5">
         {DRAWING.map(commandButton)}
         <ToolbarSeparator />
         {CHANGING.map(commandButton)}
-      </div>
+      </FittingBar>
       {live && <LiveBadge status={live} />}
       {waiting > 0 && (
         <button

@@ -5,6 +5,7 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { EditQueue } from '../../kit/edits/EditQueue';
 import { askTwice, lostAnswerMessage } from '../../kit/edits/lostAnswer';
 import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
+import { tellFailure } from '../../kit/edits/tellFailure';
 import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoOutcome, RhinoQueuedEdit } from '../editorTypes';
 
 const NOT_OPEN = 'Open this model in Rhino to edit it here.';
@@ -48,7 +49,8 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     const message = messageOf(label, result);
     // Under its key an edit is never done twice, so whoever wants to know may send it again.
     const retry = again && isLost(result) && { label: 'Retry', onClick: again };
-    toast.error(
+    tellFailure(
+      owner,
       message,
       retry ? { action: retry, duration: Number.POSITIVE_INFINITY, closeButton: true } : {},
     );

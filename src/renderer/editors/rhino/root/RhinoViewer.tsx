@@ -33,7 +33,7 @@ export function RhinoViewer({ tab }: ViewerProps) {
         <WarningNote />
         <Bars dock="top" />
         <div className="flex min-h-0 flex-1">
-          <div className="relative min-w-0 flex-1">
+          <div data-drawing className="relative min-w-0 flex-1">
             <RhinoViewportSurface key={editor.src} editor={editor} />
             <DocumentStatePanel editor={editor} />
           </div>

@@ -68,11 +68,7 @@ export function RhinoSidebar() {
 
   return (
     <SidebarContext value={sidebar}>
-      <section
-        // No aside: keys that are pressed after a click in here still mean the document.
-        aria-label="Panels of Rhino"
-        className="relative flex min-h-0 shrink-0 border-l bg-surface"
-      >
+      <section aria-label="Panels of Rhino" className="relative flex min-h-0 shrink-0 border-l bg-surface">
         <div
           className={cn(
             'relative flex min-h-0 flex-col',

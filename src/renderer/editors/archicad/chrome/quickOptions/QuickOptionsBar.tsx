@@ -1,12 +1,12 @@
 import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugin';
 import { cn } from '../../../../kit/cn';
 import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/Popover';
+import { FittingRow } from '../../../kit/FittingRow';
 import { commandOf } from '../../commands/table';
 import { useCommand } from '../../commands/useCommand';
 import { useArchicadSelector } from '../../editorContext';
 import type { ArchicadEditorState, NavigatorItem, ViewKind } from '../../editorTypes';
 import { activeView, drawingScale, viewKindOf } from '../../store/readers';
-import { FittingRow } from '../FittingRow';
 import { OverflowIcon } from '../icons/controls';
 import type { EditorIcon } from '../icons/drawIcon';
 import {

@@ -1,5 +1,5 @@
 import { type ComponentProps, type ReactNode, useCallback, useState } from 'react';
-import { cn } from '../../../kit/cn';
+import { cn } from '../../kit/cn';
 
 export interface FittingRowProps extends ComponentProps<'div'> {
   /** A button for the parts that have no room: this one and all behind it. It keeps its place when it isn't needed. */
@@ -33,14 +33,24 @@ function useFitting(): readonly [
   const [from, setFrom] = useState<number | null>(null);
   const ref = useCallback((row: HTMLElement | null) => {
     if (!row) return;
-    const parts = [...row.children].filter((part) => part instanceof HTMLElement);
-    const observer = new ResizeObserver(() => {
+    const sizes = new ResizeObserver(() => {
+      const parts = [...row.children].filter((part) => part instanceof HTMLElement);
       for (const part of parts) part.inert = part.offsetTop >= row.clientHeight;
       const first = parts.findIndex(({ inert }) => inert);
       setFrom(first < 0 ? null : first);
     });
-    for (const element of [row, ...parts]) observer.observe(element);
-    return () => observer.disconnect();
+    const observe = () => {
+      sizes.disconnect();
+      // Each of them tells its first size, too.
+      for (const element of [row, ...row.children]) sizes.observe(element);
+    };
+    observe();
+    const parts = new MutationObserver(observe);
+    parts.observe(row, { childList: true });
+    return () => {
+      parts.disconnect();
+      sizes.disconnect();
+    };
   }, []);
   return [ref, from];
 }

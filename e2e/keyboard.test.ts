@@ -1,0 +1,151 @@
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, expect, test } from 'vitest';
+import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
+import { startRevitSimulator } from '../src/simulators/revit/startRevitSimulator';
+import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
+import { seedState } from '../src/simulators/rhino/seed';
+import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
+import { App } from './driver/App';
+import { ShownPlan } from './driver/ShownPlan';
+
+let app: App | undefined;
+let program: { stop(): Promise<void> } | undefined;
+afterEach(async () => {
+  await app?.end();
+  await program?.stop();
+});
+
+const WALL = { x: 7, y: 5 };
+
+/** In a window with room for all palettes. */
+async function startApp(name: string) {
+  const started = await App.start();
+  app = started;
+  const { person, machine } = started;
+  await started.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  await person.page.setViewport({ width: 1920, height: 1080 });
+  const press = async (place: string) => {
+    const found = await person.page.waitForSelector(`[data-pane=document] ${place}`, { visible: true });
+    await found?.click({ offset: { x: 8, y: 8 } });
+  };
+  const undo = async () => {
+    await person.page.keyboard.down('Control');
+    await person.key('KeyZ');
+    await person.page.keyboard.up('Control');
+  };
+  const hides = (text: string) =>
+    person.page.waitForFunction((gone) => !document.body.innerText.includes(gone), {}, text);
+  return { app: started, person, press, undo, hides, project: join(machine.home, 'Harbour House', name) };
+}
+
+test('in Archicad, a value, Undo, a tool and Escape need no mouse, whatever palette was clicked last', async () => {
+  const { app, person, press, undo, hides, project } = await startApp('House.pln');
+  const archicad = await startArchicadSimulator({ project });
+  program = archicad;
+  await person.press('House.pln', 'treeitem');
+  await person.sees('0. Ground Floor');
+  const plan = await ShownPlan.of(app, project);
+  await plan.click(WALL);
+  await person.sees('All Selected: 1');
+  const height = () =>
+    [...archicad.house.elements.values()].find(({ id }) => id === 'IW-03')?.details.height as number;
+  const before = height();
+  await person.fill('Height', '2800');
+  await person.key('Enter');
+  await app.process.until('the wall is higher', () => Math.abs(height() - 2.8) < 1e-6);
+  await person.page.waitForFunction(() => !document.body.innerText.includes('Sending to Archicad'));
+  await undo();
+  await app.process.until('the wall is as it was', () => Math.abs(height() - before) < 1e-6);
+
+  const palettes = [
+    '[role=tree] [aria-selected=true]',
+    '[aria-label="Toolbox"] button',
+    '[aria-label="Info Box"]',
+    '[role=toolbar][aria-label="Quick Options"]',
+    '[role=tablist][aria-label="Documents"] [aria-selected=true]',
+  ];
+  for (const palette of palettes) {
+    await press(palette);
+    await person.key('KeyW');
+    await person.sees('Enter First Node of Wall.');
+    await person.key('Escape');
+    await hides('Enter First Node of Wall.');
+  }
+
+  // The explorer, from which the project was opened, has long been left.
+  await plan.click(WALL);
+  await person.sees('All Selected: 1');
+  await person.key('Delete');
+  await person.sees('Delete this element?');
+  await person.key('Escape');
+  await hides('Delete this element?');
+  await person.press('House.pln', 'treeitem');
+  await person.page.focus('[role=tree][aria-label="Project files"]');
+  await person.key('Delete');
+  await person.sees('Move House.pln to the Trash?');
+});
+
+test('in Revit, a value, Undo, a tool and Escape need no mouse, whatever palette was clicked last', async () => {
+  const { app, person, press, undo, hides, project } = await startApp('House.rvt');
+  const revit = await startRevitSimulator({ project, home: app.machine.home });
+  program = revit;
+  await person.press('House.rvt', 'treeitem');
+  await person.sees(/^Live$/m);
+  const plan = await ShownPlan.of(app, project);
+  await plan.click(WALL);
+  const comment = () => person.page.$eval('input[aria-label=Comments]', (field) => field.value);
+  await person.fill('Comments', 'Fire wall');
+  await person.key('Enter');
+  const isAsked = (wanted: string) => revit.requests.some(({ command }) => command === wanted);
+  await app.process.until('Revit is asked', () => isAsked('ops'));
+  // It is refused for as long as the edit is on its way.
+  for (let look = 0; look < 40 && !isAsked('undo'); look += 1) {
+    await undo();
+    await wait(250);
+  }
+  await expect.poll(comment, { timeout: 15_000 }).toBe('');
+
+  const palettes = [
+    '[aria-label="Properties and Project Browser"]',
+    '[role=tree] [role=treeitem]',
+    '[role=tablist][aria-label="Ribbon tabs"] [role=tab]',
+    '[role=tablist][aria-label="Documents"] [aria-selected=true]',
+  ];
+  for (const palette of palettes) {
+    await press(palette);
+    await person.key('KeyW', 'KeyA');
+    await person.sees('Place Wall');
+    await person.key('Escape');
+    await hides('Place Wall');
+  }
+});
+
+test('in Rhino, a command, Undo and Escape need no mouse, whatever panel was clicked last', async () => {
+  const { app, person, press, undo, project } = await startApp('House.3dm');
+  await saveDocumentFile(project, seedState());
+  const rhino = await startRhinoSimulator({ project, home: app.machine.home });
+  program = rhino;
+  await person.press('House.3dm', 'treeitem');
+  await person.sees(/^Live$/m);
+  const count = () => rhino.document.state.objects.size;
+  const before = count();
+
+  const panels = [
+    '[role=tablist][aria-label="Documents"] [aria-selected=true]',
+    '[role=tab][aria-label^="Layers"]',
+    '[aria-label="Panels of Rhino"]',
+    '[aria-label="Rhino"]',
+  ];
+  for (const panel of panels) {
+    await press(panel);
+    await person.page.keyboard.type('Point');
+    await person.key('Enter');
+    await person.page.keyboard.type('1,1');
+    await person.key('Enter');
+    await app.process.until('the point is there', () => count() === before + 1);
+    await undo();
+    await app.process.until('the point is gone', () => count() === before);
+    await person.key('Escape');
+  }
+});
