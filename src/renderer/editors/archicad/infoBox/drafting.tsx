@@ -20,6 +20,7 @@ import {
   SizesRow,
   Slot,
 } from './rows';
+import { Sample } from './Sample';
 
 // Fills
 
@@ -33,7 +34,7 @@ export function FillBody({ subject }: RowProps) {
       ) : (
         <ArchicadOnlyRow title="Fill Category" />
       )}
-      <FillTypeRow subject={subject} />
+      <SampleRow subject={subject} title="Fill Type" of="fillId" />
       <InfoGroup title="Fill Pen">
         <FillPen {...{ subject, row: 'upper', pen: 'fillPenIndex', colour: 'foregroundColor' }} />
         <FillPen {...{ subject, row: 'lower', pen: 'fillBackgroundPenIndex', colour: 'backgroundColor' }} />
@@ -48,38 +49,17 @@ export function FillBody({ subject }: RowProps) {
   );
 }
 
-function FillTypeRow({ subject }: RowProps) {
-  const type = subject.settings.get('fillId');
-  const chosen = type && String(effectiveValue(type)).toUpperCase();
-  const fill = subject.plan.fills.find(({ guid }) => guid.toUpperCase() === chosen);
+function SampleRow({ subject, title, of }: RowProps & { readonly title: string; readonly of: string }) {
+  const setting = subject.settings.get(of);
   return (
-    <InfoGroup title="Fill Type">
+    <InfoGroup title={title}>
       <InfoCell row="cells" w={26}>
-        {fill && <FillPattern bits={fill.bitPattern} />}
+        {setting && <Sample plan={subject.plan} setting={setting} />}
       </InfoCell>
       <InfoCell row="cells" x={34} w={146}>
-        <Slot subject={subject} of="fillId" title="Fill Type" />
+        <Slot subject={subject} of={of} title={title} />
       </InfoCell>
     </InfoGroup>
-  );
-}
-
-const ROWS_OF_PATTERN = 8;
-
-/** Eight rows of eight dots, over and over. */
-function FillPattern({ bits }: { readonly bits: string }) {
-  let dots = '';
-  for (let y = 0; y < ROWS_OF_PATTERN; y++) {
-    const row = Number.parseInt(bits.slice(2 * y, 2 * y + 2), 16);
-    for (let x = 0; x < ROWS_OF_PATTERN; x++) if (row & (0x80 >> x)) dots += `M${x} ${y}h1v1h-1z`;
-  }
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"><path d="${dots}"/></svg>`;
-  return (
-    <span
-      aria-hidden="true"
-      className="h-[21px] w-[25px] rounded-[3px] border border-(--ac-edge) bg-white"
-      style={{ backgroundImage: `url("data:image/svg+xml,${encodeURIComponent(svg)}")` }}
-    />
   );
 }
 
@@ -125,41 +105,10 @@ const LINE_TOOLS: Readonly<Record<string, string>> = {
 const toolFor = (subject: RowProps['subject']): string =>
   subject.kind === 'tool' ? subject.tool : (LINE_TOOLS[subject.type ?? ''] ?? 'line');
 
-const SAMPLE_PX = 26;
-
-function LineTypeRow({ subject }: RowProps) {
-  const type = subject.settings.get('lineTypeId');
-  const chosen = type && String(effectiveValue(type)).toUpperCase();
-  const dash = subject.plan.lineTypes.find(({ guid }) => guid.toUpperCase() === chosen)?.dash;
-  // Two repeats fit, however long they are on paper.
-  const unit = SAMPLE_PX / 2 / (dash?.reduce((sum, part) => sum + part, 0) || 1);
-  return (
-    <InfoGroup title="Line Type">
-      <InfoCell row="cells" w={SAMPLE_PX}>
-        {dash && (
-          <svg aria-hidden="true" width={SAMPLE_PX} height="2" className="text-(--ac-icon)">
-            <line
-              x2={SAMPLE_PX}
-              y1="1"
-              y2="1"
-              stroke="currentColor"
-              strokeWidth="1.5"
-              strokeDasharray={dash.map((part) => Math.max(1, part * unit)).join(' ')}
-            />
-          </svg>
-        )}
-      </InfoCell>
-      <InfoCell row="cells" x={34} w={146}>
-        <Slot subject={subject} of="lineTypeId" title="Line Type" />
-      </InfoCell>
-    </InfoGroup>
-  );
-}
-
 function LineTypeAndPen({ subject }: RowProps) {
   return (
     <>
-      <LineTypeRow subject={subject} />
+      <SampleRow subject={subject} title="Line Type" of="lineTypeId" />
       <SizesRow subject={subject} title="Pen" upper={{ of: 'linePenIndex', icon: LinePenIcon }} />
     </>
   );

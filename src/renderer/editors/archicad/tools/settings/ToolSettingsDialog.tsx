@@ -6,6 +6,7 @@ import type { ArchicadToolSpec } from '../../editorTypes';
 import { drawsWithFavorites } from '../../favorites/favorites';
 import { keepsDraft, SelectField, TextField } from '../../fields/fields';
 import { textValue } from '../../fields/values';
+import { Sample } from '../../infoBox/Sample';
 import { SettingControl } from '../../infoBox/SettingControl';
 import { shownSetting, withValue } from '../../infoBox/toolSubject';
 import { useToolInHand } from '../../infoBox/useToolInHand';
@@ -61,15 +62,19 @@ function Settings({ tool, onClose }: { readonly tool: ArchicadToolSpec; onClose(
             />
           </Row>
         )}
-        {rows.map((row) => (
-          <Row key={row.key} label={row.label}>
-            <SettingControl
-              setting={shownSetting(row, drafted)}
-              variant="dialog"
-              width={['length', 'angle', 'number', 'pen'].includes(row.kind) ? 110 : CONTROL_W}
-            />
-          </Row>
-        ))}
+        {rows.map((row) => {
+          const setting = shownSetting(row, drafted);
+          return (
+            <Row key={row.key} label={row.label}>
+              <SettingControl
+                setting={setting}
+                variant="dialog"
+                width={['length', 'angle', 'number', 'pen'].includes(row.kind) ? 110 : CONTROL_W}
+              />
+              <Sample plan={hand.plan} setting={setting} />
+            </Row>
+          );
+        })}
         {drawsWithFavorites(tool) && (
           <Row label="Favorite">
             <TextField
