@@ -6,7 +6,9 @@ import type { ModelSettings } from './modelSettings';
 const CHARACTERS = 3;
 /** The rest is for the answer. */
 const SHARE = 0.7;
-const LEAST_ROOM = 4_000;
+/** Told with every request. */
+const TOOLS = 7_000;
+const LEAST_ROOM = 2_000;
 
 /** What the model is told of a chat, by and by; all but pictures outlasts the service. */
 export class Conversation {
@@ -26,7 +28,7 @@ export class Conversation {
     const known = stored.of(chatId);
     this.#messages = [...(known.length > 0 ? known : before)];
     if (known.length === 0) for (const message of before) stored.add(chatId, message);
-    this.#room = context * CHARACTERS * SHARE;
+    this.#room = context * CHARACTERS * SHARE - TOOLS;
   }
 
   add(message: Message): void {

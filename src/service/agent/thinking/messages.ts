@@ -60,18 +60,18 @@ export function wellFormed(messages: readonly Message[]): readonly Message[] {
 
 /**
  * As much of the conversation as there is room for, in characters: first the results of earlier turns are cut
- * short, then these turns go, then the earlier results of this turn are cut.
+ * short, then these turns go, then the results of this turn are cut, the newest last and least.
  */
 export function fitting(all: readonly Message[], room: number): readonly Message[] {
   const messages = [...all];
   let excess = messages.reduce((sum, message) => sum + sizeOf(message), 0) - room;
   const turnStart = () => messages.findLastIndex(({ role }) => role === 'user');
-  const cutResults = (end: number) => {
+  const cutResults = (end: number, kept = SHORT) => {
     for (let at = 0; at < end && excess > 0; at++) {
       const message = messages[at];
-      if (message?.role !== 'tool' || message.content.length <= SHORT) continue;
-      messages[at] = { ...message, content: `${message.content.slice(0, SHORT)}… (cut; ask again for more)` };
-      excess -= message.content.length - SHORT;
+      if (message?.role !== 'tool' || message.content.length <= kept) continue;
+      messages[at] = { ...message, content: `${message.content.slice(0, kept)}… (cut; ask again for more)` };
+      excess -= message.content.length - kept;
     }
   };
   cutResults(turnStart());
@@ -79,8 +79,9 @@ export function fitting(all: readonly Message[], room: number): readonly Message
     const next = messages.findIndex(({ role }, at) => at > 0 && role === 'user');
     for (const gone of messages.splice(0, next)) excess -= sizeOf(gone);
   }
-  // What came last is what the model works on.
-  cutResults(messages.findLastIndex(({ role }) => role === 'assistant'));
+  const newest = messages.findLastIndex(({ role }) => role === 'assistant') + 1;
+  cutResults(newest);
+  cutResults(messages.length, Math.max(SHORT, Math.floor(room / 2 / (messages.length - newest))));
   return messages;
 }
 

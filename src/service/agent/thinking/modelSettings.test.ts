@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
 import { keyWarning, modelSettings } from './modelSettings';
 
-const env = { DOLVA_MODEL_ADDRESS: 'http://localhost:11434/v1', DOLVA_MODEL: 'small' };
+const env = { DOLVA_MODEL_ADDRESS: 'http://localhost:8080/v1', DOLVA_MODEL: 'small' };
 
 test('no model is named by nothing, and none by halves', () => {
   expect(modelSettings({})).toBeNull();
   expect(() => modelSettings({ DOLVA_MODEL: 'small' })).toThrow('DOLVA_MODEL_ADDRESS');
-  expect(() => modelSettings({ ...env, DOLVA_MODEL_ADDRESS: 'localhost:11434' })).toThrow('such as http://');
+  expect(() => modelSettings({ ...env, DOLVA_MODEL_ADDRESS: 'localhost:8080' })).toThrow('such as http://');
   expect(() => modelSettings({ ...env, DOLVA_MODEL_CONTEXT: 'large' })).toThrow('number of tokens');
 });
 
 test.each([
-  ['http://localhost:11434/v1/chat/completions', 'http://localhost:11434/v1', false],
+  ['http://localhost:8080/v1/chat/completions', 'http://localhost:8080/v1', false],
   ['https://models.example/v1/', 'https://models.example/v1', false],
   ['http://office.example/v1', 'http://office.example/v1', true],
 ])('%s is asked at %s', (written, address, isWarned) => {

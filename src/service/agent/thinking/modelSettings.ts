@@ -9,7 +9,7 @@ export interface ModelSettings {
 }
 
 const USUAL_CONTEXT = 32_000;
-const LEAST_CONTEXT = 4_000;
+const LEAST_CONTEXT = 8_000;
 /** Servers on one's own machine are given words such as "none" as a key, which stand in any text. */
 const SHORTEST_SECRET = 12;
 
@@ -36,7 +36,7 @@ function addressOf(written: string): string {
   const trimmed = written.trim().replace(/(?:\/chat\/completions)?\/*$/, '');
   const url = URL.canParse(trimmed) ? new URL(trimmed) : null;
   if (url && /^https?:$/.test(url.protocol) && !url.username) return trimmed;
-  throw new Error(`DOLVA_MODEL_ADDRESS must be an address such as http://localhost:11434/v1.`);
+  throw new Error(`DOLVA_MODEL_ADDRESS must be an address such as http://localhost:8080/v1.`);
 }
 
 /** What the user has to know before the first message goes there; null when all is well. */

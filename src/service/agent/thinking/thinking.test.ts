@@ -220,6 +220,8 @@ test('waits as long as a busy server asks for, and makes do with less context', 
   expect(await page.answer()).toBe('Long.');
   const texts = page.runFrames.flatMap((frame) => (frame.type === 'message.segment' ? frame.text : []));
   expect(texts).toContain('The model’s server is busy. I try again in 0 s.');
+  const [, , refused, taken] = model.requests.map((request) => JSON.stringify(request.messages).length);
+  expect(taken).toBeLessThan(Number(refused) * 0.7);
 });
 
 const drops: ModelAnswer = (response) => {

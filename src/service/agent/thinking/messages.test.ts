@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { fitting, type Message, wellFormed } from './messages';
+
+const user = (content: string): Message => ({ role: 'user', content });
+const result = (id: string, content = 'found'): Message => ({ role: 'tool', tool_call_id: id, content });
+const calling = (...ids: readonly string[]): Message => ({
+  role: 'assistant',
+  content: '',
+  tool_calls: ids.map((id) => ({ id, type: 'function', function: { name: 'look', arguments: '{}' } })),
+});
+
+test('each call has an answer, and the user speaks once at a time', () => {
+  const stopped = [user('Look'), calling('a', 'b'), result('a'), user('No,'), user('wait')];
+  expect(wellFormed(stopped)).toEqual([
+    user('Look'),
+    calling('a', 'b'),
+    result('b', 'Stopped by the user.'),
+    result('a'),
+    user('No,\n\nwait'),
+  ]);
+});
+
+test('what is oldest goes first, and the question never', () => {
+  const long = 'x'.repeat(4000);
+  const all = [user('One'), calling('a'), result('a', long), user('Two'), calling('b'), result('b', long)];
+  const kept = (room: number) => fitting(all, room).map(({ content }) => content.length);
+  expect(kept(9000)).toEqual([3, 0, 4000, 3, 0, 4000]);
+  const [, , earlier, , , newest] = kept(5000);
+  expect(earlier).toBeLessThan(400);
+  expect(newest).toBe(4000);
+  expect(kept(4200)).toEqual([3, 0, 4000]);
+  const [question, , cut] = kept(2000);
+  expect(question).toBe(3);
+  expect(cut).toBeGreaterThan(900);
+  expect(cut).toBeLessThan(1100);
+});
