@@ -1,12 +1,19 @@
-import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { calls, delta, ScriptedModel, says, sends } from '../src/service/testing/ScriptedModel';
+import { calls, delta, refuses, ScriptedModel, says, sends } from '../src/service/testing/ScriptedModel';
 import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
 import { App } from './driver/App';
 import { Machine } from './driver/AppProcess';
+import { makePdf } from './driver/documents';
 
 const KEY = 'sk-secret-key-of-the-model';
+
+const envOf = ({ address }: ScriptedModel) => ({
+  DOLVA_MODEL_ADDRESS: address,
+  DOLVA_MODEL: 'thinker',
+  DOLVA_MODEL_KEY: KEY,
+});
 
 let model: ScriptedModel;
 let app: App;
@@ -17,8 +24,7 @@ beforeEach(async () => {
   const machine = new Machine();
   // As people set such things.
   writeFileSync(join(machine.home, '.profile'), `export DOLVA_MODEL_KEY=${KEY}\n`);
-  const env = { DOLVA_MODEL_ADDRESS: model.address, DOLVA_MODEL: 'thinker', DOLVA_MODEL_KEY: KEY };
-  app = await App.start({ machine, env });
+  app = await App.start({ machine, env: envOf(model) });
   end.push(() => app.end());
 });
 afterEach(async () => {
@@ -97,4 +103,34 @@ test('what a file orders is asked for, and the key is nowhere', async () => {
     if (name.endsWith('.profile') || !statSync(path, { throwIfNoEntry: false })?.isFile()) continue;
     expect(readFileSync(path).includes(KEY), name).toBe(false);
   }
+});
+
+test('a message in mid-run steers it, and all is there after a restart', async () => {
+  const { person, machine } = app;
+  await app.openFolderWith({ 'Plans.pdf': makePdf(['Sheet one', 'Sheet two']) });
+  model.will(
+    calls(['look_at_model', { model: 'Plans.pdf' }]),
+    calls(['run_command', { command: 'touch begun; sleep 60; touch ended' }]),
+    refuses(429, 'Busy', { 'Retry-After': '1' }),
+    says('I stopped, then.'),
+  );
+  await app.write('Print Plans.pdf');
+  await person.press('Approve');
+  await person.sees('Running command');
+  await person.sees('begun');
+  await app.write('Leave it');
+  await person.press('Steer');
+  await person.sees('I try again in 1 s.');
+  await person.sees('I stopped, then.');
+  expect(model.lastRequest).toMatch(/Stopped by the user\..*Leave it/);
+  await app.quit();
+
+  app = await App.start({ machine, env: envOf(model) });
+  await app.person.click('Harbour House');
+  await app.person.sees('I stopped, then.');
+  model.will(says('Print Plans.pdf.'));
+  await app.write('What did I ask first?');
+  await app.person.sees('Print Plans.pdf.');
+  expect(model.lastRequest).toContain('Stopped by the user.');
+  expect(existsSync(join(machine.home, 'Harbour House', 'ended'))).toBe(false);
 });
