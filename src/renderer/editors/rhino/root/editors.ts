@@ -58,8 +58,11 @@ function createRhinoEditor(src: string): TabEditor {
     const drawn = document.drawn();
     if (!drawn || !engine) return;
     const box = drawn.wires.box(ids);
-    const faces = ids ? null : drawn.layered.visibleBox();
-    engine.fit(faces ? box.union(faces) : box);
+    if (ids) engine.fit(box);
+    else {
+      const faces = drawn.layered.visibleBox();
+      engine.fitAll(faces ? box.union(faces) : box);
+    }
   }
 
   function show(): void {

@@ -65,6 +65,10 @@ interface ViewPlace {
 
 const MAX_PIXEL_RATIO = 2;
 const DEFAULT_RADIUS = 10;
+
+/** Of the screen that the window is on. */
+const pixelRatio = () => Math.min(window.devicePixelRatio || 1, MAX_PIXEL_RATIO);
+
 /** From the request for a frame to its drawing: more means that the graphics can't keep up. */
 const SLOW_MS = 50;
 /** So many slow frames in a row are no accident. */
@@ -204,16 +208,17 @@ export class RhinoViewportEngine implements RhinoEngine {
     this.touch(name);
   }
 
-  /** All views, and the grids with them, or a single one. */
-  fit(box: Box3, name?: RhinoViewName): void {
-    if (box.isEmpty()) {
-      // An empty document is for drawing in.
-      if (!name && this.#grids.size === 0) this.buildGrids(this.#radius);
-      return;
-    }
+  fit(box: Box3): void {
+    if (box.isEmpty()) return;
     const { center, radius } = box.getBoundingSphere(new Sphere());
-    for (const each of name ? [name] : this.views.keys()) this.aim(each, center, radius);
-    if (!name) this.buildGrids(radius);
+    for (const name of this.views.keys()) this.aim(name, center, radius);
+  }
+
+  /** The grids suit the whole model, whatever of it is looked at. */
+  fitAll(box: Box3): void {
+    this.fit(box);
+    // An empty document is for drawing in.
+    this.buildGrids(box.isEmpty() ? DEFAULT_RADIUS : box.getBoundingSphere(new Sphere()).radius);
   }
 
   buildGrids(radius: number): void {
@@ -236,7 +241,7 @@ export class RhinoViewportEngine implements RhinoEngine {
   layout(): void {
     const { clientWidth, clientHeight } = this.container;
     if (clientWidth === 0 || clientHeight === 0 || this.#owner.ended) return;
-    this.#renderer.setPixelRatio(Math.min(window.devicePixelRatio || 1, MAX_PIXEL_RATIO));
+    this.#renderer.setPixelRatio(pixelRatio());
     this.#renderer.setSize(clientWidth, clientHeight, false);
     const { left, top } = this.container.getBoundingClientRect();
     for (const view of this.views.values()) {
@@ -346,6 +351,7 @@ export class RhinoViewportEngine implements RhinoEngine {
   draw(): void {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
+    if (this.#renderer.getPixelRatio() !== pixelRatio()) this.layout();
     for (const name of this.#dirty) {
       const view = this.views.get(name);
       if (view && isDrawn(view) && (this.#maximised ?? name) === name) this.#drawView(view);
