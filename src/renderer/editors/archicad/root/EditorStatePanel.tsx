@@ -1,10 +1,4 @@
-import { RotateCcw } from 'lucide-react';
-import { OpenInAppButton } from '../../../app/files/OpenInAppButton';
-import { isHttpUrl } from '../../../app/tabs/tabKinds';
-import { ViewerStatePanel } from '../../../app/tabs/ViewerStatePanel';
-import { GlassButton } from '../../../kit/GlassButton';
-import { ErrorState } from '../../../kit/states';
-import { PrepareBlockedPanel } from '../../../models/viewer/PrepareBlockedPanel';
+import { HostStatePanel } from '../../kit/HostStatePanel';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 
 /** In place of a plan that is being read or could not be. */
@@ -15,25 +9,12 @@ export function EditorStatePanel() {
   const error = useArchicadSelector((state) => state.error);
   const line = useArchicadSelector(({ progressLines }) => progressLines.at(-1));
   const hint = useArchicadSelector((state) => state.progressHint);
-  if (phase === 'loading') {
-    const message = line ?? 'Reading the floor plan from Archicad…';
-    return <ViewerStatePanel loading message={message} {...(hint && { hint })} />;
-  }
-  if (phase === 'blocked' && prepared) {
-    return <PrepareBlockedPanel result={prepared} src={src} onRetry={retry} />;
-  }
-  if (phase !== 'error') return null;
   return (
-    <ErrorState
-      title={<span className="selectable">{error}</span>}
-      action={
-        <div className="flex gap-2">
-          {!isHttpUrl(src) && <OpenInAppButton src={src} app="archicad" />}
-          <GlassButton size="xs" onClick={retry}>
-            <RotateCcw aria-hidden="true" /> Retry
-          </GlassButton>
-        </div>
-      }
+    <HostStatePanel
+      {...{ src, phase, prepared, error, hint }}
+      app="archicad"
+      message={line ?? 'Reading the floor plan from Archicad…'}
+      onRetry={retry}
     />
   );
 }

@@ -1,7 +1,5 @@
-import { RotateCw } from 'lucide-react';
-import { ViewerStatePanel } from '../../../app/tabs/ViewerStatePanel';
 import { cn } from '../../../kit/cn';
-import { GlassButton } from '../../../kit/GlassButton';
+import { HostStatePanel } from '../../kit/HostStatePanel';
 import { OVERLAYS } from '../dialogs/table';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { activeRevitView, isPlanKind } from '../store/views';
@@ -56,16 +54,17 @@ export function RevitViewPane() {
 }
 
 function Loading() {
-  const { retry } = useRevitEditor();
+  const { src, retry } = useRevitEditor();
   const line = useRevit(({ progressLines }) => progressLines.at(-1));
   return (
-    <div className="absolute inset-0 flex flex-col items-center justify-center bg-canvas">
-      <div>
-        <ViewerStatePanel loading message={line ?? 'Reading the model from Revit…'} />
-      </div>
-      <GlassButton size="xs" title="Give up the current attempt and start again" onClick={retry}>
-        <RotateCw aria-hidden="true" /> Retry
-      </GlassButton>
+    <div className="absolute inset-0">
+      <HostStatePanel
+        {...{ src, phase: 'loading', prepared: null, error: null }}
+        app="revit"
+        message={line ?? 'Reading the model from Revit…'}
+        isRestartable
+        onRetry={retry}
+      />
     </div>
   );
 }

@@ -1,12 +1,7 @@
-import { RotateCw } from 'lucide-react';
 import { useRef } from 'react';
-import { OpenInAppButton } from '../../../app/files/OpenInAppButton';
-import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import type { ViewerProps } from '../../../app/tabs/viewer';
-import { GlassButton } from '../../../kit/GlassButton';
-import { ErrorState } from '../../../kit/states';
 import { ViewerFrame } from '../../../kit/toolbar';
-import { PrepareBlockedPanel } from '../../../models/viewer/PrepareBlockedPanel';
+import { HostStatePanel } from '../../kit/HostStatePanel';
 import { RevitDockLayout } from '../chrome/RevitDockLayout';
 import { useRevitKeys } from '../commands/keys';
 import { RevitEditorContext, useRevit, useRevitEditor } from '../editorContext';
@@ -34,27 +29,10 @@ function Screen() {
   const phase = useRevit((state) => state.phase);
   const prepared = useRevit((state) => state.prepared);
   const error = useRevit((state) => state.error);
-  if (phase === 'blocked' && prepared) {
+  if (phase === 'error' || (phase === 'blocked' && prepared)) {
     return (
       <ViewerFrame>
-        <PrepareBlockedPanel result={prepared} src={src} onRetry={retry} />
-      </ViewerFrame>
-    );
-  }
-  if (phase === 'error') {
-    return (
-      <ViewerFrame>
-        <ErrorState
-          title={<span className="selectable">{error}</span>}
-          action={
-            <div className="flex gap-2">
-              {!isHttpUrl(src) && <OpenInAppButton src={src} app="revit" />}
-              <GlassButton size="xs" onClick={retry}>
-                <RotateCw aria-hidden="true" /> Retry
-              </GlassButton>
-            </div>
-          }
-        />
+        <HostStatePanel {...{ src, phase, prepared, error }} app="revit" message="" onRetry={retry} />
       </ViewerFrame>
     );
   }

@@ -1,0 +1,60 @@
+import { RotateCcw } from 'lucide-react';
+import type { PrepareResult } from '../../../shared/records/models';
+import { OpenInAppButton } from '../../app/files/OpenInAppButton';
+import { isHttpUrl } from '../../app/tabs/tabKinds';
+import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
+import { GlassButton } from '../../kit/GlassButton';
+import { ErrorState } from '../../kit/states';
+import { PrepareBlockedPanel } from '../../models/viewer/PrepareBlockedPanel';
+
+export interface HostStatePanelProps {
+  readonly src: string;
+  readonly app: 'archicad' | 'revit';
+  readonly phase: 'loading' | 'blocked' | 'error' | 'ready';
+  /** What the user waits for while it loads. */
+  readonly message: string;
+  readonly hint?: string | null;
+  /** Why it can't be read, for "blocked". */
+  readonly prepared: PrepareResult | null;
+  readonly error: string | null;
+  /** One can also give up an attempt that still runs. */
+  readonly isRestartable?: boolean;
+  onRetry(): void;
+}
+
+/** In place of a document that is being read from its program, or could not be. */
+export function HostStatePanel(props: HostStatePanelProps) {
+  const { src, app, phase, message, hint, prepared, error, isRestartable = false, onRetry } = props;
+  const retry = (title?: string) => (
+    <GlassButton size="xs" title={title} onClick={onRetry}>
+      <RotateCcw aria-hidden="true" /> Retry
+    </GlassButton>
+  );
+  switch (phase) {
+    case 'loading':
+      return (
+        <div className="flex h-full flex-col items-center justify-center bg-canvas">
+          <div>
+            <ViewerStatePanel loading message={message} {...(hint && { hint })} />
+          </div>
+          {isRestartable && retry('Give up the current attempt and start again')}
+        </div>
+      );
+    case 'blocked':
+      return prepared && <PrepareBlockedPanel result={prepared} src={src} onRetry={onRetry} />;
+    case 'error':
+      return (
+        <ErrorState
+          title={error}
+          action={
+            <div className="flex gap-2">
+              {!isHttpUrl(src) && <OpenInAppButton src={src} app={app} />}
+              {retry()}
+            </div>
+          }
+        />
+      );
+    case 'ready':
+      return null;
+  }
+}

@@ -1,0 +1,71 @@
+import { Undo2 } from 'lucide-react';
+import type { LiveState } from '../../../shared/cad/live';
+import { GlassButton } from '../../kit/GlassButton';
+import { ToolbarTool } from '../../kit/toolbar';
+import { AwayNote } from './AwayNote';
+import { HostAway, type HostAwayProps } from './HostAway';
+import { HostStatePanel, type HostStatePanelProps } from './HostStatePanel';
+import { LongWait } from './LongWait';
+import { Strip } from './Strip';
+
+const doNothing = () => {};
+
+const OFFLINE: LiveState & Pick<NonNullable<HostAwayProps['live']>, 'document'> = {
+  path: '/House.rvt',
+  state: 'offline',
+  message: 'The document was closed in Revit. Open it again to follow edits.',
+  revision: null,
+  agentBusy: false,
+  port: null,
+  document: 'closed',
+};
+
+const state = (more: Pick<HostStatePanelProps, 'phase'> & Partial<HostStatePanelProps>) => () => (
+  <div className="h-64 w-120 border">
+    <HostStatePanel
+      src="/House.rvt"
+      app="revit"
+      message="Reading Ground Floor… 12 / 80"
+      prepared={null}
+      error={null}
+      onRetry={doNothing}
+      {...more}
+    />
+  </div>
+);
+
+/** What the editors of Archicad, Revit and Rhino documents have alike. */
+export default {
+  'Program away': () => (
+    <div className="w-160 border">
+      <HostAway src="/House.rvt" app="revit" live={OFFLINE} onRefresh={doNothing} />
+      <HostAway
+        src="/House.pln"
+        app="archicad"
+        live={{ ...OFFLINE, message: 'Archicad did not accept the live connection.', document: 'open' }}
+        onRefresh={doNothing}
+      />
+      <AwayNote text="Opening in Rhino…" />
+    </div>
+  ),
+  'Document that loads': state({ phase: 'loading', isRestartable: true }),
+  'Document that could not be read': state({ phase: 'error', error: 'Revit is waiting in a dialog.' }),
+  'Program at work': () => (
+    <LongWait
+      program="Revit"
+      task={{ what: 'exporting the 3D model', since: new Date(Date.now() - 42_000).toISOString() }}
+    />
+  ),
+  'Row that scrolls': () => (
+    <Strip className="w-72 gap-1 border p-1">
+      <ToolbarTool label="Undo">
+        <Undo2 aria-hidden="true" />
+      </ToolbarTool>
+      {['Point', 'Line', 'Polyline', 'Curve', 'Circle', 'Arc'].map((name) => (
+        <GlassButton key={name} variant="ghost" size="xs" className="shrink-0">
+          {name}
+        </GlassButton>
+      ))}
+    </Strip>
+  ),
+};
