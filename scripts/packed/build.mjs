@@ -3,6 +3,7 @@ import { join, relative, resolve } from 'node:path';
 import { build } from 'vite';
 import { builds, program } from '../builds.mjs';
 import { root } from '../setup.mjs';
+import { manifestOf } from './install.mjs';
 
 const { env } = process;
 
@@ -17,6 +18,9 @@ const SETTINGS = [
   'DOLVA_UPDATE_FEED',
   'DOLVA_UPDATE_KEY',
 ];
+
+const { dependencies, optionalDependencies } = manifestOf(root);
+const runtimePackages = Object.keys({ ...dependencies, ...optionalDependencies });
 
 const begin = program('begin', 'scripts/packed/begin.mjs');
 begin.build.rolldownOptions.output = { format: 'cjs', entryFileNames: 'begin.cjs' };
@@ -45,6 +49,8 @@ export async function buildPacked(folder) {
     await build({
       ...config,
       plugins: [config.plugins, noting],
+      // What isn't installed for people who only run the app gets into the bundle.
+      ssr: { noExternal: true, external: runtimePackages },
       worker: { plugins: () => [noting] },
       define: { ...config.define, __BUILT_IN_SETTINGS__: JSON.stringify(settings) },
       build: {
