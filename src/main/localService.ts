@@ -47,7 +47,8 @@ export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | nu
 /** Whatever the core starts gets its environment, and the key of a language model is for the local service alone. */
 export function takeModelKey(env: NodeJS.ProcessEnv): string | undefined {
   const { DOLVA_MODEL_KEY } = env;
-  delete env.DOLVA_MODEL_KEY;
+  // Empty instead of gone: whoever starts a login shell then knows that there is one to be taken away again.
+  if (DOLVA_MODEL_KEY) env.DOLVA_MODEL_KEY = '';
   return DOLVA_MODEL_KEY;
 }
 

@@ -29,8 +29,8 @@ export function shellInvocation(command: string, { platform, env, helper }: Shel
 }
 
 /** The core has no such key in its environment, but the user's start files may put it there again. */
-function withoutModelKey(script: string, shell: string, { DOLVA_MODEL_ADDRESS }: NodeJS.ProcessEnv): string {
-  const unsets = DOLVA_MODEL_ADDRESS && /\/(?:ba|da|k|z)?sh$/.test(shell);
+function withoutModelKey(script: string, shell: string, { DOLVA_MODEL_KEY }: NodeJS.ProcessEnv): string {
+  const unsets = DOLVA_MODEL_KEY === '' && /\/(?:ba|da|k|z)?sh$/.test(shell);
   return unsets ? `unset DOLVA_MODEL_KEY\n${script}` : script;
 }
 
