@@ -26,7 +26,7 @@ function userDataFolder(): string {
   if (env.DOLVA_USER_DATA) return env.DOLVA_USER_DATA;
   if (platform === 'darwin') return join(home, 'Library', 'Application Support', 'Dolva');
   if (platform === 'win32') return join(env.APPDATA ?? join(home, 'AppData', 'Roaming'), 'Dolva');
-  return join(env.XDG_CONFIG_HOME ?? join(home, '.config'), 'Dolva');
+  return join(env.XDG_CONFIG_HOME || join(home, '.config'), 'Dolva');
 }
 
 let ownFolders: UserFolders | undefined;

@@ -12,6 +12,7 @@ import type { HandlersOf } from '../handlers/handler';
 import { mimeTypeOf } from './mimeTypes';
 import { savePastedImage } from './pastedImages';
 import { extensionOf } from './paths';
+import { reducedImage } from './reducedImage';
 import { createWebReads } from './webReads';
 
 const MIB = 1024 * 1024;
@@ -57,6 +58,7 @@ export function createFiles({ home, shell, platform }: FilesNeeds): Files {
       FS_STAT: (_caller, path) => files.stat(path),
       FS_READ_IMAGE_DATA_URL: (_caller, path, maxBytes) => files.readImage(path, maxBytes),
       FS_READ_FILE_BUFFER: (_caller, path) => files.read(path),
+      FS_READ_REDUCED_IMAGE: async (_caller, path) => reducedImage((await files.read(path)).path),
       FS_READ_URL_BUFFER: (_caller, url, readId) => web.readUrlToBuffer(url, readId),
       FS_CANCEL_URL_READ: (_caller, readId) => web.cancelUrlRead(readId),
       FS_SAVE_PASTED_IMAGE: (_caller, bytes, type) => files.savePastedImage(bytes, type),

@@ -39,7 +39,7 @@ function foldersOf(platform: NodeJS.Platform, home: string, env: NodeJS.ProcessE
   try {
     if (platform === 'win32') return foldersInRegistry(exportRegistry(), env);
     if (platform === 'darwin') return {};
-    const settings = env.XDG_CONFIG_HOME ?? join(home, '.config');
+    const settings = env.XDG_CONFIG_HOME || join(home, '.config');
     return foldersInSettings(readFileSync(join(settings, 'user-dirs.dirs'), 'utf8'), home);
   } catch {
     // Nothing was moved, or nobody can say where to.

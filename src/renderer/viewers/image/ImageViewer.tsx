@@ -6,10 +6,14 @@ import { PictureStage } from './PictureStage';
 import { useImageSource } from './useImageSource';
 
 export function ImageViewer({ tab }: ViewerProps) {
-  const { url, error } = useImageSource(tab.src);
+  const [isReduced, setReduced] = useState(false);
   const [isBroken, setBroken] = useState(false);
-  if (url && !isBroken) return <PictureStage url={url} tab={tab} onBroken={() => setBroken(true)} />;
-  const failure = isBroken ? 'Failed to read image' : error;
+  const { url, error } = useImageSource(tab.src, isReduced);
+  if (url && !isBroken) {
+    const onBroken = () => (isReduced ? setBroken(true) : setReduced(true));
+    return <PictureStage url={url} tab={tab} isReduced={isReduced} onBroken={onBroken} />;
+  }
+  const failure = isBroken || (isReduced && error) ? 'Failed to read image' : error;
   return (
     <ViewerFrame>
       <ViewerToolbar>

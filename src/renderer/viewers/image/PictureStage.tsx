@@ -20,12 +20,14 @@ const lastViewOf = perVersion((): { transform: PanZoomTransform | null } => ({ t
 export interface PictureStageProps {
   readonly url: string;
   readonly tab: DocumentTab;
+  /** The file holds more than is shown. */
+  readonly isReduced: boolean;
   /** The browser can't draw it. */
   readonly onBroken: () => void;
 }
 
 /** A picture to zoom and move about, fitted into the view at first. */
-export function PictureStage({ url, tab, onBroken }: PictureStageProps) {
+export function PictureStage({ url, tab, isReduced, onBroken }: PictureStageProps) {
   const stage = useRef<HTMLDivElement>(null);
   const [size, setSize] = useState<{ readonly w: number; readonly h: number } | null>(null);
   const { transform, setTransform, zoomAt, fitToView, isFitted, reset, dragging, handlers } =
@@ -46,7 +48,9 @@ export function PictureStage({ url, tab, onBroken }: PictureStageProps) {
     <ViewerFrame>
       <ViewerToolbar>
         <span className="truncate px-1.5 tabular-nums">
-          {size ? `${size.w.toLocaleString()} × ${size.h.toLocaleString()} px` : tab.title}
+          {size
+            ? `${isReduced ? 'Reduced to ' : ''}${size.w.toLocaleString()} × ${size.h.toLocaleString()} px`
+            : tab.title}
         </span>
         <ToolbarSpacer />
         <ToolbarTool label="Zoom out" onClick={() => zoomAt(1 / ZOOM_STEP)}>

@@ -11,7 +11,17 @@ const TYPES: ReadonlyMap<string, string> = new Map([
 /** An address of the picture's bytes, which holds them until the signal is aborted. */
 async function readImage(source: string, signal: AbortSignal): Promise<string> {
   const bytes = await readFileBytes(source, signal);
-  const url = URL.createObjectURL(await blobOf(bytes, TYPES.get(pathExtension(source))));
+  return addressOf(await blobOf(bytes, TYPES.get(pathExtension(source))), signal);
+}
+
+/** For what is too large for the browser, such as the scan of an A0 sheet. */
+async function readReducedImage(source: string, signal: AbortSignal): Promise<string> {
+  const bytes = await dolva.fs.readReducedImage(source);
+  return addressOf(await blobOf(bytes as Uint8Array<ArrayBuffer>, 'image/jpeg'), signal);
+}
+
+function addressOf(blob: Blob, signal: AbortSignal): string {
+  const url = URL.createObjectURL(blob);
   const release = () => URL.revokeObjectURL(url);
   if (signal.aborted) release();
   else signal.addEventListener('abort', release);
@@ -30,8 +40,8 @@ async function blobOf(bytes: Uint8Array<ArrayBuffer>, type: string | undefined):
   return new Blob(pieces, { type });
 }
 
-/** What the page may load by itself; pictures from unencrypted addresses come through the core. */
-const DISPLAYABLE = /^(?:https|data|blob):/i;
+/** What the page may load by itself; pictures from the web come through the core. */
+const DISPLAYABLE = /^(?:data|blob):/i;
 
 export interface ImageSource {
   readonly url: string | null;
@@ -39,9 +49,13 @@ export interface ImageSource {
   readonly error: string | null;
 }
 
-/** An address that an image element can show. */
-export function useImageSource(src: string | undefined): ImageSource {
+/** An address that an image element can show: of the picture itself, or of a smaller one made of it. */
+export function useImageSource(src: string | undefined, isReduced: boolean): ImageSource {
   const direct = src && DISPLAYABLE.test(src) ? src : null;
-  const { value: url, ...state } = useSource(direct ? null : src, readImage, 'Failed to read image');
+  const { value: url, ...state } = useSource(
+    direct ? null : src,
+    isReduced ? readReducedImage : readImage,
+    'Failed to read image',
+  );
   return direct ? { url: direct, loading: false, error: null } : { url, ...state };
 }

@@ -9,25 +9,35 @@ const NARROWEST = 44;
 const WIDEST = 380;
 /** Enough to fill the widest column. */
 const MEASURED_CHARS = 80;
+/** Of the longest text's letters; shorter ones are hardly ever wider. */
+const NEARLY = 0.8;
+const MOST_MEASURED = 200;
 
 /** Where the columns begin, and at the end where the last one ends. */
 export function columnEdges(start: number, header: Row, rows: readonly Row[]): readonly number[] {
-  const longest = Array.from({ length: columnCountOf(header, rows) }, () => '');
+  const columnCount = columnCountOf(header, rows);
+  const longest = Array.from({ length: columnCount }, () => 0);
   for (const row of rows) {
     row.forEach((text, column) => {
-      if (text.length > (longest[column] ?? '').length) longest[column] = text;
+      longest[column] = Math.max(longest[column] ?? 0, text.length);
     });
   }
   const pen = document.createElement('canvas').getContext('2d');
   if (pen) pen.font = `500 12px ${getComputedStyle(document.body).fontFamily}`;
-  // The table sets all figures as wide as the widest, which a canvas can't.
-  const drawn = (text: string) => text.slice(0, MEASURED_CHARS).replace(/\d/g, '0');
-  const widthOf = (text = '') => (pen?.measureText(drawn(text)).width ?? WIDEST) * 1.04;
+  // The table sets all figures as wide as the widest, and hyphens too, which a canvas can't.
+  const drawn = (text: string) => text.slice(0, MEASURED_CHARS).replace(/[\d-]/g, '0');
+  const widthOf = (text: string) => (pen?.measureText(text).width ?? WIDEST) * 1.04;
 
   const edges = [start];
   let edge = start;
-  longest.forEach((text, column) => {
-    const width = Math.ceil(Math.max(widthOf(text), widthOf(header[column]))) + PADDING;
+  longest.forEach((length, column) => {
+    // A date is wider than a word with as many letters, and some words are wider than others.
+    const texts = new Set([drawn(header[column] ?? '')]);
+    for (const row of rows) {
+      const text = row[column] ?? '';
+      if (text.length >= length * NEARLY && texts.size < MOST_MEASURED) texts.add(drawn(text));
+    }
+    const width = Math.ceil(Math.max(...[...texts].map(widthOf))) + PADDING;
     edge += Math.min(WIDEST, Math.max(NARROWEST, width));
     edges.push(edge);
   });

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Sharp } from 'sharp';
 import type { ShownImage } from '../../../../shared/records/fileTools';
 import { extensionOf } from '../../../files/paths';
+import { MOST_PIXELS } from '../../../files/reducedImage';
 import { ToolError } from '../../../os/toolError';
 import type { ToolServices } from '../tool';
 
@@ -15,8 +16,6 @@ export interface RenderedImage extends ShownImage {
 /** Characters in Base64; a larger picture goes as JPEG. */
 const LARGEST_PNG = 6 * 1024 * 1024;
 const JPEG_QUALITY = 88;
-/** An A0 sheet that was scanned at 600 dpi has half as many. It is read in strips, so memory is no concern. */
-const MOST_PIXELS = 1_200_000_000;
 const CONVERSION_MS = 30_000;
 
 /** The picture as a model takes it, upright and no longer than the given side. */

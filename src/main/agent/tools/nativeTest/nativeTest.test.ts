@@ -12,8 +12,9 @@ const SCRIPT = `
 const { readFileSync } = require('node:fs');
 const args = process.argv.slice(2);
 const read = (path) => { try { return JSON.parse(readFileSync(path, 'utf8')) } catch { return {} } };
-const { stderr = '', exit = 0, line } = read(args[args.indexOf('--state') + 1])[args.includes('ensure') ? 'worker' : 'client'] ?? {};
+const { stderr = '', exit = 0, talk = 0, line } = read(args[args.indexOf('--state') + 1])[args.includes('ensure') ? 'worker' : 'client'] ?? {};
 console.log(args.join(' '));
+if (talk) console.log('.'.repeat(talk));
 if (line) console.log(JSON.stringify(line) + '\\n{broken}');
 process.stderr.write(stderr);
 process.exitCode = exit;
@@ -23,6 +24,8 @@ interface Behaviour {
   readonly line?: object;
   readonly stderr?: string;
   readonly exit?: number;
+  /** How many characters it prints before the line. */
+  readonly talk?: number;
 }
 
 function open(
@@ -105,6 +108,12 @@ test('hands a request over and answers what came of it', async () => {
     `[sub_1] $ python3 cad_client.py run ${name} --wait 5 --priority batch\r\n`,
     '[sub_1] ↳ passed · exit 0\r\n',
   ]);
+});
+
+test('a long result is read after a longer talk', async () => {
+  const line = { state: 'succeeded', passed: true, job: 'j1', returned: ['x'.repeat(3_900_000)] };
+  const { run } = open({ line, talk: 9_000_000 });
+  expect(await run()).toMatchObject({ state: 'succeeded', job: 'j1', returned_error: expect.any(String) });
 });
 
 test.each([

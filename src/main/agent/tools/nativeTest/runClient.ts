@@ -24,7 +24,8 @@ export interface ClientEnd {
   readonly complaint: string;
 }
 
-const OUTPUT_LIMIT = 1024 * 1024;
+/** What a job may report. */
+const LONGEST_RESULT = 4 * 1024 * 1024;
 
 /** What the client may take beyond the wait that it is told. */
 export function clientTimeoutMs(waitSeconds: number): number {
@@ -49,9 +50,10 @@ export async function runClient(
   ]);
   if (!python) throw noPython(services.platform);
   const title = ['python3 cad_client.py run', basename(request.path), ...limits].join(' ');
+  // Of what is printed, the first half of the limit stays and the last one, where the result stands.
   const { stdout, stderr, outcome } = await services.shells.runProgram(
     { ...python, title, prefix, endsSilently: true },
-    { cwd: request.receiptDir, timeoutMs: clientTimeoutMs(waitSeconds), outputLimit: OUTPUT_LIMIT },
+    { cwd: request.receiptDir, timeoutMs: clientTimeoutMs(waitSeconds), outputLimit: 2 * LONGEST_RESULT },
     call,
   );
   const timedOut = outcome.type === 'timeout';
