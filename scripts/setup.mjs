@@ -31,26 +31,56 @@ export function once(stamp, state, work) {
 
 export const read = (name) => readFileSync(join(root, name), 'utf8');
 
-export function npm(args, { cwd = root, env } = {}) {
+export const npm = (args, options) => runNpm(args, options).status === 0;
+
+function runNpm(args, { cwd = root, env, stdio = 'inherit' } = {}) {
   const program = process.env.npm_execpath;
   const [command, before] = program?.endsWith('.js') ? [process.execPath, [program]] : ['npm', []];
-  const { status } = spawnSync(command, [...before, ...args], {
+  return spawnSync(command, [...before, ...args], {
     cwd,
-    stdio: 'inherit',
+    stdio,
+    encoding: 'utf8',
+    maxBuffer: 64 * 1024 * 1024,
     shell: command === 'npm' && process.platform === 'win32',
     // Set by an outer `npm` for its own run only.
     env: { ...process.env, NODE_ENV: 'development', ...env },
   });
-  return status === 0;
+}
+
+const FAILURES = [
+  [/ENOSPC|EDQUOT/, 'the disk is full'],
+  [/\b(?:EACCES|EPERM|EROFS)\b/, `there is no right to write to ${root}`],
+  [
+    /\b(?:ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ERR_SOCKET_TIMEOUT|ENETUNREACH)\b/,
+    'the package registry can’t be reached; check the connection, and npm’s settings if there is a proxy',
+  ],
+  [
+    /SELF_SIGNED_CERT|UNABLE_TO_(?:GET_ISSUER|VERIFY)|CERT_HAS_EXPIRED/,
+    'the registry’s certificate isn’t trusted; name the one of your network in NODE_EXTRA_CA_CERTS',
+  ],
+  [/gyp ERR!/, 'one of them must be compiled here, which needs Python and a C++ compiler'],
+];
+
+/** Why npm gave up, by what it printed. */
+function npmFailureIn(printed) {
+  const known = FAILURES.find(([pattern]) => pattern.test(printed));
+  const [first = 'npm doesn’t say why'] = /(?<=^npm (?:error|ERR!) )(?!code ).*\S/m.exec(printed) ?? [];
+  return known?.[1] ?? first;
 }
 
 function installPackages() {
   const { platform, arch, version } = process;
   once('node_modules/.dolva-packages', `${platform} ${arch} ${version} ${read('package-lock.json')}`, () => {
     console.log('Installing packages …');
+    let failure = '';
     // A lock file made on another system can lack this one's builds.
-    if (!npm(['ci']) && !npm(['install', '--no-package-lock']))
-      missing('The packages could not be installed.');
+    for (const args of [['ci'], ['install', '--no-package-lock']]) {
+      const { status, stderr, error } = runNpm(args, { stdio: ['inherit', 'inherit', 'pipe'] });
+      if (status === 0) return;
+      failure = npmFailureIn(stderr || String(error ?? ''));
+      console.error(stderr);
+    }
+    missing(`The packages could not be installed: ${failure.replace(/\.$/, '')}.`);
   });
 }
 

@@ -293,3 +293,18 @@ it('tells the page that opened a root of its changes, and closes the root with i
   shell.opened[0]?.destroy();
   expect(await explorer.readFolder(page.id, root)).toMatchObject({ ok: false });
 });
+
+// The other systems watch a whole tree by themselves.
+it.runIf(process.platform === 'linux')('tells of an open file that lies below too many folders', async () => {
+  const deep = join(root, 'zz/deep/plan.pdf');
+  await write('zz/deep/plan.pdf');
+  const many = Array.from({ length: 10_050 }, (_, index) => join(root, `a${index}`));
+  await Promise.all(many.map((path) => mkdir(path)));
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const files: string[] = [];
+  await explorer.followFiles(PAGE, [deep]);
+  await explorer.openRoot(PAGE, root, (change) => files.push(...change.files));
+  await vi.waitFor(() => expect(console.warn).toHaveBeenCalled(), 10_000);
+  await writeFile(deep, 'changed');
+  await vi.waitFor(() => expect(files).toContain(deep), 4000);
+});

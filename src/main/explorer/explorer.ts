@@ -1,5 +1,5 @@
 import { realpath, stat } from 'node:fs/promises';
-import { basename, relative, resolve } from 'node:path';
+import { basename, dirname, relative, resolve } from 'node:path';
 import type { Owner } from '../../shared/lifecycle';
 import type {
   ExplorerChange,
@@ -37,6 +37,8 @@ export interface Explorer {
   closeWith(page: ShellPage): void;
   closeRoot(owner: number): void;
   readFolder(owner: number, folder: string): Promise<FileResult<ExplorerListing>>;
+  /** Tells of changes to these files, however many folders the root has. They take the place of earlier ones. */
+  followFiles(owner: number, paths: readonly string[]): Promise<void>;
   create(owner: number, request: ExplorerCreateRequest): Promise<FileResult<{ path: string }>>;
   rename(owner: number, request: ExplorerRenameRequest): Promise<FileResult<{ path: string }>>;
   trash(owner: number, request: ExplorerTrashRequest): Promise<FileResult<ExplorerTrashAnswer>>;
@@ -56,10 +58,21 @@ export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions
   /** The latest open of each page; an older one that finishes later changes nothing. */
   const latestOpens = new Map<number, symbol>();
   const trackedPages = new Set<number>();
+  const followedFolders = new Map<number, ReadonlySet<string>>();
 
   const stopWatch = (page: number) => {
     watches.get(page)?.stop();
     watches.delete(page);
+  };
+
+  const cover = async (page: number, folder: string) => {
+    const { path, realPath, realRoot } = await roots.resolveFolder(page, folder);
+    watches.get(page)?.cover(relative(realRoot, realPath));
+    return path;
+  };
+  const coverFollowed = async (page: number) => {
+    // Some lie outside the root, or are gone.
+    for (const folder of followedFolders.get(page) ?? []) await cover(page, folder).catch(() => {});
   };
 
   const closeRoot = (page: number) => {
@@ -93,6 +106,7 @@ export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions
         roots.set(page, { root, realRoot });
         const watch = watchExplorerRoot(platform, { root, realRoot }, onChange);
         if (watch) watches.set(page, watch);
+        await coverFollowed(page);
         return { root, name: basename(root) || root, key: roots.fold(realRoot) };
       }),
 
@@ -105,6 +119,7 @@ export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions
       trackedPages.add(page.id);
       page.onDestroyed.once(() => {
         trackedPages.delete(page.id);
+        followedFolders.delete(page.id);
         closeRoot(page.id);
       });
     },
@@ -112,11 +127,14 @@ export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions
 
     readFolder: (page, folder) =>
       resultOf(async () => {
-        const { path, realPath, realRoot } = await roots.resolveFolder(page, folder);
         // Before the folder is read, or a change between the two would show nowhere.
-        watches.get(page)?.cover(relative(realRoot, realPath));
+        const path = await cover(page, folder);
         return readFolder(path);
       }),
+    followFiles: (page, paths) => {
+      followedFolders.set(page, new Set(paths.map((path) => dirname(path))));
+      return coverFollowed(page);
+    },
     create: (page, request) => resultOf(() => createEntry(roots, page, request)),
     rename: (page, request) => resultOf(() => renameEntry(roots, page, request)),
     trash: (page, request) => resultOf(() => trashEntries(roots, page, request, moveToTrash)),
@@ -134,6 +152,7 @@ export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions
       },
       EXPLORER_CLOSE_ROOT: ({ page }) => service.closeRoot(page.id),
       EXPLORER_READ_DIR: ({ page }, folder) => service.readFolder(page.id, folder),
+      EXPLORER_FOLLOW_FILES: ({ page }, paths) => service.followFiles(page.id, paths.map(String)),
       EXPLORER_CREATE: ({ page }, request) => service.create(page.id, request),
       EXPLORER_RENAME: ({ page }, request) => service.rename(page.id, request),
       EXPLORER_TRASH: ({ page }, request) => service.trash(page.id, request),

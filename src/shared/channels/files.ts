@@ -36,6 +36,7 @@ export const explorerChannels = {
   EXPLORER_OPEN_ROOT: request('dolva:explorer:open-root', 'explorer', 'openRoot', of<(folder: string) => FileResult<ExplorerRootInfo>>()),
   EXPLORER_CLOSE_ROOT: request('dolva:explorer:close-root', 'explorer', 'closeRoot', of<() => void>()),
   EXPLORER_READ_DIR: request('dolva:explorer:read-dir', 'explorer', 'readDir', of<(folder: string) => FileResult<ExplorerListing>>()),
+  EXPLORER_FOLLOW_FILES: send('dolva:explorer:follow-files', 'explorer', 'followFiles', of<(paths: readonly string[]) => void>()),
   EXPLORER_CREATE: request('dolva:explorer:create', 'explorer', 'create', of<(request: ExplorerCreateRequest) => FileResult<{ path: string }>>()),
   EXPLORER_RENAME: request('dolva:explorer:rename', 'explorer', 'rename', of<(request: ExplorerRenameRequest) => FileResult<{ path: string }>>()),
   EXPLORER_TRASH: request('dolva:explorer:trash', 'explorer', 'trash', of<(request: ExplorerTrashRequest) => FileResult<ExplorerTrashAnswer>>()),

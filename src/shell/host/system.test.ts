@@ -1,14 +1,38 @@
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import { afterEach, expect, test, vi } from 'vitest';
+import { pathToFileURL } from 'node:url';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeSystem, runSystemProgram } from './system';
 
-const folder = mkdtempSync(join(tmpdir(), 'dolva-system-'));
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'dolva-system-'));
+});
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllEnvs();
   rmSync(folder, { recursive: true });
+});
+
+test('the file manager of Linux marks the file, or opens its folder where it can’t', async () => {
+  const file = join(folder, 'it’s #1.pdf');
+  writeFileSync(file, '');
+  const put = (name: string, code: number) => {
+    const script = `#!/bin/sh\nprintf '%s\\n' "${name}" "$@" > '${folder}/'${name}.said\nexit ${code}\n`;
+    writeFileSync(join(folder, name), script);
+    chmodSync(join(folder, name), 0o755);
+  };
+  put('gdbus', 0);
+  put('xdg-open', 0);
+  vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
+  const { showInFolder } = makeSystem('linux', runSystemProgram);
+  await showInFolder(file);
+  expect(readFileSync(join(folder, 'gdbus.said'), 'utf8')).toContain(`["${pathToFileURL(file).href}"]`);
+  expect(existsSync(join(folder, 'xdg-open.said'))).toBe(false);
+  put('gdbus', 1);
+  await showInFolder(file);
+  expect(readFileSync(join(folder, 'xdg-open.said'), 'utf8')).toContain(folder);
 });
 
 test('what is still on its way to the trash is not called trashed', async () => {

@@ -2,6 +2,7 @@ import { execFile, spawn } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import { dirname, isAbsolute } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
 import type { ShellSystem } from '../shell';
 
 /** Answers once the program has ended: null when it did its work, else why not. */
@@ -63,12 +64,27 @@ const FINDER_TRASH = [
   'end run',
 ].flatMap((line) => ['-e', line]);
 
+const SHOW_ITEMS = [
+  'call',
+  '--session',
+  '--timeout=4',
+  '--dest=org.freedesktop.FileManager1',
+  '--object-path=/org/freedesktop/FileManager1',
+  '--method=org.freedesktop.FileManager1.ShowItems',
+];
+
 export function makeSystem(platform: NodeJS.Platform, run: RunSystemProgram): ShellSystem {
   const open = (target: string) => {
     if (platform === 'darwin') return opened(run('open', [target]));
     if (platform === 'win32')
       return opened(run('powershell.exe', [...POWERSHELL, OPEN_SCRIPT], { DOLVA_TARGET: target }));
     return launch('xdg-open', target);
+  };
+  /** File managers that can mark the file are asked first. */
+  const showOnLinux = async (path: string) => {
+    const items = JSON.stringify([pathToFileURL(path).href]);
+    const failure = await opened(run('gdbus', [...SHOW_ITEMS, items, '']));
+    return failure === null ? null : launch('xdg-open', dirname(path));
   };
   const trash = (path: string) => {
     if (platform === 'darwin') return run('osascript', [...FINDER_TRASH, path]);
@@ -95,7 +111,7 @@ export function makeSystem(platform: NodeJS.Platform, run: RunSystemProgram): Sh
         darwin: () => run('open', ['-R', path]),
         win32: () => run('powershell.exe', [...POWERSHELL, SELECT_SCRIPT], { DOLVA_TARGET: path }),
       }[platform as string];
-      const failure = showing ? await opened(showing()) : await launch('xdg-open', dirname(path));
+      const failure = showing ? await opened(showing()) : await showOnLinux(path);
       if (failure !== null) throw new Error('The folder could not be opened on this computer.');
     },
     async moveToTrash(path) {

@@ -1,4 +1,4 @@
-import type { Stop } from '../../../shared/lifecycle';
+import { Owner, type Stop } from '../../../shared/lifecycle';
 import type { ExplorerChange } from '../../../shared/records/files';
 import { FolderStore } from '../folders/FolderStore';
 import { pathKey } from '../folders/pathKey';
@@ -6,19 +6,32 @@ import { type DocumentTab, EditorTabsStore, localPathOf } from './EditorTabsStor
 
 /** Follows what happens on disk to everything that is open. */
 export function watchOpenFiles(): Stop {
-  return dolva.explorer.onChanged((change) => {
-    if (change.rootMissing) FolderStore.getState().markFolderMissing();
-    lookAfterOpenFiles(change);
-  });
+  const owner = new Owner('open files');
+  owner.own(
+    dolva.explorer.onChanged((change) => {
+      if (change.rootMissing) FolderStore.getState().markFolderMissing();
+      lookAfterOpenFiles(change);
+    }),
+  );
+  let followed = '';
+  const follow = () => {
+    const paths = EditorTabsStore.getState().tabs.flatMap((tab) => localPathOf(tab) ?? []);
+    if (paths.join('\n') === followed) return;
+    followed = paths.join('\n');
+    dolva.explorer.followFiles(paths);
+  };
+  follow();
+  owner.own(EditorTabsStore.subscribe(follow));
+  return owner.end;
 }
 
 /** Sees which open files are there, and has those read anew that changed or came back. */
 export function lookAfterOpenFiles({ files, overflow }: Pick<ExplorerChange, 'files' | 'overflow'>): void {
   const changed = new Set(files.map((path) => pathKey(path)));
-  for (const tab of EditorTabsStore.getState().tabs) void follow(tab, overflow, changed);
+  for (const tab of EditorTabsStore.getState().tabs) void lookAfter(tab, overflow, changed);
 }
 
-async function follow(tab: DocumentTab, overflow: boolean, changed: ReadonlySet<string>): Promise<void> {
+async function lookAfter(tab: DocumentTab, overflow: boolean, changed: ReadonlySet<string>): Promise<void> {
   const path = localPathOf(tab);
   if (path === null) return;
   // Any file may have gone with a folder above it, whatever the change lists.
