@@ -149,3 +149,44 @@ test('in Rhino, a command, Undo and Escape need no mouse, whatever panel was cli
     await person.key('Escape');
   }
 });
+
+test('F6 leads through the panes, and Tab passes the conversation in one step', async () => {
+  const { app, person } = await startApp('House.pln');
+  await app.write('List the folder');
+  await person.sees('notes.txt');
+  await person.page.waitForSelector('[aria-label=Conversation] a');
+  await person.press('notes.txt', 'treeitem');
+  await person.sees('Ask about the stairs');
+  const place = () =>
+    person.page.evaluate(() => {
+      const { activeElement } = document;
+      const pane = activeElement?.closest<HTMLElement>('[data-pane]')?.dataset.pane;
+      return `${pane}: ${activeElement?.ariaLabel}`;
+    });
+  await expect.poll(place).toBe('document: notes.txt');
+  const places: string[] = [];
+  for (let step = 0; step < 3; step += 1) {
+    await person.key('F6');
+    await wait(50);
+    places.push(await place());
+  }
+  expect(places).toEqual(['chat: Message Dolva', 'explorer: Project files', 'document: notes.txt']);
+
+  const back = async () => {
+    await person.page.keyboard.down('Shift');
+    await person.key('Tab');
+    await person.page.keyboard.up('Shift');
+  };
+  await person.key('F6');
+  await back();
+  expect(await place()).toBe('chat: Conversation');
+  await person.key('Tab');
+  expect(await place()).toBe('chat: Message Dolva');
+  await back();
+  await person.key('Enter');
+  expect(
+    await person.page.evaluate(() => document.activeElement?.matches('[aria-label=Conversation] *')),
+  ).toBe(true);
+  await person.key('Escape');
+  expect(await place()).toBe('chat: Conversation');
+});

@@ -31,9 +31,15 @@ export function RevitRibbonBar({ isNarrow, strip }: RevitRibbonBarProps) {
   const row = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab has come to the front.
   useEffect(() => {
-    row.current
-      ?.querySelector('[aria-selected=true]')
-      ?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    if (!row.current) return;
+    // Also tells the first size, at once.
+    const sizes = new ResizeObserver(([entry]) =>
+      entry?.target
+        .querySelector('[aria-selected=true]')
+        ?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
+    );
+    sizes.observe(row.current);
+    return () => sizes.disconnect();
   }, [active?.id]);
 
   return (
