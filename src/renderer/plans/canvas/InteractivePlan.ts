@@ -140,7 +140,9 @@ export class InteractivePlan implements PlanCanvasHandle {
     const { clientWidth, clientHeight } = this.#canvas;
     const { scene } = this.#props;
     if (!scene || clientWidth === 0 || clientHeight === 0) return;
-    const view = fittedView(scene.bounds, clientWidth, clientHeight) ?? emptyView(clientWidth, clientHeight);
+    // An empty story stays where those below it were looked at.
+    const whole = fittedView(scene.bounds, clientWidth, clientHeight);
+    const view = whole ?? (this.#hasFitted ? this.#view : emptyView(clientWidth, clientHeight));
     this.#view = view;
     this.#fittedView = view;
     this.#hasFitted = true;
