@@ -657,6 +657,7 @@ export interface ToolSetting {
   readonly info?: boolean;
   readonly min?: number;
   readonly max?: number;
+  readonly positive?: boolean;
   /** `story` is the one that is drawn on, if any. */
   readonly options?: (plan: PlanDocument, story: number | null) => readonly FieldOption[];
   /** What Archicad's own settings of the tool say. Absent where they say nothing of it. */

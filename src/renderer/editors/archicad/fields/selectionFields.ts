@@ -61,16 +61,17 @@ export function fieldEditSpec(
 
 /** Why a value can't be taken; empty when there is nothing to say about it, and null when it can. */
 export function refusalOfValue(field: InfoField, value: FieldValue, context: FieldContext): string | null {
-  const { kind, positive, min, max, clearable, refuse } = field;
-  if (value === '' && clearable) return null;
-  const number = Number(value);
-  const isRefused =
-    (positive && !(number > 0)) ||
-    (min !== undefined && number < min) ||
-    (max !== undefined && number > max) ||
-    (kind === 'pen' && !Number.isInteger(number));
-  return isRefused ? '' : (refuse?.(value, context) ?? null);
+  if (value === '' && field.clearable) return null;
+  return isWithin(field, Number(value)) ? (field.refuse?.(value, context) ?? null) : '';
 }
+
+type Limits = Pick<InfoField, 'positive' | 'min' | 'max'> & { readonly kind: string };
+
+export const isWithin = ({ kind, positive, min, max }: Limits, number: number): boolean =>
+  (!positive || number > 0) &&
+  (min === undefined || !(number < min)) &&
+  (max === undefined || !(number > max)) &&
+  (kind !== 'pen' || Number.isInteger(number));
 
 export function fieldUnit({ kind }: Pick<InfoField, 'kind'>): FieldUnit {
   if (kind === 'angle') return 'deg';

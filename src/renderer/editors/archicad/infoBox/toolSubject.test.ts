@@ -36,6 +36,8 @@ test("a tool shows its settings over Archicad's, and an emptied field goes back 
   void setting('height').commit(null);
   void setting('layerIndex').commit('2');
   expect(settings.values).toEqual({ layerIndex: 2 });
+  expect(setting('height').commit(-0.2)).toBe(false);
+  expect(setting('bottomOffset').commit(-0.2)).toBe(true);
 
   expect(setting('structureType')).toMatchObject({ value: 'Basic' });
   expect(setting('structureId').emptyLabel).toBe(`${material?.name} (Archicad default)`);

@@ -2,7 +2,7 @@ import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { ArchicadToolSpec, DrawSettings, FieldOption, ToolSetting } from '../editorTypes';
 import { STRUCTURE_PREFIX, STRUCTURE_TYPES, storyOptions } from '../fields/choices';
-import { fieldUnit } from '../fields/selectionFields';
+import { fieldUnit, isWithin } from '../fields/selectionFields';
 import { infoUnits } from '../fields/units';
 import { REFERENCE_LINE_OPTIONS } from '../geometry/openings';
 import { toolValue } from '../tools/settings/toolSettings';
@@ -61,7 +61,7 @@ const homeStory = (plan: PlanDocument, story: number): ShownSetting => ({
 });
 
 export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
-  const { key, label, kind, min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY } = row;
+  const { key, label, kind } = row;
   const { plan, settings, defaults } = hand;
   const options = optionsOf(row, hand);
   const inherited = defaults && row.fromDefaults?.(defaults);
@@ -89,9 +89,7 @@ export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
         ? `${label}: empty takes Archicad's own`
         : `${label}: empty takes Archicad's own, ${known}`,
     commit(next) {
-      if (typeof next === 'number' && (next < min || next > max || (kind === 'pen' && next % 1 !== 0))) {
-        return false;
-      }
+      if (typeof next === 'number' && !isWithin(row, next)) return false;
       // Texts of choices stand for the index of a layer.
       hand.change(withValue(settings, key, kind === 'layer' && next !== null ? Number(next) : next));
       return true;

@@ -27,7 +27,7 @@ const LOOK = [
   toolSetting('number', 'markerSize', 'Marker Size (mm)', { info: true }),
   penSetting('markerPen', 'Marker Pen'),
   choice('witnessForm', 'Witness Line', WITNESS_FORMS),
-  toolSetting('length', 'witnessVal', 'Witness Line Length', { info: true }),
+  toolSetting('length', 'witnessVal', 'Witness Line Length', { info: true, min: 0 }),
   penSetting('linePen', 'Dimension Line Pen'),
   choice('textPosition', 'Text Position', TEXT_POSITIONS),
   toolSetting('number', 'textHeight', 'Text Size (mm)'),

@@ -14,7 +14,7 @@ import { numberValue, textValue } from '../../fields/values';
 import { openingSideFromHand } from '../../geometry/openings';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { round6 } from '../creating/payloads';
-import { LIBRARY_PART_SETTING, toolSetting } from '../settings/toolSettings';
+import { LIBRARY_PART_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
 type Kind = 'door' | 'window';
@@ -35,8 +35,8 @@ function opensWalls(tool: Kind, label: 'Door' | 'Window'): ArchicadToolSpec {
       methods: [{ id: 'place', label: 'Place in Wall' }],
       settings: [
         LIBRARY_PART_SETTING,
-        toolSetting('length', 'width', 'Width', { info: true, from: 'width' }),
-        toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+        sizeSetting('width', 'Width', { info: true, from: 'width' }),
+        sizeSetting('height', 'Height', { info: true, from: 'height' }),
         toolSetting('length', 'sillHeight', 'Sill', { info: true, from: 'sillHeight' }),
       ],
     },

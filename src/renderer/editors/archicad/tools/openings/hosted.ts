@@ -7,7 +7,7 @@ import { createElements, type PayloadContext } from '../creating/createElements'
 import { round6, roundedPoint } from '../creating/payloads';
 import { elementUnder } from '../dimensions/level';
 import { PLAIN_TOOL } from '../plainTool';
-import { toolSetting } from '../settings/toolSettings';
+import { sizeSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
 /** Holes that go into whatever lies under the pointer. */
@@ -48,8 +48,8 @@ export const skylightTool: ArchicadToolSpec = {
     defaultsType: 'Skylight',
     methods: [{ id: 'place', label: 'Place in Roof' }],
     settings: [
-      toolSetting('length', 'width', 'Width', { info: true, from: 'width' }),
-      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      sizeSetting('width', 'Width', { info: true, from: 'width' }),
+      sizeSetting('height', 'Height', { info: true, from: 'height' }),
     ],
   },
   create: makesHoles({

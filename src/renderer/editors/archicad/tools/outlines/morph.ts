@@ -2,7 +2,7 @@ import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bound
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { heightOf, layerAndFavorite, round6 } from '../creating/payloads';
-import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { outlineTool } from './outlineTool';
 
 const USUAL_HEIGHT = 3;
@@ -17,7 +17,7 @@ export const morphTool: ArchicadToolSpec = {
     defaultsType: 'Morph',
     methods: [{ id: 'rectangle', label: 'Box' }],
     settings: [
-      toolSetting('length', 'height', 'Height', { info: true }),
+      sizeSetting('height', 'Height', { info: true }),
       toolSetting('length', 'bottomOffset', 'Bottom Offset', { info: true }),
       LAYER_SETTING,
     ],

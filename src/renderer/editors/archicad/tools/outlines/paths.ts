@@ -1,7 +1,7 @@
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { heightOf, layerAndFavorite, roundedPoint } from '../creating/payloads';
-import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { type DrawnOutline, outlineTool } from './outlineTool';
 
 /** Building parts that follow a path. */
@@ -18,7 +18,7 @@ export const curtainWallTool: ArchicadToolSpec = {
     defaultsType: 'CurtainWall',
     methods: [{ id: 'polygon', label: 'Chained' }],
     settings: [
-      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      sizeSetting('height', 'Height', { info: true, from: 'height' }),
       toolSetting('length', 'bottomOffset', 'Bottom Offset', { info: true, from: 'zCoordinate' }),
       LAYER_SETTING,
     ],
@@ -45,8 +45,8 @@ export const stairTool: ArchicadToolSpec = {
     defaultsType: 'Stair',
     methods: [{ id: 'polygon', label: 'Baseline' }],
     settings: [
-      toolSetting('length', 'totalHeight', 'Total Height', { info: true, from: 'totalHeight' }),
-      toolSetting('length', 'flightWidth', 'Flight Width', { info: true, from: 'flightWidth' }),
+      sizeSetting('totalHeight', 'Total Height', { info: true, from: 'totalHeight' }),
+      sizeSetting('flightWidth', 'Flight Width', { info: true, from: 'flightWidth' }),
       toolSetting('length', 'bottomOffset', 'Bottom Offset', { from: 'zCoordinate' }),
       LAYER_SETTING,
     ],
@@ -76,7 +76,7 @@ export const railingTool: ArchicadToolSpec = {
     defaultsType: 'Railing',
     methods: [{ id: 'polygon', label: 'Path' }],
     settings: [
-      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      sizeSetting('height', 'Height', { info: true, from: 'height' }),
       toolSetting('length', 'bottomOffset', 'Bottom Offset', { info: true, from: 'bottomOffset' }),
       LAYER_SETTING,
     ],

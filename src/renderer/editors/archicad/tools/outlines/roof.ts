@@ -2,7 +2,7 @@ import type { PlanRing } from '../../../../../shared/cad/plan';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { heightOf, polygonPayload, roundedPoint, structurePayload } from '../creating/payloads';
-import { LAYER_SETTING, structureSetting, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, sizeSetting, structureSetting, toolSetting } from '../settings/toolSettings';
 import { type DrawnOutline, outlineTool } from './outlineTool';
 
 const USUAL_PITCH = Math.PI / 6;
@@ -20,7 +20,7 @@ export const roofTool: ArchicadToolSpec = {
     ],
     settings: [
       structureSetting('Roof'),
-      toolSetting('length', 'thickness', 'Thickness', { info: true, from: 'thickness' }),
+      sizeSetting('thickness', 'Thickness', { info: true, from: 'thickness' }),
       toolSetting('length', 'level', 'Pivot Line Offset to Story', { info: true, from: 'level' }),
       toolSetting('angle', 'angle', 'Pitch', { info: true }),
       toolSetting('length', 'overhang', 'Eaves Overhang'),

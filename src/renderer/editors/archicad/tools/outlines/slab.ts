@@ -2,7 +2,7 @@ import type { ArchicadToolSpec } from '../../editorTypes';
 import { REFERENCE_PLANE_OPTIONS } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
 import { heightOf, layerAndFavorite, polygonPayload, structurePayload } from '../creating/payloads';
-import { LAYER_SETTING, structureSetting, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, sizeSetting, structureSetting, toolSetting } from '../settings/toolSettings';
 import { POLYGON_METHODS } from './methods';
 import { outlineTool } from './outlineTool';
 
@@ -16,7 +16,7 @@ export const slabTool: ArchicadToolSpec = {
     methods: POLYGON_METHODS,
     settings: [
       structureSetting('Slab'),
-      toolSetting('length', 'thickness', 'Thickness', { info: true, from: 'thickness' }),
+      sizeSetting('thickness', 'Thickness', { info: true, from: 'thickness' }),
       toolSetting('length', 'level', 'Top Offset to Story', { info: true, from: 'level' }),
       toolSetting('select', 'referencePlaneLocation', 'Reference Plane Location', {
         info: true,

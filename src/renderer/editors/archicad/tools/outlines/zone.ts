@@ -3,7 +3,7 @@ import { nextElementName } from '../../../../plans/rooms/nextElementName';
 import type { ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { numberValue, textValue } from '../../fields/values';
 import { layerPayload, polygonPayload, roundedPoint } from '../creating/payloads';
-import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { type DrawnOutline, type OutlineKind, outlineTool } from './outlineTool';
 
 const AUTOMATIC = 'auto';
@@ -24,7 +24,7 @@ export const zoneTool: ArchicadToolSpec = {
     settings: [
       toolSetting('text', 'name', 'Name', { info: true, from: 'name' }),
       toolSetting('text', 'numberStr', 'No.', { info: true, from: 'numberStr' }),
-      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      sizeSetting('height', 'Height', { info: true, from: 'height' }),
       toolSetting('length', 'bottomOffset', 'Bottom Offset', { from: 'bottomOffset' }),
       LAYER_SETTING,
     ],

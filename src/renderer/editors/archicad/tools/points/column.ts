@@ -5,7 +5,7 @@ import type { ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue } from '../../fields/values';
 import type { PayloadContext } from '../creating/createElements';
 import { heightOf, layerAndFavorite, roundedPoint } from '../creating/payloads';
-import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { PLACING_METHODS, pointTool } from './pointTool';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -21,9 +21,9 @@ export const columnTool: ArchicadToolSpec = {
     defaultsType: 'Column',
     methods: PLACING_METHODS,
     settings: [
-      toolSetting('length', 'width', 'Width', { info: true, from: 'width' }),
-      toolSetting('length', 'depth', 'Depth', { info: true, from: 'depth' }),
-      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      sizeSetting('width', 'Width', { info: true, from: 'width' }),
+      sizeSetting('depth', 'Depth', { info: true, from: 'depth' }),
+      sizeSetting('height', 'Height', { info: true, from: 'height' }),
       toolSetting('length', 'bottomOffset', 'Bottom Offset', { from: 'bottomOffset' }),
       toolSetting('angle', 'angle', 'Rotation', { from: 'axisRotationAngle' }),
       toolSetting('bool', 'circle', 'Circular', { from: 'circleBased' }),

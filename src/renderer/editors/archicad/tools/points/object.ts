@@ -5,7 +5,7 @@ import type { ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue, pointValue, textValue } from '../../fields/values';
 import type { PayloadContext } from '../creating/createElements';
 import { heightOf, layerPayload, round6, roundedPoint } from '../creating/payloads';
-import { LAYER_SETTING, LIBRARY_PART_SETTING, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, LIBRARY_PART_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { PLACING_METHODS, pointTool } from './pointTool';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -28,8 +28,8 @@ export const objectTool: ArchicadToolSpec = {
     worksheets: 'Object: Dolva places objects on floor plans only for now.',
     settings: [
       LIBRARY_PART_SETTING,
-      toolSetting('length', 'A', 'Width (A)', { info: true, fromDefaults: size('x') }),
-      toolSetting('length', 'B', 'Depth (B)', { info: true, fromDefaults: size('y') }),
+      sizeSetting('A', 'Width (A)', { info: true, fromDefaults: size('x') }),
+      sizeSetting('B', 'Depth (B)', { info: true, fromDefaults: size('y') }),
       toolSetting('length', 'elevation', 'Elevation'),
       toolSetting('angle', 'angle', 'Rotation', { info: true, from: 'angle' }),
       toolSetting('bool', 'reflected', 'Mirrored'),

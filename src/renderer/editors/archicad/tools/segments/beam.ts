@@ -5,7 +5,7 @@ import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import type { PayloadContext } from '../creating/createElements';
 import { heightOf, layerAndFavorite, round6, roundedPoint } from '../creating/payloads';
-import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import type { Segment } from './segments';
 import { segmentTool } from './segmentTool';
 
@@ -27,8 +27,8 @@ export const beamTool: ArchicadToolSpec = {
       { id: 'arc3', label: 'Arc: 3 Points' },
     ],
     settings: [
-      toolSetting('length', 'width', 'Width', { info: true, from: 'width' }),
-      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      sizeSetting('width', 'Width', { info: true, from: 'width' }),
+      sizeSetting('height', 'Height', { info: true, from: 'height' }),
       toolSetting('length', 'level', 'Reference Line Offset to Story', { info: true, from: 'level' }),
       LAYER_SETTING,
     ],

@@ -4,7 +4,7 @@ import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import type { PayloadContext } from '../creating/createElements';
 import { heightOf, layerAndFavorite, round6, roundedPoint, structurePayload } from '../creating/payloads';
-import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import type { Segment } from './segments';
 import { segmentTool } from './segmentTool';
 
@@ -20,9 +20,9 @@ export const shellTool: ArchicadToolSpec = {
     defaultsType: 'Shell',
     methods: [{ id: 'extruded', label: 'Extruded' }],
     settings: [
-      toolSetting('length', 'span', 'Span', { info: true }),
-      toolSetting('length', 'rise', 'Rise', { info: true }),
-      toolSetting('length', 'thickness', 'Thickness', { info: true, from: 'thickness' }),
+      sizeSetting('span', 'Span', { info: true }),
+      sizeSetting('rise', 'Rise', { info: true }),
+      sizeSetting('thickness', 'Thickness', { info: true, from: 'thickness' }),
       toolSetting('length', 'bottomOffset', 'Bottom Offset'),
       LAYER_SETTING,
     ],

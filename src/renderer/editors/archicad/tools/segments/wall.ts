@@ -8,7 +8,13 @@ import { wallFaceOffsets } from '../../geometry/openings';
 import { roundCoord, roundPoint } from '../../geometry/points';
 import type { PayloadContext } from '../creating/createElements';
 import { layerAndFavorite, structurePayload } from '../creating/payloads';
-import { LAYER_SETTING, penSetting, structureSetting, toolSetting } from '../settings/toolSettings';
+import {
+  LAYER_SETTING,
+  penSetting,
+  sizeSetting,
+  structureSetting,
+  toolSetting,
+} from '../settings/toolSettings';
 import type { Segment } from './segments';
 import { segmentTool } from './segmentTool';
 import { snapToWallEnd, warnOfJoinGroups } from './wallEnds';
@@ -34,8 +40,8 @@ export const wallTool: ArchicadToolSpec = {
     ],
     settings: [
       structureSetting('Wall'),
-      toolSetting('length', 'thickness', 'Thickness', { info: true, from: 'begThickness' }),
-      toolSetting('length', 'height', 'Height', { info: true, from: 'height' }),
+      sizeSetting('thickness', 'Thickness', { info: true, from: 'begThickness' }),
+      sizeSetting('height', 'Height', { info: true, from: 'height' }),
       toolSetting('length', 'bottomOffset', 'Bottom Offset', { info: true, from: 'bottomOffset' }),
       toolSetting('select', 'topLink', 'Top Link', {
         info: true,

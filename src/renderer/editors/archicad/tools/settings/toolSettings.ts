@@ -20,6 +20,10 @@ export function toolSetting(
   return { kind, key, label, ...reads, ...options };
 }
 
+/** How large something is, which is never nothing or less. */
+export const sizeSetting = (key: string, label: string, options: SettingOptions = {}): ToolSetting =>
+  toolSetting('length', key, label, { positive: true, ...options });
+
 /** Archicad tells an element's layer beside its details. */
 const detailsOf = ({ details }: Fields): Fields => (isRecord(details) ? details : {});
 
