@@ -54,7 +54,8 @@ interface EngineView extends RhinoView {
 
 /** How the views were looked at, for the next time that their tab shows. */
 export interface ViewPlaces {
-  readonly radius: number;
+  /** Around the model, as the grids suit it. */
+  readonly sphere: Sphere;
   readonly cameras: ReadonlyMap<RhinoViewName, ViewPlace>;
 }
 
@@ -101,7 +102,7 @@ export class RhinoViewportEngine implements RhinoEngine {
   readonly #dirty = new Set<RhinoViewName>();
   #grids: ReadonlyMap<RhinoViewName, Group> = new Map();
   #zAxis: LineSegments | null = null;
-  #radius = DEFAULT_RADIUS;
+  #sphere = new Sphere(new Vector3(), DEFAULT_RADIUS);
   #maximised: RhinoViewName | null = null;
   #frame = 0;
   #slowFrames = 0;
@@ -159,7 +160,7 @@ export class RhinoViewportEngine implements RhinoEngine {
       this.views.values(),
       ({ name, camera, controls }) => [name, { camera, target: controls.target }] as const,
     );
-    return { radius: this.#radius, cameras: new Map(cameras) };
+    return { sphere: this.#sphere, cameras: new Map(cameras) };
   }
 
   addView(name: RhinoViewName, element: HTMLElement, place?: ViewPlace): void {
@@ -218,14 +219,16 @@ export class RhinoViewportEngine implements RhinoEngine {
   fitAll(box: Box3): void {
     this.fit(box);
     // An empty document is for drawing in.
-    this.buildGrids(box.isEmpty() ? DEFAULT_RADIUS : box.getBoundingSphere(new Sphere()).radius);
+    this.buildGrids(
+      box.isEmpty() ? new Sphere(new Vector3(), DEFAULT_RADIUS) : box.getBoundingSphere(new Sphere()),
+    );
   }
 
-  buildGrids(radius: number): void {
-    this.#radius = radius;
+  buildGrids(sphere: Sphere): void {
+    this.#sphere = sphere;
     this.#dropGrids();
-    this.#grids = viewGrids(radius, this.frame);
-    this.#zAxis = zAxisLine(radius, this.frame);
+    this.#grids = viewGrids(sphere, this.frame);
+    this.#zAxis = zAxisLine(sphere.radius, this.frame);
     this.#scene.add(...this.#grids.values(), this.#zAxis);
     this.requestRender();
   }

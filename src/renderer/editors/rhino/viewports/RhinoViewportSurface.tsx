@@ -39,7 +39,7 @@ export function RhinoViewportSurface({ editor }: { readonly editor: TabEditor })
       if (cell) engine.addView(name, cell, places?.cameras.get(name));
     }
     engine.frame = editor.scene().frame;
-    if (places) engine.buildGrids(places.radius);
+    if (places) engine.buildGrids(places.sphere);
     const handles = parts.createHandles(engine);
     owner.own(() => handles.dispose());
     const made = new ViewPointer(editor, engine, handles, setMarks);

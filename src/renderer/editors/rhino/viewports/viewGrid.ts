@@ -1,4 +1,11 @@
-import { BufferGeometry, Float32BufferAttribute, Group, LineBasicMaterial, LineSegments } from 'three';
+import {
+  BufferGeometry,
+  Float32BufferAttribute,
+  Group,
+  LineBasicMaterial,
+  LineSegments,
+  type Sphere,
+} from 'three';
 import type { RhinoFrame, RhinoViewName } from '../editorTypes';
 import { rhinoToViewer } from '../scene/frame';
 
@@ -40,12 +47,14 @@ function planeAxes(end: number): LineSegments {
 const originOf = (frame: RhinoFrame) => rhinoToViewer(frame, [0, 0, 0]);
 
 /** One for each view, as its plane lies, in steps that suit a model of this radius. */
-export function viewGrids(radius: number, frame: RhinoFrame): ReadonlyMap<RhinoViewName, Group> {
+export function viewGrids({ center, radius }: Sphere, frame: RhinoFrame): ReadonlyMap<RhinoViewName, Group> {
   const step = 10 ** Math.floor(Math.log10(Math.max(radius, 1e-6) / 5));
   const major = step * MAJOR_EVERY;
   const origin = originOf(frame);
-  // A model far from its origin has the lines that run through it, and the axes stay where they are.
-  const near = origin.clone().sub(origin.clone().divideScalar(major).round().multiplyScalar(major));
+  const way = center.clone().sub(origin);
+  // A model out of reach has the lines that run through it, and the axes stay where they are.
+  const near = origin.clone();
+  if (way.length() > REACH * radius) near.add(way.divideScalar(major).round().multiplyScalar(major));
   const grid = (name: RhinoViewName) => {
     const lines = rhinoViewGrid(REACH * radius, step, MAJOR_EVERY);
     const axes = planeAxes(Math.ceil((REACH * radius) / step) * step);
