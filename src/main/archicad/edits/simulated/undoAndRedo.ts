@@ -26,17 +26,38 @@ export function testUndoAndRedo(
     expect(after).not.toEqual(before);
     for (let round = 0; round < 2; round += 1) {
       expect(await project.undo()).toMatchObject({ status: 'ok', result: { failed: [] } });
-      expect(contentOf(house, known)).toEqual(before);
+      expect(differences(contentOf(house, known), before)).toEqual([]);
       expect(await project.redo()).toMatchObject({ status: 'ok', result: { failed: [] } });
-      expect(contentOf(house, known)).toEqual(after);
+      expect(differences(contentOf(house, known), after)).toEqual([]);
     }
+  });
+}
+
+interface Content {
+  readonly elements: readonly string[];
+  readonly project: readonly string[];
+}
+
+/** Where they differ, and not the whole project, which nobody would read through. */
+function differences(found: Content, wanted: Content): readonly object[] {
+  const times = (text: string, { elements }: Content) => elements.filter((each) => each === text).length;
+  const texts = (one: Content, other: Content) => [
+    ...one.elements.filter((text) => times(text, one) !== times(text, other)),
+    ...one.project.filter((text, at) => text !== other.project[at]),
+  ];
+  const [more, less] = [texts(found, wanted), texts(wanted, found)];
+  return Array.from({ length: Math.max(more.length, less.length) }, (_, at) => {
+    const [is = '', was = ''] = [more[at], less[at]];
+    const start = [...is].findIndex((letter, place) => letter !== was[place]);
+    const part = (text: string) => text.slice(Math.max(start - 100, 0), start + 200);
+    return { found: part(is), wanted: part(was) };
   });
 }
 
 const GUID = /[0-9A-F]{8}(?:-[0-9A-F]{4}){3}-[0-9A-F]{12}/g;
 
 /** All that edits can change. What is made again gets other GUIDs, so those of new things count as one. */
-export function contentOf(project: Project, known: ReadonlySet<string>): unknown {
+export function contentOf(project: Project, known: ReadonlySet<string>): Content {
   const { elements, stories, attributes, databases, kept } = project;
   const plain = (value: unknown): string =>
     (JSON.stringify(ordered(value)) ?? '').replace(GUID, (guid) => (known.has(guid) ? guid : 'new'));

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import type { RhinoOp } from '../../../../shared/cad/rhino/operations';
-import type { RhinoCommandContext, RhinoViewName } from '../editorTypes';
+import type { RhinoCommandContext, RhinoQuestions, RhinoViewName } from '../editorTypes';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { PATH, rhinoPackage } from '../testing/records';
 import { rhinoViewCPlanes } from '../viewports/viewPresets';
 import { createCommands } from './createCommands';
 import { RhinoCommandRunner } from './RhinoCommandRunner';
+import { rhinoCommandTable } from './table';
 
 /** Lets a command go on to its next question. */
 const settle = () => new Promise((resolve) => setTimeout(resolve));
@@ -190,4 +191,13 @@ test('Enter starts the last command again, also before Rhino has answered', asyn
   expect(tab.state().runner).toMatchObject({ name: 'Point', prompt: '' });
   await tab.do('', [1, 0, 0]);
   expect(tab.operations()).toMatchObject([{ point: O }, { point: [1, 0, 0] }]);
+});
+
+test('a command tells its result in the history', async () => {
+  const measure = async (_context: RhinoCommandContext, ask: RhinoQuestions) =>
+    `Length = ${await ask.getNumber('Length')}`;
+  vi.spyOn(rhinoCommandTable, 'get').mockReturnValue(measure);
+  const tab = openTab();
+  await tab.do('length', '5');
+  expect(tab.state().history.map(({ text }) => text)).toEqual(['length', 'Length = 5']);
 });

@@ -17,7 +17,10 @@ export function createCommands(store: RhinoDocStore, context: RhinoCommandContex
     last = name;
     log(name, 'input');
     runner
-      .run(name, (ask) => command(context, ask))
+      .run(name, async (ask) => {
+        const result = await command(context, ask);
+        if (typeof result === 'string') log(result);
+      })
       .catch((error: unknown) => log(coreErrorMessage(error), 'error'));
     return true;
   }

@@ -3,7 +3,8 @@ import type { RhinoCreateOp } from '../../../../shared/cad/rhino/operations';
 import type { CPlane, RhinoCommandContext, RhinoQuestions } from '../editorTypes';
 import { cplaneCircle, cplaneOffset, cplaneRectangle, distanceBetween } from './cplane';
 
-export type RhinoCommand = (context: RhinoCommandContext, ask: RhinoQuestions) => Promise<void>;
+/** A text that it answers is its result, which the command history shows. */
+export type RhinoCommand = (context: RhinoCommandContext, ask: RhinoQuestions) => unknown;
 
 /** What the command makes is sent under its label; nothing for null. */
 const drawing =

@@ -1,4 +1,3 @@
-import type { RhinoCommandContext } from '../editorTypes';
 import {
   changeObjects,
   copyObjects,
@@ -22,14 +21,8 @@ import {
   rhinoCylinderConeCommand,
 } from './drawing';
 
-const simply =
-  (act: (context: RhinoCommandContext) => unknown): RhinoCommand =>
-  async (context) => {
-    await act(context);
-  };
-
 /** The viewer's own commands, by their names in lower case. Rhino carries out all others. */
-export const rhinoCommandTable: ReadonlyMap<string, RhinoCommand> = new Map([
+export const rhinoCommandTable: ReadonlyMap<string, RhinoCommand> = new Map<string, RhinoCommand>([
   ['point', drawPoint],
   ['line', drawLine],
   ['polyline', drawPolyline],
@@ -52,11 +45,11 @@ export const rhinoCommandTable: ReadonlyMap<string, RhinoCommand> = new Map([
   ['lock', changeObjects('Lock', (ids) => ({ op: 'rh.visibility', ids, locked: true }))],
   ['group', changeObjects('Group', (ids) => ({ op: 'rh.group', ids }))],
   ['ungroup', changeObjects('Ungroup', (ids) => ({ op: 'rh.ungroup', ids }))],
-  ['undo', simply((context) => context.undo())],
-  ['redo', simply((context) => context.redo())],
-  ['save', simply((context) => context.save())],
-  ['zoom', simply((context) => context.zoomExtents())],
-  ['zoomselected', simply((context) => context.zoomSelected())],
-  ['selall', simply((context) => context.selectAll())],
-  ['selnone', simply((context) => context.select([]))],
+  ['undo', (context) => context.undo()],
+  ['redo', (context) => context.redo()],
+  ['save', (context) => context.save()],
+  ['zoom', (context) => context.zoomExtents()],
+  ['zoomselected', (context) => context.zoomSelected()],
+  ['selall', (context) => context.selectAll()],
+  ['selnone', (context) => context.select([])],
 ]);
