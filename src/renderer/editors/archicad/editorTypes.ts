@@ -37,6 +37,7 @@ import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plan
 import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
 import type { EditorIcon } from './chrome/icons/drawIcon';
+import type { CommandId } from './commands/table';
 import type { ElementSearch } from './findSelect/criteria';
 import type { AreaSelection } from './picking/areaSelection';
 
@@ -582,14 +583,18 @@ export interface CommandContext {
 }
 
 /** One record a command, which menus, toolbars, palettes and keys read. */
-export interface EditorCommand {
-  readonly id: string;
+export interface EditorCommand<Id extends string = string> {
+  readonly id: Id;
   readonly label: string;
   readonly icon?: EditorIcon;
   /** The first is the one that menus name. */
   readonly keys?: readonly KeyChord[];
-  /** Without it, the tool or the dialog of this id; without either the command is shown, and is still to come. */
+  /** Without it, its dialog or the tool of this id; without either the command is shown, and is still to come. */
   readonly run?: (editor: ArchicadEditor) => void;
+  /** The one in `dialogs/table.ts` that is open while `openDialog` is this id. */
+  readonly opensDialog?: boolean;
+  /** The command of the menus that it is a button for. */
+  readonly buttonFor?: string;
   /** It arms a tool that draws, which knows itself where it can be used. */
   readonly draws?: boolean;
   /** Whether its entry has a check mark, or its button is pressed. */
@@ -627,6 +632,8 @@ export interface ArchicadToolContext extends ToolContext {
 export type ArchicadTool = DrawingTool<ArchicadEditorState>;
 
 export interface ArchicadToolSpec extends ToolSpec<ArchicadEditorState> {
+  /** The command that starts it; those of the pet palette have none. */
+  readonly ribbonId: CommandId | `tool.${string}` | `pet.${string}`;
   /** Tools that draw; all others change what is there. */
   readonly draws?: DrawToolKind;
   /** Starts without a selection, though it changes what is there. */
@@ -635,6 +642,9 @@ export interface ArchicadToolSpec extends ToolSpec<ArchicadEditorState> {
 }
 
 export interface DrawToolKind {
+  /** Of its button in the Toolbox. */
+  readonly icon?: EditorIcon;
+  readonly keys?: readonly KeyChord[];
   /** The type of element that it makes; null for a tool that makes none. */
   readonly kind: string | null;
   /** The type whose settings in Archicad complete the user's. */
@@ -731,7 +741,5 @@ export interface EditorPalette {
 /** Something that lies over the editor once it is open; each reads from the store whether it is. */
 export interface EditorDialog {
   readonly id: string;
-  /** Commands that open it; `openDialog` of the store tells which one has. */
-  readonly opensWith?: Ids;
   readonly Component: ComponentType;
 }

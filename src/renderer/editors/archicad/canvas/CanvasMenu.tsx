@@ -2,10 +2,10 @@ import { chordText } from '../../../kit/commands/command';
 import type { ScreenPoint } from '../../../plans/planTypes';
 import { PopupMenu, type PopupMenuItem } from '../chrome/PopupMenu';
 import { commandContext, commandState } from '../commands/availability';
-import { commandOf, runCommand } from '../commands/table';
+import { type CommandId, commandOf, runCommand } from '../commands/table';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 
-const WITH_SELECTION = [
+const WITH_SELECTION: readonly (CommandId | 'separator')[] = [
   'edit.elementSettings',
   'separator',
   'edit.cut',
@@ -14,7 +14,12 @@ const WITH_SELECTION = [
   'separator',
   'edit.delete',
 ];
-const WITHOUT = ['edit.paste', 'edit.selectAll', 'separator', 'view.fit'];
+const WITHOUT: readonly (CommandId | 'separator')[] = [
+  'edit.paste',
+  'edit.selectAll',
+  'separator',
+  'view.fit',
+];
 
 export interface CanvasMenuProps {
   /** In the drawing. */
@@ -40,6 +45,11 @@ export function CanvasMenu({ at, onClose }: CanvasMenuProps) {
     };
   });
   return (
-    <PopupMenu {...at} items={items} onChoose={(id) => runCommand(editor, commandOf(id))} onClose={onClose} />
+    <PopupMenu
+      {...at}
+      items={items}
+      onChoose={(id) => runCommand(editor, commandOf(id as CommandId))}
+      onClose={onClose}
+    />
   );
 }

@@ -4,7 +4,7 @@ import { Hint } from '../../../kit/Tooltip';
 import { useWidth } from '../../kit/palettes';
 import { commandContext, commandState } from '../commands/availability';
 import { runCommand } from '../commands/table';
-import { selectionTools, type ToolboxGroup, toolboxGroups } from '../commands/toolbox';
+import { selectionTools, toolboxGroups } from '../commands/toolbox';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ArchicadEditorState, EditorCommand } from '../editorTypes';
 import { toolForCommand } from '../tools/table';
@@ -65,7 +65,7 @@ function isSlimToolbox(width: number): boolean {
 }
 
 interface GroupProps {
-  readonly group: ToolboxGroup;
+  readonly group: (typeof toolboxGroups)[number];
   readonly width: number;
   readonly isOpen: boolean;
   /** It scrolls by itself before the whole palette does. */
@@ -118,7 +118,7 @@ interface ToolboxButtonProps {
 
 function ToolboxButton({ tool, active, named }: ToolboxButtonProps) {
   const editor = useArchicad();
-  const isSelectionTool = selectionTools.includes(tool);
+  const isSelectionTool = selectionTools.some(({ id }) => id === tool.id);
   const refused = useArchicadSelector(
     (state) => !isSelectionTool && commandState(tool, commandContext(state)).disabled,
   );

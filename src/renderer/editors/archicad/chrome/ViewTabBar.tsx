@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { cn } from '../../../kit/cn';
-import { commandOf } from '../commands/table';
+import { type CommandId, commandOf } from '../commands/table';
 import { useCommand } from '../commands/useCommand';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { EditorView } from '../editorTypes';
@@ -76,7 +76,7 @@ export function ViewTabBar() {
 
 interface RowButtonProps {
   /** Of its command. */
-  readonly id: string;
+  readonly id: CommandId;
   readonly className: string;
   readonly children: ReactNode;
 }

@@ -1,14 +1,28 @@
-import { commandOf } from '../commands/table';
-import { toolboxGroups } from '../commands/toolbox';
+import { type CommandId, commandOf } from '../commands/table';
+import { drawingCommand, toolboxGroups } from '../commands/toolbox';
 import type { EditorCommand } from '../editorTypes';
 import { REFERENCE_LINE_OPTIONS } from '../geometry/openings';
+import { angleDimensionTool } from '../tools/dimensions/angle';
+import { levelDimensionTool } from '../tools/dimensions/level';
+import { dimensionTool } from '../tools/dimensions/linear';
+import { radialDimensionTool } from '../tools/dimensions/radial';
+import { arcTool } from '../tools/drafting/arc';
+import { gridElementTool } from '../tools/drafting/gridElement';
+import { labelTool } from '../tools/drafting/label';
+import { splineTool } from '../tools/drafting/spline';
+import { textTool } from '../tools/drafting/text';
+import { fillTool } from '../tools/outlines/fill';
+import { polylineTool } from '../tools/outlines/polyline';
+import { hotspotTool } from '../tools/points/hotspot';
+import { lineTool } from '../tools/segments/line';
+import { drawingTool } from '../tools/table';
 
 export type MenuEntry =
   | { readonly kind: 'command'; readonly command: EditorCommand }
   | { readonly kind: 'submenu'; readonly label: string; readonly entries: readonly MenuEntry[] }
   | { readonly kind: 'separator' };
 
-type Listed = string | MenuEntry;
+type Listed = CommandId | typeof LINE | MenuEntry;
 
 const LINE = '-';
 
@@ -26,13 +40,15 @@ const submenu = (label: string, ...listed: readonly Listed[]): MenuEntry => ({
 });
 
 /** In this menu alone, a command bears another name. */
-export const renamed = (id: string, label: string): MenuEntry => ({
+export const renamed = (id: CommandId, label: string): MenuEntry => ({
   kind: 'command',
   command: { ...commandOf(id), label },
 });
 
+const entryOf = (command: EditorCommand): MenuEntry => ({ kind: 'command', command });
+
 const toolsOf = (...groups: readonly string[]) =>
-  toolboxGroups.filter(({ id }) => groups.includes(id)).flatMap(({ tools }) => tools.map(({ id }) => id));
+  toolboxGroups.filter(({ id }) => groups.includes(id)).flatMap(({ tools }) => tools.map(entryOf));
 
 export interface EditorMenu {
   readonly id: string;
@@ -120,7 +136,7 @@ export const archicadMenus: readonly EditorMenu[] = [
       'Reference Line and Plane',
       'edit.refLine.show',
       'edit.refLine.flip',
-      ...REFERENCE_LINE_OPTIONS.map(({ value }) => `edit.refLine.${value}`),
+      ...REFERENCE_LINE_OPTIONS.map(({ value }) => `edit.refLine.${value}` as const),
     ),
   ),
   menu(
@@ -155,20 +171,22 @@ export const archicadMenus: readonly EditorMenu[] = [
       'Documenting Tools',
       ...toolsOf('viewpoint'),
       'document.newWorksheet',
-      'tool.dimension',
-      'tool.levelDimension',
-      'tool.radialDimension',
-      'tool.angleDimension',
-      'tool.text',
-      'tool.label',
-      'tool.gridElement',
-      'tool.fill',
-      'tool.line',
-      'tool.arc',
-      'tool.polyline',
-      'tool.spline',
-      'tool.hotspot',
-      'tool.drawing',
+      ...[
+        dimensionTool,
+        levelDimensionTool,
+        radialDimensionTool,
+        angleDimensionTool,
+        textTool,
+        labelTool,
+        gridElementTool,
+        fillTool,
+        lineTool,
+        arcTool,
+        polylineTool,
+        splineTool,
+        hotspotTool,
+        drawingTool,
+      ].map((tool) => entryOf(drawingCommand(tool))),
     ),
     submenu(
       'Layers',

@@ -1,4 +1,4 @@
-import { commandOf } from '../commands/table';
+import { type CommandId, commandOf } from '../commands/table';
 import type { EditorCommand } from '../editorTypes';
 import type { EditorIcon } from './icons/drawIcon';
 import { GridsIcon, GuidesIcon } from './icons/editing';
@@ -65,8 +65,12 @@ const rotateMenu = menuOf(
 );
 const mirrorMenu = menuOf('edit.mirror', 'edit.mirrorCopy');
 
-const button = (id: string, width = 30): ToolbarItem => ({ kind: 'button', command: commandOf(id), width });
-const named = (id: string, width: number, more?: readonly MenuEntry[]): ToolbarItem => ({
+const button = (id: CommandId, width = 30): ToolbarItem => ({
+  kind: 'button',
+  command: commandOf(id),
+  width,
+});
+const named = (id: CommandId, width: number, more?: readonly MenuEntry[]): ToolbarItem => ({
   kind: 'button',
   command: commandOf(id),
   width,

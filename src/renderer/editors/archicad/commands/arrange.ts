@@ -3,11 +3,12 @@ import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { type Bounds2, joinBounds } from '../../../../shared/geometry/bounds';
 import { countLabel } from '../../kit/countLabel';
-import type { ArchicadEditor, EditorCommand } from '../editorTypes';
+import type { ArchicadEditor } from '../editorTypes';
 import { modifyLabel } from '../edits/labels';
 import { flipOpeningSide, REFERENCE_LINE_OPTIONS } from '../geometry/openings';
 import { centreOf, elementBounds } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
+import { commandList } from './commandList';
 import { selectedElements } from './elements';
 import { CHANGES } from './flags';
 
@@ -124,7 +125,7 @@ const arranges = (arrange: (elements: readonly PlanElement[]) => Arrangement) =>
 
 const aligns = (side: keyof typeof SIDES) => arranges((elements) => align(side, elements));
 
-export const arrangeCommands: readonly EditorCommand[] = [
+export const arrangeCommands = commandList([
   { id: 'edit.align.left', label: 'Left', ...aligns('left') },
   { id: 'edit.align.right', label: 'Right', ...aligns('right') },
   { id: 'edit.align.top', label: 'Top', ...aligns('top') },
@@ -135,9 +136,9 @@ export const arrangeCommands: readonly EditorCommand[] = [
   { id: 'edit.distribute.v', label: 'Vertically', ...arranges((elements) => distribute('y', elements)) },
   { id: 'edit.refLine.flip', label: 'Flip Wall', ...arranges(flipWalls) },
   ...REFERENCE_LINE_OPTIONS.map(({ value, label }) => ({
-    id: `edit.refLine.${value}`,
+    id: `edit.refLine.${value}` as const,
     label: `Reference Line: ${label}`,
     ...arranges((elements) => moveReferenceLine(value, elements)),
   })),
   { id: 'edit.opening.flip', label: 'Flip', ...arranges(flipOpenings) },
-];
+]);

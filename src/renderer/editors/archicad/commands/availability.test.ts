@@ -3,7 +3,7 @@ import { NO_UNDO } from '../../../../shared/cad/archicad/operations';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import type { CommandContext } from '../editorTypes';
 import { commandState } from './availability';
-import { commandOf } from './table';
+import { type CommandId, commandOf } from './table';
 
 globalThis.dolva = fakeDolva().api;
 
@@ -23,7 +23,7 @@ const IDLE: CommandContext = {
 const offline = { live: false, writeBlock: 'Archicad is closed' };
 const undo = { ...NO_UNDO, canUndo: true, undoLabel: 'Drag 3 elements' };
 
-test.each<[id: string, context: Partial<CommandContext>, title: string, disabled?: 'disabled']>([
+test.each<[id: CommandId, context: Partial<CommandContext>, title: string, disabled?: 'disabled']>([
   ['edit.drag', {}, 'Drag (Ctrl+D)'],
   ['std.drag', {}, 'Drag'],
   ['edit.drag', { ready: false }, 'Drag: the project is still loading', 'disabled'],

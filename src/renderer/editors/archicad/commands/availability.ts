@@ -1,20 +1,19 @@
 import { chordText } from '../../../kit/commands/command';
-import { DIALOGS } from '../dialogs/table';
 import type { ArchicadEditor, ArchicadEditorState, CommandContext, EditorCommand } from '../editorTypes';
 import { archicadUndoCan, editLabel, shortUndoLabel } from '../edits/labels';
 import { activeView, commandInProgress, liveWriteBlock, viewKindOf } from '../store/readers';
-import { isSameCommand, toolForCommand } from '../tools/table';
+import { toolForCommand } from '../tools/table';
 import { toolRefusal } from '../tools/toolSession';
 
 /** Undefined for a command that is still to come. */
 export function actionOf(command: EditorCommand): ((editor: ArchicadEditor) => void) | undefined {
   if (command.run || command.blocked) return command.run;
+  if (command.opensDialog) {
+    const openDialog = command.buttonFor ?? command.id;
+    return ({ store }) => store.setState({ openDialog });
+  }
   const tool = toolForCommand(command.id);
-  if (tool) return ({ tools }) => tools.start(tool);
-  const openDialog = DIALOGS.flatMap(({ opensWith = [] }) => opensWith).find((id) =>
-    isSameCommand(id, command.id),
-  );
-  return openDialog === undefined ? undefined : ({ store }) => store.setState({ openDialog });
+  return tool && (({ tools }) => tools.start(tool));
 }
 
 const contexts = new WeakMap<ArchicadEditorState, CommandContext>();

@@ -3,7 +3,7 @@ import { joinBounds } from '../../../../shared/geometry/bounds';
 import { isRecord } from '../../../../shared/isRecord';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
-import type { ArchicadEditor, EditorCommand, EditSpec } from '../editorTypes';
+import type { ArchicadEditor, EditSpec } from '../editorTypes';
 import { countedNoun } from '../edits/labels';
 import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
@@ -11,6 +11,7 @@ import { activeDatabaseId, activePlan } from '../store/readers';
 import { noteCopyIn } from '../tools/modify/lastCopy';
 import { deleteHole } from '../tools/nodes/areaEdits';
 import { shownStory } from '../tools/toolSession';
+import { commandList } from './commandList';
 import { CHANGES, WRITES } from './flags';
 
 export function selectedElements({ store }: ArchicadEditor) {
@@ -182,7 +183,7 @@ function fillet({ store }: ArchicadEditor): void {
 }
 
 /** Done to elements as a whole. Those without `run` wait for a tool or a dialog of their id. */
-export const elementCommands: readonly EditorCommand[] = [
+export const elementCommands = commandList([
   { id: 'edit.cut', label: 'Cut', keys: ['Mod+X'], ...CHANGES, run: copies(true) },
   { id: 'edit.copy', label: 'Copy', keys: ['Mod+C'], ...CHANGES, run: copies(false) },
   { id: 'edit.paste', label: 'Paste', keys: ['Mod+V'], ...WRITES },
@@ -235,17 +236,17 @@ export const elementCommands: readonly EditorCommand[] = [
     run: turns(false),
   },
   { id: 'edit.mirror', label: 'Mirror', keys: ['Mod+M'], ...CHANGES },
-  { id: 'edit.elevate', label: 'Elevate…', keys: ['Mod+9'], ...CHANGES },
+  { id: 'edit.elevate', label: 'Elevate…', keys: ['Mod+9'], ...CHANGES, opensDialog: true },
   { id: 'edit.dragCopy', label: 'Drag a Copy', keys: ['Mod+Alt+D'], ...CHANGES },
   { id: 'edit.rotateCopy', label: 'Rotate a Copy', keys: ['Mod+Alt+E'], ...CHANGES },
   { id: 'edit.mirrorCopy', label: 'Mirror a Copy', keys: ['Mod+Alt+M'], ...CHANGES },
   { id: 'edit.dragMultiple', label: 'Drag Multiple Copies', ...CHANGES },
   { id: 'edit.rotateMultiple', label: 'Rotate Multiple Copies', ...CHANGES },
-  { id: 'edit.multiply', label: 'Multiply…', keys: ['Mod+Alt+U'], ...CHANGES },
+  { id: 'edit.multiply', label: 'Multiply…', keys: ['Mod+Alt+U'], ...CHANGES, opensDialog: true },
 
   { id: 'edit.trim', label: 'Trim', ...WRITES },
   { id: 'edit.stretch', label: 'Stretch', ...CHANGES },
-  { id: 'edit.resize', label: 'Resize…', ...CHANGES },
+  { id: 'edit.resize', label: 'Resize…', ...CHANGES, opensDialog: true },
   { id: 'edit.split', label: 'Split', ...CHANGES },
   { id: 'edit.fillet', label: 'Fillet/Chamfer…', ...CHANGES, run: fillet },
   { id: 'edit.intersect', label: 'Intersect', ...CHANGES, run: intersect },
@@ -261,4 +262,4 @@ export const elementCommands: readonly EditorCommand[] = [
   },
   { id: 'design.untrim', label: 'Remove Trims', ...CHANGES, run: untrim },
   { id: 'design.merge', label: 'Merge', ...CHANGES, run: merge },
-];
+]);

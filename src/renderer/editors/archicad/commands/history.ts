@@ -1,7 +1,7 @@
-import type { EditorCommand } from '../editorTypes';
+import { commandList } from './commandList';
 import { CHANGES, WRITES } from './flags';
 
-export const historyCommands: readonly EditorCommand[] = [
+export const historyCommands = commandList([
   { id: 'edit.undo', label: 'Undo', keys: ['Mod+Z'], ...WRITES, run: ({ edits }) => void edits.undo() },
   {
     id: 'edit.redo',
@@ -19,4 +19,4 @@ export const historyCommands: readonly EditorCommand[] = [
       if (lastTransform) void edits.runEdit(lastTransform);
     },
   },
-];
+]);

@@ -1,7 +1,6 @@
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 import * as editing from '../chrome/icons/editing';
 import * as around from '../chrome/icons/quickOptions';
-import * as tools from '../chrome/icons/tools';
 
 /** By the commands' names: "drag" for "edit.drag" and its button "std.drag". */
 const ICONS: Readonly<Record<string, EditorIcon>> = {
@@ -62,44 +61,6 @@ const ICONS: Readonly<Record<string, EditorIcon>> = {
   explore: around.ExploreIcon,
   pagePrev: around.PreviousLayoutIcon,
   pageNext: around.NextLayoutIcon,
-
-  arrow: tools.ArrowToolIcon,
-  marquee: tools.MarqueeToolIcon,
-  mesh: tools.MeshToolIcon,
-  zone: tools.ZoneToolIcon,
-  morph: tools.MorphToolIcon,
-  opening: tools.OpeningToolIcon,
-  wall: tools.WallToolIcon,
-  slab: tools.SlabToolIcon,
-  column: tools.ColumnToolIcon,
-  beam: tools.BeamToolIcon,
-  roof: tools.RoofToolIcon,
-  object: tools.ObjectToolIcon,
-  door: tools.DoorToolIcon,
-  window: tools.WindowToolIcon,
-  curtainWall: tools.CurtainWallToolIcon,
-  skylight: tools.SkylightToolIcon,
-  stair: tools.StairToolIcon,
-  railing: tools.RailingToolIcon,
-  shell: tools.ShellToolIcon,
-  lamp: tools.LampToolIcon,
-  section: tools.SectionToolIcon,
-  elevation: tools.ElevationToolIcon,
-  worksheet: tools.WorksheetToolIcon,
-  dimension: tools.DimensionToolIcon,
-  levelDimension: tools.LevelDimensionToolIcon,
-  radialDimension: tools.RadialDimensionToolIcon,
-  angleDimension: tools.AngleDimensionToolIcon,
-  text: tools.TextToolIcon,
-  label: tools.LabelToolIcon,
-  gridElement: tools.GridElementToolIcon,
-  drawing: tools.DrawingToolIcon,
-  line: tools.LineToolIcon,
-  arc: tools.ArcToolIcon,
-  polyline: tools.PolylineToolIcon,
-  spline: tools.SplineToolIcon,
-  fill: tools.FillToolIcon,
-  hotspot: tools.HotspotToolIcon,
 };
 
 /** For the record of the command with this id. */

@@ -1,7 +1,7 @@
-import type { EditorCommand } from '../editorTypes';
+import { commandList } from './commandList';
 
 /** What people know from Archicad's own menus and will look for here. */
-const LABELS: Readonly<Record<string, string>> = {
+const LABELS = {
   'view.distanceGuides': 'Distance Guides',
   'view.snapGuides': 'Snap Guides',
   'view.snapPoints': 'Snap Points',
@@ -72,15 +72,15 @@ const LABELS: Readonly<Record<string, string>> = {
   'nav.settings.elevation': 'Elevation Settings…',
   'nav.settings.interiorElevation': 'Interior Elevation Settings…',
   'nav.settings.detail': 'Detail Settings…',
-};
+} as const;
 
 /** All of them are shown and can't be had. */
-export const laterCommands: readonly EditorCommand[] = [
-  ...Object.entries(LABELS).map(([id, label]) => ({ id, label })),
+export const laterCommands = commandList([
+  ...(Object.keys(LABELS) as (keyof typeof LABELS)[]).map((id) => ({ id, label: LABELS[id] })),
   { id: 'view.guideLines', label: 'Guide Lines', keys: ['L'] },
   {
     id: 'nav.newFolder',
     label: 'New Folder…',
     blocked: 'the Archicad plugin has no command for this',
   },
-];
+]);

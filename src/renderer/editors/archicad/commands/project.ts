@@ -4,8 +4,9 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { openInApp } from '../../../app/files/OpenInAppButton';
 import { openFileTab } from '../../../app/tabs/documents';
 import { fileNameOf } from '../../../kit/text';
-import type { ArchicadEditor, ArchicadEditorState, CornerDialogId, EditorCommand } from '../editorTypes';
+import type { ArchicadEditor, ArchicadEditorState, CornerDialogId } from '../editorTypes';
 import { ArchicadUiPrefs, setArchicadPref } from '../uiPrefs';
+import { commandList } from './commandList';
 import { WRITES } from './flags';
 
 type Action = ArchicadProjectRequest['action'];
@@ -131,7 +132,7 @@ const openInCorner =
     store.setState((state) => ({ [id]: state[id] ?? empty, cornerDialog: { id, isAsked: true } }));
 
 /** For the project as a whole. Those without `run` wait for a dialog of their id. */
-export const projectCommands: readonly EditorCommand[] = [
+export const projectCommands = commandList([
   { id: 'file.new', label: 'New', ...projectFile('new') },
   { id: 'file.open', label: 'Open', ...projectFile('open') },
   {
@@ -143,11 +144,11 @@ export const projectCommands: readonly EditorCommand[] = [
     run: ({ edits }) => void edits.save(),
   },
   { id: 'file.saveAs', label: 'Save as…', ...projectFile('saveAs') },
-  { id: 'file.projectNotes', label: 'Project Notes…', ...WRITES },
+  { id: 'file.projectNotes', label: 'Project Notes…', ...WRITES, opensDialog: true },
   { id: 'file.openInArchicad', label: 'Open in Archicad', run: ({ src }) => void openInApp(src, 'archicad') },
   { id: 'teamwork.sendReceive', label: 'Send & Receive', ...projectFile('teamwork'), run: sendAndReceive },
 
-  { id: 'design.stories', label: 'Story Settings…', keys: ['Mod+7'], ...WRITES },
+  { id: 'design.stories', label: 'Story Settings…', keys: ['Mod+7'], ...WRITES, opensDialog: true },
   {
     id: 'design.solidOps',
     label: 'Solid Element Operations…',
@@ -160,14 +161,14 @@ export const projectCommands: readonly EditorCommand[] = [
     ...WRITES,
     run: openInCorner('designOptions', { chosen: null, typed: {} }),
   },
-  { id: 'options.fills', label: 'Fills…', ...WRITES },
-  { id: 'options.composites', label: 'Composites…', ...WRITES },
-  { id: 'options.buildingMaterials', label: 'Building Materials…', ...WRITES },
-  { id: 'options.surfaces', label: 'Surfaces…', ...WRITES },
-  { id: 'options.zoneCategories', label: 'Zone Categories…', ...WRITES },
-  { id: 'options.properties', label: 'Property Manager…', ...WRITES },
-  { id: 'options.classifications', label: 'Classification Manager…', ...WRITES },
-  { id: 'options.projectPreferences', label: 'Project Preferences', ...WRITES },
+  { id: 'options.fills', label: 'Fills…', ...WRITES, opensDialog: true },
+  { id: 'options.composites', label: 'Composites…', ...WRITES, opensDialog: true },
+  { id: 'options.buildingMaterials', label: 'Building Materials…', ...WRITES, opensDialog: true },
+  { id: 'options.surfaces', label: 'Surfaces…', ...WRITES, opensDialog: true },
+  { id: 'options.zoneCategories', label: 'Zone Categories…', ...WRITES, opensDialog: true },
+  { id: 'options.properties', label: 'Property Manager…', ...WRITES, opensDialog: true },
+  { id: 'options.classifications', label: 'Classification Manager…', ...WRITES, opensDialog: true },
+  { id: 'options.projectPreferences', label: 'Project Preferences', ...WRITES, opensDialog: true },
   {
     id: 'options.mirrorSelection',
     label: 'Follow Archicad’s Selection',
@@ -175,4 +176,4 @@ export const projectCommands: readonly EditorCommand[] = [
     run: toggleMirroring,
   },
   { id: 'help.addon', label: 'Archicad plugin…', run: tellOfAddOn },
-];
+]);

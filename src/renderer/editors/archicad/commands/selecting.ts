@@ -1,5 +1,6 @@
-import type { ArchicadEditor, EditorCommand } from '../editorTypes';
+import type { ArchicadEditor } from '../editorTypes';
 import { inject, pickUp } from '../picking/pickUp';
+import { commandList } from './commandList';
 import { WRITES } from './flags';
 
 /** Wider than any project. */
@@ -17,9 +18,9 @@ function selectAll({ store, canvas }: ArchicadEditor): void {
 }
 
 /** What is selected, and what its settings are. Those without `run` wait for a dialog of their id. */
-export const selectingCommands: readonly EditorCommand[] = [
+export const selectingCommands = commandList([
   { id: 'edit.selectAll', label: 'Select All', keys: ['Mod+A'], run: selectAll },
-  { id: 'edit.findSelect', label: 'Find & Select…', keys: ['Mod+F'], idleOnly: true },
+  { id: 'edit.findSelect', label: 'Find & Select…', keys: ['Mod+F'], idleOnly: true, opensDialog: true },
   {
     id: 'edit.elementSettings',
     label: 'Selection Settings…',
@@ -29,4 +30,4 @@ export const selectingCommands: readonly EditorCommand[] = [
   },
   { id: 'std.pickUp', label: 'Pick Up Parameters', idleOnly: true, run: (editor) => void pickUp(editor) },
   { id: 'std.inject', label: 'Inject Parameters', ...WRITES, run: inject },
-];
+]);

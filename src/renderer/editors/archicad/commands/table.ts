@@ -11,8 +11,7 @@ import { toolbarCommands } from './toolbar';
 import { selectionTools, toolboxGroups } from './toolbox';
 import { viewCommands } from './views';
 
-/** All that can be done in the editor, from wherever it is offered. Of two with one key, the first has it. */
-export const COMMANDS: readonly EditorCommand[] = [
+const listed = [
   ...historyCommands,
   ...selectingCommands,
   ...elementCommands,
@@ -20,14 +19,21 @@ export const COMMANDS: readonly EditorCommand[] = [
   ...projectCommands,
   ...viewCommands,
   ...selectionTools,
-  ...toolboxGroups.flatMap(({ tools }) => tools),
   ...toolbarCommands,
   ...laterCommands,
+];
+
+export type CommandId = (typeof listed)[number]['id'];
+
+/** All that can be done in the editor, from wherever it is offered. Of two with one key, the first has it. */
+export const COMMANDS: readonly EditorCommand[] = [
+  ...listed,
+  ...toolboxGroups.flatMap(({ tools }) => tools),
 ].map((command) => ({ ...iconFor(command.id), ...command }));
 
 const byId = new Map(COMMANDS.map((command) => [command.id, command]));
 
-export function commandOf(id: string): EditorCommand {
+export function commandOf(id: CommandId): EditorCommand {
   const command = byId.get(id);
   if (!command) throw new Error(`No command ${id}`);
   return command;

@@ -1,24 +1,25 @@
 import type { EditorCommand } from '../editorTypes';
+import { commandList } from './commandList';
 import { elementCommands } from './elements';
 import { historyCommands } from './history';
 import { selectingCommands } from './selecting';
 import { viewCommands } from './views';
 
-const ofMenus = new Map(
-  [historyCommands, selectingCommands, elementCommands, viewCommands]
-    .flat()
-    .map((command) => [command.id, command]),
-);
+const ofMenus = [...historyCommands, ...selectingCommands, ...elementCommands, ...viewCommands];
 
 /** A button for a command of the menus. */
-function button(name: string, of: string, changes: Partial<EditorCommand> = {}): EditorCommand {
-  const command = ofMenus.get(of);
-  if (!command) throw new Error(`No command ${of}`);
+function button<const Name extends string>(
+  name: Name,
+  buttonFor: (typeof ofMenus)[number]['id'],
+  changes: Partial<Omit<EditorCommand, 'id'>> = {},
+): EditorCommand<`std.${Name}`> {
+  const command = ofMenus.find(({ id }) => id === buttonFor);
+  if (!command) throw new Error(`No command ${buttonFor}`);
   const { keys, ...rest } = command;
-  return { ...rest, id: `std.${name}`, ...changes };
+  return { ...rest, id: `std.${name}`, buttonFor, ...changes };
 }
 
-export const toolbarCommands: readonly EditorCommand[] = [
+export const toolbarCommands = commandList([
   button('home', 'view.fit'),
   button('undo', 'edit.undo', { keys: ['Mod+Z'] }),
   button('redo', 'edit.redo', { keys: ['Mod+Shift+Z'] }),
@@ -36,4 +37,4 @@ export const toolbarCommands: readonly EditorCommand[] = [
   button('rotate', 'edit.rotate'),
   button('mirror', 'edit.mirror'),
   button('multiply', 'edit.multiply'),
-];
+]);

@@ -2,13 +2,14 @@ import { toast } from 'sonner';
 import type { ArchicadEditor, EditorCommand, NavigatorMapId } from '../editorTypes';
 import { activeView, planViewOf, storyForPlanTab, VIEW_3D } from '../store/readers';
 import { ArchicadUiPrefs, setArchicadPref } from '../uiPrefs';
+import { commandList } from './commandList';
 import { WRITES } from './flags';
 
 function showPalette(palette: string, shown = !ArchicadUiPrefs.getState().palettes[palette]): void {
   setArchicadPref('palettes', { ...ArchicadUiPrefs.getState().palettes, [palette]: shown });
 }
 
-const palette = (name: string, label: string): EditorCommand => ({
+const palette = <const Name extends string>(name: Name, label: string): EditorCommand<`window.${Name}`> => ({
   id: `window.${name}`,
   label,
   run: () => showPalette(name),
@@ -36,7 +37,7 @@ const toggleSnapOptions = ({ store }: ArchicadEditor) =>
   store.setState(({ snapsOpen }) => ({ snapsOpen: !snapsOpen }));
 
 /** What is shown, and how. */
-export const viewCommands: readonly EditorCommand[] = [
+export const viewCommands = commandList([
   { id: 'view.fit', label: 'Fit in Window', run: ({ model, canvas }) => (model() ?? canvas())?.fit() },
   { id: 'window.floorPlan', label: 'Stories', run: openFloorPlan },
   { id: 'window.3d', label: '3D', run: ({ store }) => store.getState().openView(VIEW_3D) },
@@ -70,17 +71,18 @@ export const viewCommands: readonly EditorCommand[] = [
     note: "Shows every layer in this tab. Archicad's own layer settings are not changed.",
     run: ({ store }) => store.setState({ hiddenLayers: [] }),
   },
-  { id: 'document.newWorksheet', label: 'New Independent Worksheet…', ...WRITES },
+  { id: 'document.newWorksheet', label: 'New Independent Worksheet…', ...WRITES, opensDialog: true },
 
   {
     id: 'view.structureDisplay',
     label: 'Partial Structure Display…',
     project: true,
     offIn: ['worksheet', 'layout'],
+    opensDialog: true,
   },
-  { id: 'options.penSets', label: 'Pen Sets', project: true },
-  { id: 'view.mvo', label: 'Model View', project: true, offIn: ['layout'] },
-  { id: 'view.overrides', label: 'Graphic Overrides', project: true, offIn: ['layout'] },
+  { id: 'options.penSets', label: 'Pen Sets', project: true, opensDialog: true },
+  { id: 'view.mvo', label: 'Model View', project: true, offIn: ['layout'], opensDialog: true },
+  { id: 'view.overrides', label: 'Graphic Overrides', project: true, offIn: ['layout'], opensDialog: true },
 
   { id: 'std.guides', label: 'Create Guide Line Segment', keys: ['Shift+L'], isOn: isDrawing('guide') },
   { id: 'std.measure', label: 'Measure', isOn: isDrawing('measure') },
@@ -126,7 +128,7 @@ export const viewCommands: readonly EditorCommand[] = [
     isOn: ({ showRefLines }) => showRefLines,
     run: ({ store }) => store.setState(({ showRefLines }) => ({ showRefLines: !showRefLines })),
   },
-];
+]);
 
 function isDrawing(tool: string): EditorCommand['isOn'] {
   return ({ drawTool }) => drawTool === tool;

@@ -43,8 +43,6 @@ const TYPES: Readonly<Record<string, string>> = {
   'options.zoneCategories': 'ZoneCategory',
 };
 
-export const ATTRIBUTE_COMMANDS = Object.keys(TYPES);
-
 export function ElementAttributesDialog() {
   const type = useArchicadSelector(({ openDialog }) => openDialog !== null && TYPES[openDialog]);
   return type ? <ElementAttributes firstType={type} /> : null;

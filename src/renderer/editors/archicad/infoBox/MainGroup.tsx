@@ -14,13 +14,12 @@ import {
   SingleStoryIcon,
 } from '../chrome/icons/infoBox';
 import { ArrowToolIcon } from '../chrome/icons/tools';
-import { iconFor } from '../commands/icons';
 import { commandOf } from '../commands/table';
 import { useCommand } from '../commands/useCommand';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ArchicadToolSpec } from '../editorTypes';
 import { activeView } from '../store/readers';
-import { TOOLS } from '../tools/table';
+import { TOOLBOX, TOOLS } from '../tools/table';
 import { type ArchicadPrefs, setArchicadPref, useArchicadUiPrefs } from '../uiPrefs';
 import { InfoButton, InfoCell, InfoGroup, type InfoRow } from './kit';
 import type { SelectionSubject } from './settings';
@@ -53,9 +52,11 @@ export function MainGroup({ selection, tool }: MainGroupProps) {
 
 function iconOfType(type: string | null): EditorIcon {
   if (type === null) return ArrowToolIcon;
-  const tool = TOOLS.find(({ draws }) => draws?.kind === type)?.tool;
-  const name = tool ?? `${type.charAt(0).toLowerCase()}${type.slice(1)}`;
-  return iconFor(`tool.${name}`).icon ?? ArrowToolIcon;
+  const name = `${type.charAt(0).toLowerCase()}${type.slice(1)}`;
+  const tool =
+    TOOLS.find(({ draws }) => draws?.kind === type) ??
+    TOOLBOX.flatMap(({ tools }) => tools).find((each) => each.tool === name);
+  return tool?.draws?.icon ?? ArrowToolIcon;
 }
 
 interface SelectionHeadProps {
@@ -104,7 +105,7 @@ function ToolHead({ tool: { tool, draws } }: { readonly tool: ArchicadToolSpec }
         <>
           <InfoCell row="cells" {...SETTINGS_AT}>
             <InfoButton
-              icon={iconFor(`tool.${tool}`).icon ?? ArrowToolIcon}
+              icon={draws.icon ?? ArrowToolIcon}
               label="Tool Settings"
               onClick={() => store.setState({ toolSettingsOpen: tool })}
             />

@@ -1,5 +1,5 @@
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
-import { commandOf, runCommand } from '../commands/table';
+import { type CommandId, commandOf, runCommand } from '../commands/table';
 import type { ArchicadEditor } from '../editorTypes';
 import { storyOptions } from '../fields/choices';
 import { VARIES_TEXT } from '../fields/fields';
@@ -76,7 +76,7 @@ export function wallSettings(
   blocked: string | null,
   editor: ArchicadEditor,
 ): readonly ShownSetting[] {
-  const runs = (id: string) => {
+  const runs = (id: CommandId) => {
     runCommand(editor, commandOf(id));
     return true;
   };
@@ -88,7 +88,10 @@ export function wallSettings(
       blocked,
       options: REFERENCE_LINE_OPTIONS,
       ...shared(elements, ({ wall }) => wall?.refLine),
-      commit: (value) => runs(`edit.refLine.${value}`),
+      commit(value) {
+        const chosen = REFERENCE_LINE_OPTIONS.find((option) => option.value === value);
+        return chosen !== undefined && runs(`edit.refLine.${chosen.value}`);
+      },
     },
     {
       key: 'flipped',

@@ -18,7 +18,7 @@ import {
 } from '../chrome/icons/views';
 import { type CommandState, commandState } from '../commands/availability';
 import { WRITES } from '../commands/flags';
-import { commandOf } from '../commands/table';
+import { type CommandId, commandOf } from '../commands/table';
 import type {
   ArchicadEditor,
   CommandContext,
@@ -58,14 +58,14 @@ export interface NavigatorPlace {
 
 const NEEDS_ARCHICAD = 'needs the project open in Archicad';
 
-const VIEW_NOUNS: Readonly<Record<string, readonly [noun: string, settings: string]>> = {
+const VIEW_NOUNS: Readonly<Record<string, readonly [noun: string, settings: CommandId]>> = {
   SectionItem: ['Section', 'nav.settings.section'],
   ElevationItem: ['Elevation', 'nav.settings.elevation'],
   InteriorElevationItem: ['Interior Elevation', 'nav.settings.interiorElevation'],
   DetailDrawingItem: ['Detail', 'nav.settings.detail'],
 };
 
-const LATER_ICONS: Readonly<Record<string, EditorCommand['icon']>> = {
+const LATER_ICONS: Readonly<Partial<Record<CommandId, EditorCommand['icon']>>> = {
   'nav.newFolder': NewFolderIcon,
   'nav.newSubset': NewSubsetIcon,
   'nav.newMaster': NewMasterLayoutIcon,
@@ -89,7 +89,7 @@ export function entryState({ command, refusal }: NavigatorEntry, context: Comman
 }
 
 /** Known from Archicad, and still to come here. */
-function later(id: string, label = commandOf(id).label): NavigatorEntry {
+function later(id: CommandId, label = commandOf(id).label): NavigatorEntry {
   const icon = LATER_ICONS[id];
   return { command: { ...commandOf(id), label, ...(icon && { icon }) } };
 }
@@ -335,13 +335,11 @@ export function navigatorTools(
     }
     case 'LayoutBook':
       return [
-        ...[
-          'document.newLayout',
-          'nav.newMaster',
-          'nav.newSubset',
-          'document.layoutSettings',
-          'nav.update',
-        ].map((id) => later(id)),
+        later('document.newLayout'),
+        later('nav.newMaster'),
+        later('nav.newSubset'),
+        later('document.layoutSettings'),
+        later('nav.update'),
         deletion,
       ];
     case 'PublisherSets':
@@ -368,9 +366,12 @@ const NO_ITEM: NavigatorItem = {
 export function navSettingsEntry(item: NavigatorItem, place: NavigatorPlace): NavigatorEntry | null {
   const { map, isRoot } = place;
   if (map === 'ProjectMap' && !isRoot && isStoryPlace(item)) return entriesFor(item, place).storySettings;
-  const id =
-    VIEW_NOUNS[item.type]?.[1] ??
-    { LayoutItem: 'document.layoutSettings', MasterLayoutItem: 'nav.masterSettings' }[item.type] ??
-    (map === 'PublicViewMap' ? 'nav.viewSettings' : null);
-  return id === null ? null : later(id);
+  const id = VIEW_NOUNS[item.type]?.[1] ?? LAYOUT_SETTINGS[item.type];
+  if (id) return later(id);
+  return map === 'PublicViewMap' ? later('nav.viewSettings') : null;
 }
+
+const LAYOUT_SETTINGS: Readonly<Record<string, CommandId>> = {
+  LayoutItem: 'document.layoutSettings',
+  MasterLayoutItem: 'nav.masterSettings',
+};

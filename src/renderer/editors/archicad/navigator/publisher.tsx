@@ -3,7 +3,7 @@ import { readArchicad } from '../archicadReads';
 import { ChevronDownIcon } from '../chrome/icons/controls';
 import { PublisherSetIcon, PublishScopeIcon, UpIcon } from '../chrome/icons/views';
 import { commandContext, commandState } from '../commands/availability';
-import { commandOf } from '../commands/table';
+import { type CommandId, commandOf } from '../commands/table';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { NavigatorMapId } from '../editorTypes';
 import { Band } from './Band';
@@ -64,7 +64,7 @@ export function PublishBar() {
 }
 
 interface LaterButtonProps {
-  readonly id: string;
+  readonly id: CommandId;
   /** It will open a list. */
   readonly isList?: boolean;
   readonly children?: React.ReactNode;

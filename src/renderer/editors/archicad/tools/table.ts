@@ -1,4 +1,6 @@
-import type { ArchicadToolSpec } from '../editorTypes';
+import type { EditorIcon } from '../chrome/icons/drawIcon';
+import { DrawingToolIcon, ElevationToolIcon, SectionToolIcon } from '../chrome/icons/tools';
+import type { ArchicadToolSpec, DrawToolKind } from '../editorTypes';
 import { angleDimensionTool } from './dimensions/angle';
 import { levelDimensionTool } from './dimensions/level';
 import { dimensionTool } from './dimensions/linear';
@@ -38,6 +40,82 @@ import { lineTool } from './segments/line';
 import { shellTool } from './segments/shell';
 import { wallTool } from './segments/wall';
 
+/** Shown in the Toolbox, and still to come. */
+type LaterTool = Pick<ArchicadToolSpec, 'tool' | 'label' | 'ribbonId'> & {
+  readonly draws: Pick<DrawToolKind, 'icon' | 'keys'>;
+};
+
+const later = (tool: string, label: string, icon: EditorIcon): LaterTool => ({
+  tool,
+  label,
+  ribbonId: `tool.${tool}`,
+  draws: { icon },
+});
+
+const sectionTool = later('section', 'Section', SectionToolIcon);
+const elevationTool = later('elevation', 'Elevation', ElevationToolIcon);
+export const drawingTool = later('drawing', 'Drawing', DrawingToolIcon);
+
+export interface ToolboxGroup {
+  readonly id: string;
+  readonly label: string;
+  readonly tools: readonly (ArchicadToolSpec | LaterTool)[];
+}
+
+/** The tools that draw, as Archicad sorts them. */
+export const TOOLBOX: readonly ToolboxGroup[] = [
+  {
+    id: 'general',
+    label: 'General',
+    tools: [meshTool, zoneTool, morphTool, openingTool],
+  },
+  {
+    id: 'architectural',
+    label: 'Architectural',
+    tools: [
+      wallTool,
+      slabTool,
+      columnTool,
+      beamTool,
+      roofTool,
+      objectTool,
+      doorTool,
+      windowTool,
+      curtainWallTool,
+      skylightTool,
+      stairTool,
+      railingTool,
+      shellTool,
+      lampTool,
+    ],
+  },
+  {
+    id: 'viewpoint',
+    label: 'Viewpoint',
+    tools: [sectionTool, elevationTool, worksheetTool],
+  },
+  {
+    id: 'document',
+    label: 'Document',
+    tools: [
+      dimensionTool,
+      levelDimensionTool,
+      radialDimensionTool,
+      angleDimensionTool,
+      textTool,
+      labelTool,
+      gridElementTool,
+      drawingTool,
+      lineTool,
+      arcTool,
+      polylineTool,
+      splineTool,
+      fillTool,
+      hotspotTool,
+    ],
+  },
+];
+
 /** Each serves the commands that bear its `ribbonId`. */
 export const TOOLS: readonly ArchicadToolSpec[] = [
   dragTool(),
@@ -54,38 +132,7 @@ export const TOOLS: readonly ArchicadToolSpec[] = [
   adjustTool,
   offsetTool(),
   stretchTool,
-  wallTool,
-  columnTool,
-  beamTool,
-  slabTool,
-  roofTool,
-  zoneTool,
-  doorTool,
-  windowTool,
-  objectTool,
-  lampTool,
-  curtainWallTool,
-  stairTool,
-  railingTool,
-  meshTool,
-  morphTool,
-  shellTool,
-  skylightTool,
-  openingTool,
-  lineTool,
-  arcTool,
-  polylineTool,
-  splineTool,
-  fillTool,
-  hotspotTool,
-  textTool,
-  labelTool,
-  dimensionTool,
-  levelDimensionTool,
-  radialDimensionTool,
-  angleDimensionTool,
-  gridElementTool,
-  worksheetTool,
+  ...TOOLBOX.flatMap(({ tools }) => tools.filter((tool) => 'create' in tool)),
   measureTool,
   guideTool,
 ];
@@ -93,12 +140,10 @@ export const TOOLS: readonly ArchicadToolSpec[] = [
 const nameIn = (command: string) => command.split('.')[1];
 
 /** Whether one is the button of the other, as "std.drag" is of "edit.drag". */
-export const isSameCommand = (a: string, b: string): boolean => nameIn(a) === nameIn(b);
+const isSameCommand = (a: string, b: string): boolean => nameIn(a) === nameIn(b);
 
-export function toolForCommand(command: string): ArchicadToolSpec | undefined {
-  const tool = TOOLS.find(({ ribbonId }) => isSameCommand(ribbonId, command));
-  return tool && { ...tool, ribbonId: command };
-}
+export const toolForCommand = (command: string): ArchicadToolSpec | undefined =>
+  TOOLS.find(({ ribbonId }) => isSameCommand(ribbonId, command));
 
 /** By its own name, as the store keeps it. */
 export const toolOf = (name: string | null): ArchicadToolSpec | undefined =>

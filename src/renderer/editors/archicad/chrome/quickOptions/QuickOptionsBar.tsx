@@ -2,7 +2,7 @@ import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugi
 import { cn } from '../../../../kit/cn';
 import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/Popover';
 import { FittingRow } from '../../../kit/FittingRow';
-import { commandOf } from '../../commands/table';
+import { type CommandId, commandOf } from '../../commands/table';
 import { useCommand } from '../../commands/useCommand';
 import { useArchicadSelector } from '../../editorContext';
 import type { ArchicadEditorState, NavigatorItem, ViewKind } from '../../editorTypes';
@@ -28,7 +28,7 @@ interface Row {
   readonly icon: EditorIcon;
   readonly offIn?: readonly ViewKind[];
   /** What its icon opens. */
-  readonly command?: string;
+  readonly command?: CommandId;
   /** Older add-ons can't change it. */
   readonly isFilter?: boolean;
 }
@@ -133,7 +133,7 @@ function RowField({ row, isListed = false }: RowFieldProps) {
 
 interface ButtonsProps {
   readonly width: number;
-  readonly commands: readonly string[];
+  readonly commands: readonly CommandId[];
 }
 
 function Buttons({ width, commands }: ButtonsProps) {
@@ -146,7 +146,7 @@ function Buttons({ width, commands }: ButtonsProps) {
   );
 }
 
-function QuickOptionButton({ id }: { readonly id: string }) {
+function QuickOptionButton({ id }: { readonly id: CommandId }) {
   const command = commandOf(id);
   const { label, title, disabled, run } = useCommand(command);
   const { icon: Icon } = command;

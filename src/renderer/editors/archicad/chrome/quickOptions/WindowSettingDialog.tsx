@@ -19,8 +19,6 @@ const SETTINGS: Readonly<Record<string, string>> = {
   'options.penSets': 'qo.penSet',
 };
 
-export const WINDOW_SETTING_COMMANDS = Object.keys(SETTINGS);
-
 /** Chooses one setting of Archicad's window from a list. */
 export function WindowSettingDialog() {
   const { store } = useArchicad();

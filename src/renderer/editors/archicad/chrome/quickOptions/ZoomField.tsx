@@ -12,7 +12,9 @@ import { QuickOptionFrame } from './QuickOptionField';
 /** How many pixels of the screen Archicad counts for a millimetre on paper at 100 %, as pixels a metre. */
 const ZOOM_PERCENT_DIVISOR = 720 / 14;
 
-const PRESETS = menuOf(...[1000, 500, 200, 100, 50, 20, 10].map((percent) => `qo.zoom${percent}`));
+const PRESETS = menuOf(
+  ...([1000, 500, 200, 100, 50, 20, 10] as const).map((percent) => `qo.zoom${percent}` as const),
+);
 
 /** How large the drawing is shown, against its size on paper. */
 export function ZoomField() {

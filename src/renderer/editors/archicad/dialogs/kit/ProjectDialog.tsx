@@ -1,10 +1,11 @@
 import { type ComponentType, type KeyboardEvent, type ReactNode, useCallback } from 'react';
 import { Dialog, DialogDescription } from '../../../../kit/Dialog';
 import { ArchicadDialog, DialogTitleBar } from '../../chrome/dialogKit';
+import type { CommandId } from '../../commands/table';
 import { useArchicad, useArchicadSelector } from '../../editorContext';
 
 /** A dialog of a command. It begins anew each time that it opens. */
-export function openedBy(command: string, Content: ComponentType): ComponentType {
+export function openedBy(command: CommandId, Content: ComponentType): ComponentType {
   return function OpenedDialog() {
     const isOpen = useArchicadSelector(({ openDialog }) => openDialog === command);
     return isOpen ? <Content /> : null;

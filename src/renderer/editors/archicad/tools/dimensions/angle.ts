@@ -4,6 +4,7 @@ import { pointDistance } from '../../../../../shared/geometry/rings';
 import { nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import { AngleDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue, textValue } from '../../fields/values';
 import { type PointPair, segmentIntersection } from '../../geometry/contours';
@@ -22,6 +23,7 @@ export const angleDimensionTool: ArchicadToolSpec = {
   ribbonId: 'tool.angleDimension',
   label: 'Angle Dimension',
   draws: {
+    icon: AngleDimensionToolIcon,
     kind: 'AngleDimension',
     defaultsType: null,
     worksheets: true,

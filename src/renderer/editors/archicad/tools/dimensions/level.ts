@@ -1,6 +1,7 @@
 import type { PlanElement, PlanOutline, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointInPolygonWithHoles } from '../../../../../shared/geometry/rings';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { LevelDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue, textValue } from '../../fields/values';
 import { createElements } from '../creating/createElements';
@@ -17,6 +18,7 @@ export const levelDimensionTool: ArchicadToolSpec = {
   ribbonId: 'tool.levelDimension',
   label: 'Level Dimension',
   draws: {
+    icon: LevelDimensionToolIcon,
     kind: 'LevelDimension',
     defaultsType: null,
     worksheets: 'Level Dimension works on a floor plan: a level dimension shows a story or an element of it.',

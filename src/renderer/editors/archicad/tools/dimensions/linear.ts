@@ -2,6 +2,7 @@ import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan'
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
+import { DimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, FieldOption } from '../../editorTypes';
 import { DIMENSION_TYPES, MARKER_TYPES, TEXT_POSITIONS, WITNESS_FORMS } from '../../fields/choices';
 import { numberValue } from '../../fields/values';
@@ -41,6 +42,7 @@ export const dimensionTool: ArchicadToolSpec = {
   ribbonId: 'tool.dimension',
   label: 'Dimension',
   draws: {
+    icon: DimensionToolIcon,
     kind: 'Dimension',
     defaultsType: null,
     worksheets: true,

@@ -3,6 +3,7 @@ import { normalizedAngle } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
+import { RadialDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue, textValue } from '../../fields/values';
 import { unitVector } from '../../geometry/points';
@@ -23,6 +24,7 @@ export const radialDimensionTool: ArchicadToolSpec = {
   ribbonId: 'tool.radialDimension',
   label: 'Radial Dimension',
   draws: {
+    icon: RadialDimensionToolIcon,
     kind: 'RadialDimension',
     defaultsType: null,
     worksheets: true,

@@ -9,6 +9,7 @@ import {
 } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { ArcToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { roundCoord } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
@@ -23,6 +24,7 @@ export const arcTool: ArchicadToolSpec = {
   ribbonId: 'tool.arc',
   label: 'Arc/Circle',
   draws: {
+    icon: ArcToolIcon,
     kind: 'Arc',
     defaultsType: 'Arc',
     worksheets: true,

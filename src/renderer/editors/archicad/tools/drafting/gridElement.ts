@@ -5,6 +5,7 @@ import { nextElementName } from '../../../../plans/rooms/nextElementName';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { readArchicad, recordsOf } from '../../archicadReads';
+import { GridElementToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { numberValue, textValue } from '../../fields/values';
 import { unitVector } from '../../geometry/points';
@@ -22,6 +23,7 @@ export const gridElementTool: ArchicadToolSpec = {
   ribbonId: 'tool.gridElement',
   label: 'Grid Element',
   draws: {
+    icon: GridElementToolIcon,
     kind: 'GridElement',
     defaultsType: null,
     methods: [{ id: 'line', label: 'Grid Line' }],

@@ -1,6 +1,7 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import { LabelToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { LEADER_SHAPES } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
@@ -24,6 +25,7 @@ export const labelTool: ArchicadToolSpec = {
   ribbonId: 'tool.label',
   label: 'Label',
   draws: {
+    icon: LabelToolIcon,
     kind: 'Label',
     defaultsType: null,
     worksheets: true,

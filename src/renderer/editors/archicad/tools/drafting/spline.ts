@@ -1,6 +1,7 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import { SplineToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { createElements } from '../creating/createElements';
 import { draftingPayload, linePenAndType, roundedPoint } from '../creating/payloads';
@@ -15,6 +16,7 @@ export const splineTool: ArchicadToolSpec = {
   ribbonId: 'tool.spline',
   label: 'Spline',
   draws: {
+    icon: SplineToolIcon,
     kind: 'Spline',
     defaultsType: 'Spline',
     worksheets: true,

@@ -1,6 +1,7 @@
 import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
 import { doubleClickDetector } from '../../../../plans/tools/clicks';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import { TextToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue } from '../../fields/values';
 import { createElements } from '../creating/createElements';
@@ -16,6 +17,8 @@ export const textTool: ArchicadToolSpec = {
   ribbonId: 'tool.text',
   label: 'Text',
   draws: {
+    icon: TextToolIcon,
+    keys: ['T'],
     kind: 'Text',
     defaultsType: null,
     worksheets: true,

@@ -4,6 +4,7 @@ import { cn } from '../../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../../kit/Dialog';
 import { GlassInput } from '../../../../kit/Field';
 import { ArchicadDialog, DialogButton, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
+import type { CommandId } from '../../commands/table';
 import { useArchicad, useArchicadSelector } from '../../editorContext';
 import type { ArchicadEditorState } from '../../editorTypes';
 import { filletNode } from '../nodes/areaEdits';
@@ -174,7 +175,7 @@ function filletText(target: ArchicadEditorState['filletTarget']): string {
 
 interface NumbersDialogProps {
   /** The one that opens it. */
-  readonly command: string;
+  readonly command: CommandId;
   readonly title: string;
   readonly description: string;
   readonly className?: string;

@@ -8,6 +8,7 @@ import { drawWallEndDimensions } from '../../../../plans/tools/dimensionLines';
 import { DOOR_HANDS, type DoorHand, handMarker, openingShapes } from '../../../../plans/tools/openingShapes';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
+import { DoorToolIcon, WindowToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { OPENING_PROBLEMS } from '../../edits/openingSlides';
 import { numberValue, textValue } from '../../fields/values';
@@ -30,6 +31,7 @@ function opensWalls(tool: Kind, label: 'Door' | 'Window'): ArchicadToolSpec {
     label,
     ribbonId: `tool.${tool}`,
     draws: {
+      ...(tool === 'door' ? { icon: DoorToolIcon, keys: ['D'] } : { icon: WindowToolIcon }),
       kind: label,
       defaultsType: label,
       methods: [{ id: 'place', label: 'Place in Wall' }],

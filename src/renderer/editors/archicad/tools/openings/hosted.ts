@@ -1,6 +1,7 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { rotatedRectangle, wallUnderPoint } from '../../../../plans/rooms/wallHits';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { OpeningToolIcon, SkylightToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { createElements, type PayloadContext } from '../creating/createElements';
@@ -44,6 +45,7 @@ export const skylightTool: ArchicadToolSpec = {
   ribbonId: 'tool.skylight',
   label: 'Skylight',
   draws: {
+    icon: SkylightToolIcon,
     kind: 'Skylight',
     defaultsType: 'Skylight',
     methods: [{ id: 'place', label: 'Place in Roof' }],
@@ -76,6 +78,7 @@ export const openingTool: ArchicadToolSpec = {
   ribbonId: 'tool.opening',
   label: 'Opening',
   draws: {
+    icon: OpeningToolIcon,
     kind: 'Opening',
     defaultsType: null,
     methods: [{ id: 'place', label: 'Place in Wall, Slab or Roof' }],

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../../shared/isRecord';
+import { FillToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { colourHex, colourOf } from '../../fields/colours';
 import { boolValue, guidValue, numberValue, textValue } from '../../fields/values';
@@ -18,6 +19,7 @@ export const fillTool: ArchicadToolSpec = {
   ribbonId: 'tool.fill',
   label: 'Fill',
   draws: {
+    icon: FillToolIcon,
     kind: 'Hatch',
     defaultsType: 'Hatch',
     methods: POLYGON_METHODS,

@@ -1,3 +1,4 @@
+import { MeshToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { heightOf, layerAndFavorite, roundedPoint } from '../creating/payloads';
 import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
@@ -9,6 +10,7 @@ export const meshTool: ArchicadToolSpec = {
   ribbonId: 'tool.mesh',
   label: 'Mesh',
   draws: {
+    icon: MeshToolIcon,
     kind: 'Mesh',
     defaultsType: 'Mesh',
     methods: POLYGON_METHODS,

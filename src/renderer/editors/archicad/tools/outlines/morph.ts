@@ -1,4 +1,5 @@
 import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bounds';
+import { MorphToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { heightOf, layerAndFavorite, round6 } from '../creating/payloads';
@@ -13,6 +14,7 @@ export const morphTool: ArchicadToolSpec = {
   ribbonId: 'tool.morph',
   label: 'Morph',
   draws: {
+    icon: MorphToolIcon,
     kind: 'Morph',
     defaultsType: 'Morph',
     methods: [{ id: 'rectangle', label: 'Box' }],

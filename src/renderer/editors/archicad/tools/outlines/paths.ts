@@ -1,3 +1,4 @@
+import { CurtainWallToolIcon, RailingToolIcon, StairToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { heightOf, layerAndFavorite, roundedPoint } from '../creating/payloads';
@@ -14,6 +15,7 @@ export const curtainWallTool: ArchicadToolSpec = {
   ribbonId: 'tool.curtainWall',
   label: 'Curtain Wall',
   draws: {
+    icon: CurtainWallToolIcon,
     kind: 'CurtainWall',
     defaultsType: 'CurtainWall',
     methods: [{ id: 'polygon', label: 'Chained' }],
@@ -41,6 +43,7 @@ export const stairTool: ArchicadToolSpec = {
   ribbonId: 'tool.stair',
   label: 'Stair',
   draws: {
+    icon: StairToolIcon,
     kind: 'Stair',
     defaultsType: 'Stair',
     methods: [{ id: 'polygon', label: 'Baseline' }],
@@ -72,6 +75,7 @@ export const railingTool: ArchicadToolSpec = {
   ribbonId: 'tool.railing',
   label: 'Railing',
   draws: {
+    icon: RailingToolIcon,
     kind: 'Railing',
     defaultsType: 'Railing',
     methods: [{ id: 'polygon', label: 'Path' }],

@@ -1,4 +1,5 @@
 import type { PlanDocument } from '../../../../../shared/cad/plan';
+import { PolylineToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue, textValue } from '../../fields/values';
 import { activePlan } from '../../store/readers';
@@ -12,6 +13,7 @@ export const polylineTool: ArchicadToolSpec = {
   ribbonId: 'tool.polyline',
   label: 'Polyline',
   draws: {
+    icon: PolylineToolIcon,
     kind: 'PolyLine',
     defaultsType: 'PolyLine',
     methods: POLYLINE_METHODS,

@@ -1,4 +1,5 @@
 import type { PlanRing } from '../../../../../shared/cad/plan';
+import { RoofToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { heightOf, polygonPayload, roundedPoint, structurePayload } from '../creating/payloads';
@@ -12,6 +13,8 @@ export const roofTool: ArchicadToolSpec = {
   ribbonId: 'tool.roof',
   label: 'Roof',
   draws: {
+    icon: RoofToolIcon,
+    keys: ['R'],
     kind: 'Roof',
     defaultsType: 'Roof',
     methods: [

@@ -1,3 +1,4 @@
+import { SlabToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { REFERENCE_PLANE_OPTIONS } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
@@ -11,6 +12,8 @@ export const slabTool: ArchicadToolSpec = {
   ribbonId: 'tool.slab',
   label: 'Slab',
   draws: {
+    icon: SlabToolIcon,
+    keys: ['S'],
     kind: 'Slab',
     defaultsType: 'Slab',
     methods: POLYGON_METHODS,

@@ -1,5 +1,6 @@
 import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bounds';
 import { nextElementName } from '../../../../plans/rooms/nextElementName';
+import { WorksheetToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { noPluginCommandText } from '../../fields/choices';
 import { boolValue, numberValue, textValue } from '../../fields/values';
@@ -24,6 +25,7 @@ export const worksheetTool: ArchicadToolSpec = {
   ribbonId: 'tool.worksheet',
   label: 'Worksheet',
   draws: {
+    icon: WorksheetToolIcon,
     kind: 'Worksheet',
     defaultsType: null,
     methods: POLYLINE_METHODS,

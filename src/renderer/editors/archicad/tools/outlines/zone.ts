@@ -1,5 +1,6 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { nextElementName } from '../../../../plans/rooms/nextElementName';
+import { ZoneToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { numberValue, textValue } from '../../fields/values';
 import { layerPayload, polygonPayload, roundedPoint } from '../creating/payloads';
@@ -13,6 +14,8 @@ export const zoneTool: ArchicadToolSpec = {
   ribbonId: 'tool.zone',
   label: 'Zone',
   draws: {
+    icon: ZoneToolIcon,
+    keys: ['Z'],
     kind: 'Zone',
     defaultsType: 'Zone',
     worksheets: 'Archicad has no Zone tool in a worksheet: use Fill with Text to mark a zone.',

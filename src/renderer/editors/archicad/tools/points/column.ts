@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { rotatedRectangle } from '../../../../plans/rooms/wallHits';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import { ColumnToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue } from '../../fields/values';
 import type { PayloadContext } from '../creating/createElements';
@@ -17,6 +18,8 @@ export const columnTool: ArchicadToolSpec = {
   ribbonId: 'tool.column',
   label: 'Column',
   draws: {
+    icon: ColumnToolIcon,
+    keys: ['C'],
     kind: 'Column',
     defaultsType: 'Column',
     methods: PLACING_METHODS,

@@ -1,3 +1,4 @@
+import { HotspotToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { draftingPayload, roundedPoint } from '../creating/payloads';
 import { LAYER_SETTING } from '../settings/toolSettings';
@@ -8,6 +9,7 @@ export const hotspotTool: ArchicadToolSpec = {
   ribbonId: 'tool.hotspot',
   label: 'Hotspot',
   draws: {
+    icon: HotspotToolIcon,
     kind: 'Hotspot',
     defaultsType: 'Hotspot',
     worksheets: true,

@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { isRecord } from '../../../../../shared/isRecord';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import { LampToolIcon, ObjectToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue, pointValue, textValue } from '../../fields/values';
 import type { PayloadContext } from '../creating/createElements';
@@ -22,6 +23,8 @@ export const objectTool: ArchicadToolSpec = {
   ribbonId: 'tool.object',
   label: 'Object',
   draws: {
+    icon: ObjectToolIcon,
+    keys: ['O'],
     kind: 'Object',
     defaultsType: 'Object',
     methods: PLACING_METHODS,
@@ -44,6 +47,7 @@ export const lampTool: ArchicadToolSpec = {
   ribbonId: 'tool.lamp',
   label: 'Lamp',
   draws: {
+    icon: LampToolIcon,
     kind: 'Lamp',
     defaultsType: 'Lamp',
     methods: PLACING_METHODS,

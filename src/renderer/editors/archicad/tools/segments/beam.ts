@@ -1,6 +1,7 @@
 import { arcFromChord, arcToPrimitive } from '../../../../../shared/geometry/arcs';
 import { wallPolygon } from '../../../../plans/rooms/wallHits';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import { BeamToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import type { PayloadContext } from '../creating/createElements';
@@ -18,6 +19,8 @@ export const beamTool: ArchicadToolSpec = {
   ribbonId: 'tool.beam',
   label: 'Beam',
   draws: {
+    icon: BeamToolIcon,
+    keys: ['B'],
     kind: 'Beam',
     defaultsType: 'Beam',
     methods: [

@@ -1,3 +1,4 @@
+import { LineToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { draftingPayload, linePenAndType, roundedPoint } from '../creating/payloads';
 import { LINE_SETTINGS } from '../settings/toolSettings';
@@ -8,6 +9,7 @@ export const lineTool: ArchicadToolSpec = {
   ribbonId: 'tool.line',
   label: 'Line',
   draws: {
+    icon: LineToolIcon,
     kind: 'Line',
     defaultsType: 'Line',
     worksheets: true,

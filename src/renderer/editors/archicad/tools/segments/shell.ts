@@ -1,5 +1,6 @@
 import { segmentNormal } from '../../../../../shared/geometry/arcs';
 import { wallPolygon } from '../../../../plans/rooms/wallHits';
+import { ShellToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import type { PayloadContext } from '../creating/createElements';
@@ -16,6 +17,7 @@ export const shellTool: ArchicadToolSpec = {
   ribbonId: 'tool.shell',
   label: 'Shell',
   draws: {
+    icon: ShellToolIcon,
     kind: 'Shell',
     defaultsType: 'Shell',
     methods: [{ id: 'extruded', label: 'Extruded' }],

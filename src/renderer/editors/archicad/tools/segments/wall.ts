@@ -1,6 +1,7 @@
 import { arcOffsetBand, segmentNormal } from '../../../../../shared/geometry/arcs';
 import { isRecord } from '../../../../../shared/isRecord';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
+import { WallToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { FLOOR_PLAN_DISPLAY_OPTIONS, SHOW_PROJECTION_OPTIONS, topLinkChoices } from '../../fields/choices';
 import { boolValue, numberValue, textValue } from '../../fields/values';
@@ -28,6 +29,8 @@ export const wallTool: ArchicadToolSpec = {
   ribbonId: 'tool.wall',
   label: 'Wall',
   draws: {
+    icon: WallToolIcon,
+    keys: ['W'],
     kind: 'Wall',
     defaultsType: 'Wall',
     methods: [
