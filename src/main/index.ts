@@ -17,9 +17,10 @@ declare const __BUILT_IN_SETTINGS__: NodeJS.ProcessEnv;
 const { env, platform } = process;
 const DOLVA_MODEL_KEY = takeModelKey(env);
 const home = homedir();
-const { DOLVA_PROGRAM } = env;
+const { DOLVA_PROGRAM, DOLVA_UPDATE_FAILED } = env;
 // The app's terminals inherit the rest, and a checkout that is started there is no packed build.
 delete env.DOLVA_PROGRAM;
+delete env.DOLVA_UPDATE_FAILED;
 const { DOLVA_UPDATE_FEED, DOLVA_UPDATE_KEY } = { ...__BUILT_IN_SETTINGS__, ...env };
 
 function userDataFolder(): string {
@@ -108,6 +109,7 @@ const openShell = async () =>
             program: DOLVA_PROGRAM,
             feed: { address: DOLVA_UPDATE_FEED, publicKey: DOLVA_UPDATE_KEY },
             tell,
+            failed: DOLVA_UPDATE_FAILED,
           }
         : null,
     pageSettings: serviceAddresses,

@@ -1,5 +1,5 @@
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { access } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -9,6 +9,10 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, tes
 import type { UpdateNotice } from '../../shell';
 import { SingleFileUpdates } from './SingleFileUpdates';
 
+vi.mock('node:fs', async (original) => {
+  const real = await original<typeof import('node:fs')>();
+  return { ...real, renameSync: vi.fn(real.renameSync) };
+});
 vi.mock('node:fs/promises', { spy: true });
 
 const { privateKey, publicKey } = generateKeyPairSync('ed25519');
@@ -47,18 +51,20 @@ beforeEach(() => {
   program = join(folder, 'Dolva');
   writeFileSync(program, 'old');
   notices = [];
+  tell.mockClear();
   downloads = 0;
   content = '#!/bin/sh\necho "$0 runs" > "$0.note"\n';
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
-function open(quit = () => {}) {
+function open(quit = () => {}, failed?: string) {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/linux/`;
   const updates = new SingleFileUpdates({
     version: '1.9.0',
     program,
     quit,
     tell,
+    failed,
     feed: { address, publicKey: key },
   });
   updates.onNotice.on((notice) => notices.push(notice));
@@ -87,6 +93,30 @@ test('a release that is the very file that runs is not installed again, whatever
   await open().check();
   expect(kinds()).toEqual(['checking', 'none']);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'a release that can’t take the program’s place is told of, and not tried again',
+  async () => {
+    latest = releaseOf('2.0.0', content);
+    writeFileSync(program, '#!/bin/sh\necho "$DOLVA_UPDATE_FAILED" > "$0.note"\n');
+    chmodSync(program, 0o755);
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const updates = open(() => updates.install());
+    await updates.check();
+    await vi.waitFor(() => expect(kinds().at(-1)).toBe('downloaded'));
+    vi.mocked(renameSync).mockImplementationOnce(() => {
+      throw new Error('EPERM');
+    });
+    updates.quitAndInstall();
+    const failed = () => readFileSync(`${program}.note`, 'utf8').trim();
+    await vi.waitFor(() => expect(failed()).toBe(digestOf(content)));
+
+    notices = [];
+    await open(undefined, failed()).check();
+    expect(kinds()).toEqual(['checking', 'none']);
+    expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(program));
+  },
+);
 
 test('a folder that the user may not write is told once, and nothing is downloaded', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });

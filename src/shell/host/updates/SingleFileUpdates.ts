@@ -14,6 +14,8 @@ export interface SingleFileBuild {
   readonly quit: () => void;
   /** Takes what only the user can put right. */
   readonly tell: (mishap: string) => void;
+  /** `DOLVA_UPDATE_FAILED`: the digest of a release that could not take the place of this one. */
+  readonly failed?: string | undefined;
 }
 
 const REST_AFTER_FAILURE_MS = 10 * 60_000;
@@ -28,13 +30,17 @@ export class SingleFileUpdates implements ShellUpdates {
   #restarts = false;
   /** A broken release must not be downloaded every few seconds by everybody. */
   #restsUntil = 0;
-  /** The digest of a release that is this very file, although its version is another. */
-  #own = '';
+  /** The digest of the release that is to be installed. */
+  #chosen = '';
+  /** That of one which would be installed for ever: it is this very file under another version, or has failed. */
+  #skipped: string;
   #hasTold = false;
 
   constructor(build: SingleFileBuild) {
     this.#build = build;
     this.#next = `${build.program}.update`;
+    this.#skipped = build.failed ?? '';
+    if (build.failed) build.tell(`The update could not take the place of ${build.program}, which runs on.`);
   }
 
   check(): Promise<void> {
@@ -54,12 +60,14 @@ export class SingleFileUpdates implements ShellUpdates {
   install(): void {
     if (this.#state !== 'ready') return;
     const { program } = this.#build;
+    const env = { ...process.env };
     try {
       this.#replace(program);
     } catch (error) {
       console.error('[update] could not be installed:', error);
+      env.DOLVA_UPDATE_FAILED = this.#chosen;
     }
-    if (this.#restarts) spawn(program, { detached: true, stdio: 'ignore' }).unref();
+    if (this.#restarts) spawn(program, { detached: true, stdio: 'ignore', env }).unref();
   }
 
   #replace(program: string): void {
@@ -82,19 +90,17 @@ export class SingleFileUpdates implements ShellUpdates {
     this.onNotice.emit({ kind: 'checking' });
     try {
       const release = await newerRelease(this.#build.feed, this.#build.version);
-      if (!release || (await this.#isOwn(release))) this.onNotice.emit({ kind: 'none' });
+      if (!release || (await this.#isSkipped(release))) this.onNotice.emit({ kind: 'none' });
       else if (await this.#mayInstall(release)) void this.#download(release);
     } catch (error) {
       this.#fail(error);
     }
   }
 
-  /** Such a one would be installed for ever. */
-  async #isOwn(release: Release): Promise<boolean> {
-    if (release.sha256 !== this.#own && (await isRelease(this.#build.program, release))) {
-      this.#own = release.sha256;
-    }
-    return release.sha256 === this.#own;
+  async #isSkipped(release: Release): Promise<boolean> {
+    const { sha256 } = release;
+    if (sha256 !== this.#skipped && (await isRelease(this.#build.program, release))) this.#skipped = sha256;
+    return sha256 === this.#skipped;
   }
 
   async #mayInstall({ version }: Release): Promise<boolean> {
@@ -113,6 +119,7 @@ export class SingleFileUpdates implements ShellUpdates {
 
   async #download(release: Release): Promise<void> {
     const { version } = release;
+    this.#chosen = release.sha256;
     this.#state = 'downloading';
     this.onNotice.emit({ kind: 'available', version });
     try {
