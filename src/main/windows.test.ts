@@ -40,7 +40,7 @@ test('a further window stands a step below the current one, or at the corner whe
   second.setBounds({ x: 560, y: 150, width: 1360, height: 860 });
   expect(open().options.bounds).toEqual({ x: 28, y: 28, width: 1360, height: 860 });
   windows.currentMainWindow()?.maximize();
-  expect(open().options.bounds).toEqual({ width: 1360, height: 860 });
+  expect(open().options.bounds).toEqual({ x: 280, y: 90, width: 1360, height: 860 });
 });
 
 test('the intro is asked for until it was seen, and never by a further window', () => {

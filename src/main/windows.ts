@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { Notice, type Question } from '../shared/lifecycle';
 import { isTheme, type MenuCommand, type Theme } from '../shared/records/app';
-import type { DesktopShell, MainWindowOptions, ShellPage, ShellWindow } from '../shell/shell';
+import type { DesktopShell, MainWindowOptions, Rectangle, ShellPage, ShellWindow } from '../shell/shell';
 import { isMailAddress, isWebAddress } from './browser/rules';
 import type { HandlersOf } from './handlers/handler';
 import type { SettingsStore } from './settings';
@@ -70,12 +70,13 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
     });
   };
 
-  /** One step down and to the right of the current window, as long as that fits on its display. */
+  /** On the screen of the current window: one step down and to the right of it, as long as that fits there. */
   const cascadePosition = (): MainWindowOptions['bounds'] => {
     const before = currentMainWindow();
-    if (before?.state !== 'normal') return DEFAULT_SIZE;
+    if (!before) return DEFAULT_SIZE;
     const { x, y, width, height } = before.bounds;
     const area = shell.displays.matching(before.bounds).workArea;
+    if (before.state !== 'normal') return middleOf(area);
     const fits = x + CASCADE + width <= area.x + area.width && y + CASCADE + height <= area.y + area.height;
     const corner = fits ? { x, y } : area;
     return { x: corner.x + CASCADE, y: corner.y + CASCADE, width, height };
@@ -201,5 +202,17 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
       const { page } = createMainWindow({ intro: false });
       page.onLoaded.once(() => page.push('APP_MENU_COMMAND', command));
     },
+  };
+}
+
+function middleOf({ x, y, width, height }: Rectangle): Rectangle {
+  const size = {
+    width: Math.min(width, DEFAULT_SIZE.width),
+    height: Math.min(height, DEFAULT_SIZE.height),
+  };
+  return {
+    x: x + Math.round((width - size.width) / 2),
+    y: y + Math.round((height - size.height) / 2),
+    ...size,
   };
 }

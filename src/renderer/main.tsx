@@ -6,9 +6,11 @@ import { FileDialogs } from './picker/FileDialogs';
 import { AppRoot } from './workbench/AppRoot';
 import { listenMenuCommands } from './workbench/menuCommands';
 import { PageErrorBoundary } from './workbench/PageErrorBoundary';
+import { restCaret } from './workbench/restCaret';
 
 followUpdateState();
 listenMenuCommands();
+restCaret();
 // A file dropped beside a drop target would otherwise take the page's place.
 for (const type of ['dragover', 'drop'] as const) {
   window.addEventListener(type, (event) => {

@@ -9,7 +9,15 @@ import { ChromiumWindow, startingAddress } from '../chromium/ChromiumWindow';
 import { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
 import { EmbeddedBrowser } from '../embedded/EmbeddedBrowser';
-import type { DesktopShell, Display, MainWindowOptions, PageReceiver, ShellApp, ShellWindow } from '../shell';
+import type {
+  DesktopShell,
+  Display,
+  MainWindowOptions,
+  PageReceiver,
+  Rectangle,
+  ShellApp,
+  ShellWindow,
+} from '../shell';
 import { VisitorWindow } from '../visitor/VisitorWindow';
 import { makeDialogs } from './dialogs';
 import { answerSurfaceCall } from './folderView';
@@ -62,6 +70,11 @@ function makePrivate(folder: string): void {
   }
 }
 
+function holdsMiddle(outer: Rectangle, { x, y, width, height }: Rectangle): boolean {
+  const [left, top] = [x + width / 2 - outer.x, y + height / 2 - outer.y];
+  return left >= 0 && top >= 0 && left < outer.width && top < outer.height;
+}
+
 /** The desktop shell that people use: windows of the installed browser over a door of our own. */
 export function openHostShell(options: HostOptions): DesktopShell {
   const { folders, platform } = options;
@@ -83,6 +96,8 @@ export function openHostShell(options: HostOptions): DesktopShell {
   // The window shows no menu; its items are reached by their keys.
   let menuItems: ReadonlyMap<string, MenuKey> = new Map();
   const windows = new Set<ShellWindow>();
+  /** The screens that the windows stand on. Pages know only their own. */
+  const screens = new Map<ShellWindow, Display>();
   const pointerWatch = new PointerWatch(platform);
   const onDisplaysChanged = new Notice();
   const onThemeChanged = new Notice();
@@ -241,7 +256,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     return opened;
   }
 
-  function see({ screen, prefersDark }: Surroundings): void {
+  function see(window: ShellWindow, { screen, prefersDark }: Surroundings): void {
     const { workX: x, workY: y, workWidth, workHeight, scale, ...size } = screen;
     const next: Display = {
       id: 'primary',
@@ -249,6 +264,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
       workArea: { x, y, width: workWidth, height: workHeight },
       scale,
     };
+    screens.set(window, next);
     const isNew = JSON.stringify(next) !== JSON.stringify(display);
     display = next;
     if (isNew) onDisplaysChanged.emit();
@@ -268,7 +284,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     page.receiver = receiver;
     page.accelerators = [...menuItems.keys()];
     page.onAccelerator.on((accelerator) => menuItems.get(accelerator)?.(window));
-    page.onSurroundings.on(see);
+    page.onSurroundings.on((surroundings) => see(window, surroundings));
     const window = chromium
       ? new ChromiumWindow(chromium, openedDoor, page, {
           ...windowOptions,
@@ -283,6 +299,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     windows.add(window);
     window.onClosed.once(() => {
       windows.delete(window);
+      screens.delete(window);
       if (windows.size === 0) app.onAllWindowsClosed.emit();
     });
     return window;
@@ -321,7 +338,8 @@ export function openHostShell(options: HostOptions): DesktopShell {
         return pointerWatch.view?.pointer ?? null;
       },
       onChanged: onDisplaysChanged,
-      matching: () => display,
+      matching: (area) =>
+        [...screens.values()].find(({ workArea }) => holdsMiddle(workArea, area)) ?? display,
       pointsOf: (pixels) => ({ x: pixels.x / display.scale, y: pixels.y / display.scale }),
     },
     dialogs,
