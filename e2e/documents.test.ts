@@ -108,8 +108,8 @@ test('a wall of an IFC model goes to the chat; the model follows its file, and s
   await person.click('house.ifc');
   await person.sees('2 meshes');
   // From the middle, where the windows are, to the wall below them.
-  await person.page.focus('[aria-label=Render]');
-  await person.key('Tab', 'ArrowDown', 'ArrowDown', 'Enter');
+  await person.page.focus('canvas[aria-label="3D view"]');
+  await person.key('ArrowDown', 'ArrowDown', 'Enter');
   await person.press('Add to request');
   await person.sees('house.ifc · 3D');
 

@@ -15,9 +15,8 @@ export interface TrashQuestionProps {
 export function TrashQuestion({ path, onClose, onTrash }: TrashQuestionProps) {
   // It can still be read while its dialog fades.
   const last = useRef({ path: '', titles: [] as readonly string[] });
-  if (path !== null && path !== last.current.path) {
-    last.current = { path, titles: tabsUnder(path).map(({ title }) => title) };
-  }
+  const tabs = path === null ? [] : tabsUnder(path);
+  if (path !== null && tabs.length > 0) last.current = { path, titles: tabs.map(({ title }) => title) };
   const { titles } = last.current;
   return (
     <ConfirmActionDialog
