@@ -131,7 +131,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     // The first thing that is drawn on an empty plan leaves the view as it is.
     if (changed('scene') && last.scene && boundsIsEmpty(last.scene.bounds)) this.#fittedView = null;
     if (props.scene && !this.#hasFitted) this.fit();
-    else if (changed('scene', 'selected', 'overlay', 'selection', 'grid')) this.redraw();
+    else if (changed('scene', 'selected', 'overlay', 'highlight', 'grid')) this.redraw();
   }
 
   // What the owner can ask for
@@ -232,7 +232,15 @@ export class InteractivePlan implements PlanCanvasHandle {
     const deadline = isWhole ? Infinity : performance.now() + time;
     this.#drawnView = this.#view;
     const canvas = this.#canvas;
-    const { scene, selected = NONE, selection, grid = true, overlay, areaLine, onViewChange } = this.#props;
+    const {
+      scene,
+      selected = NONE,
+      highlight = 'tint',
+      grid = true,
+      overlay,
+      areaLine,
+      onViewChange,
+    } = this.#props;
     const ratio = Math.min(2, window.devicePixelRatio || 1);
     const width = Math.round(canvas.clientWidth * ratio);
     const height = Math.round(canvas.clientHeight * ratio);
@@ -243,8 +251,7 @@ export class InteractivePlan implements PlanCanvasHandle {
 
     const view = onWholePixels(this.#view, ratio);
     const paper = this.#paper;
-    const isArchicad = selection === 'archicad';
-    const look = { selected, preview: this.#preview, style: isArchicad ? 'archicad' : 'tint' } as const;
+    const look = { selected, preview: this.#preview, style: highlight };
     const place = { view, paper, ratio, width, height };
     const isDone = this.#pictures.paint(ctx, { scene, grid, look }, place, deadline);
 
@@ -255,7 +262,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     toScreenPixels(ctx, ratio);
     if (this.#box) {
       const box = boxOnScreen(this.#box, view);
-      drawMarquee(ctx, box, ratio, paper, isArchicad, areaLine?.(directionOf(box)));
+      drawMarquee(ctx, box, ratio, paper, highlight, areaLine?.(directionOf(box)));
     }
     if (this.#marksMiddle && !this.#rules.tool) {
       drawCross(ctx, canvas.clientWidth / 2, canvas.clientHeight / 2, paper);
@@ -306,10 +313,10 @@ export class InteractivePlan implements PlanCanvasHandle {
   // Pointer, wheel and keys
 
   get #rules(): GestureRules {
-    const { pointerMode, onToolPointer, areaSelect = false, selection } = this.#props;
+    const { pointerMode, onToolPointer, areaSelect = false, boxes = false } = this.#props;
     return {
       tool: pointerMode === 'tool' && onToolPointer !== undefined,
-      boxes: areaSelect || selection === 'archicad',
+      boxes: areaSelect || boxes,
     };
   }
 
@@ -422,10 +429,10 @@ export class InteractivePlan implements PlanCanvasHandle {
 
   #doubleClick(event: MouseEvent): void {
     if (this.#rules.tool) return;
-    const { selection, onDoubleClickAt, onElementDoubleClick, onPick } = this.#props;
+    const { onDoubleClickAt, onElementDoubleClick, onPick } = this.#props;
     const pointer = this.#pointerOf(event);
-    if (selection === 'archicad') {
-      onDoubleClickAt?.({ ...pointer, hit: this.#pick(pointer.plan) });
+    if (onDoubleClickAt) {
+      onDoubleClickAt({ ...pointer, hit: this.#pick(pointer.plan) });
       return;
     }
     const hit = this.#hitTest(pointer.plan);
@@ -436,11 +443,11 @@ export class InteractivePlan implements PlanCanvasHandle {
 
   #turnWheel(event: WheelEvent): void {
     event.preventDefault();
-    const { selection, zoomSensitivity = 1 } = this.#props;
+    const { scrolls = false, zoomSensitivity = 1 } = this.#props;
     // Only this old field counts whole notches of a mouse; the type leaves it out.
     const { wheelDeltaY = 0 } = event as WheelEvent & { readonly wheelDeltaY?: number };
     const isNotch = isMouseWheel(event, wheelDeltaY);
-    if (selection === 'archicad' && !event.ctrlKey && !isNotch) {
+    if (scrolls && !event.ctrlKey && !isNotch) {
       const { scale, ox, oy } = this.#view;
       this.#view = { scale, ox: ox - event.deltaX, oy: oy - event.deltaY };
     } else {
@@ -518,7 +525,7 @@ export class InteractivePlan implements PlanCanvasHandle {
   }
 
   #take(open: OpenBox, final: boolean): readonly string[] {
-    const { scene, areaTake, selection } = this.#props;
+    const { scene, areaTake } = this.#props;
     if (!scene) return [];
     const box = boxOnScreen(open, this.#view);
     const [from, to] = [open.corner, this.screenToPlan(box.x1, box.y1)];
@@ -532,7 +539,7 @@ export class InteractivePlan implements PlanCanvasHandle {
       maxX: Math.max(from.x, to.x),
       maxY: Math.max(from.y, to.y),
     };
-    return elementsInBox(scene, bounds, selection === 'archicad' ? 'touching' : boxSelectMode(box));
+    return elementsInBox(scene, bounds, boxSelectMode(box));
   }
 }
 

@@ -1,4 +1,5 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
+import type { HighlightLook } from '../draw/highlights';
 import type { DrawingContext } from '../draw/screen';
 import type {
   PlanPaper,
@@ -34,8 +35,14 @@ export interface PlanCanvasProps {
   readonly cursor?: string | null;
   /** Answers whether it did something about it. */
   onElementDoubleClick?(guid: string): boolean;
+  /** Without it, a double click shows the whole plan. */
   onDoubleClickAt?(pointer: PlanPointer): void;
-  readonly selection?: 'default' | 'archicad';
+  /** How the selection and its boxes look; see `HighlightLook`. */
+  readonly highlight?: HighlightLook['style'];
+  /** Dragging draws a box also without `areaSelect`. */
+  readonly boxes?: boolean;
+  /** Two fingers on a touchpad move the plan instead of zooming it. */
+  readonly scrolls?: boolean;
   onHoverMove?(pointer: PlanPointer): void;
   /** Offered a drag that would draw a box; true gives it to the tool. */
   onDragStart?(pointer: PlanPointer): boolean;

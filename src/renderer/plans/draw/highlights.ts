@@ -39,14 +39,15 @@ export interface HighlightLook {
   readonly selected: Guids;
   /** What a box would select if it ended here. */
   readonly preview?: Guids;
-  readonly style?: 'archicad' | 'tint';
+  /** "lines" goes over the lines and areas that elements are drawn with, "tint" over where they are picked. */
+  readonly style?: 'lines' | 'tint';
 }
 
 /** Draws the selection step by step, since it may be the whole plan. */
 export function* paintHighlights(surface: Surface, scene: PlanScene, look: HighlightLook): Generator<void> {
   const { selected, preview = new Set(), style } = look;
   toScreenPixels(surface.ctx, surface.ratio);
-  if (style === 'archicad') {
+  if (style === 'lines') {
     yield* paintElements(surface, scene, preview, PREVIEW);
     yield* paintElements(surface, scene, selected, SELECTED);
     return;

@@ -2,7 +2,7 @@ import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
 import { boxSelectMode, MARQUEE_DASH } from '../../kit/marquee';
 import type { PlanPaper, PlanView, ScreenBox } from '../planTypes';
 import { LIGHT_PAPER } from './colours';
-import { accentOf } from './highlights';
+import { accentOf, type HighlightLook } from './highlights';
 import {
   type DrawingContext,
   LABEL_FONT,
@@ -102,14 +102,14 @@ export function drawMarquee(
   box: ScreenBox,
   ratio: number,
   paper: PlanPaper = LIGHT_PAPER,
-  isArchicadLook = false,
+  style: HighlightLook['style'] = 'tint',
   dashMode?: DashMode,
 ): void {
   toScreenPixels(ctx, ratio);
   const { x0, y0, x1, y1 } = box;
   const [left, top] = [Math.min(x0, x1), Math.min(y0, y1)];
   const [width, height] = [Math.abs(x1 - x0), Math.abs(y1 - y0)];
-  if (isArchicadLook) {
+  if (style === 'lines') {
     ctx.fillStyle = fillOf(paper);
     ctx.fillRect(left, top, width, height);
     setStroke(ctx, STROKE, 1, dashMode ? MARQUEE_DASH[dashMode] : [6, 4]);

@@ -95,7 +95,9 @@ function Drawing({ editor, place }: { readonly editor: TabEditor; readonly place
         firstView={editor.planViews.get(place) ?? null}
         hovered={hovered}
         selected={selected}
-        selection="archicad"
+        highlight="lines"
+        boxes
+        scrolls
         grid={false}
         zoomSensitivity={ZOOM_SENSITIVITY}
         areaSelect={isMarquee}
