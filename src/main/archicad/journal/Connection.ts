@@ -4,6 +4,8 @@ import type { ArchicadHolder, ArchicadInstances, ProjectEvent } from '../parts';
 import { listenTo, stopListeningTo } from './listening';
 
 const RECONNECT_MS = 30_000;
+/** Whoever opens the project in Archicad waits for it here. */
+const AWAY_MS = 3000;
 const CONFIRM_MS = 1000;
 const CONFIRMATIONS = 10;
 
@@ -39,6 +41,7 @@ export class Connection {
   #unconfirmed: readonly ProjectEvent[] = [];
   #confirmations = 0;
   #isStopped = false;
+  #lookedAt = 0;
   readonly #timer: NodeJS.Timeout;
   readonly #presence = new PortPresence(() => void this.reconnect());
   #soon: NodeJS.Timeout | undefined;
@@ -52,7 +55,9 @@ export class Connection {
     /** An opening or a closing that Archicad itself confirms. */
     private readonly onConfirmed: (event: ProjectEvent) => void,
   ) {
-    this.#timer = setInterval(() => void this.reconnect(), RECONNECT_MS).unref();
+    this.#timer = setInterval(() => {
+      if (!this.#holder || Date.now() - this.#lookedAt >= RECONNECT_MS) void this.reconnect();
+    }, AWAY_MS).unref();
   }
 
   get holder(): ArchicadHolder | null {
@@ -101,6 +106,7 @@ export class Connection {
 
   async #connect(): Promise<void> {
     const events = this.#unconfirmed;
+    this.#lookedAt = Date.now();
     const found = await this.#find();
     if (this.#isStopped) return;
     const last = events.at(-1);
