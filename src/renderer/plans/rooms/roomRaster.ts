@@ -1,6 +1,6 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan';
 import { segmentNormal } from '../../../shared/geometry/arcs';
-import { EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
+import { type Bounds2, EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
 import { eachEdge, pointDistance } from '../../../shared/geometry/rings';
 
 /** The free regions between walls and whatever else bounds rooms, as a grid of square cells. */
@@ -20,11 +20,15 @@ export interface RoomRaster {
   /** In cells. */
   readonly sizes: ReadonlyMap<number, number>;
   readonly outlines: Map<number, PlanRing>;
+  /** The middle of what it shows; null when that is everything. */
+  readonly around: PlanPoint | null;
   /** How long the build took. */
   readonly ms: number;
 }
 
 const MOST_CELLS = 3_000_000;
+/** In metres. One wall far off would make all cells larger than rooms: then only what is so near is shown. */
+const REACH = 200;
 const SEPARATORS = new Set(['Room Separation Lines', '<Room Separation>']);
 /** What `labels` holds while the raster is built. */
 const FREE = -1;
@@ -38,12 +42,16 @@ export function isRoomBoundary({ type, opening, category }: PlanElement): boolea
 export function buildRoomRaster(
   elements: readonly PlanElement[],
   filter: (element: PlanElement) => boolean = isRoomBoundary,
+  point: PlanPoint | null = null,
 ): RoomRaster {
   const start = performance.now();
   const boundaries = elements.filter(filter);
   const rings = boundaries.flatMap(roomBoundaryRings).filter(({ length }) => length >= 3);
   const lines = boundaries.flatMap(roomBoundaryLines).filter(({ length }) => length >= 2);
-  const bounds = [...rings, ...lines].reduce(extendBounds, EMPTY_BOUNDS);
+  const whole = [...rings, ...lines].reduce(extendBounds, EMPTY_BOUNDS);
+  const isWide = (whole.maxX - whole.minX) * (whole.maxY - whole.minY) > (2 * REACH) ** 2;
+  const around = isWide ? point : null;
+  const bounds = around ? boundsAround(around, whole) : whole;
   if (bounds.minX > bounds.maxX) {
     const nothing = {
       labels: new Int32Array(),
@@ -51,7 +59,7 @@ export function buildRoomRaster(
       sizes: new Map(),
       outlines: new Map(),
     };
-    return { cell: 1, x0: 0, y0: 0, w: 0, h: 0, ...nothing, ms: 0 };
+    return { cell: 1, x0: 0, y0: 0, w: 0, h: 0, ...nothing, around, ms: 0 };
   }
 
   const [width, height] = [bounds.maxX - bounds.minX, bounds.maxY - bounds.minY];
@@ -82,8 +90,30 @@ export function buildRoomRaster(
     labels,
     ...labelRegions(grid, labels),
     outlines: new Map(),
+    around,
     ms: performance.now() - start,
   };
+}
+
+const boundsAround = ({ x, y }: PlanPoint, { minX, minY, maxX, maxY }: Bounds2): Bounds2 => ({
+  minX: Math.max(minX, x - REACH),
+  minY: Math.max(minY, y - REACH),
+  maxX: Math.min(maxX, x + REACH),
+  maxY: Math.min(maxY, y + REACH),
+});
+
+/** Builds a raster when it is first asked for, and again once the elements are others or the point lies far off. */
+export class RoomRasterCache {
+  #last: { readonly of: readonly PlanElement[]; readonly raster: RoomRaster } | null = null;
+
+  at(elements: readonly PlanElement[], point: PlanPoint): RoomRaster {
+    const { of, raster } = this.#last ?? {};
+    const isNear = !raster?.around || pointDistance(raster.around, point) < REACH / 2;
+    if (raster && of === elements && isNear) return raster;
+    const built = buildRoomRaster(elements, isRoomBoundary, point);
+    this.#last = { of: elements, raster: built };
+    return built;
+  }
 }
 
 /** −1 outside the raster, 0 on a boundary. */
@@ -149,6 +179,7 @@ function fillRing({ cell, x0, y0, w, h }: Grid, labels: Int32Array, ring: PlanRi
     crossings.sort((one, other) => one - other);
     for (let at = 0; at + 1 < crossings.length; at += 2) {
       const [from = 0, to = 0] = crossings.slice(at, at + 2);
+      if (to < x0 || from > x0 + w * cell) continue;
       labels.fill(0, row * w + columnOf(from), row * w + columnOf(to) + 1);
     }
   }

@@ -25,7 +25,7 @@ const isBoundary = ({ type, opening }: PlanElement) =>
 export function spaceOutline(
   elements: readonly PlanElement[],
   point: PlanPoint,
-  raster: RoomRaster = buildRoomRaster(elements, isBoundary),
+  raster: RoomRaster = buildRoomRaster(elements, isBoundary, point),
 ): SpaceOutline | null {
   const label = roomLabelAt(raster, point);
   if (label <= 0 || raster.open.has(label)) return null;

@@ -74,6 +74,13 @@ test('a gap in the walls lets the room out, until it is closed', () => {
   expect(hand.created).toHaveLength(1);
 });
 
+test('a room is found also when a wall stands kilometres away, and takes a number when none is typed', () => {
+  const hand = new ToolHand([...walls(), straightWall('5', at(6000, 6000), at(6003, 6000))]);
+  hand.take(roomTool, { ROOM_NUMBER: '' });
+  hand.click([6001, 6001], [2, 1]);
+  expect(numbersOf(hand)).toEqual(['1']);
+});
+
 test('rooms overlap with rooms alone, and one is told before', () => {
   const hand = new ToolHand([...walls(), roomIn('revit:room')]);
   hand.take(spaceTool);

@@ -4,9 +4,9 @@ import { fillElements } from '../../../plans/draw/highlights';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { roomOutline } from '../../../plans/rooms/roomOutline';
 import {
-  buildRoomRaster,
   isRoomBoundary,
   type RoomRaster,
+  RoomRasterCache,
   roomArea,
   roomLabelAt,
 } from '../../../plans/rooms/roomRaster';
@@ -80,31 +80,32 @@ function createRoomTool(
 ): RevitTool {
   const { kind, category } = VARIANTS[tool];
   const { store } = context;
+  const rasters = new RoomRasterCache();
   let last: Regions | null = null;
   let cursor: PlanPoint | null = null;
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
-  const name = () => textOr(values().ROOM_NAME, kind);
+  const name = () => textOr(values().ROOM_NAME).trim() || kind;
   const highlights = () => values().highlightBoundaries === true;
 
   function number(): string {
     const { plan } = store.getState();
-    return textOr(values().ROOM_NUMBER, plan ? nextRevitRoomNumber(plan, category) : '1');
+    return textOr(values().ROOM_NUMBER).trim() || (plan ? nextRevitRoomNumber(plan, category) : '1');
   }
 
-  /** Built when it is first asked for, and again once walls have changed. */
-  function regions(): Regions {
+  function regionsAround(point: PlanPoint): Regions {
     const of = storyViewElements(context);
-    if (last?.of !== of) {
+    const raster = rasters.at(of, point);
+    if (last?.raster !== raster) {
       const taken = of.flatMap(({ zone }) => (zone?.category === category ? [zone] : []));
-      last = { of, raster: buildRoomRaster(of), taken, spaces: new Map() };
+      last = { of, raster, taken, spaces: new Map() };
     }
     return last;
   }
 
   function regionAt(point: PlanPoint): Region {
-    const { raster, taken } = regions();
+    const { raster, taken } = regionsAround(point);
     const label = roomLabelAt(raster, point);
     if (label === 0) return ON_BOUNDARY;
     if (label < 0 || raster.open.has(label)) {
@@ -123,7 +124,7 @@ function createRoomTool(
 
   /** The raster alone would show it a cell smaller than Revit makes it. */
   function spaceAt(point: PlanPoint, label: number): Space {
-    const { of, raster, spaces } = regions();
+    const { of, raster, spaces } = regionsAround(point);
     const known = spaces.get(label);
     if (known) return known;
     const traced = roomOutline(raster, label);
@@ -237,9 +238,6 @@ function createRoomTool(
       setPlacementValues(context, tool, { highlightBoundaries: !highlights() });
     },
     pressed: (id) => (id === 'place.highlightBoundaries' ? highlights() : undefined),
-    // Plans are large, and the raster holds one.
-    dispose() {
-      last = null;
-    },
+    dispose: () => {},
   };
 }

@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import type { PlanElement, PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { pointInRing } from '../../../../../shared/geometry/rings';
-import { buildRoomRaster, type RoomRaster } from '../../../../plans/rooms/roomRaster';
+import { RoomRasterCache } from '../../../../plans/rooms/roomRaster';
 import { spaceOutline } from '../../../../plans/rooms/spaceOutline';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
@@ -16,7 +16,7 @@ interface Region {
 
 /** Makes the ceiling of what is enclosed around a point, without a sketch. */
 export class AutomaticCeiling {
-  #raster: { readonly of: readonly PlanElement[]; readonly raster: RoomRaster } | null = null;
+  readonly #rasters = new RoomRasterCache();
   #pointed: { readonly at: PlanPoint; readonly region: Region | null } | null = null;
 
   constructor(private readonly elements: () => readonly PlanElement[]) {}
@@ -61,8 +61,7 @@ export class AutomaticCeiling {
         zone?.category === 'revit:room' && zone.outline.length >= 3 && pointInRing(point, zone.outline),
     );
     if (room?.zone) return { outline: room.zone.outline, isRoom: true };
-    if (this.#raster?.of !== elements) this.#raster = { of: elements, raster: buildRoomRaster(elements) };
-    const found = spaceOutline(elements, point, this.#raster.raster);
+    const found = spaceOutline(elements, point, this.#rasters.at(elements, point));
     return found && { outline: found.ring, isRoom: false };
   }
 }
