@@ -12,7 +12,7 @@ import { createArchicadOpener } from './opener';
 import { inOpenProject } from './openProject';
 import { type ArchicadPageRoutes, createArchicadPageRoutes } from './pageRoutes';
 import type {
-  ArchicadEdits,
+  ArchicadEditing,
   ArchicadFacts,
   ArchicadInstance,
   ArchicadInstances,
@@ -110,7 +110,7 @@ type ServingParts = Pick<ArchicadInstances, 'archicadDocuments'> &
   Pick<ArchicadJournals, 'readJournalTail'> &
   Pick<ArchicadPlans, 'readArchicadViewDatabase'> &
   Pick<ArchicadWatches, 'watchArchicadProject' | 'unwatchArchicadProject'> &
-  ArchicadEdits &
+  ArchicadEditing &
   ArchicadPageRoutes;
 
 export function archicadHandlers(parts: ServingParts): HandlersOf<'archicad'> {

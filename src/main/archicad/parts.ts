@@ -279,7 +279,7 @@ export interface ArchicadWatches {
 }
 
 /** What the editor does to projects, and how it is taken back. */
-export interface ArchicadEdits {
+export interface ArchicadEditing {
   runArchicadOps(path: string, request: ArchicadOpsRequest): Promise<ArchicadOpsOutcome>;
   undoArchicadStep(path: string, options?: { readonly force?: boolean }): Promise<ArchicadOpsOutcome>;
   redoArchicadStep(path: string): Promise<ArchicadOpsOutcome>;

@@ -1,6 +1,6 @@
 import type { ShellDialogs } from '../../../shell/shell';
 import type {
-  ArchicadEdits,
+  ArchicadEditing,
   ArchicadFacts,
   ArchicadInstances,
   ArchicadJournals,
@@ -24,6 +24,6 @@ interface EditParts {
 export function createArchicadEdits(
   facts: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork'>,
   parts: EditParts,
-): ArchicadEdits {
+): ArchicadEditing {
   return { ...createEditRequests(facts, parts), ...createProjectFileActions(facts, parts) };
 }

@@ -9,7 +9,7 @@ import { DocumentMap } from '../../cad/DocumentMap';
 import { ArchicadBridgeError, tapirCall } from '../bridge';
 import { inOpenProject } from '../openProject';
 import type {
-  ArchicadEdits,
+  ArchicadEditing,
   ArchicadFacts,
   ArchicadHolder,
   ArchicadInstances,
@@ -36,7 +36,7 @@ interface ProjectFileParts extends ContextParts {
   readonly dialogs: ShellDialogs;
 }
 
-type ProjectFileActions = Pick<ArchicadEdits, 'saveArchicadProject' | 'archicadProjectFileAction'>;
+type ProjectFileActions = Pick<ArchicadEditing, 'saveArchicadProject' | 'archicadProjectFileAction'>;
 type ReplacingAction = 'new' | 'open';
 
 const isReplacing = (action: ArchicadProjectRequest['action']): action is ReplacingAction =>

@@ -8,7 +8,7 @@ import { isRecord } from '../../../shared/isRecord';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { createTaskQueue, type TaskQueue } from '../../taskQueue';
-import type { ArchicadEdits, ArchicadFacts, ArchicadHolder } from '../parts';
+import type { ArchicadEditing, ArchicadFacts, ArchicadHolder } from '../parts';
 import { type AppliedOutcome, type ApplyParts, applyOpsStep } from './applyStep';
 import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditContext } from './editContext';
 import { archicadOpTouchedIds, editedArchicad } from './sequence';
@@ -24,7 +24,7 @@ interface EditedProject {
 }
 
 type EditRequests = Pick<
-  ArchicadEdits,
+  ArchicadEditing,
   'runArchicadOps' | 'undoArchicadStep' | 'redoArchicadStep' | 'archicadUndoStateOf'
 >;
 

@@ -1,12 +1,12 @@
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { LiveLinks } from '../../cad/LiveLinks';
 import type { RevitFacts, RevitLive } from '../parts';
-import { type LinkParts, LiveLink } from './LiveLink';
+import { type LinkParts, RevitLink } from './RevitLink';
 
 type LiveFacts = Pick<RevitFacts, 'home' | 'env' | 'ports' | 'agentWork' | 'noteModelChanged'>;
 
 export function createRevitLive(facts: LiveFacts, parts: LinkParts): RevitLive {
-  const links = new LiveLinks(parts.pages, (file) => new LiveLink(file, facts, parts));
+  const links = new LiveLinks(parts.pages, (file) => new RevitLink(file, facts, parts));
   const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
   const linkTo = (path: string) => links.find(expand(path));
 

@@ -1,12 +1,12 @@
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { LiveLinks } from '../../cad/LiveLinks';
 import type { RhinoFacts, RhinoLive } from '../parts';
-import { type LinkParts, LiveLink } from './LiveLink';
+import { type LinkParts, RhinoLink } from './RhinoLink';
 
 type LiveFacts = Pick<RhinoFacts, 'home' | 'env' | 'agentWork' | 'noteModelChanged'>;
 
 export function createRhinoLive(facts: LiveFacts, parts: LinkParts): RhinoLive {
-  const links = new LiveLinks(parts.pages, (file) => new LiveLink(file, facts, parts));
+  const links = new LiveLinks(parts.pages, (file) => new RhinoLink(file, facts, parts));
   const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
 
   return {

@@ -41,10 +41,6 @@ export interface AttachmentChat {
   show(): void;
 }
 
-export function countedElements(count: number): string {
-  return count === 1 ? '1 element' : `${count.toLocaleString('en-US')} elements`;
-}
-
 /** Names elements in the next message; true when they have arrived there. */
 export async function addElementsToNextMessage(
   chat: AttachmentChat,

@@ -12,7 +12,7 @@ import { temporaryFolder } from '../../../agent/testing/temporaryFolder';
 import { createArchicadInstances } from '../../instances';
 import { createArchicadJournals } from '../../journal/journals';
 import { createArchicadOpener } from '../../opener';
-import type { ArchicadEdits, ArchicadInstances, ArchicadJournal, ArchicadPlans } from '../../parts';
+import type { ArchicadEditing, ArchicadInstances, ArchicadJournal, ArchicadPlans } from '../../parts';
 import { createArchicadPlans } from '../../plan/plans';
 import { testFacts } from '../../testing/facts';
 import { createArchicadEdits } from '../edits';
@@ -26,7 +26,7 @@ export interface OpenProject {
   readonly file: string;
   readonly archicad: ArchicadSimulator;
   readonly journal: ArchicadJournal;
-  readonly edits: ArchicadEdits;
+  readonly edits: ArchicadEditing;
   readonly instances: ArchicadInstances;
   readonly shell: ScriptedShell;
   readonly plans: ArchicadPlans;

@@ -102,11 +102,6 @@ export interface FilletChamferSettings {
   readonly distance2: number | null;
 }
 
-/** What was last asked for, in whichever editor; the dialog begins with it. */
-export const filletChamferMemory: { settings: FilletChamferSettings } = {
-  settings: { mode: 'fillet', radius: 1, distance2: null },
-};
-
 /** The name itself when it is free, else with the first free number behind it. */
 export function uniqueName(base: string, taken: readonly string[]): string {
   let name = base;

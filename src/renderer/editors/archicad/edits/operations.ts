@@ -151,14 +151,6 @@ export function wallReshapeSpec(
   };
 }
 
-export function duplicateWorksheetSpec(sourceId: string, name: string, referenceId: string): EditSpec {
-  return {
-    type: 'ops',
-    label: `Duplicate worksheet ${name}`,
-    ops: [{ op: 'ac.worksheet.duplicate', sourceId, name, referenceId }],
-  };
-}
-
 export const emptyBatchSpec = (): EditSpec => ({ type: 'batch', specs: [] });
 
 /** Records of both become one; everything else is the later one's. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { at } from '../../../plans/testing/house';
 import { planElement, planOf } from '../../../plans/testing/planOf';
+import { dragVector } from '../../../plans/tools/dragVector';
 import type { DoorHand } from '../../../plans/tools/openingShapes';
 import { removeEdgeAt, ringEdges } from './contours';
 import {
@@ -10,7 +11,7 @@ import {
   openingSideFromHand,
   wallFaceOffsets,
 } from './openings';
-import { dragVector, roundCoord, snapAngle } from './points';
+import { roundCoord, snapAngle } from './points';
 
 test('coordinates and drags', () => {
   expect(roundCoord(0.1 + 0.2)).toBe(0.3);

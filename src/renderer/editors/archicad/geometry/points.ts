@@ -23,13 +23,6 @@ export function mirrorPoint(point: PlanPoint, a: PlanPoint, b: PlanPoint): PlanP
   return { x: 2 * (a.x + dx * along) - point.x, y: 2 * (a.y + dy * along) - point.y };
 }
 
-/** With `orthogonal`, only the larger part stays. */
-export function dragVector(from: PlanPoint, to: PlanPoint, orthogonal: boolean): PlanPoint {
-  const [x, y] = [to.x - from.x, to.y - from.y];
-  if (!orthogonal) return { x, y };
-  return Math.abs(x) >= Math.abs(y) ? { x, y: 0 } : { x: 0, y };
-}
-
 /** To 15 degrees. */
 export function snapAngle(angle: number, snap: boolean): number {
   const step = Math.PI / 12;

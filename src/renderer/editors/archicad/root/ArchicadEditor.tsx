@@ -16,7 +16,7 @@ import { activeView } from '../store/readers';
 import { PetPalette } from '../tools/nodes/PetPalette';
 import { DrawingNotes } from './DrawingNotes';
 import { EditorStatePanel } from './EditorStatePanel';
-import { archicadEditors, type TabEditor } from './editors';
+import { type ArchicadTabEditor, archicadEditors } from './editors';
 import { ModelLayer } from './ModelLayer';
 import { PlanLayer } from './PlanLayer';
 
@@ -52,7 +52,7 @@ function ProjectAway() {
   return isReady && <HostAway {...{ src, live }} app="archicad" onRefresh={() => void refresh()} />;
 }
 
-function DrawingArea({ editor }: { readonly editor: TabEditor }) {
+function DrawingArea({ editor }: { readonly editor: ArchicadTabEditor }) {
   const isReady = useArchicadSelector(({ phase, plan }) => phase === 'ready' && plan !== null);
   const is3d = useArchicadSelector((state) => activeView(state)?.kind === '3d');
   const viewId = useArchicadSelector((state) => activeView(state)?.id);

@@ -15,13 +15,13 @@ import { activeView } from '../store/readers';
 import { useArchicadUiPrefs } from '../uiPrefs';
 import { EmptyNote } from './DrawingNotes';
 import { drawOverlay } from './drawOverlay';
-import type { TabEditor } from './editors';
+import type { ArchicadTabEditor } from './editors';
 import { useShownScene } from './useShownScene';
 
 export const ZOOM_SENSITIVITY = 4.143_75;
 
 /** The drawing of a floor plan or another view, to select from and to work on. */
-export function PlanLayer({ editor }: { readonly editor: TabEditor }) {
+export function PlanLayer({ editor }: { readonly editor: ArchicadTabEditor }) {
   const place = useArchicadSelector((state) => {
     const view = activeView(state);
     return view?.kind === 'database' ? view.id : 'plan';
@@ -30,7 +30,7 @@ export function PlanLayer({ editor }: { readonly editor: TabEditor }) {
 }
 
 /** `place` is what the drawing shares with others that lie on one another, as the stories of a house do. */
-function Drawing({ editor, place }: { readonly editor: TabEditor; readonly place: string }) {
+function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readonly place: string }) {
   const { store, tools, areas } = editor;
   const canvas = useRef<PlanCanvasHandle>(null);
   const pointer = useRef<PlanPointer>(null);

@@ -16,14 +16,14 @@ import { followProject } from './followProject';
 import { keepEntered } from './keepEntered';
 import { mirrorSelection } from './mirrorSelection';
 
-export interface TabEditor extends ArchicadEditor {
+export interface ArchicadTabEditor extends ArchicadEditor {
   /** Where each drawing was when it was shown last: all stories share one place, every other view has its own. */
   readonly planViews: Map<string, PlanView | null>;
   bindCanvas(canvas: PlanCanvasHandle): Stop;
   readonly end: Stop;
 }
 
-export function createArchicadEditor(src: string): TabEditor {
+export function createArchicadEditor(src: string): ArchicadTabEditor {
   const owner = new Owner(`Archicad editor of ${src}`);
   const store = createArchicadEditorStore(src);
   const edits = createArchicadEdits(store);

@@ -3,6 +3,7 @@ import { pointDistance } from '../../../../shared/geometry/rings';
 import { drawRubberBand } from '../../../plans/draw/overlays';
 import type { PlanPointer, ScreenPoint } from '../../../plans/planTypes';
 import { drawDimensionLine, drawWallEndDimensions } from '../../../plans/tools/dimensionLines';
+import { dragVector } from '../../../plans/tools/dragVector';
 import { openingShapes } from '../../../plans/tools/openingShapes';
 import { drawPreviewShapes } from '../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../plans/tools/toolTypes';
@@ -18,7 +19,7 @@ import {
   openingsOverlap,
 } from '../edits/openingSlides';
 import { doorHandOf, withOwned } from '../geometry/openings';
-import { dragVector, roundCoord, unitVector } from '../geometry/points';
+import { roundCoord, unitVector } from '../geometry/points';
 import { activePlan } from '../store/readers';
 import { CLICK_PX, copyModeAfter, drawWays, holdSelection, SHORTEST } from './modify/heldSelection';
 import { scaleOf } from './toolSession';

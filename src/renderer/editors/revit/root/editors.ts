@@ -14,11 +14,11 @@ import { followSelection } from './followSelection';
 import { followViewPlans } from './followViewPlans';
 import { keepNote } from './keepNote';
 
-export interface TabEditor extends RevitEditor {
+export interface RevitTabEditor extends RevitEditor {
   readonly end: Stop;
 }
 
-export function createRevitEditor(src: string): TabEditor {
+export function createRevitEditor(src: string): RevitTabEditor {
   const owner = new Owner(`Revit editor of ${src}`);
   const store = createRevitDocStore(src);
   const edits = createRevitEdits(store);

@@ -4,6 +4,7 @@ import { drawMovedElements } from '../../../plans/draw/highlights';
 import { drawRubberBand } from '../../../plans/draw/overlays';
 import type { ScreenPoint } from '../../../plans/planTypes';
 import { drawDimensionLine } from '../../../plans/tools/dimensionLines';
+import { dragVector } from '../../../plans/tools/dragVector';
 import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { activeRevitView } from '../store/views';
@@ -23,13 +24,6 @@ export const moveTool: RevitToolSpec = {
   create: createMove,
 };
 
-/** Orthogonal ways keep their longer side alone. */
-export function moveDelta(from: PlanPoint, to: PlanPoint, isOrthogonal: boolean): PlanPoint {
-  const [x, y] = [to.x - from.x, to.y - from.y];
-  if (!isOrthogonal) return { x, y };
-  return Math.abs(x) >= Math.abs(y) ? { x, y: 0 } : { x: 0, y };
-}
-
 function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   const { store, edits } = context;
   const state = () => store.getState();
@@ -40,7 +34,8 @@ function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   let isShift = false;
 
   const isConstrained = () => state().placement?.values.constrain === true;
-  const deltaTo = (start: PlanPoint, point: PlanPoint) => moveDelta(start, point, isShift || isConstrained());
+  const deltaTo = (start: PlanPoint, point: PlanPoint) =>
+    dragVector(start, point, isShift || isConstrained());
 
   function finish(start: PlanPoint, point: PlanPoint): void {
     const { x, y } = deltaTo(start, point);

@@ -3,12 +3,12 @@ import { useStore } from 'zustand';
 import type { RhinoOpenAnswer } from '../../../../shared/cad/rhino/link';
 import { AwayNote } from '../../kit/AwayNote';
 import { useRhinoState } from '../editorContext';
-import type { TabEditor } from '../root/editors';
+import type { RhinoTabEditor } from '../root/editors';
 
 const SLOW_START_MS = 30_000;
 
 /** Why the saved file is shown, and how to edit the document here. */
-export function RhinoConnectionBanner({ opened }: Pick<TabEditor, 'opened'>) {
+export function RhinoConnectionBanner({ opened }: Pick<RhinoTabEditor, 'opened'>) {
   const { answer, isSettingUp, setUp, openAgain } = useStore(opened);
   const isShown = useRhinoState(({ tier }) => tier === 'file');
   const fallback = useRhinoState(({ live }) => live?.message || 'Showing the saved file.');

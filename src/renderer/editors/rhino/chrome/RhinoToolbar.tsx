@@ -10,7 +10,7 @@ import { RenderButton } from '../../../models/render/RenderButton';
 import { FittingBar } from '../../kit/FittingBar';
 import { useRhinoState } from '../editorContext';
 import type { RhinoViewName } from '../editorTypes';
-import type { TabEditor } from '../root/editors';
+import type { RhinoTabEditor } from '../root/editors';
 
 const DRAWING = [
   'Point',
@@ -29,7 +29,7 @@ const CHANGING = ['Move', 'Copy', 'Rotate', 'Scale', 'Mirror'];
 const WITHOUT_PROJECT = 'Open a project first.';
 
 export interface RhinoToolbarProps {
-  readonly editor: TabEditor;
+  readonly editor: RhinoTabEditor;
   readonly tab: DocumentTab;
 }
 

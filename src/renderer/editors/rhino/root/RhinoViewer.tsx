@@ -11,7 +11,7 @@ import { BARS } from '../chrome/table';
 import { RhinoStoreContext, useRhinoState } from '../editorContext';
 import type { RhinoBar } from '../editorTypes';
 import { RhinoViewportSurface } from '../viewports/RhinoViewportSurface';
-import { rhinoEditorOf, type TabEditor } from './editors';
+import { type RhinoTabEditor, rhinoEditorOf } from './editors';
 import { onRhinoKey } from './keys';
 
 /** A Rhino document: as it is in a running Rhino, to be edited there from here, or as it was saved. */
@@ -73,7 +73,7 @@ function WarningNote() {
 }
 
 /** Over the views: what they wait for, or why they show nothing. */
-function DocumentStatePanel({ editor }: { readonly editor: TabEditor }) {
+function DocumentStatePanel({ editor }: { readonly editor: RhinoTabEditor }) {
   const load = useStore(editor.load, ({ state }) => state);
   const error = useRhinoState((state) => state.error);
   const state = error === null || load.phase === 'error' ? load : ({ phase: 'error', error } as const);

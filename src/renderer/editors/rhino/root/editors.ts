@@ -16,7 +16,7 @@ import { rhinoViewCPlanes } from '../viewports/viewPresets';
 import { type FollowedDocument, followDocument } from './followDocument';
 import { type OpenedInRhino, openInRhino } from './openInRhino';
 
-export interface TabEditor extends RhinoEditor, Pick<FollowedDocument, 'load' | 'reload'> {
+export interface RhinoTabEditor extends RhinoEditor, Pick<FollowedDocument, 'load' | 'reload'> {
   readonly opened: StoreApi<OpenedInRhino>;
   /** The document, once it can be drawn. */
   drawn(): DrawnModel | null;
@@ -32,7 +32,7 @@ export interface TabEditor extends RhinoEditor, Pick<FollowedDocument, 'load' | 
 
 const NOTHING: RhinoSceneRefs = { layered: null, wires: null, frame: identityFrame };
 
-function createRhinoEditor(src: string): TabEditor {
+function createRhinoEditor(src: string): RhinoTabEditor {
   const owner = new Owner(`Rhino viewer of ${src}`);
   const store = createRhinoDocStore(src);
   const state = () => store.getState();
@@ -192,12 +192,12 @@ function createRhinoEditor(src: string): TabEditor {
 }
 
 /** They live on behind other tabs, with the edits that wait. */
-const editors = new TabState<{ editor: TabEditor | null }>(
+const editors = new TabState<{ editor: RhinoTabEditor | null }>(
   () => ({ editor: null }),
   ({ editor }) => editor?.end(),
 );
 
-export function rhinoEditorOf({ id, src = '' }: DocumentTab): TabEditor {
+export function rhinoEditorOf({ id, src = '' }: DocumentTab): RhinoTabEditor {
   const kept = editors.of(id);
   // A file that was renamed is another document to Rhino.
   if (kept.editor?.src !== src) {

@@ -1,22 +1,23 @@
 import type { Command } from '../../../kit/commands/command';
 import { commandOfKey, hasMod } from '../../../kit/commands/command';
-import type { TabEditor } from './editors';
+import type { RhinoTabEditor } from './editors';
 
 const command = (
   id: string,
   label: string,
   keys: NonNullable<Command['keys']>,
-  run: (editor: TabEditor) => void,
-  when: (editor: TabEditor) => boolean = () => true,
-): Command<TabEditor> => ({ id, label, keys, run, when });
+  run: (editor: RhinoTabEditor) => void,
+  when: (editor: RhinoTabEditor) => boolean = () => true,
+): Command<RhinoTabEditor> => ({ id, label, keys, run, when });
 
-const hasSelection = ({ store, runner }: TabEditor) => !runner.running && store.getState().selected.size > 0;
+const hasSelection = ({ store, runner }: RhinoTabEditor) =>
+  !runner.running && store.getState().selected.size > 0;
 
 export const undo = command('undo', 'Undo', ['Mod+Z'], ({ edits }) => void edits.undo());
 export const redo = command('redo', 'Redo', ['Mod+Shift+Z'], ({ edits }) => void edits.redo());
 export const save = command('save', 'Save in Rhino', ['Mod+S'], ({ edits }) => void edits.save());
 
-const COMMANDS: readonly Command<TabEditor>[] = [
+const COMMANDS: readonly Command<RhinoTabEditor>[] = [
   undo,
   redo,
   save,
@@ -39,13 +40,13 @@ const COMMANDS: readonly Command<TabEditor>[] = [
   command('enter', 'Enter', ['Enter'], ({ commands }) => commands.submit('')),
 ];
 
-function deleteSelection({ store, edits }: TabEditor): void {
+function deleteSelection({ store, edits }: RhinoTabEditor): void {
   const ids = [...store.getState().selected];
   void edits.run('Delete', [{ op: 'rh.delete', ids }]);
 }
 
 /** Keys that are pressed over the document. Answers whether one was used. */
-export function onRhinoKey(editor: TabEditor, event: KeyboardEvent): boolean {
+export function onRhinoKey(editor: RhinoTabEditor, event: KeyboardEvent): boolean {
   const pressed = commandOfKey(COMMANDS, event, editor);
   if (pressed) {
     pressed.run(editor);

@@ -4,7 +4,7 @@ import { ErrorState } from '../../../kit/states';
 import { useRhinoState } from '../editorContext';
 import type { RhinoDocState, RhinoHandles, RhinoViewName } from '../editorTypes';
 import { parts } from '../parts';
-import type { TabEditor } from '../root/editors';
+import type { RhinoTabEditor } from '../root/editors';
 import { rhinoViewNames } from '../store/displaySettings';
 import { handlesAnchor } from './handlesAnchor';
 import { RhinoViewportEngine } from './RhinoViewportEngine';
@@ -13,7 +13,7 @@ import { noMarks, ViewPointer } from './ViewPointer';
 import { isDarkBackground } from './viewBackground';
 
 /** The four views of a document, or the one that somebody wants alone. */
-export function RhinoViewportSurface({ editor }: { readonly editor: TabEditor }) {
+export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEditor }) {
   const surface = useRef<HTMLDivElement>(null);
   const cells = useRef(new Map<RhinoViewName, HTMLElement>());
   const [pointer, setPointer] = useState<ViewPointer | null>(null);
@@ -77,7 +77,7 @@ export function RhinoViewportSurface({ editor }: { readonly editor: TabEditor })
 
 /** Has the views show what the tab knows. */
 function followStore(
-  editor: TabEditor,
+  editor: RhinoTabEditor,
   engine: RhinoViewportEngine,
   handles: RhinoHandles,
   pointer: ViewPointer,

@@ -2,7 +2,7 @@ import type { Vector3 } from 'three';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import { boxSelectMode } from '../../../kit/marquee';
 import type { RhinoHandles, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
-import type { TabEditor } from '../root/editors';
+import type { RhinoTabEditor } from '../root/editors';
 import { rhinoMatrixToViewer, rhinoToViewer, toRhinoMatrix, viewerToRhino } from '../scene/frame';
 import { previewGeometry, previewLines } from './commandPreview';
 import type { RhinoViewportEngine } from './RhinoViewportEngine';
@@ -52,7 +52,7 @@ export class ViewPointer {
   #marks = noMarks;
 
   constructor(
-    private readonly editor: TabEditor,
+    private readonly editor: RhinoTabEditor,
     private readonly engine: RhinoViewportEngine,
     private readonly handles: RhinoHandles,
     private readonly onMarks: (marks: PointerMarks) => void,

@@ -1,4 +1,4 @@
-import { circle, icon, plus, rect } from './drawIcon';
+import { circle, icon, plus } from './drawIcon';
 
 export const CheckIcon = icon({ bold: 'M2.5 7l3 3l5-7' }, 13);
 export const CloseIcon = icon({ heavy: 'M2.5 2.5l6 6M8.5 2.5l-6 6' }, 11);
@@ -13,17 +13,6 @@ export const RefreshIcon = icon(
 );
 export const PlusIcon = icon({ heavy: plus(7.5, 7.5, 4) }, 15);
 export const MinusIcon = icon({ heavy: 'M3.5 7.5h8' }, 15);
-export const BinIcon = icon(
-  { line: 'M2.5 4.5h10M5.5 4v-1.5h4v1.5M3.5 4.5l.8 8h6.4l.8-8M6.5 6.8v3.7M8.5 6.8v3.7' },
-  15,
-);
-export const OpenFolderIcon = icon(
-  {
-    tint: 'M1.5 12.5l2-6h10.5l-2 6z',
-    line: 'M1.5 12.5v-9h4l1.5 1.5h5v1.5M1.5 12.5l2-6h10.5l-2 6z',
-  },
-  15,
-);
 export const StarIcon = icon(
   { line: 'M7.5 1.8l1.7 3.6 3.9.5-2.9 2.7.8 3.9-3.5-1.9-3.5 1.9.8-3.9-2.9-2.7 3.9-.5z' },
   15,
@@ -47,9 +36,3 @@ export const HistoryIcon = icon(
   13,
 );
 export const ChosenIcon = icon({ line: circle(7.5, 7.5, 6), heavy: 'M4.8 7.8l1.9 1.9 3.5-4.2' }, 15);
-
-export const LibraryIcon = icon(
-  { line: `${rect(2.5, 2.5, 3, 10)}${rect(5.5, 2.5, 3, 10)}M9.5 3l2.5-.6 1.5 9.7-2.5.5z` },
-  15,
-);
-export const DoneIcon = icon({ green: 'M1.5 5l2 2l4-5' }, 9);

@@ -265,7 +265,3 @@ export const TextPenIcon = icon(
   { heavy: 'M2.5 17l4-11 4 11M4 13.5h5', line: 'M12 12l.7-2.7 4.3-4.3 1.8 1.8-4.3 4.3z' },
   25,
 );
-export const PenBackgroundIcon = icon(
-  { tint: rect(2.5, 2.5, 10, 10), line: rect(2.5, 2.5, 10, 10), faint: 'M2.5 12.5l10-10' },
-  15,
-);

@@ -1,10 +1,11 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { drawRubberBand } from '../../../../plans/draw/overlays';
+import { dragVector } from '../../../../plans/tools/dragVector';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { checkOpeningMirror } from '../../edits/openingRules';
-import { dragVector, mirrorPoint, roundCoord } from '../../geometry/points';
+import { mirrorPoint, roundCoord } from '../../geometry/points';
 import { activePlan } from '../../store/readers';
 import { drawGhost, holdSelection, SHORTEST } from './heldSelection';
 

@@ -28,7 +28,7 @@ type LinkState = Omit<RhinoLiveState, 'path'>;
 type Fields = Readonly<Record<string, unknown>>;
 
 /** Follows one document in the Rhino that has it open, for all pages that show it. */
-export class LiveLink extends ProgramLink<RhinoInstance, LinkState> {
+export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
   readonly #follower: ChangeFollower;
   #subscriber: string | null = null;
 

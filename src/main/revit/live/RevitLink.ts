@@ -39,7 +39,7 @@ type LinkFacts = Pick<RevitFacts, 'agentWork' | 'noteModelChanged'>;
 type LinkState = Omit<RevitLiveState, 'path'>;
 
 /** Follows one document in the Revit that has it open, for all pages that show it. */
-export class LiveLink extends ProgramLink<RevitInstance, LinkState> {
+export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
   readonly marks = new EditorMarks();
   readonly #follower: ChangeFollower;
   #serial: RevitHolder['document']['serial'] = null;
