@@ -110,10 +110,6 @@ function createKeynoteTool(context: RevitToolContext, spec: RevitToolSpec): Revi
       if (id === 'place.leader') return hasLeader();
       return id in SOURCES ? SOURCES[id] === (isUser() ? 'user' : 'element') : undefined;
     },
-    onStoreChange(state, previous) {
-      // The key is typed outside of the plan.
-      if (state.placement !== previous.placement) context.publish();
-    },
     dispose: () => {},
   };
 }

@@ -103,10 +103,6 @@ function createTagAllTool(context: RevitToolContext, spec: RevitToolSpec): Revit
     command(id) {
       if (id === 'place.ok') place();
     },
-    onStoreChange(state, previous) {
-      // Its dialog clears the problem.
-      if (state.placement !== previous.placement) context.publish();
-    },
     dispose: () => {},
   };
 }

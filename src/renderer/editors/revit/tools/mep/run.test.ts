@@ -153,6 +153,16 @@ test('a duct begins at equipment with its size and height, and ends in another o
   expect(state().toolUi?.phase).toBe('start');
 });
 
+test('of ducts that lie one above the other, the one at the height of the run gets the tee', async () => {
+  const above = { a: { ...DUCT.a, z: 3 }, b: { ...DUCT.b, z: 3 } };
+  const upper = planElement('Beam', '10', { category: 'Ducts', mep: { ...DUCT, ...above } });
+  hand = new ToolHand([...ELEMENTS, upper]);
+  hand.snaps = true;
+  await take('sys.duct', { RBS_OFFSET_PARAM: 3, RBS_DUCT_SYSTEM_TYPE_PARAM: 802 });
+  hand.click([3, 8], [3, 5.01]);
+  expect(sent(0).at(-1)?.data).toMatchObject({ tap: { curve: 10 } });
+});
+
 test.each([
   ['sys.duct', [0, 0], true],
   ['sys.duct', [0, 1], false],

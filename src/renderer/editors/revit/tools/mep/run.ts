@@ -87,7 +87,8 @@ function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   }
 
   function follow(pointer: ToolPointer): RunTarget {
-    const target = runTargetAt(context, kind, pointer);
+    const height = (revitCurrentLevel(context)?.z ?? 0) + look().elevation;
+    const target = runTargetAt(context, kind, pointer, height);
     draft.cursor = target.point;
     aim = target;
     return target;

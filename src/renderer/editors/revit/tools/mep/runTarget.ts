@@ -36,29 +36,39 @@ export const isOpenEnd = (
   { connector, element = '' }: Pick<SnapCandidate, 'connector' | 'element'>,
 ): boolean => connectorFitsRun(kind, connector, revitToolElement(context, element));
 
-export function runTargetAt(context: Context, kind: RunKind, { point, snap }: ToolPointer): RunTarget {
+/** Of runs that lie one above the other, the one nearest to this height is met. */
+export function runTargetAt(
+  context: Context,
+  kind: RunKind,
+  { point, snap }: ToolPointer,
+  height: number,
+): RunTarget {
   const { connector, element } = snap ?? {};
   if (snap?.kind === 'connector' && connector && element && isOpenEnd(context, kind, snap)) {
     return { kind: 'connector', point: { x: connector.x, y: connector.y }, element, connector };
   }
   if (!snap || snap.kind === 'connector' || snap.kind === 'endpoint') return { kind: 'point', point };
   for (const candidate of snap.candidates) {
-    const tapped = ALONG_LINES.has(candidate.kind) ? tapAt(context, kind, candidate.point) : null;
-    if (tapped) return tapped;
+    const taps = ALONG_LINES.has(candidate.kind) ? tapsAt(context, kind, candidate.point) : [];
+    const [nearest] = taps.toSorted((a, b) => Math.abs(a.z - height) - Math.abs(b.z - height));
+    if (nearest) return nearest;
   }
   return { kind: 'point', point };
 }
 
-/** Along another run of the kind, a tee can be made. It may lie on a wall's line, which is snapped to first. */
-function tapAt(context: Context, kind: RunKind, point: PlanPoint): RunTarget | null {
-  for (const element of storyViewElements(context)) {
+/** Along other runs of the kind, a tee can be made. They may lie on a wall's line, which is snapped to first. */
+function tapsAt(
+  context: Context,
+  kind: RunKind,
+  point: PlanPoint,
+): readonly Extract<RunTarget, { kind: 'tap' }>[] {
+  return storyViewElements(context).flatMap((element) => {
     const { guid, mep } = element;
-    if (!mep || mep.vertical || mepRunKindOf(element) !== kind) continue;
+    if (!mep || mep.vertical || mepRunKindOf(element) !== kind) return [];
     const { a, b } = mep;
-    if (pointSegmentDistance(point, a, b) > ON_LINE) continue;
+    if (pointSegmentDistance(point, a, b) > ON_LINE) return [];
     const [from, to] = [a.z ?? 0, b.z ?? 0];
     const share = pointDistance(a, point) / (pointDistance(a, b) || 1);
-    return { kind: 'tap', point, element: guid, z: from + (to - from) * share };
-  }
-  return null;
+    return [{ kind: 'tap', point, element: guid, z: from + (to - from) * share }];
+  });
 }

@@ -215,8 +215,10 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: 
       else if (!drawn) return 'exit';
       else if (drawn.selected !== null) updateSketch({ selected: null });
       else if (drawn.segments.length === 0) return leave();
-      else if (drawn.mode !== 'select') updateSketch({ mode: 'select' });
-      else toast.message(`Finish ✔ or Cancel ✘ the ${kind.label.toLowerCase()} to leave sketch mode`);
+      else if (drawn.mode !== 'select') {
+        pen.drop();
+        updateSketch({ mode: 'select' });
+      } else toast.message(`Finish ✔ or Cancel ✘ the ${kind.label.toLowerCase()} to leave sketch mode`);
       return 'consumed';
     },
     tab: () => sketch()?.mode === 'pickWalls' && pen.tab(),
