@@ -264,6 +264,8 @@ function Names({
       >
         Apply
       </DialogButton>
+      {/* Without one, Enter does nothing in a form of two fields. */}
+      <button type="submit" hidden />
     </form>
   );
 }
