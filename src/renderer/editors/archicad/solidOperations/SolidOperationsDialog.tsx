@@ -7,7 +7,10 @@ import { solidOperationLabel, solidOperations } from '../dialogs/projectChoices'
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { SolidOperationsState } from '../editorTypes';
 import { SelectField } from '../fields/fields';
-import { elementNames, linkedPairs, solidPairs } from './solidLinks';
+import { countPairs, elementNames, linkedPairs, solidPairs } from './solidLinks';
+
+/** More than anybody cuts by hand, and few enough for one command. */
+const MOST_PAIRS = 10_000;
 
 /** Elements that cut, meet or join others, taken from the selection. */
 export function SolidOperationsDialog() {
@@ -20,7 +23,7 @@ function SolidOperations({ dialog }: { readonly dialog: SolidOperationsState }) 
   const { targets, operators } = dialog;
   const value = useArchicadSelector((state) => state.solidOperation);
   const [isReading, setIsReading] = useState(false);
-  const pairs = solidPairs(targets, operators);
+  const pairs = countPairs(targets, operators);
   const take = (list: 'targets' | 'operators') =>
     store.setState(({ selected }) => ({ solidOperations: { ...dialog, [list]: selected } }));
   const close = () => store.setState({ solidOperations: null });
@@ -31,13 +34,17 @@ function SolidOperations({ dialog }: { readonly dialog: SolidOperationsState }) 
   function execute(): void {
     const operation = solidOperations.find((known) => known.value === value);
     if (!operation) return;
-    const links = pairs.map((pair) => ({ ...pair, operation: value }));
+    if (pairs > MOST_PAIRS) {
+      toast.error(`These are ${pairs} pairs, and ${MOST_PAIRS} can be linked at once. Take fewer elements.`);
+      return;
+    }
+    const links = solidPairs(targets, operators).map((pair) => ({ ...pair, operation: value }));
     run({ op: 'ac.solidLink', links }, solidOperationLabel(operation, links.length));
   }
 
   async function removeLinks(): Promise<void> {
     setIsReading(true);
-    const links = await linkedPairs(src, pairs);
+    const links = await linkedPairs(src, targets, operators);
     setIsReading(false);
     if (!links) toast.error('Archicad did not answer, so no link was removed. Try it again.');
     else if (links.length === 0) toast.message('These elements have no solid links to remove.');
@@ -82,13 +89,13 @@ function SolidOperations({ dialog }: { readonly dialog: SolidOperationsState }) 
       <DialogFooter>
         <DialogButton
           className="mr-auto"
-          disabled={pairs.length === 0 || isReading}
+          disabled={pairs === 0 || isReading}
           onClick={() => void removeLinks()}
         >
           Remove Links
         </DialogButton>
         <DialogButton onClick={close}>Close</DialogButton>
-        <DialogButton primary disabled={pairs.length === 0} onClick={execute}>
+        <DialogButton primary disabled={pairs === 0} onClick={execute}>
           Execute
         </DialogButton>
       </DialogFooter>

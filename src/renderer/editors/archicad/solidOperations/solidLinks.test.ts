@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import { planElement } from '../../../plans/testing/planOf';
-import { elementNames, linkedPairs, solidPairs } from './solidLinks';
+import { countPairs, elementNames, linkedPairs, solidPairs } from './solidLinks';
 
 const named = (pairs: ReturnType<typeof solidPairs> | null) =>
   pairs?.map(({ target, operator }) => `${target}<${operator}`).join(' ');
 
 test('every target meets every operator but itself', () => {
   expect(named(solidPairs(['A', 'B'], ['C', 'B']))).toBe('A<C A<B B<C');
-  expect(solidPairs(['A'], ['A'])).toEqual([]);
+  expect(countPairs(['A', 'B'], ['C', 'B'])).toBe(3);
+  expect(countPairs(['A'], ['A'])).toBe(0);
 });
 
 test('only links that are there are removed', async () => {
@@ -26,10 +27,10 @@ test('only links that are there are removed', async () => {
       },
     },
   }).api;
-  const pairs = solidPairs(['A', 'B'], ['C', 'D']);
-  expect(named(await linkedPairs('/house.pln', pairs))).toBe('A<C');
+  const read = () => linkedPairs('/house.pln', ['A', 'B'], ['C', 'D']);
+  expect(named(await read())).toBe('A<C');
   isAnswering = false;
-  expect(await linkedPairs('/house.pln', pairs)).toBeNull();
+  expect(await read()).toBeNull();
 });
 
 test('elements go by their type and ID', () => {

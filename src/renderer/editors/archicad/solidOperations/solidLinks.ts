@@ -12,22 +12,28 @@ export const solidPairs = (targets: Ids, operators: Ids): readonly SolidPair[] =
     operators.filter((operator) => operator !== target).map((operator) => ({ target, operator })),
   );
 
+/** How many that would be: of two large selections, too many to make them only to show a button. */
+export function countPairs(targets: Ids, operators: Ids): number {
+  const known = new Set(operators);
+  return targets.length * operators.length - targets.filter((target) => known.has(target)).length;
+}
+
 /** Those of the pairs that are linked in Archicad; null when it did not answer. */
 export async function linkedPairs(
   src: string,
-  pairs: readonly SolidPair[],
+  targets: Ids,
+  operators: Ids,
 ): Promise<readonly SolidPair[] | null> {
-  const targets = [...new Set(pairs.map(({ target }) => target))];
   const answer = await readArchicad(src, 'GetSolidElementLinks', { elements: elementRefs(targets) });
   if (!answer) return null;
   const entries = recordsOf(answer, 'solidLinks');
-  const operators = new Map(
-    targets.map((target, at) => {
-      const links = recordsOf(entries[at] ?? null, 'solidLinksWithTheGivenTarget');
-      return [target, links.map((link) => guidValue(link?.operatorId))];
+  const chosen = new Map(operators.map((operator) => [operator.toUpperCase(), operator]));
+  return targets.flatMap((target, at) =>
+    recordsOf(entries[at] ?? null, 'solidLinksWithTheGivenTarget').flatMap((link) => {
+      const operator = chosen.get(guidValue(link?.operatorId) ?? '');
+      return operator === undefined ? [] : [{ target, operator }];
     }),
   );
-  return pairs.filter(({ target, operator }) => operators.get(target)?.includes(operator.toUpperCase()));
 }
 
 /** Each as "Wall IW-03", or by its GUID when the plan does not have it. */
