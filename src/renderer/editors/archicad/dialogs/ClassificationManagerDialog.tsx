@@ -3,7 +3,6 @@ import { recordOf, text } from '../../../../shared/read';
 import { isAccepted } from '../../kit/edits/outcome';
 import { useAnswer } from '../../kit/useAnswer';
 import { readArchicad } from '../archicadReads';
-import { DialogButton } from '../chrome/dialogKit';
 import { useArchicad } from '../editorContext';
 import type { ArchicadEditor } from '../editorTypes';
 import {
@@ -12,13 +11,13 @@ import {
   readClassificationItems,
 } from '../elementReads/classifications';
 import { SelectField } from '../fields/fields';
+import { EntryForm, NewEntryButtons } from './kit/EntryForm';
 import { AddDeleteButtons, EntryList, ListAndPane } from './kit/EntryList';
-import { ApplyButton, FieldRow, FormGrid, TextRow } from './kit/formFields';
+import { FieldRow, FormGrid, TextRow } from './kit/formFields';
 import { ManagerDialog } from './kit/ManagerDialog';
-import { useManagedList, useTabMemory, useTyped } from './kit/managed';
+import { useEntryEdits, useManagedList, useTabMemory, useTyped } from './kit/managed';
 import { openedBy, ReadState } from './kit/ProjectDialog';
 import { useEntered } from './kit/useEntered';
-import { useProjectEdits } from './kit/useProjectEdits';
 
 export const ClassificationManagerDialog = openedBy('options.classifications', ClassificationManager);
 
@@ -39,6 +38,16 @@ interface NewItem {
 
 const newItem = recordOf<NewItem>({ parent: text, code: text, name: text });
 
+/** An item with all that lie under it. */
+function branchOf(
+  items: readonly ClassificationItem[],
+  item: ClassificationItem,
+): readonly ClassificationItem[] {
+  const at = items.indexOf(item);
+  const end = items.findIndex(({ depth }, place) => place > at && depth <= item.depth);
+  return items.slice(at, end < 0 ? items.length : end);
+}
+
 function ClassificationManager() {
   const { src } = useArchicad();
   const { value: systems, isMissing: areSystemsMissing } = useAnswer(src, () => readSystems(src));
@@ -49,8 +58,8 @@ function ClassificationManager() {
   );
   const items = system === null ? null : list.value;
   const [form, setForm] = useEntered<NewItem | null>('form', newItem, null);
-  const { isSending, send } = useProjectEdits();
   const typed = useTyped(items, ({ code, name, description }) => ({ id: code, name, description }));
+  const { isSending, send, ...edits } = useEntryEdits(typed, list.readAgain);
   const [selected, setSelected] = useState(typed.first);
   const item = items?.find(({ guid }) => guid === selected) ?? null;
   const above = items?.find(({ guid }) => guid === form?.parent);
@@ -60,15 +69,17 @@ function ClassificationManager() {
     form !== null &&
     (items ?? []).some(({ code, parent }) => parent === (above?.guid ?? null) && code === form.code.trim());
   const canAdd = form !== null && system !== null && form.code.trim() !== '' && !isTaken;
-  const isChanged = typed.hasChanges || (form !== null && `${form.code}${form.name}`.trim() !== '');
+  const isFormEmpty = `${form?.code ?? ''}${form?.name ?? ''}`.trim() === '';
 
+  function select(guid: string): void {
+    // At the top, things are added with none selected.
+    setSelected(guid === selected && !form ? null : guid);
+    if (isFormEmpty) setForm(null);
+  }
   function apply(): void {
     if (!canApply) return;
     const op = { op: 'ac.class.update' as const, itemId: item.guid, ...change };
-    send({ ops: [op], label: `Change the classification ${item.code}` }, ({ became }) => {
-      if (became === 'waiting') typed.forget(item);
-      else if (became !== 'refused') list.readAgain();
-    });
+    edits.change(item, { ops: [op], label: `Change the classification ${item.code}` });
   }
   function add(): void {
     if (!canAdd) return;
@@ -88,11 +99,8 @@ function ClassificationManager() {
         "Its sub-items go too, and elements classified with them become unclassified. Dolva cannot undo this; Archicad's own Undo can.",
     };
     const op = { op: 'ac.class.delete' as const, itemIds: [guid] };
-    send({ ops: [op], label: `Delete the classification ${code}`, question }, ({ became }) => {
-      if (became === 'refused') return;
-      typed.forget(item);
-      list.readAgain();
-    });
+    const label = `Delete the classification ${code}`;
+    edits.remove(branchOf(items ?? [], item), { ops: [op], label, question });
   }
 
   const rows = useMemo(
@@ -114,7 +122,7 @@ function ClassificationManager() {
       title="Classification Manager"
       note="Items keep their identity when renamed, so classified elements follow."
       className="sm:max-w-[680px]"
-      isChanged={isChanged}
+      isChanged={typed.hasChanges || !isFormEmpty}
       isSending={isSending}
       onMain={form ? add : apply}
     >
@@ -141,7 +149,7 @@ function ClassificationManager() {
         listWidth={280}
         list={
           <>
-            <EntryList label="Classifications" rows={rows} selected={selected} onSelect={setSelected}>
+            <EntryList label="Classifications" rows={rows} selected={selected} onSelect={select}>
               {!items && systems?.length !== 0 && (
                 <ReadState isMissing={areSystemsMissing || list.isMissing} />
               )}
@@ -161,30 +169,22 @@ function ClassificationManager() {
             <FieldRow label="Under">{above?.code ?? 'the top of the system'}</FieldRow>
             <TextRow label="Code" isFirst value={form.code} onType={(code) => setForm({ ...form, code })} />
             <TextRow label="Name" value={form.name} onType={(name) => setForm({ ...form, name })} />
-            <span className="col-start-2 flex gap-2">
-              <DialogButton primary disabled={!canAdd} onClick={add}>
-                Add
-              </DialogButton>
-              <DialogButton onClick={() => setForm(null)}>Cancel</DialogButton>
-            </span>
-            {isTaken && <p className="col-start-2 text-(--ac-orange)">That code is taken here.</p>}
+            <NewEntryButtons
+              canAdd={canAdd}
+              problem={isTaken ? 'That code is taken here.' : null}
+              onAdd={add}
+              onCancel={() => setForm(null)}
+            />
           </FormGrid>
         ) : item ? (
-          <FormGrid key={item.guid}>
-            <TextRow label="Code" value={typed.textsOf(item).id} onType={(id) => typed.type(item, { id })} />
-            <TextRow
-              label="Name"
-              value={typed.textsOf(item).name}
-              onType={(name) => typed.type(item, { name })}
-            />
-            <TextRow
-              label="Description"
-              lines={3}
-              value={typed.textsOf(item).description}
-              onType={(description) => typed.type(item, { description })}
-            />
-            <ApplyButton disabled={!canApply} onClick={apply} />
-          </FormGrid>
+          <EntryForm
+            key={item.guid}
+            entry={item}
+            typed={typed}
+            labels={{ id: 'Code', name: 'Name', description: 'Description' }}
+            canApply={canApply === true}
+            onApply={apply}
+          />
         ) : (
           <p className="text-(--ac-text-2)">
             Select an item to change it or add one under it; with none selected, New adds at the top.

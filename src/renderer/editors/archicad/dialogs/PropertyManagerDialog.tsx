@@ -4,13 +4,13 @@ import { DialogButton } from '../chrome/dialogKit';
 import { useArchicad } from '../editorContext';
 import type { ArchicadEditor } from '../editorTypes';
 import { SelectField } from '../fields/fields';
+import { EntryForm, NewEntryButtons } from './kit/EntryForm';
 import { AddDeleteButtons, EntryList, ListAndPane, type ListRow } from './kit/EntryList';
-import { ApplyButton, FieldRow, FormGrid, TextRow } from './kit/formFields';
+import { FieldRow, FormGrid, TextRow } from './kit/formFields';
 import { ManagerDialog } from './kit/ManagerDialog';
-import { useManagedList, useTabMemory, useTyped } from './kit/managed';
+import { useEntryEdits, useManagedList, useTabMemory, useTyped } from './kit/managed';
 import { openedBy, ReadState } from './kit/ProjectDialog';
 import { useEntered } from './kit/useEntered';
-import { useProjectEdits } from './kit/useProjectEdits';
 import { propertyValueTypes } from './projectChoices';
 import {
   creationOf,
@@ -35,24 +35,28 @@ function PropertyManager() {
   const { value: properties, isMissing, readAgain } = useManagedList(src, () => readPropertyDefinitions(src));
   const [createdGroups, setCreatedGroups] = useTabMemory(groupsOfTabs, NONE);
   const [form, setForm] = useEntered<NewProperty | null>('form', newProperty, null);
-  const { isSending, send } = useProjectEdits();
   const typed = useTyped(properties, ({ name, description }) => ({ name, description }));
+  const { isSending, send, ...edits } = useEntryEdits(typed, readAgain);
   const [selected, setSelected] = useState(typed.first);
   const groups = useMemo(() => propertyGroups(properties ?? [], createdGroups), [properties, createdGroups]);
   const rows = useMemo(() => (properties ? listRows(properties, groups) : []), [properties, groups]);
   const property = properties?.find(({ guid }) => guid === selected);
   const change = property && typed.changeOf(property);
   const canApply = property && change && typed.textsOf(property).name.trim() !== '';
-  const creation = form && creationOf(form, groups);
+  // Archicad adds none without a group.
+  const namedGroups = groups.filter((group) => group !== '');
+  const creation = form && creationOf(form, namedGroups);
 
+  function select(guid: string): void {
+    setSelected(guid);
+    // Whoever looks at another has given up a new one that is still empty.
+    if (form?.name.trim() === '') setForm(null);
+  }
   function apply(): void {
     if (!canApply) return;
     const { guid: propertyId, name } = property;
     const op = { op: 'ac.prop.update' as const, propertyId, ...change };
-    send({ ops: [op], label: `Change the property ${name}` }, ({ became }) => {
-      if (became === 'waiting') typed.forget(property);
-      else if (became !== 'refused') readAgain();
-    });
+    edits.change(property, { ops: [op], label: `Change the property ${name}` });
   }
   function add(): void {
     if (!form || !creation) return;
@@ -73,11 +77,7 @@ function PropertyManager() {
       description: "Every element's value of it goes too. Dolva cannot undo this; Archicad's own Undo can.",
     };
     const op = { op: 'ac.prop.delete' as const, propertyIds: [guid] };
-    send({ ops: [op], label: `Delete the property ${name}`, question }, ({ became }) => {
-      if (became === 'refused') return;
-      typed.forget(property);
-      readAgain();
-    });
+    edits.remove([property], { ops: [op], label: `Delete the property ${name}`, question });
   }
 
   return (
@@ -94,7 +94,7 @@ function PropertyManager() {
         listWidth={260}
         list={
           <>
-            <EntryList label="Properties" rows={rows} selected={selected} onSelect={setSelected}>
+            <EntryList label="Properties" rows={rows} selected={selected} onSelect={select}>
               {!properties && <ReadState isMissing={isMissing} />}
             </EntryList>
             <AddDeleteButtons
@@ -105,7 +105,7 @@ function PropertyManager() {
                 setForm({
                   kind: 'property',
                   name: '',
-                  group: groups[0] ?? '',
+                  group: namedGroups[0] ?? '',
                   type: propertyValueTypes[0]?.value ?? '',
                 })
               }
@@ -117,28 +117,23 @@ function PropertyManager() {
         {form ? (
           <NewPropertyForm
             form={form}
-            groups={groups}
+            groups={namedGroups}
             canAdd={creation !== null}
             onChange={(changed) => setForm({ ...form, ...changed })}
             onAdd={add}
             onCancel={() => setForm(null)}
           />
         ) : property ? (
-          <FormGrid key={property.guid}>
-            <TextRow
-              label="Name"
-              value={typed.textsOf(property).name}
-              onType={(name) => typed.type(property, { name })}
-            />
-            <TextRow
-              label="Description"
-              lines={3}
-              value={typed.textsOf(property).description}
-              onType={(description) => typed.type(property, { description })}
-            />
+          <EntryForm
+            key={property.guid}
+            entry={property}
+            typed={typed}
+            labels={{ name: 'Name', description: 'Description' }}
+            canApply={canApply === true}
+            onApply={apply}
+          >
             <FieldRow label="Group">{groupLabel(property.group)}</FieldRow>
-            <ApplyButton disabled={!canApply} onClick={apply} />
-          </FormGrid>
+          </EntryForm>
         ) : (
           <p className="text-(--ac-text-2)">Select a property to rename it, or add a property or a group.</p>
         )}
@@ -203,7 +198,7 @@ function NewPropertyForm({ form, groups, canAdd, onChange, onAdd, onCancel }: Ne
               width={220}
               value={group}
               disabled={groups.length === 0}
-              options={groups.map((value) => ({ value, label: groupLabel(value) }))}
+              options={groups.map((value) => ({ value, label: value }))}
               onCommit={(value) => choose({ group: value })}
             />
           </FieldRow>
@@ -218,15 +213,12 @@ function NewPropertyForm({ form, groups, canAdd, onChange, onAdd, onCancel }: Ne
           </FieldRow>
         </>
       )}
-      <span className="col-start-2 flex gap-2">
-        <DialogButton primary disabled={!canAdd} onClick={onAdd}>
-          Add
-        </DialogButton>
-        <DialogButton onClick={onCancel}>Cancel</DialogButton>
-      </span>
-      {kind === 'property' && groups.length === 0 && (
-        <p className="col-start-2 text-(--ac-orange)">Add a group first.</p>
-      )}
+      <NewEntryButtons
+        canAdd={canAdd}
+        problem={kind === 'property' && groups.length === 0 ? 'Add a group first.' : null}
+        onAdd={onAdd}
+        onCancel={onCancel}
+      />
     </FormGrid>
   );
 }

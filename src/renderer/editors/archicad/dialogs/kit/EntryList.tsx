@@ -1,4 +1,4 @@
-import { type KeyboardEvent, memo, type ReactNode, useEffect, useId, useLayoutEffect, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef } from 'react';
 import { useVisibleRows } from '../../../../app/layout/useVisibleRows';
 import { cn } from '../../../../kit/cn';
 import { DialogButton } from '../../chrome/dialogKit';
@@ -19,16 +19,14 @@ export interface EntryListProps {
   readonly label: string;
   readonly rows: readonly ListRow[];
   readonly selected: string | null;
+  /** Also called for a click on the one that is selected. */
   onSelect(id: string): void;
   /** In place of rows, as long as there are none. */
   readonly children?: ReactNode;
 }
 
-/**
- * One of its rows is selected, by the pointer or the arrow keys. There may be thousands, so give it the same `rows` as
- * long as they are the same.
- */
-export const EntryList = memo(function EntryList(props: EntryListProps) {
+/** One of its rows is selected, by the pointer or the arrow keys. There may be thousands. */
+export function EntryList(props: EntryListProps) {
   const { label, rows, selected, onSelect, children } = props;
   const id = useId();
   const selectedAt = rows.findIndex((row) => row.id === selected);
@@ -48,7 +46,7 @@ export const EntryList = memo(function EntryList(props: EntryListProps) {
     const entry = next === undefined ? undefined : entries[next];
     if (!entry) return;
     event.preventDefault();
-    onSelect(entry.id);
+    if (entry.id !== selected) onSelect(entry.id);
   }
 
   return (
@@ -66,10 +64,11 @@ export const EntryList = memo(function EntryList(props: EntryListProps) {
         event.preventDefault();
         event.currentTarget.focus({ preventScroll: true });
       }}
-      onClick={({ target }) => {
+      onClick={({ target, detail }) => {
         const row = target instanceof Element ? target.closest('[role=option]') : null;
         const entry = row && rows[Number(row.id.slice(id.length + 1))];
-        if (entry) onSelect(entry.id);
+        // A double click means the same as one.
+        if (entry && detail < 2) onSelect(entry.id);
       }}
     >
       {rows.length === 0 ? (
@@ -92,7 +91,7 @@ export const EntryList = memo(function EntryList(props: EntryListProps) {
       )}
     </div>
   );
-});
+}
 
 interface RowProps {
   readonly id: string;

@@ -2,7 +2,6 @@ import { type ReactNode, useId, useState } from 'react';
 import { GlassInput, GlassTextarea } from '../../../../kit/Field';
 import { useFocusOnShow } from '../../../../kit/useFocusOnShow';
 import { selectAll } from '../../../kit/useTypedText';
-import { DialogButton, type DialogButtonProps } from '../../chrome/dialogKit';
 import { numberIn } from '../../fields/units';
 
 /** Rows of a grid with two columns: a label and its field. What is typed counts at once. */
@@ -54,13 +53,6 @@ export function TextRow({ label, value, lines = 1, isFirst = false, onType }: Te
 
 export const FormGrid = ({ children }: { readonly children: ReactNode }) => (
   <div className="grid grid-cols-[84px_1fr] items-center gap-x-3 gap-y-1.5">{children}</div>
-);
-
-/** Under the fields that it sends. */
-export const ApplyButton = (props: Pick<DialogButtonProps, 'disabled' | 'onClick'>) => (
-  <DialogButton primary className="col-start-2 justify-self-start" {...props}>
-    Apply
-  </DialogButton>
 );
 
 /** For fields that bring their own name along. */

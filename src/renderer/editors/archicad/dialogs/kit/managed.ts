@@ -4,6 +4,7 @@ import { type Answer, useAnswer } from '../../../kit/useAnswer';
 import { useArchicad } from '../../editorContext';
 import type { ArchicadEditor } from '../../editorTypes';
 import { useEntered } from './useEntered';
+import { type ProjectEdit, useProjectEdits } from './useProjectEdits';
 
 /** For dialogs that send each thing at once, and then show what has become of their list. */
 
@@ -46,11 +47,21 @@ export function textChange<Field extends string>(
 
 const typedTexts = eachOf(eachOf(text));
 
+export interface Typed<Entry, Field extends string> {
+  readonly hasChanges: boolean;
+  /** The GUID of the first entry with a change. */
+  readonly first: string | null;
+  changeOf(entry: Entry): TextChange<Field> | null;
+  textsOf(entry: Entry): Readonly<Record<Field, string>>;
+  type(entry: Entry, field: Field, text: string): void;
+  forget(entries: readonly Entry[]): void;
+}
+
 /** Texts that are typed over those of a list's entries. Going to another entry, or another list, loses none. */
 export function useTyped<Entry extends { readonly guid: string }, Field extends string>(
   entries: readonly Entry[] | null,
   textsOf: (entry: Entry) => Readonly<Record<Field, string>>,
-) {
+): Typed<Entry, Field> {
   type Texts = Readonly<Partial<Record<Field, string>>>;
   // Fields that are unknown by now are sent nowhere.
   const [typed, setTyped] = useEntered('typed', typedTexts as Read<Readonly<Record<string, Texts>>>, {});
@@ -67,15 +78,37 @@ export function useTyped<Entry extends { readonly guid: string }, Field extends 
   return {
     changeOf,
     hasChanges: Object.keys(typed).length > 0,
-    /** The first entry with a change. */
     first: Object.keys(typed)[0] ?? null,
-    textsOf: (entry: Entry): Readonly<Record<Field, string>> => ({ ...textsOf(entry), ...typed[entry.guid] }),
-    type(entry: Entry, texts: Texts): void {
+    textsOf: (entry) => ({ ...textsOf(entry), ...typed[entry.guid] }),
+    type(entry, field, text) {
       const { [entry.guid]: old, ...others } = typed;
-      const change = textChange(textsOf(entry), { ...old, ...texts });
+      const change = textChange(textsOf(entry), { ...old, [field]: text } as Texts);
       setTyped(change ? { ...others, [entry.guid]: change.set } : others);
     },
-    forget: ({ guid }: Entry) => forget([guid]),
+    forget: (gone) => forget(gone.map(({ guid }) => guid)),
+  };
+}
+
+/** Changes and deletions of entries, after which their list tells what has become of it. */
+export function useEntryEdits<Entry>(
+  { forget }: Pick<Typed<Entry, string>, 'forget'>,
+  readAgain: () => void,
+) {
+  const edits = useProjectEdits();
+  return {
+    ...edits,
+    change: (entry: Entry, edit: ProjectEdit) =>
+      edits.send(edit, ({ became }) => {
+        if (became === 'waiting') forget([entry]);
+        else if (became !== 'refused') readAgain();
+      }),
+    /** `entries` has all that go with the deleted one. */
+    remove: (entries: readonly Entry[], edit: ProjectEdit) =>
+      edits.send(edit, ({ became }) => {
+        if (became === 'refused') return;
+        forget(entries);
+        readAgain();
+      }),
   };
 }
 

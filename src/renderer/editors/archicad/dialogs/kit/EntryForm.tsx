@@ -1,0 +1,59 @@
+import type { ReactNode } from 'react';
+import { DialogButton } from '../../chrome/dialogKit';
+import { FormGrid, TextRow } from './formFields';
+import type { Typed } from './managed';
+
+export interface EntryFormProps<Entry, Field extends string> {
+  readonly entry: Entry;
+  readonly typed: Typed<Entry, Field>;
+  /** Of its texts, in their order. */
+  readonly labels: Readonly<Record<Field, string>>;
+  readonly canApply: boolean;
+  onApply(): void;
+  /** Further rows. */
+  readonly children?: ReactNode;
+}
+
+/** What an entry of a list is called, to be changed. Give it the entry's GUID for its key. */
+export function EntryForm<Entry, Field extends string>(props: EntryFormProps<Entry, Field>) {
+  const { entry, typed, labels, canApply, onApply, children } = props;
+  const texts = typed.textsOf(entry);
+  return (
+    <FormGrid>
+      {(Object.keys(labels) as Field[]).map((field) => (
+        <TextRow
+          key={field}
+          label={labels[field]}
+          lines={field === 'description' ? 3 : 1}
+          value={texts[field]}
+          onType={(text) => typed.type(entry, field, text)}
+        />
+      ))}
+      {children}
+      <DialogButton primary className="col-start-2 justify-self-start" disabled={!canApply} onClick={onApply}>
+        Apply
+      </DialogButton>
+    </FormGrid>
+  );
+}
+
+export interface NewEntryButtonsProps {
+  readonly canAdd: boolean;
+  /** Why it can't be added, where people might wonder. */
+  readonly problem: string | null;
+  onAdd(): void;
+  onCancel(): void;
+}
+
+/** Stand under the fields of a new entry. */
+export const NewEntryButtons = ({ canAdd, problem, onAdd, onCancel }: NewEntryButtonsProps) => (
+  <>
+    <span className="col-start-2 flex gap-2">
+      <DialogButton primary disabled={!canAdd} onClick={onAdd}>
+        Add
+      </DialogButton>
+      <DialogButton onClick={onCancel}>Cancel</DialogButton>
+    </span>
+    {problem && <p className="col-start-2 text-(--ac-orange)">{problem}</p>}
+  </>
+);
