@@ -66,6 +66,7 @@ function Menus() {
     <div className="ac-chrome flex items-center gap-4">
       <DialogButton
         data-menu-toggle
+        aria-expanded={menu?.items === ENTRIES}
         onClick={({ currentTarget: { offsetLeft: x, offsetTop: y } }) =>
           setMenu(menu ? null : { x, y: y + 26, items: ENTRIES })
         }
