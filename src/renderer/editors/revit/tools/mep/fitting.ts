@@ -5,19 +5,18 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
-import { revitCurrentLevel, revitToolElement, storyViewElements } from '../placement/plan';
+import { revitCurrentLevel } from '../placement/plan';
 import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
 import { startRevitPlacement } from '../placement/startRevitPlacement';
 import { identityParameters } from '../placement/values';
-import { connectorFitsRun, revitMepTable } from './runKinds';
+import { revitMepTable } from './runKinds';
+import { isOpenEnd, type OpenEnd, openEndsAt, SAME_PLACE } from './runTarget';
 
 const MOST_ENDS = 4;
 const PICKED = 0.12;
 const HOVERED = 0.16;
 /** How far the labels stand above an end, and below them all. */
 const [ABOVE, BELOW] = [0.35, 0.4];
-/** Ends that are nearer can't be told apart with the pointer. */
-const SAME_PLACE = 1e-6;
 
 const toolFor = (mep: NonNullable<RevitToolSpec['mep']>, tool: string, label: string): RevitToolSpec => ({
   ribbonId: `sys.${tool}Fitting`,
@@ -36,12 +35,6 @@ export const fittingTools = {
   cableTray: toolFor('CableTray', 'cableTray', 'Cable Tray'),
   conduit: toolFor('Conduit', 'conduit', 'Conduit'),
 };
-
-/** An open end of a run. */
-interface OpenEnd {
-  readonly element: string;
-  readonly connector: PlanConnector;
-}
 
 type FittingShape = 'elbow' | 'union' | 'transition' | 'tee' | 'cross';
 
@@ -73,26 +66,13 @@ function createFitting(context: RevitToolContext, spec: RevitToolSpec, noun: str
   const isPicked = (end: OpenEnd) => picks.some((pick) => isSame(pick, end));
   const shape = () => fittingShapeOf(picks.map(({ connector }) => connector));
 
-  function endOf({ connector, element }: Pick<SnapCandidate, 'connector' | 'element'>): OpenEnd | null {
-    if (!connector || !element) return null;
-    return connectorFitsRun(kind, connector, revitToolElement(context, element))
-      ? { element, connector }
-      : null;
-  }
-
-  const endUnder = ({ snap }: ToolPointer) => (snap?.kind === 'connector' ? endOf(snap) : null);
+  const endOf = ({ connector, element }: Pick<SnapCandidate, 'connector' | 'element'>): OpenEnd | null =>
+    connector && element && isOpenEnd(context, kind, { connector, element }) ? { element, connector } : null;
+  const endUnder = ({ snap }: ToolPointer) => snap && endOf(snap);
 
   /** The ends that a fitting joins lie in one place: the next click there means the next of them. */
-  function isCovered(end: OpenEnd): boolean {
-    if (!isPicked(end)) return false;
-    return storyViewElements(context).some(({ guid, connectors = [] }) =>
-      connectors.some((connector) => {
-        if (pointDistance(connector, end.connector) > SAME_PLACE) return false;
-        const other = endOf({ element: guid, connector });
-        return other !== null && !isPicked(other);
-      }),
-    );
-  }
+  const isCovered = (end: OpenEnd): boolean =>
+    isPicked(end) && openEndsAt(context, kind, end.connector).some((other) => !isPicked(other));
 
   function commit(): void {
     const placement = context.placement();
@@ -178,7 +158,7 @@ function createFitting(context: RevitToolContext, spec: RevitToolSpec, noun: str
     },
     anchor: () => picks.at(-1)?.connector ?? null,
     snapFilter(candidate) {
-      const end = candidate.kind === 'connector' ? endOf(candidate) : null;
+      const end = endOf(candidate);
       return end !== null && !isCovered(end);
     },
     overlay({ ctx, view, dpr, paper }) {

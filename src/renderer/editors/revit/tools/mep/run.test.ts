@@ -153,13 +153,19 @@ test('a duct begins at equipment with its size and height, and ends in another o
   expect(state().toolUi?.phase).toBe('start');
 });
 
-test('of ducts that lie one above the other, the one at the height of the run gets the tee', async () => {
+test('of ducts and of ends that lie one above the other, those at the height of the run are met', async () => {
   const above = { a: { ...DUCT.a, z: 3 }, b: { ...DUCT.b, z: 3 } };
   const upper = planElement('Beam', '10', { category: 'Ducts', mep: { ...DUCT, ...above } });
-  hand = new ToolHand([...ELEMENTS, upper]);
+  const riser = [port(3, 8, { index: 0, z: 0 }), port(3, 8, { z: 2.9 })];
+  hand = new ToolHand([
+    ...ELEMENTS,
+    upper,
+    planElement('Beam', '11', { category: 'Ducts', connectors: riser }),
+  ]);
   hand.snaps = true;
-  await take('sys.duct', { RBS_OFFSET_PARAM: 3, RBS_DUCT_SYSTEM_TYPE_PARAM: 802 });
+  await take('sys.duct', { RBS_OFFSET_PARAM: 3 });
   hand.click([3, 8], [3, 5.01]);
+  expect(sent(0)[0]?.data.from).toEqual({ element_id: 11, connector: 1 });
   expect(sent(0).at(-1)?.data).toMatchObject({ tap: { curve: 10 } });
 });
 

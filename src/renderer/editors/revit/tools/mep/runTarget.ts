@@ -6,15 +6,15 @@ import type { RevitToolContext } from '../../editorTypes';
 import { revitToolElement, storyViewElements } from '../placement/plan';
 import { connectorFitsRun, mepRunKindOf, type RunKind } from './runKinds';
 
+export interface OpenEnd {
+  readonly element: string;
+  readonly connector: PlanConnector;
+}
+
 /** Where a segment begins or ends: anywhere, at an open connector, or along another run. */
 export type RunTarget =
   | { readonly kind: 'point'; readonly point: PlanPoint }
-  | {
-      readonly kind: 'connector';
-      readonly point: PlanPoint;
-      readonly element: string;
-      readonly connector: PlanConnector;
-    }
+  | ({ readonly kind: 'connector'; readonly point: PlanPoint } & OpenEnd)
   /** The other run passes there at this height. */
   | { readonly kind: 'tap'; readonly point: PlanPoint; readonly element: string; readonly z: number };
 
@@ -23,6 +23,8 @@ type Context = Pick<RevitToolContext, 'store' | 'story'>;
 /** The snaps at which something may be met on its way. */
 const ALONG_LINES: ReadonlySet<SnapKind> = new Set(['nearest', 'perpendicular', 'midpoint']);
 const ON_LINE = 1e-4;
+/** Ends that are nearer can't be told apart with the pointer. */
+export const SAME_PLACE = 1e-6;
 
 /** Above the same zero as a level's `z`; undefined where nothing is met. */
 export function heightOf(target: RunTarget): number | undefined {
@@ -36,32 +38,42 @@ export const isOpenEnd = (
   { connector, element = '' }: Pick<SnapCandidate, 'connector' | 'element'>,
 ): boolean => connectorFitsRun(kind, connector, revitToolElement(context, element));
 
-/** Of runs that lie one above the other, the one nearest to this height is met. */
+/** Of what lies in one place, such as both ends of a riser, the one nearest to this height is met. */
 export function runTargetAt(
   context: Context,
   kind: RunKind,
   { point, snap }: ToolPointer,
   height: number,
 ): RunTarget {
-  const { connector, element } = snap ?? {};
-  if (snap?.kind === 'connector' && connector && element && isOpenEnd(context, kind, snap)) {
-    return { kind: 'connector', point: { x: connector.x, y: connector.y }, element, connector };
+  const nearest = (targets: readonly RunTarget[]) => {
+    const away = (target: RunTarget) => Math.abs((heightOf(target) ?? 0) - height);
+    return targets.toSorted((a, b) => away(a) - away(b))[0];
+  };
+  const anywhere: RunTarget = { kind: 'point', point };
+  if (snap?.connector) {
+    const { x, y } = snap.connector;
+    const ends = openEndsAt(context, kind, { x, y });
+    return nearest(ends.map((end) => ({ kind: 'connector', point: { x, y }, ...end }))) ?? anywhere;
   }
-  if (!snap || snap.kind === 'connector' || snap.kind === 'endpoint') return { kind: 'point', point };
+  if (!snap || snap.kind === 'endpoint') return anywhere;
   for (const candidate of snap.candidates) {
-    const taps = ALONG_LINES.has(candidate.kind) ? tapsAt(context, kind, candidate.point) : [];
-    const [nearest] = taps.toSorted((a, b) => Math.abs(a.z - height) - Math.abs(b.z - height));
-    if (nearest) return nearest;
+    const tap = ALONG_LINES.has(candidate.kind) && nearest(tapsAt(context, kind, candidate.point));
+    if (tap) return tap;
   }
-  return { kind: 'point', point };
+  return anywhere;
 }
 
+export const openEndsAt = (context: Context, kind: RunKind, point: PlanPoint): readonly OpenEnd[] =>
+  storyViewElements(context).flatMap((element) =>
+    (element.connectors ?? []).flatMap((connector) =>
+      pointDistance(connector, point) <= SAME_PLACE && connectorFitsRun(kind, connector, element)
+        ? [{ element: element.guid, connector }]
+        : [],
+    ),
+  );
+
 /** Along other runs of the kind, a tee can be made. They may lie on a wall's line, which is snapped to first. */
-function tapsAt(
-  context: Context,
-  kind: RunKind,
-  point: PlanPoint,
-): readonly Extract<RunTarget, { kind: 'tap' }>[] {
+function tapsAt(context: Context, kind: RunKind, point: PlanPoint): readonly RunTarget[] {
   return storyViewElements(context).flatMap((element) => {
     const { guid, mep } = element;
     if (!mep || mep.vertical || mepRunKindOf(element) !== kind) return [];
