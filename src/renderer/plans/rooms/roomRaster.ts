@@ -106,11 +106,15 @@ const boundsAround = ({ x, y }: PlanPoint, { minX, minY, maxX, maxY }: Bounds2):
 export class RoomRasterCache {
   #last: { readonly of: readonly PlanElement[]; readonly raster: RoomRaster } | null = null;
 
-  at(elements: readonly PlanElement[], point: PlanPoint): RoomRaster {
+  at(
+    elements: readonly PlanElement[],
+    point: PlanPoint,
+    filter: (element: PlanElement) => boolean,
+  ): RoomRaster {
     const { of, raster } = this.#last ?? {};
     const isNear = !raster?.around || pointDistance(raster.around, point) < REACH / 2;
     if (raster && of === elements && isNear) return raster;
-    const built = buildRoomRaster(elements, isRoomBoundary, point);
+    const built = buildRoomRaster(elements, filter, point);
     this.#last = { of: elements, raster: built };
     return built;
   }

@@ -81,6 +81,18 @@ test('a room is found also when a wall stands kilometres away, and takes a numbe
   expect(numbersOf(hand)).toEqual(['1']);
 });
 
+test('a separation line closes a room in whatever language the model is', () => {
+  const points = [at(3.5, 3.1), at(4.1, 3.1)];
+  const hand = new ToolHand([
+    ...walls(3.5),
+    planElement('Line', '5', { category: '<Raumtrennung>', symbol: [{ points, closed: false }] }),
+  ]);
+  hand.store.setState({ categories: [{ builtin: 'OST_RoomSeparationLines', name: '<Raumtrennung>' }] });
+  hand.take(roomTool);
+  hand.click([2, 1]);
+  expect(hand.created).toHaveLength(1);
+});
+
 test('rooms overlap with rooms alone, and one is told before', () => {
   const hand = new ToolHand([...walls(), roomIn('revit:room')]);
   hand.take(spaceTool);

@@ -3,20 +3,14 @@ import { pointInRing, signedArea } from '../../../../shared/geometry/rings';
 import { fillElements } from '../../../plans/draw/highlights';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { roomOutline } from '../../../plans/rooms/roomOutline';
-import {
-  isRoomBoundary,
-  type RoomRaster,
-  RoomRasterCache,
-  roomArea,
-  roomLabelAt,
-} from '../../../plans/rooms/roomRaster';
+import { type RoomRaster, RoomRasterCache, roomArea, roomLabelAt } from '../../../plans/rooms/roomRaster';
 import { spaceOutline } from '../../../plans/rooms/spaceOutline';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
 import type { ToolOverlay, ToolPointer } from '../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
 import { nextRevitRoomNumber } from './placement/names';
-import { revitCurrentLevel, storyViewElements } from './placement/plan';
+import { revitCurrentLevel, roomBoundaryTest, storyViewElements } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { startRevitPlacement } from './placement/startRevitPlacement';
 import { numberOr, planXY, roundLength, setPlacementValues, textOr } from './placement/values';
@@ -96,7 +90,7 @@ function createRoomTool(
 
   function regionsAround(point: PlanPoint): Regions {
     const of = storyViewElements(context);
-    const raster = rasters.at(of, point);
+    const raster = rasters.at(of, point, roomBoundaryTest(context));
     if (last?.raster !== raster) {
       const taken = of.flatMap(({ zone }) => (zone?.category === category ? [zone] : []));
       last = { of, raster, taken, spaces: new Map() };
@@ -183,7 +177,7 @@ function createRoomTool(
     if (!scene) return;
     const ids = new Set(
       storyViewElements(context)
-        .filter(isRoomBoundary)
+        .filter(roomBoundaryTest(context))
         .map(({ guid }) => guid),
     );
     const fill = paper.dark ? 'rgba(110,152,255,0.4)' : 'rgba(47,107,255,0.25)';

@@ -1,4 +1,5 @@
 import type { PlanElement, PlanPoint, PlanStory } from '../../../../../shared/cad/plan';
+import { isRoomBoundary } from '../../../../plans/rooms/roomRaster';
 import { type WallHit, wallUnderPoint } from '../../../../plans/rooms/wallHits';
 import type { RevitToolContext } from '../../editorTypes';
 import { revitElementsById, revitPlanForView } from '../../store/views';
@@ -44,6 +45,16 @@ export const storyPlanElements = ({ store, story }: Context): readonly PlanEleme
 /** The tolerance is metres. */
 export const wallAt = (context: Context, point: PlanPoint, tolerance: number): WallHit | null =>
   wallUnderPoint(storyViewElements(context), point, tolerance);
+
+/** What encloses rooms, in whatever language Revit names its categories. */
+export function roomBoundaryTest({ store }: Pick<Context, 'store'>): (element: PlanElement) => boolean {
+  const { categories } = store.getState();
+  const nameOf = (builtin: string) => categories.find((each) => each.builtin === builtin)?.name ?? null;
+  const separators = nameOf('OST_RoomSeparationLines');
+  const structural = nameOf('OST_StructuralColumns');
+  return (element) =>
+    element.category === separators || (element.category !== structural && isRoomBoundary(element));
+}
 
 /** In the order in which their elements were selected. */
 export function selectionTypeIds(context: Context): readonly number[] {

@@ -1,10 +1,12 @@
 import { toast } from 'sonner';
-import type { PlanElement, PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { pointInRing } from '../../../../../shared/geometry/rings';
 import { RoomRasterCache } from '../../../../plans/rooms/roomRaster';
 import { spaceOutline } from '../../../../plans/rooms/spaceOutline';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+import type { RevitToolContext } from '../../editorTypes';
+import { roomBoundaryTest, storyPlanElements } from '../placement/plan';
 import { planXY } from '../placement/values';
 import type { SketchedCourse } from './sketchData';
 
@@ -19,7 +21,7 @@ export class AutomaticCeiling {
   readonly #rasters = new RoomRasterCache();
   #pointed: { readonly at: PlanPoint; readonly region: Region | null } | null = null;
 
-  constructor(private readonly elements: () => readonly PlanElement[]) {}
+  constructor(private readonly context: Pick<RevitToolContext, 'store' | 'story'>) {}
 
   move(at: PlanPoint): void {
     this.#pointed = { at, region: this.#regionAt(at) };
@@ -55,13 +57,14 @@ export class AutomaticCeiling {
   }
 
   #regionAt(point: PlanPoint): Region | null {
-    const elements = this.elements();
+    const elements = storyPlanElements(this.context);
     const room = elements.find(
       ({ zone }) =>
         zone?.category === 'revit:room' && zone.outline.length >= 3 && pointInRing(point, zone.outline),
     );
     if (room?.zone) return { outline: room.zone.outline, isRoom: true };
-    const found = spaceOutline(elements, point, this.#rasters.at(elements, point));
+    const raster = this.#rasters.at(elements, point, roomBoundaryTest(this.context));
+    const found = spaceOutline(elements, point, raster);
     return found && { outline: found.ring, isRoom: false };
   }
 }

@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import type { RevitSketch, RevitTool, RevitToolContext, RevitToolSpec, SketchLine } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
 import { LeftDrawings } from '../LeftDrawings';
-import { revitCurrentLevel, storyPlanElements } from '../placement/plan';
+import { revitCurrentLevel } from '../placement/plan';
 import {
   createPlacementRunner,
   revitAnnotationOp,
@@ -82,7 +82,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: 
   const left = leftSketches.of(context, spec);
   const pen = new SketchPen(context, kind);
   /** At work while there is no sketch. */
-  const ceiling = new AutomaticCeiling(() => storyPlanElements(context));
+  const ceiling = new AutomaticCeiling(context);
   let culprits: ReadonlySet<string> = new Set();
   let isSending = false;
 
