@@ -183,6 +183,18 @@ test.each([
   expect(Array.isArray(sent(0)[0]?.data.from)).toBe(!isJoined);
 });
 
+test('a conduit does not go on from a cable tray, in whatever language the model is', async () => {
+  const connectors = [port(0, 3, { domain: 'DomainCableTrayConduit' })];
+  hand = new ToolHand([planElement('Beam', '9', { category: 'Kabeltrassen', connectors })]);
+  hand.store.setState({ categories: [{ builtin: 'OST_CableTray', name: 'Kabeltrassen' }] });
+  hand.snaps = true;
+  for (const ribbonId of ['sys.conduit', 'sys.cableTray']) {
+    await take(ribbonId);
+    hand.click([0, 3], [3, 3]);
+  }
+  expect([0, 1].map((at) => sent(at)[0]?.data.from)).toEqual([[0, 3], { element_id: 9, connector: 1 }]);
+});
+
 test('a run ends with a segment that Revit refused', async () => {
   await take('sys.duct');
   hand.refuses = true;

@@ -95,12 +95,14 @@ const DOMAINS: readonly (readonly [RegExp, Domain])[] = [
 export const mepDomainOf = (text = ''): Domain =>
   DOMAINS.find(([wording]) => wording.test(text))?.[1] ?? 'other';
 
-/** Undefined for what is no part of a run. */
-export function mepRunKindOf({
-  category = '',
-  mep,
-}: Pick<PlanElement, 'category' | 'mep'>): RunKind | undefined {
-  const named = Object.values(revitMepTable).find((kind) => kind.pieces.includes(category));
+/** Undefined for what is no part of a run. The built-in name tells also where others are in another language. */
+export function mepRunKindOf(
+  { category = '', mep }: Pick<PlanElement, 'category' | 'mep'>,
+  builtin: string | null,
+): RunKind | undefined {
+  const named = Object.values(revitMepTable).find(
+    (kind) => kind.pieces.includes(category) || builtin?.startsWith(kind.category),
+  );
   if (named || !mep) return named;
   return { hvac: revitMepTable.Duct, piping: revitMepTable.Pipe }[String(mepDomainOf(mep.domain))];
 }
@@ -109,9 +111,8 @@ export function mepRunKindOf({
 export function connectorFitsRun(
   kind: RunKind,
   connector: PlanConnector | undefined,
-  element: PlanElement | undefined,
+  ofElement: RunKind | undefined,
 ): boolean {
   if (!connector || connector.connected || mepDomainOf(connector.domain) !== kind.domain) return false;
-  const ofElement = kind.domain === 'electrical' && element ? mepRunKindOf(element) : undefined;
-  return ofElement === undefined || ofElement === kind;
+  return kind.domain !== 'electrical' || ofElement === undefined || ofElement === kind;
 }

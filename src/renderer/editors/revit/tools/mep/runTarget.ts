@@ -1,9 +1,9 @@
-import type { PlanConnector, PlanPoint } from '../../../../../shared/cad/plan';
+import type { PlanConnector, PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance, pointSegmentDistance } from '../../../../../shared/geometry/rings';
 import type { SnapCandidate, SnapKind } from '../../../../plans/snap/snapTypes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitToolContext } from '../../editorTypes';
-import { revitToolElement, storyViewElements } from '../placement/plan';
+import { revitElementCategory, revitToolElement, storyViewElements } from '../placement/plan';
 import { connectorFitsRun, mepRunKindOf, type RunKind } from './runKinds';
 
 export interface OpenEnd {
@@ -36,7 +36,10 @@ export const isOpenEnd = (
   context: Context,
   kind: RunKind,
   { connector, element = '' }: Pick<SnapCandidate, 'connector' | 'element'>,
-): boolean => connectorFitsRun(kind, connector, revitToolElement(context, element));
+): boolean => connectorFitsRun(kind, connector, runKindOf(context, revitToolElement(context, element)));
+
+const runKindOf = (context: Context, element: PlanElement | undefined): RunKind | undefined =>
+  element && mepRunKindOf(element, revitElementCategory(context, element));
 
 /** Of what lies in one place, such as both ends of a riser, the one nearest to this height is met. */
 export function runTargetAt(
@@ -66,7 +69,8 @@ export function runTargetAt(
 export const openEndsAt = (context: Context, kind: RunKind, point: PlanPoint): readonly OpenEnd[] =>
   storyViewElements(context).flatMap((element) =>
     (element.connectors ?? []).flatMap((connector) =>
-      pointDistance(connector, point) <= SAME_PLACE && connectorFitsRun(kind, connector, element)
+      pointDistance(connector, point) <= SAME_PLACE &&
+      connectorFitsRun(kind, connector, runKindOf(context, element))
         ? [{ element: element.guid, connector }]
         : [],
     ),
@@ -76,7 +80,7 @@ export const openEndsAt = (context: Context, kind: RunKind, point: PlanPoint): r
 function tapsAt(context: Context, kind: RunKind, point: PlanPoint): readonly RunTarget[] {
   return storyViewElements(context).flatMap((element) => {
     const { guid, mep } = element;
-    if (!mep || mep.vertical || mepRunKindOf(element) !== kind) return [];
+    if (!mep || mep.vertical || runKindOf(context, element) !== kind) return [];
     const { a, b } = mep;
     if (pointSegmentDistance(point, a, b) > ON_LINE) return [];
     const [from, to] = [a.z ?? 0, b.z ?? 0];
