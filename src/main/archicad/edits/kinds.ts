@@ -56,6 +56,8 @@ export interface OpResult {
   readonly originalGone: boolean;
   /** Places in the list of edges to move: an element can have both moved and refused ones. */
   readonly movedEdges: readonly number[];
+  /** Places in the list of solids to link or part: the same holds for them. */
+  readonly refusedLinks: readonly number[];
 }
 
 export const NOTHING_DONE: OpResult = {
@@ -72,6 +74,7 @@ export const NOTHING_DONE: OpResult = {
   trimsMade: [],
   originalGone: false,
   movedEdges: [],
+  refusedLinks: [],
 };
 
 /** How to take one operation back, as far as Archicad had to be asked before it ran. */

@@ -109,6 +109,13 @@ test('what is refused is told of each element', async () => {
   expect(await edit({ op: 'ac.merge', ids: [first, door('D-02')] })).toMatchObject({ status: 'failed' });
 });
 
+test('a link that was refused beside another of its element is not taken back', async () => {
+  const { edit, undo } = await openForEditing();
+  const links = [subtraction, link(ids[0] ?? '', 'Subtraction')];
+  expect(await edit({ op: 'ac.solidLink', links })).toMatchObject({ result: { failed: [{ id: ids[0] }] } });
+  expect(await undo()).toMatchObject({ status: 'ok', result: { failed: [] } });
+});
+
 test('a trim that only the roof tells of is found', async () => {
   const { edit, undo } = await openForEditing();
   const column = partGuid('column', 'C-01');

@@ -179,12 +179,21 @@ async function writeSolidLinks(
     operation,
     ...(skipHoles !== undefined && { linkFlags: { skipPolygonHoles: skipHoles } }),
   }));
-  return perIdOutcome(await archicad.tapir(command, { solidLinks }), targetsOf(links));
+  const reply = await archicad.tapir(command, { solidLinks });
+  const places = perIdOutcome(
+    reply,
+    links.map((_, place) => String(place)),
+  );
+  return {
+    ...perIdOutcome(reply, targetsOf(links)),
+    refusedLinks: places.failed.map(({ id }) => Number(id)),
+  };
 }
 
-function changedLinks(links: readonly SolidLink[], { ok }: OpResult): readonly SolidLink[] {
+function changedLinks(links: readonly SolidLink[], { ok, refusedLinks }: OpResult): readonly SolidLink[] {
   const changed = new Set(upperCased(ok));
-  return links.filter(({ target }) => changed.has(target.toUpperCase()));
+  const refused = new Set(refusedLinks);
+  return links.filter(({ target }, place) => changed.has(target.toUpperCase()) && !refused.has(place));
 }
 
 const forLinks = (

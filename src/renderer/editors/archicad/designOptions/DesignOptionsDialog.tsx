@@ -279,7 +279,7 @@ function ShownOptions({ item, data, send }: ItemProps<Combination> & { readonly 
         const shown = options.find(({ guid }) => item.active.includes(guid));
         return (
           <div key={set.guid} className="flex items-center gap-2">
-            <span aria-hidden="true" className="min-w-0 flex-1 truncate">
+            <span aria-hidden="true" title={set.name} className="min-w-0 flex-1 truncate">
               {set.name}
             </span>
             <SelectField
