@@ -454,8 +454,8 @@ export interface ArchicadEditorState {
   readonly quickHeld: boolean;
   /** Elements of a group are selected one by one, here and in Archicad. */
   readonly groupsSuspended: boolean;
-  /** What Find & Select looks for; null before somebody has looked for something here. */
-  readonly search: ElementSearch | null;
+  /** What Find & Select looks for. */
+  readonly search: ElementSearch;
 
   /** The command whose dialog is open. */
   readonly openDialog: string | null;

@@ -39,7 +39,7 @@ type Taking = 'replace' | 'add' | 'remove';
 
 function FindSelect({ plan }: { readonly plan: PlanDocument }) {
   const { store } = useArchicad();
-  const search = useArchicadSelector((state) => state.search) ?? findSelectMemory.search;
+  const search = useArchicadSelector((state) => state.search);
   const { criteria, allStories } = search;
   /** Enter was pressed before anything was found. */
   const [isEntered, setIsEntered] = useState(false);

@@ -1,11 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { NO_UNDO } from '../../../../shared/cad/archicad/operations';
 import type { ArchicadEditorActions, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
+import { findSelectMemory } from '../findSelect/criteria';
 import { editActions } from './editActions';
 import { planActions } from './planActions';
 import { selectionActions } from './selectionActions';
 
-const EMPTY: Omit<ArchicadEditorState, 'src'> = {
+const EMPTY: Omit<ArchicadEditorState, 'src' | 'search'> = {
   phase: 'loading',
   plan: null,
   prepared: null,
@@ -79,7 +80,6 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   areaDraft: null,
   quickHeld: false,
   groupsSuspended: false,
-  search: null,
 
   openDialog: null,
   entered: {},
@@ -101,6 +101,7 @@ export function createArchicadEditorStore(src: string): ArchicadEditorStore {
   return createStore<ArchicadEditorState & ArchicadEditorActions>()((set) => ({
     ...EMPTY,
     src,
+    search: findSelectMemory.search,
     ...planActions(set),
     ...selectionActions(set),
     ...editActions(set),
