@@ -228,13 +228,13 @@ function Names({
       designOptions: { ...dialog, typed: { ...dialog.typed, [item.guid]: { ...names, ...changes, over } } },
     });
   const field = (label: string, key: keyof NameAndCode, className: string) => (
-    <>
+    <span className={cn('flex items-center gap-2', className)}>
       <span aria-hidden="true">{label}</span>
       <GlassInput
         aria-label={label}
         autoComplete="off"
         spellCheck={false}
-        className={cn('h-[22px] rounded-[5px] px-1.5 text-sm', className)}
+        className="h-[22px] min-w-12 flex-1 rounded-[5px] px-1.5 text-sm"
         value={names[key]}
         onChange={({ target }) => type({ [key]: target.value })}
         onKeyDown={(event) => {
@@ -244,18 +244,18 @@ function Names({
           type(over);
         }}
       />
-    </>
+    </span>
   );
   return (
     <form
-      className="flex items-center gap-2"
+      className="flex flex-wrap items-center gap-2"
       onSubmit={(event) => {
         event.preventDefault();
         if (canApply) send(renameItem(item, typed));
       }}
     >
-      {field('Name', 'name', 'flex-1')}
-      {item.kind === 'option' && field('ID', 'code', 'w-12')}
+      {field('Name', 'name', 'min-w-[180px] flex-1')}
+      {item.kind === 'option' && field('ID', 'code', 'w-[72px]')}
       <DialogButton
         primary
         className="min-w-0"
