@@ -35,7 +35,8 @@ function SolidOperations({ dialog }: { readonly dialog: SolidOperationsState }) 
     const operation = solidOperations.find((known) => known.value === value);
     if (!operation) return;
     if (pairs > MOST_PAIRS) {
-      toast.error(`These are ${pairs} pairs, and ${MOST_PAIRS} can be linked at once. Take fewer elements.`);
+      const [these, most] = [pairs, MOST_PAIRS].map((count) => count.toLocaleString());
+      toast.error(`These are ${these} pairs, and ${most} can be linked at once. Take fewer elements.`);
       return;
     }
     const links = solidPairs(targets, operators).map((pair) => ({ ...pair, operation: value }));
