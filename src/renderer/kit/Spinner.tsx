@@ -4,7 +4,7 @@ import { DolvaMark } from './logo';
 export function Spinner({ size = 32 }: { readonly size?: number }) {
   return (
     <span role="status" aria-label="Loading" className="inline-flex">
-      <DolvaMark size={size} draw loop holdMs={600} />
+      <DolvaMark size={size} draw loop holdMs={600} restless />
     </span>
   );
 }

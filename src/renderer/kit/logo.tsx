@@ -8,6 +8,7 @@ import {
   MARK_VIEW_BOX,
   pathOf,
 } from './markShape';
+import { useResting } from './rest';
 import { useReducedMotion } from './useMediaQuery';
 
 const INK = MARK_INK.map((outline) => `${pathOf(outline)}Z`).join('');
@@ -20,6 +21,8 @@ export interface DolvaMarkProps {
   /** With `draw`: again and again, each time standing complete for `holdMs`. */
   readonly loop?: boolean;
   readonly holdMs?: number;
+  /** With `loop`: also while nobody uses the page, as it tells that something is going on. */
+  readonly restless?: boolean;
 }
 
 type Phase = 'draw' | 'hold' | 'fade';
@@ -31,17 +34,19 @@ export function DolvaMark({
   draw = false,
   loop = false,
   holdMs = 8580,
+  restless = false,
 }: DolvaMarkProps) {
   const id = useId();
   const still = useReducedMotion();
   const [phase, setPhase] = useState<Phase>(draw ? 'draw' : 'hold');
   const moving = draw && !still;
+  const resting = useResting() && !restless;
 
   useEffect(() => {
-    if (!moving || !loop || phase !== 'hold') return;
+    if (!moving || !loop || resting || phase !== 'hold') return;
     const timer = setTimeout(() => setPhase('fade'), holdMs);
     return () => clearTimeout(timer);
-  }, [moving, loop, phase, holdMs]);
+  }, [moving, loop, resting, phase, holdMs]);
 
   const drawing = moving && phase === 'draw';
   return (

@@ -1,0 +1,31 @@
+import { useStore } from 'zustand';
+import { createStore } from 'zustand/vanilla';
+
+const REST_MS = 10_000;
+const SIGNS_OF_LIFE = ['keydown', 'pointerdown', 'focusin', 'input'] as const;
+
+const Rest = createStore<{ readonly isResting: boolean }>(() => ({ isResting: false }));
+
+/**
+ * Lets the page rest when nobody has used it for a while. The caret stands still then, as on desktops, and so does what
+ * only adorns the page: each of their frames has it drawn anew, which would keep a machine awake that nobody uses.
+ */
+export function restWhenUnused(): void {
+  const { style } = document.documentElement;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const wake = () => {
+    clearTimeout(timer);
+    style.removeProperty('caret-animation');
+    Rest.setState({ isResting: false });
+    timer = setTimeout(() => {
+      style.setProperty('caret-animation', 'manual');
+      Rest.setState({ isResting: true });
+    }, REST_MS);
+  };
+  for (const type of SIGNS_OF_LIFE) window.addEventListener(type, wake, { capture: true, passive: true });
+  wake();
+}
+
+export function useResting(): boolean {
+  return useStore(Rest, ({ isResting }) => isResting);
+}
