@@ -1,8 +1,9 @@
 import { ChevronDown, ChevronUp } from 'lucide-react';
-import { type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { cn } from '../../../kit/cn';
 import { Strip } from '../../kit/Strip';
+import { useKeptInView } from '../../kit/useKeptInView';
 import { isBuilt, ribbonContext } from '../commands/itemState';
 import { revitContextualTabs } from '../commands/ribbon/contextual';
 import { runRevitRibbonCommand } from '../commands/runCommand';
@@ -28,23 +29,10 @@ export function RevitRibbonBar({ isNarrow, strip }: RevitRibbonBarProps) {
   const isCollapsed = useRevitLayout((layout) => layout.ribbonCollapsed);
   const { setRibbonCollapsed } = RevitLayoutStore.getState();
   const active = tabs.find(({ id }) => id === wanted) ?? tabs[0];
-  const row = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab has come to the front.
-  useEffect(() => {
-    if (!row.current) return;
-    // Also tells the first size, at once.
-    const sizes = new ResizeObserver(([entry]) =>
-      entry?.target
-        .querySelector('[aria-selected=true]')
-        ?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
-    );
-    sizes.observe(row.current);
-    return () => sizes.disconnect();
-  }, [active?.id]);
 
   return (
     <div className="shrink-0 border-line border-b bg-surface">
-      <div ref={row} className="flex h-8 items-stretch">
+      <div className="flex h-8 items-stretch">
         <QuickAccess />
         <Strip role="tablist" aria-label="Ribbon tabs" className="items-stretch">
           {tabs.map((tab) => (
@@ -96,6 +84,7 @@ interface RibbonTabButtonProps {
 function RibbonTabButton({ tab, isActive, onPress }: RibbonTabButtonProps) {
   return (
     <button
+      ref={useKeptInView<HTMLButtonElement>(isActive)}
       type="button"
       role="tab"
       aria-selected={isActive}

@@ -1,6 +1,7 @@
 import { Box, Image as ImageIcon, type LucideIcon, Map as MapIcon, X } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { cn } from '../../../kit/cn';
+import { Strip } from '../../kit/Strip';
+import { useKeptInView } from '../../kit/useKeptInView';
 import { useRevit, useRevitStore } from '../editorContext';
 import type { RevitOpenView } from '../editorTypes';
 import { activeRevitView } from '../store/views';
@@ -45,11 +46,7 @@ export function RevitViewTabs() {
   const active = useRevit(activeRevitView);
   const project = useRevit(({ plan }) => plan?.projectName);
   return (
-    <div
-      role="tablist"
-      aria-label="Views"
-      className="flex h-7 min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]"
-    >
+    <Strip role="tablist" aria-label="Views" className="h-7 items-stretch">
       {views.map((view) => {
         const title = revitViewTitle(view);
         return (
@@ -65,7 +62,7 @@ export function RevitViewTabs() {
           />
         );
       })}
-    </div>
+    </Strip>
   );
 }
 
@@ -80,10 +77,7 @@ interface ViewTabProps {
 }
 
 function ViewTab({ icon: Icon, title, hint, isActive, canClose, onActivate, onClose }: ViewTabProps) {
-  const tab = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (isActive) tab.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  }, [isActive]);
+  const tab = useKeptInView<HTMLDivElement>(isActive);
   return (
     <div
       ref={tab}
