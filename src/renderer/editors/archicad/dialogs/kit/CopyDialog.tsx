@@ -38,7 +38,8 @@ export function CopyDialog({ edit, onLeft, children, ...look }: CopyDialogProps)
       </div>
       <DialogFooter>
         {isSending && <span className="mr-auto text-(--ac-text-2)">Sending to Archicad…</span>}
-        <DialogButton onClick={close}>Cancel</DialogButton>
+        {/* What is on its way can't be called back. */}
+        <DialogButton onClick={close}>{isSending ? 'Close' : 'Cancel'}</DialogButton>
         <DialogButton primary disabled={edit === null} onClick={apply}>
           OK
         </DialogButton>
