@@ -2,16 +2,24 @@ import type { EditCommand } from '../shared/guestWire';
 import { afterPage, elementOf, linkOf } from './afterPage';
 import { tell } from './tell';
 
+let lastClicked: WeakRef<Element> | null = null;
+
+/** What the last menu was opened on. */
+export function clicked(): Element | null {
+  return lastClicked?.deref() ?? null;
+}
+
 export function followClicks(): void {
   afterPage('contextmenu', (event) => {
     event.preventDefault();
-    const clicked = elementOf(event);
-    if (!clicked) return;
-    const isEditable = isTextField(clicked);
+    const element = elementOf(event);
+    if (!element) return;
+    lastClicked = new WeakRef(element);
+    const isEditable = isTextField(element);
     const selection = String(getSelection() ?? '');
     tell('menu', {
       link: linkOf(event),
-      ...mediaOf(clicked),
+      ...mediaOf(element),
       selection,
       isEditable,
       edits: isEditable ? editsWith(selection) : [],

@@ -1,5 +1,5 @@
 import type { GuestApi } from '../shared/guestWire';
-import { followClicks } from './clicks';
+import { clicked, followClicks } from './clicks';
 import { followCursor } from './cursor';
 import { followFields, pick } from './fields';
 import { find } from './find';
@@ -14,5 +14,5 @@ followFields();
 followStates();
 keepToWeb();
 
-const guest: GuestApi = { find, pick, focus };
+const guest: GuestApi = { find, pick, focus, clicked };
 Object.assign(globalThis, { guest });

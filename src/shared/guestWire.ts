@@ -68,6 +68,8 @@ export interface GuestApi {
   /** The field's new value: for a select the index of its choice. */
   pick(value: string): void;
   focus(hasFocus: boolean): void;
+  /** The element that the last menu was opened on, for whoever can refer to it. */
+  clicked(): unknown;
 }
 
 export type FindWay = 'anew' | 'next' | 'previous';

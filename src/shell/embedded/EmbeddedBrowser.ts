@@ -127,11 +127,12 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     this.#views.set(view.contentsId, view);
     socket.once('close', () => {
       this.#views.delete(view.contentsId);
+      this.#inspectors.forget(view);
       this.#process.call('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
       this.#endAfterRest();
     });
     if (inspected === null) this.onViewCreated.emit(view);
-    else this.#inspectors.show(view);
+    else this.#inspectors.show(view, inspected);
     socket.resume();
     this.#clipboard.open().catch((error: unknown) => {
       console.warn('[browser] web pages have no clipboard:', error);
