@@ -1,40 +1,20 @@
-import { join } from 'node:path';
-import { afterEach, expect, test } from 'vitest';
-import { type RevitSimulator, startRevitSimulator } from '../src/simulators/revit/startRevitSimulator';
-import { App } from './driver/App';
+import { expect, test } from 'vitest';
+import { openRevitHouse } from './driver/openRevitHouse';
 import { ShownPlan } from './driver/ShownPlan';
-
-let app: App | undefined;
-let revit: RevitSimulator | undefined;
-afterEach(async () => {
-  await app?.end();
-  await revit?.stop();
-});
 
 /** Where the wall stands and is, in the simulated house. */
 const WALL = { mark: 'IW-03', x: 7, y: 5 };
 const DOOR = { x: 5, y: 8.2 };
 
-/** Opens the simulated house in a new app. */
 async function openHouse() {
-  app = await App.start();
-  const { person } = app;
-  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
-  const project = join(app.machine.home, 'Harbour House', 'House.rvt');
-  const program = await startRevitSimulator({ project, home: app.machine.home });
-  revit = program;
-  await person.click('House.rvt');
-  await person.sees(/^Live$/m);
-  const plan = await ShownPlan.of(app, project);
+  const opened = await openRevitHouse();
+  const { revit } = opened;
   const wallX = () => {
-    const shape = program.document.elements.get(program.idOf(WALL.mark))?.shape;
+    const shape = revit.document.elements.get(revit.idOf(WALL.mark))?.shape;
     return shape?.kind === 'wall' ? shape.a.x : Number.NaN;
   };
-  return { app, person, project, revit: program, plan, wallX };
+  return { ...opened, wallX };
 }
-
-const isOnPlan = async (name: string) =>
-  (await app?.person.page.$(`canvas[aria-label="Floor plan of ${name}"]`)) !== null;
 
 test('a wall is moved and put back and a door deleted, while others work in Revit, too', async () => {
   const { app, person, project, revit, plan, wallX } = await openHouse();
@@ -72,7 +52,7 @@ test('a wall is moved and put back and a door deleted, while others work in Revi
   // It stays readable, and is read anew when it is back without what was not saved.
   revit.act('close');
   await person.sees('Not live');
-  expect(await isOnPlan('Ground Floor')).toBe(true);
+  expect(await page.$('canvas[aria-label="Floor plan of Ground Floor"]')).not.toBeNull();
   revit.act('open', { path: project });
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await person.sees(/^Live$/m);

@@ -1,27 +1,11 @@
-import { join } from 'node:path';
-import { afterEach, test } from 'vitest';
-import { type RevitSimulator, startRevitSimulator } from '../src/simulators/revit/startRevitSimulator';
-import { App } from './driver/App';
-import { ShownPlan } from './driver/ShownPlan';
-
-let app: App | undefined;
-let revit: RevitSimulator | undefined;
-afterEach(async () => {
-  await app?.end();
-  await revit?.stop();
-});
+import { test } from 'vitest';
+import { openRevitHouse } from './driver/openRevitHouse';
 
 test('a duct runs from equipment around a bend, up and on to a tee, and is taken back', async () => {
-  app = await App.start();
-  const { person, process } = app;
+  const { app, person, revit, plan } = await openRevitHouse();
   const { page } = person;
-  await app.openFolderWith({ 'notes.txt': '' });
-  const project = join(app.machine.home, 'Harbour House', 'House.rvt');
-  revit = await startRevitSimulator({ project, home: app.machine.home });
+  const { process } = app;
   const { document } = revit;
-  await person.click('House.rvt');
-  await person.sees(/^Live$/m);
-  const plan = await ShownPlan.of(app, project);
   const all = (category: string) =>
     [...document.elements.values()].filter((element) => element.category === category);
   const before = all('OST_DuctCurves').length;

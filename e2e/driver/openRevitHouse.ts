@@ -1,0 +1,20 @@
+import { join } from 'node:path';
+import { onTestFinished } from 'vitest';
+import { startRevitSimulator } from '../../src/simulators/revit/startRevitSimulator';
+import { App } from './App';
+import { ShownPlan } from './ShownPlan';
+
+/** The simulated house, open in Revit and in a new app. Both end with the test. */
+export async function openRevitHouse() {
+  const app = await App.start();
+  onTestFinished(() => app.end());
+  const { person } = app;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  const project = join(app.machine.home, 'Harbour House', 'House.rvt');
+  const revit = await startRevitSimulator({ project, home: app.machine.home });
+  onTestFinished(() => revit.stop());
+  await person.click('House.rvt');
+  await person.sees(/^Live$/m);
+  const plan = await ShownPlan.of(app, project);
+  return { app, person, project, revit, plan };
+}
