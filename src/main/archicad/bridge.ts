@@ -1,6 +1,7 @@
 import { isRecord } from '../../shared/isRecord';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
 import { NoAnswerInTime, portRange, requestPort } from '../cad/portRequest';
+import { recordsOf } from '../cad/values';
 import { systemCodeOf } from '../explorer/failures';
 
 /** Each running Archicad serves its JSON interface on one of them. */
@@ -215,11 +216,6 @@ async function checkFloorPlanInFront(port: number): Promise<void> {
     'GetAllElements',
     'the floor plan can be listed only with its window in front in Archicad',
   );
-}
-
-/** The records of a list that an answer may lack, or fill with something else. */
-export function recordsOf(list: unknown): readonly Fields[] {
-  return Array.isArray(list) ? list.filter(isRecord) : [];
 }
 
 /** Upper-case GUIDs of a list of `{ elementId: { guid } }`; other entries are left out. */

@@ -6,9 +6,9 @@ import type {
 } from '../../shared/cad/archicad/link';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import type { LockPriority } from '../cad/PortLocks';
-import { ArchicadBridgeError, COMMAND_MS, elementsOf, officialCall, recordsOf, tapirCall } from './bridge';
+import { numberOr, recordsOf } from '../cad/values';
+import { ArchicadBridgeError, COMMAND_MS, elementsOf, officialCall, tapirCall } from './bridge';
 import type { ArchicadFacts, ArchicadInstances } from './parts';
-import { numberOr } from './values';
 import { notOpenMessage } from './waitTexts';
 
 const NOT_OPEN_CODES = { closed: 'offline', waiting: 'user_input', unreachable: 'timeout' } as const;

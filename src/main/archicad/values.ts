@@ -1,15 +1,11 @@
 import type { OutlineArc, PlanPoint, PlanRing } from '../../shared/cad/plan';
 import { isRecord } from '../../shared/isRecord';
-import { recordsOf } from './bridge';
+import { numberOr, recordsOf } from '../cad/values';
 
 /** Archicad's "no element" and "no attribute". */
 export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
 
-// Archicad's answers hold what its version and the add-on's happen to know, so each value is read on its own.
-
-export const numberOr = <Fallback>(value: unknown, fallback: Fallback): number | Fallback =>
-  typeof value === 'number' && Number.isFinite(value) ? value : fallback;
-
+/** Where Archicad has no text, it may tell an empty one. */
 export const textOr = <Fallback>(value: unknown, fallback: Fallback): string | Fallback =>
   typeof value === 'string' && value !== '' ? value : fallback;
 

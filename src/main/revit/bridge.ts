@@ -6,6 +6,7 @@ import { OpenDocuments } from '../cad/OpenDocuments';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
 import { PortOwners } from '../cad/portOwner';
 import { portRange } from '../cad/portRequest';
+import { numberOr, textOr } from '../cad/values';
 import type { RevitBridge, RevitFacts, RevitInstance } from './parts';
 
 /** Each running Revit with the extension serves its bridge on one of them. */
@@ -153,11 +154,6 @@ function documentOf(record: unknown): readonly RevitDocument[] {
     },
   ];
 }
-
-const textOr = <Otherwise>(value: unknown, otherwise: Otherwise) =>
-  typeof value === 'string' ? value : otherwise;
-const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise) =>
-  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
 
 export function createRevitBridge(facts: RevitFacts): RevitBridge {
   const { platform, home, env, agentWork, ports, isPluginEnabled } = facts;

@@ -5,8 +5,9 @@ import { OpenDocuments } from '../cad/OpenDocuments';
 import { PortLocks } from '../cad/PortLocks';
 import { PortOwners } from '../cad/portOwner';
 import { portRange } from '../cad/portRequest';
+import { recordsOf, textOr } from '../cad/values';
 import type { RhinoBridge, RhinoFacts, RhinoInstance } from './parts';
-import { recordOf, recordsOf, rhinoCommandOf, rhinoDocumentOf, textOr } from './records';
+import { recordOf, rhinoCommandOf, rhinoDocumentOf } from './records';
 
 /** Each running Rhino with the plug-in serves its bridge on one of them. */
 export const RHINO_PORTS = portRange(48910, 20);

@@ -1,8 +1,9 @@
 import type { Changes } from '../cad/ChangedIds';
 import { ChangedIds } from '../cad/ChangedIds';
+import { numberOr, recordsOf, textOr } from '../cad/values';
 import { rhinoRequest } from './bridge';
 import type { RhinoHolder } from './parts';
-import { idsOf, numberOr, recordOf, recordsOf, textOr } from './records';
+import { idsOf, recordOf } from './records';
 
 export interface RhinoChanges extends Changes<string> {
   /** Layers, materials or the like have changed, too. */

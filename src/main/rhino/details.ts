@@ -6,7 +6,8 @@ import type {
   RhinoSource,
 } from '../../shared/cad/rhino/document';
 import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
-import { numberOr, recordOf, recordsOf, rhinoPointOf, textOr } from './records';
+import { numberOr, recordsOf, textOr } from '../cad/values';
+import { recordOf, rhinoPointOf } from './records';
 
 type Fields = Readonly<Record<string, unknown>>;
 type Attributes = RhinoObjectDetails['attributes'];

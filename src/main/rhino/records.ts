@@ -7,6 +7,7 @@ import type {
 } from '../../shared/cad/rhino/document';
 import type { RhinoCommandState } from '../../shared/cad/rhino/link';
 import { isRecord } from '../../shared/isRecord';
+import { numberOr, recordsOf, textOr } from '../cad/values';
 import type { RhinoDocument } from './parts';
 
 /*
@@ -16,13 +17,7 @@ import type { RhinoDocument } from './parts';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-export const textOr = <Otherwise>(value: unknown, otherwise: Otherwise) =>
-  typeof value === 'string' ? value : otherwise;
-export const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise) =>
-  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
 export const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-export const recordsOf = (value: unknown): readonly Fields[] =>
-  Array.isArray(value) ? value.filter(isRecord) : [];
 export const idsOf = (value: unknown): readonly string[] =>
   Array.isArray(value) ? value.filter((id) => typeof id === 'string') : [];
 

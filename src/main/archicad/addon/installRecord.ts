@@ -3,8 +3,8 @@ import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import { isRecord } from '../../../shared/isRecord';
+import { recordsOf } from '../../cad/values';
 import { replaceFile } from '../../files/replaceFile';
-import { recordsOf } from '../bridge';
 import { textOr } from '../values';
 
 /** What was installed for one Archicad. */

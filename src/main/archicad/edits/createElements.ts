@@ -1,5 +1,6 @@
 import type { RefusedElement } from '../../../shared/cad/archicad/operations';
-import { ArchicadBridgeError, recordsOf } from '../bridge';
+import { recordsOf } from '../../cad/values';
+import { ArchicadBridgeError } from '../bridge';
 import { listOf, textIfAny } from '../values';
 import type { EditedArchicad } from './kinds';
 import { errorMessage, madeGuid, type PerIdOutcome } from './replies';

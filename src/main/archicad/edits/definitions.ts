@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../bridge';
+import { recordsOf } from '../../cad/values';
 import { guidOf, listOf, textIfAny, textOr } from '../values';
 import { deleteMade, restoreBefore } from './inverses';
 import type { CreatedAttribute, EditedArchicad, OperationKinds, OpResult } from './kinds';

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../shared/isRecord';
-import { elementsOf, recordsOf } from '../bridge';
+import { recordsOf } from '../../cad/values';
+import { elementsOf } from '../bridge';
 import { listOf, NULL_GUID, ownerGuidOf } from '../values';
 import { madeAttribute, notMade } from './definitions';
 import { deleteMade, restoreBefore } from './inverses';

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr, pointOf } from '../values';
+import { numberOr } from '../../cad/values';
+import { pointOf } from '../values';
 import type { EditedArchicad } from './kinds';
 import { elementId, type PerIdOutcome, perIdOutcome } from './replies';
 

@@ -1,7 +1,7 @@
 import type { OpLine } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../bridge';
-import { numberOr, textOr } from '../values';
+import { numberOr, recordsOf } from '../../cad/values';
+import { textOr } from '../values';
 import { geometrySnapshotFields, writablePolygon } from './elementTypes';
 import type { EditedArchicad } from './kinds';
 import { exactPoint, readConnected, readDetails } from './replies';

@@ -1,7 +1,7 @@
 import type { ArchicadOp, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../bridge';
-import { numberOr, textIfAny } from '../values';
+import { numberOr, recordsOf } from '../../cad/values';
+import { textIfAny } from '../values';
 import { createElement, deleteReplaced } from './createElements';
 import { type ElementChange, modifyElements } from './elementTypes';
 import { restoring } from './inverses';

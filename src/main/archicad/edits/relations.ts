@@ -1,6 +1,7 @@
 import type { ArchicadOp, SolidLink } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { ArchicadBridgeError, elementGuids, elementsOf, recordsOf } from '../bridge';
+import { recordsOf } from '../../cad/values';
+import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
 import { guidOf, listOf, ownerGuidOf, textOr } from '../values';
 import { forChanged, undoneBy } from './inverses';

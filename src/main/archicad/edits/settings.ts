@@ -1,6 +1,7 @@
 import type { OpParameter } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { elementsOf, recordsOf } from '../bridge';
+import { recordsOf } from '../../cad/values';
+import { elementsOf } from '../bridge';
 import { listOf, ownerGuidOf } from '../values';
 import { restoring } from './inverses';
 import type { EditedArchicad, OperationKinds } from './kinds';

@@ -5,8 +5,9 @@ import {
   UNDO_FAVORITE,
 } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { elementsOf, recordsOf } from '../bridge';
-import { guidOf, listOf, numberOr, ownerGuidOf, textIfAny } from '../values';
+import { numberOr, recordsOf } from '../../cad/values';
+import { elementsOf } from '../bridge';
+import { guidOf, listOf, ownerGuidOf, textIfAny } from '../values';
 import type { EditedArchicad, OpPlace, Undoing } from './kinds';
 import { elementId, exactPoint, perIdOutcome, readDetails, uniqueIds } from './replies';
 

@@ -1,6 +1,7 @@
 import type { ArchicadOp, OpStory } from '../../../shared/cad/archicad/operations';
-import { ArchicadBridgeError, elementGuids, recordsOf } from '../bridge';
-import { numberOr, textOr } from '../values';
+import { numberOr, recordsOf } from '../../cad/values';
+import { ArchicadBridgeError, elementGuids } from '../bridge';
+import { textOr } from '../values';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { readDetails, refusalMessage } from './replies';
 

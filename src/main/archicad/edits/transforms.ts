@@ -1,7 +1,8 @@
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
+import { numberOr } from '../../cad/values';
 import { elementGuids, elementsOf } from '../bridge';
-import { listOf, numberOr } from '../values';
+import { listOf } from '../values';
 import { type CarriedSelection, carriedSelection, mirrorOpeningRefusals, settleCarried } from './carried';
 import { deleteCreated, forChanged, restoreValues, undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';

@@ -1,6 +1,7 @@
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { elementGuids, elementsOf, recordsOf } from '../bridge';
+import { recordsOf } from '../../cad/values';
+import { elementGuids, elementsOf } from '../bridge';
 import { guidOf, listOf, textIfAny } from '../values';
 import type { EditedArchicad, OperationKinds } from './kinds';
 import { perIdOutcome, uniqueIds, upperCased } from './replies';

@@ -1,5 +1,6 @@
+import { numberOr } from '../../cad/values';
 import { ArchicadBridgeError, tapirCall, withArchicadLock } from '../bridge';
-import { numberOr, textOr } from '../values';
+import { textOr } from '../values';
 import { refusalMessage } from './replies';
 
 const FLOOR_PLAN = 'FloorPlan';

@@ -1,6 +1,6 @@
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../bridge';
-import { listOf, numberOr, ownerGuidOf, textOr } from '../values';
+import { numberOr, recordsOf } from '../../cad/values';
+import { listOf, ownerGuidOf, textOr } from '../values';
 import { writablePolygon } from './elementTypes';
 import { keptStyle } from './modification';
 

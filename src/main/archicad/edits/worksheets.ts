@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { ArchicadBridgeError, elementGuids, elementsOf, recordsOf } from '../bridge';
+import { recordsOf } from '../../cad/values';
+import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
 import { listOf, textOr } from '../values';
 import { referenceIdRefusal } from './createElements';

@@ -1,4 +1,4 @@
-import { recordsOf } from '../bridge';
+import { recordsOf } from '../../cad/values';
 import { textOr } from '../values';
 import { type ArchicadCommandSession, askAbout } from './ArchicadCommandSession';
 import { fieldsOf, humanizeKey, upperGuidOf } from './values';

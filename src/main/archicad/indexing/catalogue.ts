@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto';
 import { basename, extname } from 'node:path';
 import { UNDO_FAVORITE } from '../../../shared/cad/archicad/operations';
+import { numberOr, recordsOf } from '../../cad/values';
 import type { IndexBatch, IndexEntity } from '../../models/modelIndex/batch';
-import { ArchicadBridgeError, recordsOf, withArchicadLock } from '../bridge';
+import { ArchicadBridgeError, withArchicadLock } from '../bridge';
 import { readProjectAttributes } from '../plan/attributes';
 import { readPlanStories } from '../plan/stories';
-import { listIn, numberOr, textOr } from '../values';
+import { listIn, textOr } from '../values';
 import type { ArchicadCommandSession, Fields } from './ArchicadCommandSession';
 import { readCategoryCatalogue, readDesignOptionSets } from './assignments';
 import type { ProjectFacts } from './ProjectFacts';

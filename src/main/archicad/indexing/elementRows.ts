@@ -1,6 +1,7 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import { numberOr } from '../../cad/values';
 import type { IndexGeometry, IndexShape } from '../../models/modelIndex/batch';
-import { numberOr, ringOf } from '../values';
+import { ringOf } from '../values';
 import type { Fields } from './ArchicadCommandSession';
 import type { Quantities } from './parameters';
 import type { RelationRow } from './relations';

@@ -1,6 +1,6 @@
+import { numberOr, recordsOf } from '../../cad/values';
 import type { IndexBatch, IndexPort } from '../../models/modelIndex/batch';
-import { recordsOf } from '../bridge';
-import { listIn, numberOr, textOr } from '../values';
+import { listIn, textOr } from '../values';
 import { type ArchicadCommandSession, askAbout, type Fields } from './ArchicadCommandSession';
 import type { RelationRow } from './relations';
 import { catalogueId, upperGuidOf } from './values';

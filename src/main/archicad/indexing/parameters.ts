@@ -1,6 +1,7 @@
+import { numberOr, recordsOf } from '../../cad/values';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
-import { elementsOf, recordsOf } from '../bridge';
-import { guidOf, listIn, NULL_GUID, numberOr, textOr } from '../values';
+import { elementsOf } from '../bridge';
+import { guidOf, listIn, NULL_GUID, textOr } from '../values';
 import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';
 import { booleanCell } from './properties';
 import { fieldsOf, humanizeKey, type KeyedValue, upperGuidOf, type ValueCell } from './values';

@@ -1,6 +1,7 @@
 import { isRecord } from '../../../shared/isRecord';
+import { recordsOf } from '../../cad/values';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
-import { elementsOf, recordsOf } from '../bridge';
+import { elementsOf } from '../bridge';
 import { listOf, textOr } from '../values';
 import { type ArchicadCommandSession, byElement, type Fields } from './ArchicadCommandSession';
 import { fieldsOf, plainNumber, upperGuidOf, type ValueCell } from './values';

@@ -1,6 +1,7 @@
+import { numberOr, recordsOf } from '../../cad/values';
 import type { IndexBatch } from '../../models/modelIndex/batch';
-import { elementsOf, recordsOf } from '../bridge';
-import { numberOr, roundTo } from '../values';
+import { elementsOf } from '../bridge';
+import { roundTo } from '../values';
 import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';
 import { fieldsOf, humanizeKey, upperGuidOf } from './values';
 

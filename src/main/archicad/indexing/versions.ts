@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { PlanElement } from '../../../shared/cad/plan';
-import { elementsOf, recordsOf } from '../bridge';
+import { recordsOf } from '../../cad/values';
+import { elementsOf } from '../bridge';
 import { listIn } from '../values';
 import type { ArchicadCommandSession } from './ArchicadCommandSession';
 import type { CategoryValue, Classifications } from './assignments';

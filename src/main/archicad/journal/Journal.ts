@@ -6,6 +6,7 @@ import { Notice, Owner } from '../../../shared/lifecycle';
 import { Burst } from '../../Burst';
 import { EventServer } from '../../cad/EventServer';
 import type { JournalFile } from '../../cad/JournalFile';
+import { numberOr } from '../../cad/values';
 import { ArchicadBridgeError, tapirCall } from '../bridge';
 import type {
   ArchicadFacts,
@@ -17,7 +18,7 @@ import type {
   JournalStatus,
   ProjectEvent,
 } from '../parts';
-import { numberOr, textOr } from '../values';
+import { textOr } from '../values';
 import { Attribution } from './Attribution';
 import { ChangeLog, idsOf, type ObservedChanges } from './ChangeLog';
 import { Checks } from './Checks';

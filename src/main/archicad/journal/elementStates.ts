@@ -1,4 +1,5 @@
-import { ArchicadBridgeError, elementsOf, floorPlanGuids, recordsOf, tapirCall } from '../bridge';
+import { recordsOf } from '../../cad/values';
+import { ArchicadBridgeError, elementsOf, floorPlanGuids, tapirCall } from '../bridge';
 import { guidOf, listIn, ownerGuidOf } from '../values';
 import { guidsOf, upperGuid } from './references';
 

@@ -12,8 +12,8 @@ import {
   type Rgb,
 } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../bridge';
-import { guidOf, listOf, numberIfAny, numberOr, textIfAny, textOr } from '../values';
+import { numberOr, recordsOf } from '../../cad/values';
+import { guidOf, listOf, numberIfAny, textIfAny, textOr } from '../values';
 import { type PlanCommandClient, planCommandClient, tolerate } from './client';
 
 type Fields = Readonly<Record<string, unknown>>;

@@ -1,6 +1,7 @@
 import type { PlanAttributes } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { elementsOf, recordsOf } from '../bridge';
+import { recordsOf } from '../../cad/values';
+import { elementsOf } from '../bridge';
 import { textOr } from '../values';
 import { askInBatches, type PlanCommandClient, tolerate } from './client';
 import type { PlanRecord } from './elements';

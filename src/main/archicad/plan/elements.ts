@@ -1,7 +1,8 @@
 import type { PlanElement } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { elementsOf, recordsOf } from '../bridge';
-import { guidOf, NULL_GUID, numberOr, ringOf, roundTo, textOr } from '../values';
+import { numberOr, recordsOf } from '../../cad/values';
+import { elementsOf } from '../bridge';
+import { guidOf, NULL_GUID, ringOf, roundTo, textOr } from '../values';
 import { askInBatches, countedProgress, type PlanCommandClient, planCommandClient, tolerate } from './client';
 import { readDimension } from './details/dimension';
 import { readElementDetails } from './details/elementDetails';

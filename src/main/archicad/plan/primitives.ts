@@ -7,8 +7,8 @@ import type {
   Rgb,
 } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../bridge';
-import { guidOf, listOf, numberIfAny, numberOr, textIfAny, textOr } from '../values';
+import { numberOr, recordsOf } from '../../cad/values';
+import { guidOf, listOf, numberIfAny, textIfAny, textOr } from '../values';
 import { colorOf } from './attributes';
 
 type Fields = Readonly<Record<string, unknown>>;

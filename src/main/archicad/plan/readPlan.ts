@@ -1,6 +1,6 @@
 import type { PlanDocument, PlanStory } from '../../../shared/cad/plan';
+import { numberOr } from '../../cad/values';
 import { floorPlanGuids } from '../bridge';
-import { numberOr } from '../values';
 import { readPlanAttributes } from './attributes';
 import { type PlanCommandClient, planCommandClient, tolerate } from './client';
 import { addHotspotSymbol, attachDrawingPrimitives } from './drawings';

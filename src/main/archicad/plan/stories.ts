@@ -1,6 +1,6 @@
 import type { PlanStory } from '../../../shared/cad/plan';
-import { recordsOf } from '../bridge';
-import { numberOr, textIfAny, textOr } from '../values';
+import { numberOr, recordsOf } from '../../cad/values';
+import { textIfAny, textOr } from '../values';
 import { type PlanCommandClient, planCommandClient } from './client';
 
 export interface StoryReading {

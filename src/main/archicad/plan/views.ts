@@ -5,8 +5,9 @@ import {
   WORKSHEET_STORY,
 } from '../../../shared/cad/plan';
 import { primitiveBounds } from '../../../shared/cad/primitiveBounds';
-import { recordsOf, tapirCall } from '../bridge';
-import { guidOf, numberOr, ownerGuidOf, textIfAny, textOr } from '../values';
+import { numberOr, recordsOf } from '../../cad/values';
+import { tapirCall } from '../bridge';
+import { guidOf, ownerGuidOf, textIfAny, textOr } from '../values';
 import { planCommandClient } from './client';
 import { addHotspotSymbol } from './drawings';
 import { type PlanRecord, readPlanElements } from './elements';

@@ -1,7 +1,8 @@
 import type { SurfaceBox } from '../../../shared/cad/archicad/surfaces';
 import { isRecord } from '../../../shared/isRecord';
-import { elementGuids, elementsOf, recordsOf } from '../bridge';
-import { guidOf, listOf, numberOr, roundTo, textOr } from '../values';
+import { numberOr, recordsOf } from '../../cad/values';
+import { elementGuids, elementsOf } from '../bridge';
+import { guidOf, listOf, roundTo, textOr } from '../values';
 
 /** All points p with normal · p = offset, in metres with Z up. */
 interface PaintedPlane {

@@ -3,6 +3,7 @@ import { isRecord } from '../../../shared/isRecord';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
 import { sendOnce, sendWithKey } from '../../cad/lostAnswers';
+import { textOr } from '../../cad/values';
 import { revitBusyMessage, revitDialogTitle } from '../bridge';
 import type {
   RevitBridge,
@@ -222,6 +223,3 @@ function failureResult(error: unknown, tokenPath: string): RevitOpsResult {
   }
   return { status: 'failed', code, httpStatus, message, detail };
 }
-
-const textOr = <Otherwise>(value: unknown, otherwise: Otherwise) =>
-  typeof value === 'string' ? value : otherwise;

@@ -2,6 +2,7 @@ import type { PlanElement } from '../../../shared/cad/plan';
 import type { RevitViewPatch, RevitViewPlan, RevitViewPlanRequest } from '../../../shared/cad/revit/link';
 import { ChangedIds } from '../../cad/ChangedIds';
 import { DocumentMap } from '../../cad/DocumentMap';
+import { recordsOf, textOr } from '../../cad/values';
 import { revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles, revitCacheFile } from '../cache';
 import type { RevitBridge } from '../parts';
@@ -9,7 +10,7 @@ import { toPlanElement } from './elements/planElement';
 import { inBatches, type PatchRequest } from './patchPlan';
 import { AGENT_BUSY } from './preparePlan';
 import { readRevitLevelPlan } from './readLevel';
-import { numberOf, recordsOf, textOr } from './values';
+import { numberOf } from './values';
 import {
   answerWith,
   type NoViewPlan,

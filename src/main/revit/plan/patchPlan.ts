@@ -2,13 +2,14 @@ import type { PlanDocument, PlanElement, PlanStory } from '../../../shared/cad/p
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { LockPriority } from '../../cad/PortLocks';
 import { covers } from '../../cad/revision';
+import { recordsOf, textOr } from '../../cad/values';
 import { revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles } from '../cache';
 import type { PatchReach, RevitBridge, RevitPlanPatch } from '../parts';
 import { toPlanElement } from './elements/planElement';
 import type { LevelReader } from './LevelReader';
 import { levelsOf, mergeLevels, type RevitLevel, withoutLevels } from './stories';
-import { type Fields, numberOf, recordsOf, textOr } from './values';
+import { type Fields, numberOf } from './values';
 
 const EXACT_MS = 20_000;
 const FAST_MS = 90_000;

@@ -1,11 +1,12 @@
 import { setImmediate } from 'node:timers/promises';
 import type { PlanElement } from '../../../shared/cad/plan';
+import { numberOr, recordsOf, textOr } from '../../cad/values';
 import { revitRequest } from '../bridge';
 import type { PlanContext } from '../cache';
 import type { RevitBridge } from '../parts';
 import { toPlanElement } from './elements/planElement';
 import { levelsOf, type RevitLevel } from './stories';
-import { type Fields, fieldsOf, listOf, numberOr, recordsOf, textOr } from './values';
+import { type Fields, fieldsOf, listOf } from './values';
 
 const PAGE_MS = 90_000;
 const MOST_WARNINGS = 10;

@@ -1,6 +1,7 @@
 import type { PlanDocument, PlanStory } from '../../../shared/cad/plan';
+import { numberOr, recordsOf, textOr } from '../../cad/values';
 import type { RevitHolder } from '../parts';
-import { fieldsOf, listOf, numberOf, numberOr, recordsOf, rounded, textOr } from './values';
+import { fieldsOf, listOf, numberOf, rounded } from './values';
 
 const LOWEST_STORY = 0.5;
 const TOP_STORY = 3;

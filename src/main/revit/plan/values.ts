@@ -1,7 +1,6 @@
 import type { PlanBox, PlanPath, PlanPoint, PlanRing } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-
-// What Revit sends holds what its version and the extension's happen to know, so each value is read on its own.
+import { numberOr } from '../../cad/values';
 
 export type Fields = Readonly<Record<string, unknown>>;
 
@@ -11,20 +10,12 @@ export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : N
 
 export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
-export const recordsOf = (value: unknown): readonly Fields[] => listOf(value).filter(isRecord);
-
-export const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise): number | Otherwise =>
-  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
-
 /** Null for what is no number. */
 export const numberOf = (value: unknown): number | null => numberOr(value, null);
 
 /** The first that says something: sizes that Revit doesn't know come as 0. */
 export const sizeOf = (...values: readonly unknown[]): number | undefined =>
   values.find((value): value is number => numberOr(value, 0) !== 0);
-
-export const textOr = <Otherwise>(value: unknown, otherwise: Otherwise): string | Otherwise =>
-  typeof value === 'string' ? value : otherwise;
 
 /** To tenths of a millimetre. */
 export const rounded = (metres: number): number => Math.round(metres * 1e4) / 1e4 + 0;

@@ -1,4 +1,5 @@
 import type { RhinoObject } from '../../../shared/cad/rhino/document';
+import { numberOr, recordsOf, textOr } from '../../cad/values';
 import type {
   DocVersion,
   IndexChangeList,
@@ -8,7 +9,7 @@ import type {
 import { rhinoRequest } from '../bridge';
 import { rhinoChangesOf } from '../changes';
 import type { RhinoBridge, RhinoDocument, RhinoHolder, RhinoModels } from '../parts';
-import { idsOf, numberOr, recordOf, recordsOf, rhinoCatalogOf, rhinoObjectsOf, textOr } from '../records';
+import { idsOf, recordOf, rhinoCatalogOf, rhinoObjectsOf } from '../records';
 import { DOCUMENT_ID } from './batches';
 import { RhinoIndexSession } from './RhinoIndexSession';
 

@@ -3,10 +3,11 @@ import { BurstReader } from '../../cad/BurstReader';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { DocumentPages } from '../../cad/DocumentPages';
 import { type DocumentChanges, type Unread, UnreadChanges, withHistory } from '../../cad/UnreadChanges';
+import { numberOr, textOr } from '../../cad/values';
 import { isRhinoOccupied, rhinoRequest } from '../bridge';
 import { type RhinoChanges, readRhinoChanges } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoModels } from '../parts';
-import { numberOr, recordOf, rhinoCatalogOf, rhinoObjectsOf, textOr } from '../records';
+import { recordOf, rhinoCatalogOf, rhinoObjectsOf } from '../records';
 
 const TIMES = { quietMs: 80, longestMs: 1000, retryMs: 2000 };
 const MOST_RECORDS = 2000;

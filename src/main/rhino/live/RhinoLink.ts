@@ -2,10 +2,11 @@ import type { RhinoEvent, RhinoLiveState } from '../../../shared/cad/rhino/link'
 import { isRecord } from '../../../shared/isRecord';
 import type { NotHeld } from '../../cad/DocumentHolders';
 import { ProgramLink } from '../../cad/ProgramLink';
+import { numberOr, textOr } from '../../cad/values';
 import { isRhinoOccupied, rhinoRequest } from '../bridge';
 import { rhinoChangesOf } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoInstance, RhinoJournals } from '../parts';
-import { idsOf, numberOr, recordOf, rhinoCommandOf, textOr } from '../records';
+import { idsOf, recordOf, rhinoCommandOf } from '../records';
 import { ChangeFollower, type FollowerParts } from './ChangeFollower';
 
 const SUBSCRIBE_MS = 5000;

@@ -4,6 +4,7 @@ import { isRecord } from '../../../shared/isRecord';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
 import { sendOnce, sendWithKey } from '../../cad/lostAnswers';
+import { textOr } from '../../cad/values';
 import { rhinoRequest } from '../bridge';
 import type {
   RhinoBridge,
@@ -14,7 +15,7 @@ import type {
   RhinoJournals,
   RhinoLive,
 } from '../parts';
-import { idsOf, recordOf, textOr } from '../records';
+import { idsOf, recordOf } from '../records';
 
 const EDIT_MS = 300_000;
 

@@ -7,12 +7,13 @@ import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { ShellPage } from '../../../shell/shell';
 import type { ModelChanges } from '../../cad/ModelChanges';
+import { numberOr, textOr } from '../../cad/values';
 import type { PrepareRequest } from '../../models/prepareRequest';
 import type { TaskQueue } from '../../taskQueue';
 import { rhinoRequest } from '../bridge';
 import { readRhinoChanges } from '../changes';
 import type { RhinoBridge, RhinoHolder } from '../parts';
-import { idsOf, numberOr, recordOf, rhinoPointOf, textOr } from '../records';
+import { idsOf, recordOf, rhinoPointOf } from '../records';
 import type { ModelFiles } from './ModelFiles';
 import { type AskRhino, whenFree } from './whenFree';
 

@@ -1,7 +1,8 @@
 import type { RhinoObject, RhinoPackage } from '../../../shared/cad/rhino/document';
+import { numberOr } from '../../cad/values';
 import { rhinoRequest } from '../bridge';
 import type { RhinoBridge, RhinoHolder } from '../parts';
-import { numberOr, recordOf, rhinoCatalogOf, rhinoObjectsOf } from '../records';
+import { recordOf, rhinoCatalogOf, rhinoObjectsOf } from '../records';
 import type { AskRhino } from './whenFree';
 
 const PAGE = 2000;

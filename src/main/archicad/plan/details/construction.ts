@@ -6,17 +6,8 @@ import type {
   WallBlock,
 } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import {
-  arcsOf,
-  guidOf,
-  listOf,
-  numberIfAny,
-  numberOr,
-  pointOf,
-  ringOf,
-  textIfAny,
-  textOr,
-} from '../../values';
+import { numberOr } from '../../../cad/values';
+import { arcsOf, guidOf, listOf, numberIfAny, pointOf, ringOf, textIfAny, textOr } from '../../values';
 
 export type Details = Readonly<Record<string, unknown>>;
 

@@ -1,7 +1,7 @@
 import type { DimensionBlock, DimensionWitness } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { recordsOf } from '../../bridge';
-import { guidOf, numberOr, pointOf, roundTo, textOr } from '../../values';
+import { numberOr, recordsOf } from '../../../cad/values';
+import { guidOf, pointOf, roundTo, textOr } from '../../values';
 import type { Details } from './construction';
 
 const SHORTEST_DIRECTION = 1e-9;

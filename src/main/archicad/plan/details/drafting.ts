@@ -1,16 +1,7 @@
 import type { LineStyle, PlanPoint, TextStyle } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import {
-  arcsOf,
-  guidOf,
-  numberIfAny,
-  numberOr,
-  ownerGuidOf,
-  pointOf,
-  ringOf,
-  textIfAny,
-  textOr,
-} from '../../values';
+import { numberOr } from '../../../cad/values';
+import { arcsOf, guidOf, numberIfAny, ownerGuidOf, pointOf, ringOf, textIfAny, textOr } from '../../values';
 import { type Details, type ElementParts, ORIGIN, outlineOf } from './construction';
 
 const lineStyle = (details: Details): LineStyle => ({

@@ -1,6 +1,7 @@
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { guidOf, numberIfAny, numberOr } from '../../values';
+import { numberOr } from '../../../cad/values';
+import { guidOf, numberIfAny } from '../../values';
 import {
   type Details,
   type ElementParts,

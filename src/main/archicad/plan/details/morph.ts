@@ -1,7 +1,7 @@
 import type { PlanRing } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { recordsOf } from '../../bridge';
-import { guidOf, listOf, numberIfAny, numberOr, roundTo } from '../../values';
+import { numberOr, recordsOf } from '../../../cad/values';
+import { guidOf, listOf, numberIfAny, roundTo } from '../../values';
 import type { Details, ElementParts } from './construction';
 
 type Point3 = readonly [x: number, y: number, z: number];

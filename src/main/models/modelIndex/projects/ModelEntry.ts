@@ -41,6 +41,17 @@ interface FileState {
   readonly mtimeMs: number;
 }
 
+const UNREAD = {
+  state: 'queued',
+  usable: false,
+  stage: null,
+  domain: null,
+  done: 0,
+  total: null,
+  etaS: null,
+  error: null,
+} as const;
+
 /** One model of a project, with its index. What is done to the index happens one after another. */
 export class ModelEntry {
   /** The user does not want it indexed. */
@@ -79,14 +90,7 @@ export class ModelEntry {
       name: basename(place.path),
       app: adapter.app,
       file: place.file,
-      state: 'queued',
-      usable: false,
-      stage: null,
-      domain: null,
-      done: 0,
-      total: null,
-      etaS: null,
-      error: null,
+      ...UNREAD,
       revision: known?.revision ?? null,
       indexedAt: known?.indexedAt ?? null,
     };
@@ -188,14 +192,7 @@ export class ModelEntry {
   #startOver(): void {
     clearTimeout(this.#retry);
     this.#set({
-      state: 'queued',
-      usable: false,
-      stage: null,
-      domain: null,
-      done: 0,
-      total: null,
-      etaS: null,
-      error: null,
+      ...UNREAD,
       revision: null,
       indexedAt: null,
     });

@@ -1,5 +1,6 @@
 import type { PlanAnnotation, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
+import { numberOr, recordsOf, textOr } from '../../../cad/values';
 import {
   areaOf,
   boxCentre,
@@ -9,12 +10,9 @@ import {
   listOf,
   loopsOf,
   numberOf,
-  numberOr,
   pointOf,
   radiansOf,
-  recordsOf,
   rounded,
-  textOr,
 } from '../values';
 import { colourOf, type ElementParts, type ElementSource } from './source';
 

@@ -1,6 +1,7 @@
 import type { PlanElement, PlanPath, PlanPoint, PlanRing, WallBlock } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import { isRecord } from '../../../../shared/isRecord';
+import { numberOr, recordsOf, textOr } from '../../../cad/values';
 import {
   areaOf,
   boxCentre,
@@ -13,14 +14,11 @@ import {
   listOf,
   loopsOf,
   numberOf,
-  numberOr,
   pointOf,
   radiansOf,
-  recordsOf,
   ringOf,
   rounded,
   roundedPoint,
-  textOr,
 } from '../values';
 import { cutLoopsOf, type ElementParts, type ElementSource, planRepOf, ringsOrBox } from './source';
 

@@ -1,6 +1,7 @@
 import type { PlanElement } from '../../../../shared/cad/plan';
+import { numberOr, textOr } from '../../../cad/values';
 import type { PlanContext } from '../../cache';
-import { boxOf, type Fields, fieldsOf, numberOf, numberOr, pointOf, textOr } from '../values';
+import { boxOf, type Fields, fieldsOf, numberOf, pointOf } from '../values';
 import {
   readCloud,
   readDetailLine,

@@ -1,5 +1,6 @@
 import type { MepBlock, PlanConnector, PlanPoint } from '../../../../shared/cad/plan';
 import { circlePolygon, orientedRectangle } from '../../../../shared/geometry/rings';
+import { numberOr, recordsOf, textOr } from '../../../cad/values';
 import {
   boxCentre,
   boxSize,
@@ -7,14 +8,11 @@ import {
   heightOf,
   listOf,
   loopsOf,
-  numberOr,
   pointOf,
   radiansOf,
-  recordsOf,
   rounded,
   roundedPoint,
   sizeOf,
-  textOr,
 } from '../values';
 import { type ElementParts, type ElementSource, planRepOf } from './source';
 

@@ -1,5 +1,6 @@
 import type { PlanBox, PlanElement, PlanPoint, PlanRing, Rgb } from '../../../../shared/cad/plan';
-import { boxRing, type Fields, loopsOf, recordsOf, ringOf } from '../values';
+import { recordsOf } from '../../../cad/values';
+import { boxRing, type Fields, loopsOf, ringOf } from '../values';
 
 /** What Revit tells of an element, with what most kinds read of it. */
 export interface ElementSource {
