@@ -7,7 +7,7 @@ import { scanPorts } from './portRequest';
 /** One running program whose bridge answers. */
 export interface RunningProgram {
   readonly port: number;
-  readonly documents: readonly { readonly path: string }[];
+  readonly documents: readonly { readonly path: string; readonly revision: string | null }[];
 }
 
 /** The program that has a document open. */
@@ -64,6 +64,11 @@ export class OpenDocuments<Program extends RunningProgram> {
   /** In the order of their ports. */
   list(): Promise<readonly Program[]> {
     return scanPorts(this.programs.ports, this.programs.look);
+  }
+
+  /** What the program on one port says; null when there is none. */
+  at(path: string, port: number): Promise<HeldThere<HolderOf<Program>> | null> {
+    return this.#holders.at(path, port);
   }
 
   /** What was so a moment ago. */

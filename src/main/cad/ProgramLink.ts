@@ -10,9 +10,10 @@ import { EventServer } from './EventServer';
 import type { DocumentLink } from './LiveLinks';
 import type { HolderOf, OpenDocuments, RunningProgram } from './OpenDocuments';
 import { PortPresence } from './PortPresence';
+import { covers } from './revision';
 
-const LIVE_CHECK_MS = 30_000;
-const OFFLINE_CHECK_MS = 3000;
+const CHECK_MS = 3000;
+const SUBSCRIBE_AGAIN_MS = 30_000;
 
 /**
  * Follows one document in the program that has it open, for all pages that show it. It looks for the program again
@@ -30,6 +31,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
   readonly #looks = createTaskQueue();
   readonly #presence = new PortPresence(() => void this.reconcile());
   #timer: NodeJS.Timeout | undefined;
+  #reconciledAt = 0;
   /**
    * The first state is the answer to whoever began to watch. Pushed as well it would pass for news, and viewers
    * reload a document that goes live.
@@ -97,6 +99,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
         this.leave({ is: 'closed', isProgramRunning: false });
       }
       this.#isStateKnown = true;
+      this.#reconciledAt = Date.now();
       this.armLook();
     });
   }
@@ -104,8 +107,22 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
   protected armLook(): void {
     clearTimeout(this.#timer);
     if (this.owner.ended) return;
-    const delay = this.#state.state === 'live' ? LIVE_CHECK_MS : OFFLINE_CHECK_MS;
-    this.#timer = setTimeout(() => void this.reconcile(), delay).unref();
+    this.#timer = setTimeout(() => void this.#check(), CHECK_MS).unref();
+  }
+
+  async #check(): Promise<void> {
+    const isDue = this.#state.state !== 'live' || Date.now() - this.#reconciledAt >= SUBSCRIBE_AGAIN_MS;
+    if (isDue || (await this.#hasMissedNews())) await this.reconcile();
+    else this.armLook();
+  }
+
+  /** What a program reports may get lost on its way. One that can't say at the moment is asked again. */
+  async #hasMissedNews(): Promise<boolean> {
+    const { port } = this.#state;
+    const there = port === null ? null : await this.documents.at(this.file, port);
+    if (there?.is !== 'open') return there?.is === 'closed';
+    const { revision } = there.holder.document;
+    return revision !== this.#state.revision && !covers(this.#state.revision, revision);
   }
 
   protected note(news: Partial<State>): void {

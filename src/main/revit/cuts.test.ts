@@ -97,11 +97,6 @@ test.each([
   const world = await begin();
   world.revit.act(action, fields);
   world.revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
-  if (action !== 'cut-lists') {
-    await new Promise((resolve) => setTimeout(resolve, 1000));
-    expect(await world.isMovedInPlan()).toBe(false);
-    await world.look();
-  }
   await settled(world);
 });
 
@@ -136,7 +131,14 @@ test('pages are told what keeps Revit for long, and at once when a call finds it
   await moving;
   await expect.poll(lastState).toMatchObject({ waitsFor: null });
 
+  revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
+  revit.act('dialog', { title: 'Save Project' });
+  const planProblem = expect.stringMatching(/^Revit is busy/);
+  await expect.poll(lastState, { timeout: 3000 }).toMatchObject({ state: 'live', planProblem });
+  revit.act('dialog', { title: null });
+  await expect.poll(lastState, { timeout: 8000 }).toMatchObject({ planProblem: null });
+
   await revit.stop();
   expect(await calls.revitReadCall({ path, route: 'levels' })).toMatchObject({ code: 'offline' });
   await expect.poll(lastState).toMatchObject({ state: 'offline' });
-}, 10_000);
+}, 20_000);

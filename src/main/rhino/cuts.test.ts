@@ -82,3 +82,11 @@ test('whichever request of an undo gets lost, no second step is taken back', asy
     },
   });
 }, 60_000);
+
+test('an event that got lost hides no change', async () => {
+  const { rhino, isThere, shown } = await begin();
+  rhino.act('lose-events');
+  rhino.act('delete', { ids: ['C-01'] });
+  expect(isThere()).toBe(false);
+  await expect.poll(shown, { timeout: 5000 }).toBe(false);
+}, 10_000);

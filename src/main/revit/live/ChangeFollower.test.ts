@@ -24,7 +24,7 @@ function begin(port: () => number | null = () => 1) {
   };
   const pages = { push: vi.fn() };
   const models = { noteRevit3DChanges: vi.fn() };
-  const link = { port, onRevision: vi.fn(), onGivenUp: vi.fn(), onKept: vi.fn() };
+  const link = { port, onRevision: vi.fn(), onStanding: vi.fn(), onKept: vi.fn() };
   const noteModelChanged = vi.fn();
   const patch = plans.patchRevitPlan.getMockImplementation() ?? (async () => PATCH);
   plans.patchRevitPlan.mockImplementation((file, changed, deleted, reach) => {
@@ -75,7 +75,7 @@ test('a patch goes to the pages, then what it leads to', async () => {
 });
 
 test('what can’t be read is tried again, with what came meanwhile, and given up in the end', async () => {
-  const { follower, read, plans, models, link } = begin();
+  const { follower, read, plans, models } = begin();
   plans.patchRevitViewPlans.mockRejectedValue(new Error('busy'));
   follower.note({ changed: [1, 2], deleted: [] }, null);
   await vi.advanceTimersByTimeAsync(1000);
@@ -87,13 +87,13 @@ test('what can’t be read is tried again, with what came meanwhile, and given u
     [[1], [2]],
     [[1], [2]],
   ]);
-  expect(link.onGivenUp).toHaveBeenCalledOnce();
+  expect(follower.isBehind).toBe(true);
   expect(models.noteRevit3DChanges).toHaveBeenCalledTimes(2);
 });
 
 test('while Revit shows a dialog, or is gone, nothing is lost', async () => {
   let port: number | null = null;
-  const { follower, read, plans, link } = begin(() => port);
+  const { follower, read, plans } = begin(() => port);
   follower.note({ changed: [1], deleted: [] }, null);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(read).toEqual([]);
@@ -103,10 +103,11 @@ test('while Revit shows a dialog, or is gone, nothing is lost', async () => {
   plans.patchRevitPlan.mockRejectedValue(new BridgeError('busy', 503, 'Revit shows a dialog'));
   follower.note({ changed: [2], deleted: [] }, null);
   await vi.advanceTimersByTimeAsync(60_000);
+  expect(follower).toMatchObject({ isWaiting: true, isBehind: false });
   plans.patchRevitPlan.mockResolvedValue(PATCH);
   await vi.advanceTimersByTimeAsync(5000);
   expect(plans.patchRevitPlan).toHaveBeenLastCalledWith(FILE, [2], [], NO_REACH);
-  expect(link.onGivenUp).not.toHaveBeenCalled();
+  expect(follower.isWaiting).toBe(false);
 
   plans.patchRevitPlan.mockClear();
   follower.note({ changed: [3], deleted: [] }, null);

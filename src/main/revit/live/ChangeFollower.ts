@@ -20,7 +20,8 @@ interface Link {
   /** Of the Revit that has the document; null while none has. */
   readonly port: () => number | null;
   readonly onRevision: (revision: string) => void;
-  readonly onGivenUp: () => void;
+  /** `isBehind` and `isWaiting` may have changed. */
+  readonly onStanding: () => void;
   /** Whether the plan on the disk has what the pages have. */
   readonly onKept: (isKept: boolean) => void;
 }
@@ -42,6 +43,7 @@ export class ChangeFollower {
   #readTo: string | null = null;
   /** It was tried in vain; the next change, or the next look at Revit, tries again. */
   #hasGivenUp = false;
+  #isWaiting = false;
 
   constructor(
     private readonly file: string,
@@ -56,11 +58,21 @@ export class ChangeFollower {
         facts.noteModelChanged(file, 'revit');
       },
       isReady: () => link.port() !== null,
-      read: (unread) => this.#read(unread),
+      read: async (unread) => {
+        try {
+          await this.#read(unread);
+          this.#isWaiting = false;
+        } catch (error) {
+          this.#isWaiting = isAway(error);
+          throw error;
+        } finally {
+          link.onStanding();
+        }
+      },
       isAway,
       onGivenUp: () => {
         this.#hasGivenUp = true;
-        link.onGivenUp();
+        link.onStanding();
       },
     });
   }
@@ -68,6 +80,11 @@ export class ChangeFollower {
   /** Something that has changed could not be read. */
   get isBehind(): boolean {
     return this.#hasGivenUp;
+  }
+
+  /** Something has changed, and Revit can't be asked for it at the moment. */
+  get isWaiting(): boolean {
+    return this.#isWaiting;
   }
 
   /** What an edit has made, before Revit tells of it. */

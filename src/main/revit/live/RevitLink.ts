@@ -28,6 +28,7 @@ const NOT_OPEN =
 const NO_REVIT =
   'No Revit with the Dolva bridge is running. Open the model in Revit (with the plugin on) to follow edits.';
 const UNKEPT = 'The disk is full: the plan shows what changed, but Dolva cannot keep it.';
+const WAITING = 'Revit is busy: what has changed there is shown once it answers.';
 const UNREAD = 'Some edits could not be read from Revit. Use Refresh to update.';
 
 export interface LinkParts extends FollowerParts {
@@ -66,10 +67,11 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     this.#follower = new ChangeFollower(file, facts, parts, {
       port: () => this.state.port,
       onRevision: (revision) => this.adoptRevision(revision),
-      onGivenUp: () => this.tell({ message: UNREAD, planProblem: UNREAD }),
+      onStanding: () => {
+        if (this.state.state === 'live') this.tell(this.#standing());
+      },
       onKept: (isKept) => {
         this.#isKept = isKept;
-        this.tell(this.#standing());
       },
     });
     this.owner.own(() => this.#follower.stop());
@@ -124,7 +126,8 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
   }
 
   #standing(): Pick<LinkState, 'message' | 'planProblem'> {
-    const planProblem = this.#follower.isBehind ? UNREAD : this.#isKept ? null : UNKEPT;
+    const { isBehind, isWaiting } = this.#follower;
+    const planProblem = isBehind ? UNREAD : isWaiting ? WAITING : this.#isKept ? null : UNKEPT;
     return { message: planProblem ?? 'Following edits made in Revit.', planProblem };
   }
 
