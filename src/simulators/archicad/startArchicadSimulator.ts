@@ -44,7 +44,7 @@ export async function startArchicadSimulator(options: ArchicadOptions = {}): Pro
   archicad.version = options.version ?? archicad.version;
   archicad.addOnVersion = options.addOnVersion ?? archicad.addOnVersion;
   if (file && !existsSync(file)) saveProjectFile(file, archicad.version);
-  running = await startProgram(archicadProgram(archicad), port === undefined ? PORTS : [port]);
+  running = await startProgram(archicadProgram(archicad), PORTS, port);
   return {
     ...running,
     archicad,

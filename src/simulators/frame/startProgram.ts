@@ -21,10 +21,11 @@ export interface RunningProgram {
   stop(): Promise<void>;
 }
 
-/** Serves the program on the first free of the ports; 0 lets the system choose. */
+/** Serves the program on the first free one of its ports, or on the one that is given; 0 lets the system choose. */
 export async function startProgram(
   program: SimulatedProgram,
   ports: readonly number[],
+  port?: number,
 ): Promise<RunningProgram> {
   const failures = new Failures();
   const requests: LoggedRequest[] = [];
@@ -86,9 +87,9 @@ export async function startProgram(
       else send(response, { status: 500, body: String(error) }).catch(() => {});
     });
   });
-  const port = await listen(server, ports);
+  const own = await listen(server, port === undefined ? ports : [port]);
   return {
-    port,
+    port: own,
     requests,
     act,
     stop: async () => {

@@ -1,18 +1,7 @@
 import { randomBytes } from 'node:crypto';
+import { Refusal } from '../frame/bridge';
 import { Events, type Listener } from '../frame/postEvent';
 import type { ChangeSet, Content, Document } from './Document';
-
-/** Said to a client as the bridge says it. */
-export class Refusal extends Error {
-  constructor(
-    readonly status: number,
-    readonly code: string,
-    message: string,
-    readonly detail?: unknown,
-  ) {
-    super(message);
-  }
-}
 
 interface Subscriber extends Listener {
   readonly id: string;
@@ -50,6 +39,11 @@ export class Revit {
 
   private subscribers: readonly Subscriber[] = [];
   private opened = 0;
+
+  get document(): Document {
+    if (!this.front) throw new Error('no document is open');
+    return this.front;
+  }
 
   get isBusy(): boolean {
     return Date.now() < this.busyUntil;

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { Refusal } from './Revit';
+import { Refusal } from '../frame/bridge';
 
 /** What tells that there is no model behind the file. */
 const BEGINNING = Buffer.from('Simulated, without a model', 'latin1');

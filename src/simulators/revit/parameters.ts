@@ -1,3 +1,4 @@
+import { Refusal } from '../frame/bridge';
 import { courseLength } from '../geometry/curves';
 import { distance } from '../geometry/points';
 import type { Document } from './Document';
@@ -5,7 +6,6 @@ import { type Element, type ElementType, isPlaced, type Shape, type ShapeKind } 
 import { mepParameters } from './mepParameters';
 import { lookUp } from './operations/lookups';
 import { areaOf } from './planRecords';
-import { Refusal } from './Revit';
 import { risersOf } from './stairs';
 
 type Value = number | string | null;

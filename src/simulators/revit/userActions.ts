@@ -20,10 +20,7 @@ export function elementNamed(document: Document, name: unknown): Element {
 
 /** What a person does in the program itself. */
 export function userActions(revit: Revit): Readonly<Record<string, Action>> {
-  const document = (): Document => {
-    if (!revit.front) throw new Error('no document is open');
-    return revit.front;
-  };
+  const document = () => revit.document;
   const named = (ids: unknown) =>
     (Array.isArray(ids) ? ids : [ids]).map((id) => elementNamed(document(), id));
   const told = (set: ChangeSet | null) => revit.tellOfChange(document(), set);

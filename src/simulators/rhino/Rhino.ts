@@ -1,19 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import type { RhinoCommandState } from '../../shared/cad/rhino/link';
+import { Refusal } from '../frame/bridge';
 import { Events } from '../frame/postEvent';
 import type { ChangeSet, Document } from './Document';
-
-/** Said to a client as the plug-in says it. */
-export class Refusal extends Error {
-  constructor(
-    readonly status: number,
-    readonly code: string,
-    message: string,
-    readonly detail?: unknown,
-  ) {
-    super(message);
-  }
-}
 
 interface Subscriber {
   readonly id: string;
@@ -50,6 +39,11 @@ export class Rhino {
   private subscribers: readonly Subscriber[] = [];
   private opened = 0;
   private selections = 0;
+
+  get document(): Document {
+    if (!this.front) throw new Error('no document is open');
+    return this.front;
+  }
 
   /** Throws while its user has to finish something first. */
   checkFree(): void {

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
+import { Refusal } from '../frame/bridge';
 import { Document } from './Document';
 import { readDocumentFile } from './documentFile';
-import { Refusal, type Rhino } from './Rhino';
+import type { Rhino } from './Rhino';
 
 /** In the state in which it was saved. */
 export function openDocument(rhino: Rhino, path: string): Document {

@@ -21,10 +21,7 @@ export function idsNamed({ state }: Document, names: unknown): readonly string[]
 
 /** What a person does in the program itself. */
 export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
-  const document = (): Document => {
-    if (!rhino.front) throw new Error('no document is open');
-    return rhino.front;
-  };
+  const document = () => rhino.document;
   /** The same operations that the interface knows, but in the name of Rhino's own user. */
   const run = (label: string, operation: Fields) => {
     const { results, set } = runBatch(document(), { label, operations: [operation] }, 'rhino');

@@ -1,10 +1,10 @@
+import { Refusal } from '../../frame/bridge';
 import { numberOf, recordOf, textOf } from '../../frame/values';
 import { courseLength } from '../../geometry/curves';
 import { cross, distance, dot, leftOf, minus, unit } from '../../geometry/points';
 import type { Document } from '../Document';
 import type { Element } from '../elements';
 import { withParameter } from '../parameters';
-import { Refusal } from '../Revit';
 import { draftedMakers } from './drafted';
 import {
   type Fields,

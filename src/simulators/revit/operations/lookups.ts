@@ -1,6 +1,6 @@
+import { Refusal } from '../../frame/bridge';
 import { recordOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
-import { Refusal } from '../Revit';
 
 export interface Item {
   readonly id: number;

@@ -1,8 +1,8 @@
+import { Refusal } from '../../frame/bridge';
 import { numberOf, recordOf } from '../../frame/values';
 import type { Point, Ring } from '../../geometry/points';
 import type { Document } from '../Document';
 import { type CategoryId, categories, type Element, type ElementType } from '../elements';
-import { Refusal } from '../Revit';
 
 /** What the data of a new element says, for those who make it. */
 

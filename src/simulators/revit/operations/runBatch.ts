@@ -1,10 +1,10 @@
+import { Refusal } from '../../frame/bridge';
 import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
 import { point } from '../../geometry/points';
 import type { ChangeSet, Document } from '../Document';
 import { detailsOf } from '../details';
 import type { Element } from '../elements';
 import { withParameter } from '../parameters';
-import { Refusal } from '../Revit';
 import { changedWith } from '../shapes';
 import { create } from './create';
 import { lookUp } from './lookups';

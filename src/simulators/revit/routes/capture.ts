@@ -1,12 +1,12 @@
 import { mkdirSync } from 'node:fs';
 import { dirname, isAbsolute } from 'node:path';
 import sharp from 'sharp';
+import { Refusal } from '../../frame/bridge';
 import { numberOf, recordOf, textOf } from '../../frame/values';
 import { boundsOf, type Point, type Ring } from '../../geometry/points';
 import { type Document, placedElements } from '../Document';
 import type { Element } from '../elements';
 import { isShown } from '../planRecords';
-import { Refusal } from '../Revit';
 import { heightsOf, outlineOf, wallFaces } from '../shapes';
 import { planOf } from './plans';
 import { documentIn, type Route, write } from './route';

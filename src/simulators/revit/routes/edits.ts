@@ -1,9 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Asked } from '../../frame/bridge';
 import { numberOf, recordOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { runBatch, staleness } from '../operations/runBatch';
 import type { Revit } from '../Revit';
-import { type Asked, documentIn, type Route, write } from './route';
+import { documentIn, type Route, write } from './route';
 
 /** Revit takes a step back when it next has time, after it has answered. */
 const IDLE_MS = 30;

@@ -1,10 +1,11 @@
+import type { Asked } from '../../frame/bridge';
 import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
 import { type Document, placedElements } from '../Document';
 import { detailsOf } from '../details';
 import { categories, type Element, isCategory } from '../elements';
 import { revisions } from '../operations/lookups';
 import { typeParametersOf } from '../parameters';
-import { type Asked, documentIn, type Route, read } from './route';
+import { documentIn, type Route, read } from './route';
 
 type Fields = Readonly<Record<string, unknown>>;
 

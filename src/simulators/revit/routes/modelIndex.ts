@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { basename } from 'node:path';
+import { Refusal } from '../../frame/bridge';
 import { numberOf, textOf } from '../../frame/values';
 import { type Document, placedElements } from '../Document';
 import { batchesFor, indexDomains, versionOf } from '../modelIndex';
-import { Refusal } from '../Revit';
 import { openDocument } from './program';
 import { documentIn, type Route, read, write } from './route';
 

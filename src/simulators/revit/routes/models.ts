@@ -1,12 +1,13 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
+import { type Asked, Refusal } from '../../frame/bridge';
 import { numberOf, recordOf, textOf } from '../../frame/values';
 import { type GlbElement, glbFile } from '../../geometry/glb';
 import { type Document, placedElements } from '../Document';
 import { categories, type Element } from '../elements';
-import { Refusal, type Revit } from '../Revit';
+import type { Revit } from '../Revit';
 import { solidsOf } from '../shapes';
-import { type Asked, documentIn, type Route, read } from './route';
+import { documentIn, type Route, read } from './route';
 
 type Fields = Readonly<Record<string, unknown>>;
 

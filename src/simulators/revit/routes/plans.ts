@@ -1,10 +1,11 @@
+import { type Asked, Refusal } from '../../frame/bridge';
 import { numberOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import type { Element } from '../elements';
 import { isShown, type PlanView, planRecord } from '../planRecords';
-import { Refusal, type Revit } from '../Revit';
+import type { Revit } from '../Revit';
 import { changedWith } from '../shapes';
-import { type Asked, documentIn, type Route, read } from './route';
+import { documentIn, type Route, read } from './route';
 
 type Fields = Readonly<Record<string, unknown>>;
 

@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
+import { type Asked, Refusal } from '../../frame/bridge';
 import { numberOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { saveDocumentFile } from '../documentFile';
-import { Refusal, type Revit } from '../Revit';
+import type { Revit } from '../Revit';
 import { reopened, seedDocument } from '../seed';
-import { type Asked, documentIn, type Route, read, write } from './route';
+import { documentIn, type Route, read, write } from './route';
 
 /** What Revit has in front, as the interface names it. */
 export function activeView({ front }: Revit) {

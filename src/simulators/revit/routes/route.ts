@@ -1,23 +1,9 @@
+import { type Asked, type BridgeRoute, Refusal } from '../../frame/bridge';
 import { recordOf } from '../../frame/values';
 import type { Document } from '../Document';
-import { Refusal, type Revit } from '../Revit';
+import type { Revit } from '../Revit';
 
-type Fields = Readonly<Record<string, unknown>>;
-
-export interface Asked {
-  /** Of a query all values are texts. */
-  readonly query: Fields;
-  readonly body: Fields;
-}
-
-export interface Route {
-  readonly method: 'GET' | 'POST';
-  /** Changes something, so it has to show the token. */
-  readonly isWrite?: boolean;
-  /** Answers while Revit is busy, too. */
-  readonly isAlwaysFree?: boolean;
-  readonly answer: (revit: Revit, asked: Asked) => object | Promise<object>;
-}
+export type Route = BridgeRoute<Revit>;
 
 /** By its path or its serial, as a text, a number or a record; the one in front when none is named. */
 export function documentIn(revit: Revit, { query, body }: Asked): Document {

@@ -1,6 +1,6 @@
 import type { RhinoColor, RhinoPoint } from '../../../shared/cad/rhino/document';
+import { Refusal } from '../../frame/bridge';
 import { numberOf, textOf } from '../../frame/values';
-import { Refusal } from '../Rhino';
 import type { Layer, State, Thing } from '../state';
 
 export type Fields = Readonly<Record<string, unknown>>;

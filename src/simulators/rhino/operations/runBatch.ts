@@ -1,6 +1,6 @@
+import { Refusal } from '../../frame/bridge';
 import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
 import type { ChangeSet, Document } from '../Document';
-import { Refusal } from '../Rhino';
 import { layerOperations } from './layers';
 import { objectOperations } from './objects';
 import { type Done, type Fields, idsIn, refuse } from './operation';

@@ -1,9 +1,10 @@
+import { type Asked, Refusal } from '../../frame/bridge';
 import { numberOf, textOf } from '../../frame/values';
 import { idsIn, pointOf } from '../operations/operation';
-import { Refusal, type Rhino } from '../Rhino';
+import type { Rhino } from '../Rhino';
 import { catalogRecord, detailsRecord, drawingIn, objectRecord, panelData } from '../records';
 import { closestPoint, snapPointsOf } from '../shapes';
-import { type Asked, documentIn, type Route, read } from './route';
+import { documentIn, type Route, read } from './route';
 
 function thingsNamed(rhino: Rhino, asked: Asked) {
   const { state } = documentIn(rhino, asked);

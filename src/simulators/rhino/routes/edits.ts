@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto';
+import { type Asked, Refusal } from '../../frame/bridge';
 import { textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { saveDocumentFile } from '../documentFile';
 import { idsIn, withoutThings } from '../operations/operation';
 import { runBatch } from '../operations/runBatch';
-import { Refusal, type Rhino } from '../Rhino';
+import type { Rhino } from '../Rhino';
 import { COMMANDS } from '../records';
-import { type Asked, documentIn, type Route, write } from './route';
+import { documentIn, type Route, write } from './route';
 
 function edit(rhino: Rhino, asked: Asked): object {
   rhino.checkIdle();

@@ -3,11 +3,11 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, isAbsolute, join } from 'node:path';
 import sharp from 'sharp';
 import type { RhinoPoint } from '../../../shared/cad/rhino/document';
+import { Refusal } from '../../frame/bridge';
 import { numberOf, recordOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { frameOf, modelFile, nodesOf } from '../modelFile';
 import { idsIn, pointOf } from '../operations/operation';
-import { Refusal } from '../Rhino';
 import { drawingIn, UNITS } from '../records';
 import { documentIn, type Route, read } from './route';
 

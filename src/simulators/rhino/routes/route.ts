@@ -1,22 +1,9 @@
-import type { Fields } from '../../frame/program';
+import { type Asked, type BridgeRoute, Refusal } from '../../frame/bridge';
 import { textOf } from '../../frame/values';
 import type { Document } from '../Document';
-import { Refusal, type Rhino } from '../Rhino';
+import type { Rhino } from '../Rhino';
 
-export interface Asked {
-  /** Of a query all values are texts. */
-  readonly query: Fields;
-  readonly body: Fields;
-}
-
-export interface Route {
-  readonly method: 'GET' | 'POST';
-  /** Changes something, so it has to show the token. */
-  readonly isWrite?: boolean;
-  /** Answers while Rhino is busy, too. */
-  readonly isAlwaysFree?: boolean;
-  readonly answer: (rhino: Rhino, asked: Asked) => object | Promise<object>;
-}
+export type Route = BridgeRoute<Rhino>;
 
 /** By its path or its serial. */
 export function documentIn(rhino: Rhino, { query, body }: Asked): Document {
