@@ -1,6 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
 import type { ComponentType } from 'react';
-import type { StoreApi } from 'zustand/vanilla';
 import type {
   PlanAnnotation,
   PlanDocument,
@@ -18,6 +17,7 @@ import type {
 } from '../../../shared/cad/revit/operations';
 import type { Notice, Stop } from '../../../shared/lifecycle';
 import type { PrepareResult } from '../../../shared/records/models';
+import type { ReadonlyStore } from '../../kit/readonlyStore';
 import type { HostModelView3DHandle } from '../../models/live/hostViewTypes';
 import type { PlanCanvasHandle, PlanCanvasProps } from '../../plans/canvas/planCanvasTypes';
 import type { PlanView } from '../../plans/planTypes';
@@ -332,21 +332,35 @@ export interface RevitHistoryEntry {
   readonly unattributed?: boolean;
 }
 
+/** A dialog over the view, with what it needs. */
+export type RevitDialog =
+  /** Of one command, which brings it along. */
+  | { readonly kind: 'own'; readonly Dialog: ComponentType<RevitDialogProps> }
+  | RevitPrompt
+  | RevitSheetQuestion;
+
+export interface RevitDialogProps {
+  /** False while it fades. */
+  readonly isOpen: boolean;
+  onClose(): void;
+}
+
 /** Asks before an annotation goes onto a sheet. */
-export interface RevitSheetConfirmRequest {
-  readonly viewId: number;
+export interface RevitSheetQuestion {
+  readonly kind: 'sheetQuestion';
   readonly viewName: string;
   readonly sheet: { readonly number: string; readonly name: string | null };
   readonly label: string;
   readonly resolve: (goOn: boolean) => void;
 }
 
-/** A dialog with one field. */
+/** Asks for one line of text. */
 export interface RevitPrompt {
+  readonly kind: 'prompt';
   readonly title: string;
   readonly label: string;
   readonly okLabel: string;
-  readonly kind?: 'text' | 'number';
+  readonly isNumber?: boolean;
   readonly defaultValue?: string;
   readonly placeholder?: string;
   readonly hint?: string;
@@ -473,8 +487,6 @@ export interface RevitDocState {
   readonly areaSelect: boolean;
 
   readonly ribbonTab: string;
-  /** What the ribbon goes back to when a contextual tab closes. */
-  readonly ribbonTabBeforeModify: string;
   readonly tool: string | null;
   readonly toolUi: ToolUiState | null;
   readonly placement: RevitPlacementState | null;
@@ -483,10 +495,8 @@ export interface RevitDocState {
   readonly sketch: RevitSketch | null;
   readonly textEdit: TextEditState | null;
 
-  readonly sheetConfirm: RevitSheetConfirmRequest | null;
-  readonly prompt: RevitPrompt | null;
-  /** The ribbon command whose dialog is open. */
-  readonly openDialog: string | null;
+  /** The first is open; the others wait until it is closed. */
+  readonly dialogs: readonly RevitDialog[];
 
   /** How many edits, undos and saves Revit has not answered. */
   readonly inflight: number;
@@ -506,15 +516,9 @@ export interface RevitDocState {
   readonly agentBusy: boolean;
   /** The newest that this tab has seen. */
   readonly revision: string | null;
-  readonly lastEvent: RevitEvent | null;
-  readonly lastUndo: {
-    readonly at: number;
-    readonly kind: 'undo' | 'redo';
-    readonly transactions: Ids;
-  } | null;
   readonly lastSaved: { readonly at: number; readonly kind: 'saved' | 'synced' } | null;
   /** What a dialog in Revit says that keeps it from answering. */
-  readonly dialog: string | null;
+  readonly hostDialog: string | null;
 
   readonly modelReady: boolean;
   /** The 3D model has to be exported anew. */
@@ -529,7 +533,7 @@ export interface RevitDocState {
 
 type Change<Value> = Partial<Value> | ((value: Value) => Partial<Value>);
 
-/** Each changes the state in one step. Fields without an action of their own are set with `setState`. */
+/** Each changes the state in one step. */
 export interface RevitDocActions {
   startLoading(): void;
   setPlan(plan: PlanDocument, prepared: PrepareResult | null): void;
@@ -538,6 +542,9 @@ export interface RevitDocActions {
   pushProgress(line: string): void;
   applyPatch(patch: RevitPatch): void;
   setCatalog(fields: Partial<Pick<RevitDocState, 'status' | 'levels' | 'views' | 'categories'>>): void;
+  beginRefresh(): void;
+  /** What was known of the elements is as old as the plan was. */
+  endRefresh(isRead: boolean): void;
 
   /** All that Revit tells of these elements. */
   setDetails(records: RevitDocState['details'], revision?: string | null): void;
@@ -549,6 +556,7 @@ export interface RevitDocActions {
   /** Null for all. */
   staleDetails(ids: Ids | null, revision: string | null): void;
   dropDetails(ids: Ids): void;
+  setDetailsLoading(isLoading: boolean): void;
 
   /** Opens it, or brings it to the front. */
   openView(view: RevitOpenView): void;
@@ -561,7 +569,9 @@ export interface RevitDocActions {
   resetOverrides(openViewId: string): void;
   setReveal(openViewId: string, on: boolean): void;
   setViewControls(openViewId: string, controls: Partial<RevitViewControls>): void;
+  setSideView(side: RevitDocState['sideView']): void;
 
+  hover(id: string | null): void;
   pick(id: string | null, additive: boolean): void;
   pickMany(ids: Ids, additive: boolean): void;
   setSelected(ids: Ids): void;
@@ -570,10 +580,18 @@ export interface RevitDocActions {
   setRibbonTab(tab: string): void;
   /** Null ends it, with all that belongs to it. */
   setTool(tool: string | null): void;
+  setToolUi(toolUi: ToolUiState | null): void;
+  setLastPlaced(ids: Ids): void;
   setPlacement(placement: RevitPlacementState | null): void;
   updatePlacement(change: Change<RevitPlacementState>): void;
+  setSketch(sketch: RevitSketch | null): void;
   updateSketch(change: Change<RevitSketch>): void;
+  setTextEdit(note: TextEditState | null): void;
   updateTextEdit(change: Change<TextEditState>): void;
+
+  /** Once no other is open: what somebody has typed there stays. */
+  openDialog(dialog: RevitDialog): void;
+  closeDialog(dialog: RevitDialog): void;
 
   beginOp(ids?: Ids): void;
   endOp(ids?: Ids): void;
@@ -585,6 +603,7 @@ export interface RevitDocActions {
   setOptimistic(fields: Partial<RevitOptimisticState>): void;
   /** Of these elements, or of all; ghosts stay. */
   clearOptimistic(ids?: Ids): void;
+  setPendingOps(ops: readonly RevitPendingOp[]): void;
 
   setRevision(revision: string): void;
   setHistory(entries: readonly RevitHistoryEntry[]): void;
@@ -592,11 +611,16 @@ export interface RevitDocActions {
   noteEvent(event: RevitEvent): void;
   noteSaved(kind: 'saved' | 'synced', at: number): void;
   setLive(live: RevitLiveState): void;
+  setHostDialog(text: string | null): void;
+
+  setModelReady(isReady: boolean): void;
+  /** What has changed until now is on its way into the 3D model. */
+  beginModelPatch(): void;
   markStale3d(): void;
   bumpModelRefresh(): void;
 }
 
-export type RevitDocStore = StoreApi<RevitDocState & RevitDocActions>;
+export type RevitDocStore = ReadonlyStore<RevitDocState & RevitDocActions>;
 
 /** Runs the tools of a tab, one at a time; it is started with a `RevitToolSpec`. */
 export type RevitToolHost = DrawingToolSession<RevitDocState>;
@@ -697,6 +721,8 @@ export interface RevitToolSpec extends ToolSpec<RevitDocState> {
   /** What Revit's bridge has to be able to do; 3 when absent. */
   readonly phase?: number;
   readonly structural?: boolean;
+  /** Says what it wants in place of its hints, as a `ToolCard` over the view. */
+  readonly Dialog?: ComponentType;
   /** Whose types it offers; see `RevitPlacementState`. */
   readonly categories?: readonly string[];
   readonly mep?: 'Duct' | 'Pipe' | 'CableTray' | 'Conduit';
@@ -744,11 +770,5 @@ export interface RevitPlacementRowGroup {
 export interface RevitPalette {
   readonly id: string;
   readonly title: string;
-  readonly Component: ComponentType;
-}
-
-/** Something that lies over the view once it is open; each reads from the store whether it is. */
-export interface RevitOverlay {
-  readonly id: string;
   readonly Component: ComponentType;
 }

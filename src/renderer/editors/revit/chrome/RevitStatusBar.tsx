@@ -16,7 +16,7 @@ export function RevitStatusBar() {
   const text = useRevit(revitStatusText);
   const isAtWork = useRevit(({ hovered, toolUi }) => hovered !== null || toolUi !== null);
   const warning = useRevit(({ toolUi }) => toolUi?.warning);
-  const dialog = useRevit((state) => state.dialog);
+  const hostDialog = useRevit((state) => state.hostDialog);
   const agentBusy = useRevit((state) => state.agentBusy);
   const live = useRevit((state) => state.live);
   const selected = useRevit((state) => state.selected.length);
@@ -29,7 +29,9 @@ export function RevitStatusBar() {
       {warning && <Problem text={warning} title={warning} />}
       <Placements />
       {problem && <Problem text={problem} title={problem} />}
-      {dialog && <Problem text={dialog} title={`${dialog}. Deal with it in Revit, then try again.`} />}
+      {hostDialog && (
+        <Problem text={hostDialog} title={`${hostDialog}. Deal with it in Revit, then try again.`} />
+      )}
       <EditInFlight />
       <LongWait program="Revit" task={live?.waitsFor} className="text-info" />
       {agentBusy && (

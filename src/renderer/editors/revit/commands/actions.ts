@@ -1,16 +1,17 @@
+import type { ComponentType } from 'react';
 import { toast } from 'sonner';
 import { openRenderPrompt } from '../../../models/render/RenderButton';
-import type { RevitEditor, RibbonItem } from '../editorTypes';
+import type { RevitDialogProps, RevitEditor, RibbonItem } from '../editorTypes';
 import { isDockShown, RevitLayoutStore } from '../layoutStore';
 import { activeRevitView, storyOf, storyPlanView } from '../store/views';
 import { selectByIds } from './elementIds';
 
 /** What commands of the ribbon do, where that takes more than a line. */
 
-export const toggleDialog =
-  (id: string) =>
+export const opens =
+  (Dialog: ComponentType<RevitDialogProps>) =>
   ({ store }: RevitEditor): void =>
-    store.setState(({ openDialog }) => ({ openDialog: openDialog === id ? null : id }));
+    store.getState().openDialog({ kind: 'own', Dialog });
 
 /** Of the commands that show and hide the palettes. */
 export const DOCK: Pick<RibbonItem, 'run' | 'isOn'> = {
@@ -51,15 +52,14 @@ export function renderView({ src, store }: RevitEditor): void {
 }
 
 export function askForIds({ store }: RevitEditor): void {
-  store.setState({
-    prompt: {
-      title: 'Select by ID',
-      label: 'Element IDs',
-      placeholder: '123456; 123457',
-      okLabel: 'Select',
-      hint: 'ElementIds separated by ; or ,',
-      onOk: (text) => selectByIds(store, text),
-    },
+  store.getState().openDialog({
+    kind: 'prompt',
+    title: 'Select by ID',
+    label: 'Element IDs',
+    placeholder: '123456; 123457',
+    okLabel: 'Select',
+    hint: 'ElementIds separated by ; or ,',
+    onOk: (text) => selectByIds(store, text),
   });
 }
 
@@ -69,20 +69,19 @@ export function tellOfNotes(): void {
 
 export function askForAngle({ store, edits }: RevitEditor): void {
   // Whatever is selected later on is not what was meant.
-  const { selected } = store.getState();
-  store.setState({
-    prompt: {
-      title: 'Rotate',
-      label: 'Angle (°)',
-      defaultValue: '90',
-      kind: 'number',
-      okLabel: 'Rotate',
-      hint: 'Counter-clockwise about the centre of the selection, as Revit rotates by default.',
-      onOk: (text) => {
-        const angle = Number(text.replace(',', '.'));
-        if (Number.isFinite(angle)) void edits.rotateSelection(angle, selected);
-        else toast.error(`"${text}" is not an angle in degrees`);
-      },
+  const { selected, openDialog } = store.getState();
+  openDialog({
+    kind: 'prompt',
+    title: 'Rotate',
+    label: 'Angle (°)',
+    defaultValue: '90',
+    isNumber: true,
+    okLabel: 'Rotate',
+    hint: 'Counter-clockwise about the centre of the selection, as Revit rotates by default.',
+    onOk: (text) => {
+      const angle = Number(text.replace(',', '.'));
+      if (Number.isFinite(angle)) void edits.rotateSelection(angle, selected);
+      else toast.error(`"${text}" is not an angle in degrees`);
     },
   });
 }

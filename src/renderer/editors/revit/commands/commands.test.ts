@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RevitLiveState } from '../../../../shared/cad/revit/link';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
@@ -77,7 +78,7 @@ test.each<[letters: string, selected: readonly string[], call: string]>([
 
 test('commands that cannot be had say why', () => {
   for (const letters of ['ro', 'hh', 'al']) type(letters);
-  store.setState({ agentBusy: true });
+  state().setLive({ state: 'offline', agentBusy: true, savedAt: null } as RevitLiveState);
   for (const letters of ['de', 'co']) type(letters);
   expect(toasts.texts).toEqual([
     'Rotate (RO) — select elements first',

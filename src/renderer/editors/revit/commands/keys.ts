@@ -97,7 +97,7 @@ const isOverPlan = ({ target }: KeyboardEvent): boolean =>
 function showNext({ store, tools, alternates }: RevitEditor): boolean {
   if (tools.active() || store.getState().hovered === null) return false;
   const hovered = alternates.next();
-  if (hovered !== null) store.setState({ hovered });
+  if (hovered !== null) store.getState().hover(hovered);
   return hovered !== null;
 }
 

@@ -33,11 +33,6 @@ export function stripScale(elevations: readonly number[]) {
 
 /** Name and height of the level that the running tool is to make. */
 export function RevitLevelDialog() {
-  const isOpen = useRevit(({ toolUi, phase }) => toolUi?.id === 'level' && phase === 'ready');
-  return isOpen ? <LevelCard /> : null;
-}
-
-function LevelCard() {
   const tools = useRevitTools();
   const placement = useRevit((state) => state.placement);
   const updatePlacement = useRevit((state) => state.updatePlacement);

@@ -8,8 +8,8 @@ import {
   DialogTitle,
 } from '../../../kit/Dialog';
 import { GlassButton } from '../../../kit/GlassButton';
-import { useRevit, useRevitStore } from '../editorContext';
-import type { RevitDocState } from '../editorTypes';
+import { useRevit } from '../editorContext';
+import type { RevitDialogProps, RevitDocState } from '../editorTypes';
 
 const normalPath = (path: string) => path.replaceAll('\\', '/').toLowerCase();
 
@@ -37,14 +37,12 @@ export function projectUnits({
 }
 
 /** What the document counts in. */
-export function RevitProjectUnitsDialog() {
-  const store = useRevitStore();
-  const isOpen = useRevit(({ openDialog }) => openDialog === 'man.projectUnits');
+export function RevitProjectUnitsDialog({ isOpen, onClose }: RevitDialogProps) {
   const src = useRevit((state) => state.src);
   const status = useRevit((state) => state.status);
   const units = projectUnits({ src, status });
   return (
-    <Dialog open={isOpen} onOpenChange={(open) => !open && store.setState({ openDialog: null })}>
+    <Dialog open={isOpen} onOpenChange={(open) => !open && onClose()}>
       <DialogContent className="sm:max-w-sm">
         <DialogHeader>
           <DialogTitle>Project Units</DialogTitle>

@@ -10,23 +10,15 @@ import {
 } from '../../../kit/Dialog';
 import { GlassInput } from '../../../kit/Field';
 import { GlassButton } from '../../../kit/GlassButton';
-import { useRevit, useRevitStore } from '../editorContext';
 import type { RevitPrompt } from '../editorTypes';
 
-/** Asks for one line of text. */
-export function RevitPromptDialog() {
-  const store = useRevitStore();
-  const prompt = useRevit((state) => state.prompt);
-  const close = () => store.setState({ prompt: null });
-  return (
-    <Dialog open={prompt !== null} onOpenChange={(open) => !open && close()}>
-      {prompt && <Prompt prompt={prompt} onClose={close} />}
-    </Dialog>
-  );
+interface RevitPromptDialogProps {
+  readonly prompt: RevitPrompt;
+  onClose(): void;
 }
 
-function Prompt({ prompt, onClose }: { readonly prompt: RevitPrompt; onClose(): void }) {
-  const { title, label, okLabel, kind = 'text', defaultValue = '', placeholder, hint, onOk } = prompt;
+export function RevitPromptDialog({ prompt, onClose }: RevitPromptDialogProps) {
+  const { title, label, okLabel, isNumber = false, defaultValue = '', placeholder, hint, onOk } = prompt;
   const id = useId();
   const [text, setText] = useState(defaultValue);
   const given = text.trim();
@@ -38,33 +30,35 @@ function Prompt({ prompt, onClose }: { readonly prompt: RevitPrompt; onClose(): 
     onOk(given);
   }
   return (
-    <DialogContent className="sm:max-w-sm" {...(!hint && { 'aria-describedby': undefined })}>
-      <form onSubmit={submit} className="grid gap-4">
-        <DialogHeader>
-          <DialogTitle>{title}</DialogTitle>
-        </DialogHeader>
-        <div className="grid gap-1.5">
-          <label htmlFor={id}>{label}</label>
-          <GlassInput
-            id={id}
-            value={text}
-            placeholder={placeholder}
-            inputMode={kind === 'number' ? 'decimal' : 'text'}
-            autoComplete="off"
-            onFocus={({ currentTarget }) => currentTarget.select()}
-            onChange={(event) => setText(event.target.value)}
-          />
-          {hint && <DialogDescription className="text-ink-3 text-sm">{hint}</DialogDescription>}
-        </div>
-        <DialogFooter>
-          <DialogClose asChild>
-            <GlassButton size="sm">Cancel</GlassButton>
-          </DialogClose>
-          <GlassButton size="sm" variant="primary" type="submit" disabled={given === ''}>
-            {okLabel}
-          </GlassButton>
-        </DialogFooter>
-      </form>
-    </DialogContent>
+    <Dialog open onOpenChange={(open) => !open && onClose()}>
+      <DialogContent className="sm:max-w-sm" {...(!hint && { 'aria-describedby': undefined })}>
+        <form onSubmit={submit} className="grid gap-4">
+          <DialogHeader>
+            <DialogTitle>{title}</DialogTitle>
+          </DialogHeader>
+          <div className="grid gap-1.5">
+            <label htmlFor={id}>{label}</label>
+            <GlassInput
+              id={id}
+              value={text}
+              placeholder={placeholder}
+              inputMode={isNumber ? 'decimal' : 'text'}
+              autoComplete="off"
+              onFocus={({ currentTarget }) => currentTarget.select()}
+              onChange={(event) => setText(event.target.value)}
+            />
+            {hint && <DialogDescription className="text-ink-3 text-sm">{hint}</DialogDescription>}
+          </div>
+          <DialogFooter>
+            <DialogClose asChild>
+              <GlassButton size="sm">Cancel</GlassButton>
+            </DialogClose>
+            <GlassButton size="sm" variant="primary" type="submit" disabled={given === ''}>
+              {okLabel}
+            </GlassButton>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
   );
 }

@@ -8,21 +8,11 @@ import {
   DialogTitle,
 } from '../../../kit/Dialog';
 import { GlassButton } from '../../../kit/GlassButton';
-import { useRevit } from '../editorContext';
-import type { RevitSheetConfirmRequest } from '../editorTypes';
+import type { RevitSheetQuestion } from '../editorTypes';
 
 /** Asks before an annotation goes onto a sheet, where it will be printed. */
-export function RevitSheetConfirm() {
-  const request = useRevit((state) => state.sheetConfirm);
-  return (
-    <Dialog open={request !== null} onOpenChange={(open) => !open && request?.resolve(false)}>
-      {request && <Question request={request} />}
-    </Dialog>
-  );
-}
-
-function Question({ request }: { readonly request: RevitSheetConfirmRequest }) {
-  const { sheet, label, viewName, resolve } = request;
+export function RevitSheetConfirm({ question }: { readonly question: RevitSheetQuestion }) {
+  const { sheet, label, viewName, resolve } = question;
   const goOn = useRef<HTMLButtonElement>(null);
   // A press in the plan that led here takes the keyboard away again, once its handlers are through.
   useEffect(() => {
@@ -31,33 +21,35 @@ function Question({ request }: { readonly request: RevitSheetConfirmRequest }) {
   }, []);
   const name = sheet.name ? `${sheet.number} - ${sheet.name}` : sheet.number;
   return (
-    <DialogContent
-      role="alertdialog"
-      showCloseButton={false}
-      className="sm:max-w-md"
-      onOpenAutoFocus={(event) => {
-        event.preventDefault();
-        // Later, as a press on the plan opens it, and goes on to take the keyboard away.
-        setTimeout(() => goOn.current?.focus());
-      }}
-    >
-      <DialogHeader>
-        <DialogTitle>Annotate a view on a sheet</DialogTitle>
-        <DialogDescription>
-          This view is on sheet {name}; the annotation will print there. Continue?
-        </DialogDescription>
-        <p className="text-ink-3 text-sm">
-          {label} in {viewName}. You are asked once per view.
-        </p>
-      </DialogHeader>
-      <DialogFooter>
-        <GlassButton size="sm" onClick={() => resolve(false)}>
-          Cancel
-        </GlassButton>
-        <GlassButton ref={goOn} size="sm" variant="primary" onClick={() => resolve(true)}>
-          Continue
-        </GlassButton>
-      </DialogFooter>
-    </DialogContent>
+    <Dialog open onOpenChange={(open) => !open && resolve(false)}>
+      <DialogContent
+        role="alertdialog"
+        showCloseButton={false}
+        className="sm:max-w-md"
+        onOpenAutoFocus={(event) => {
+          event.preventDefault();
+          // Later, as a press on the plan opens it, and goes on to take the keyboard away.
+          setTimeout(() => goOn.current?.focus());
+        }}
+      >
+        <DialogHeader>
+          <DialogTitle>Annotate a view on a sheet</DialogTitle>
+          <DialogDescription>
+            This view is on sheet {name}; the annotation will print there. Continue?
+          </DialogDescription>
+          <p className="text-ink-3 text-sm">
+            {label} in {viewName}. You are asked once per view.
+          </p>
+        </DialogHeader>
+        <DialogFooter>
+          <GlassButton size="sm" onClick={() => resolve(false)}>
+            Cancel
+          </GlassButton>
+          <GlassButton ref={goOn} size="sm" variant="primary" onClick={() => resolve(true)}>
+            Continue
+          </GlassButton>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
   );
 }

@@ -1,21 +1,19 @@
 import { SnapSettingsDialog } from '../../../plans/snap/SnapSettingsDialog';
-import { useRevit, useRevitStore } from '../editorContext';
+import type { RevitDialogProps } from '../editorTypes';
 import { RevitLayoutStore, useRevitLayout } from '../layoutStore';
 
 const TIPS =
   'While drawing: Tab steps through what the cursor could snap to; SE, SM, SN, SI, SP, SC force one snap for the next pick; SS turns the override off; Shift keeps the line orthogonal.';
 
 /** What tools snap to, in all Revit tabs. */
-export function RevitSnapsSettings() {
-  const store = useRevitStore();
-  const isOpen = useRevit(({ openDialog }) => openDialog === 'man.snaps');
+export function RevitSnapsSettings({ isOpen, onClose }: RevitDialogProps) {
   const snaps = useRevitLayout((layout) => layout.snaps);
   if (!isOpen) return null;
   return (
     <SnapSettingsDialog
       snaps={snaps}
       setSnaps={RevitLayoutStore.getState().setSnaps}
-      onClose={() => store.setState({ openDialog: null })}
+      onClose={onClose}
       notYet={['Tangents', 'Quadrants', 'Points', 'Work Plane Grid', 'Remote Objects']}
       byZoomLabel="By zoom (Revit)"
       tips={TIPS}

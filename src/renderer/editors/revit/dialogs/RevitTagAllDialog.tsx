@@ -4,17 +4,11 @@ import { cn } from '../../../kit/cn';
 import { useRevit, useRevitStore, useRevitTools } from '../editorContext';
 import type { PlacementValue } from '../editorTypes';
 import { activeRevitView, revitPlanForView } from '../store/views';
-import { tagAllKey } from '../tools/annotations/tagAll';
-import { scanUntagged, type UntaggedCount } from '../tools/annotations/taggable';
+import { scanUntagged, tagAllKey, type UntaggedCount } from '../tools/annotations/taggable';
 import { ToolCard, ToolCardFooter } from './ToolCard';
 
 /** The categories that Tag All Not Tagged is to tag in the view in front. */
 export function RevitTagAllDialog() {
-  const isOpen = useRevit(({ toolUi, phase }) => toolUi?.id === 'tagAll' && phase === 'ready');
-  return isOpen ? <TagAllCard /> : null;
-}
-
-function TagAllCard() {
   const tools = useRevitTools();
   const list = useRef<HTMLFieldSetElement>(null);
   const rows = useUntagged();

@@ -45,8 +45,8 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
     async ask(call) {
       try {
         const result = await call();
-        if (result.status === 'dialog') store.setState({ dialog: result.message });
-        else if (result.status === 'ok' && state().dialog !== null) store.setState({ dialog: null });
+        if (result.status === 'dialog') state().setHostDialog(result.message);
+        else if (result.status === 'ok' && state().hostDialog !== null) state().setHostDialog(null);
         return result;
       } catch (error) {
         return { status: 'unknown', message: coreErrorMessage(error) };

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { RevitEvent } from '../../../../shared/cad/revit/link';
+import type { RevitEvent, RevitLiveState } from '../../../../shared/cad/revit/link';
 import type {
   RevitElementDetails,
   RevitOpsBatch,
@@ -37,7 +37,8 @@ const done = (reply: RevitOpsReply = {}): RevitOpsResult => ({
   result: { revision_after: 's.9.x', ...reply },
 });
 const made = (...created: number[]) => done({ results: [{ created }] });
-const setBusy = (agentBusy: boolean) => store.setState({ agentBusy });
+const setBusy = (agentBusy: boolean) =>
+  state().setLive({ state: 'offline', agentBusy, savedAt: null } as RevitLiveState);
 
 function wall(changes: Partial<RevitCreateSpec> = {}): RevitCreateSpec {
   const op = revitCreateOp('Wall', { level: { id: 1 } }, {}, 1);
@@ -235,13 +236,13 @@ test('an answer that was lost on its way is asked for again, and nothing is done
 test('a note that Revit could not take is kept until somebody has answered', async () => {
   answer = () => ({ status: 'dialog', message: 'Revit waits in "Save Project"', title: 'Save Project' });
   await edits.runCreate(wall({ label: 'Create Text' }));
-  expect(state().dialog).toBe('Revit waits in "Save Project"');
+  expect(state().hostDialog).toBe('Revit waits in "Save Project"');
   answer = () => made(13);
   toasts.press('Retry');
   await vi.waitFor(() =>
     expect(state().history.at(-1)).toMatchObject({ created: [13], label: 'Create Text' }),
   );
-  expect(state().dialog).toBeNull();
+  expect(state().hostDialog).toBeNull();
 });
 
 test('a sheet is asked about once for two annotations, and another one after it', async () => {
@@ -252,19 +253,22 @@ test('a sheet is asked about once for two annotations, and another one after it'
   state().setPlan(planOf([], { app: 'revit', stories }), null);
   answer = () => made(14);
   const note = (viewId: number) => edits.runCreate(wall({ annotation: true, viewId }));
+  const question = () => state().dialogs.find((dialog) => dialog.kind === 'sheetQuestion');
   const both = Promise.all([note(70), note(70)]);
   const other = note(71);
-  await vi.waitFor(() => expect(state().sheetConfirm).toMatchObject({ sheet, viewId: 70 }));
+  await vi.waitFor(() =>
+    expect(question()).toMatchObject({ kind: 'sheetQuestion', sheet, viewName: 'Level 0' }),
+  );
   expect(sent).toEqual([]);
-  state().sheetConfirm?.resolve(true);
+  question()?.resolve(true);
   await both;
   await note(70);
   expect(sent).toHaveLength(3);
-  await vi.waitFor(() => expect(state().sheetConfirm).toMatchObject({ viewId: 71 }));
+  await vi.waitFor(() => expect(question()).toMatchObject({ viewName: 'Level 1' }));
   const last = note(71);
   edits.end();
   expect(await Promise.all([other, last])).toMatchObject([{ status: 'failed' }, { status: 'failed' }]);
-  expect([sent.length, state().sheetConfirm]).toEqual([3, null]);
+  expect([sent.length, question()]).toEqual([3, undefined]);
 });
 
 test('a step back counts once Revit has told of it', async () => {

@@ -52,7 +52,7 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
   const queue = new EditQueue<RevitPendingOp>({
     src,
     hasKeys: true,
-    show: (pendingOps) => store.setState({ pendingOps }),
+    show: store.getState().setPendingOps,
     canSend: () => state().live?.state === 'live' && !state().agentBusy,
     send: (op, again) => (op.spec.type === 'create' ? place(op.spec, again) : edit(op, op.spec, again)),
   });

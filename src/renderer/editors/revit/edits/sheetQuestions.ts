@@ -1,4 +1,4 @@
-import type { RevitCreateSpec, RevitSheetConfirmRequest } from '../editorTypes';
+import type { RevitCreateSpec, RevitSheetQuestion } from '../editorTypes';
 import { sheetOfRecord } from '../store/views';
 import type { EditDesk } from './desk';
 
@@ -12,18 +12,27 @@ export function createSheetQuestions({
   owner,
 }: EditDesk): (spec: RevitCreateSpec) => Promise<boolean> {
   const asking = new Map<number, Promise<boolean>>();
-  /** Of another view, which is answered first. */
-  let last: Promise<unknown> = Promise.resolve();
   // Whoever closes the tab wants nothing on any sheet.
-  owner.own(() => store.getState().sheetConfirm?.resolve(false));
+  owner.own(() => {
+    for (const dialog of store.getState().dialogs) {
+      if (dialog.kind === 'sheetQuestion') dialog.resolve(false);
+    }
+  });
 
-  async function ask(request: Omit<RevitSheetConfirmRequest, 'resolve'>): Promise<boolean> {
+  async function ask(question: Omit<RevitSheetQuestion, 'kind' | 'resolve'>): Promise<boolean> {
     if (owner.ended) return false;
-    const goesOn = await new Promise<boolean>((resolve) => {
-      store.setState({ sheetConfirm: { ...request, resolve } });
+    const { openDialog, closeDialog } = store.getState();
+    return new Promise((resolve) => {
+      const dialog: RevitSheetQuestion = {
+        kind: 'sheetQuestion',
+        ...question,
+        resolve(goesOn) {
+          closeDialog(dialog);
+          resolve(goesOn);
+        },
+      };
+      openDialog(dialog);
     });
-    store.setState({ sheetConfirm: null });
-    return goesOn;
   }
 
   return async ({ annotation, viewId, label }) => {
@@ -38,8 +47,7 @@ export function createSheetQuestions({
     const open = asking.get(viewId);
     if (open) return open;
     const viewName = record?.name ?? shown?.viewName ?? story?.name ?? 'This view';
-    const answer = last.then(() => ask({ viewId, viewName, sheet, label }));
-    last = answer;
+    const answer = ask({ viewName, sheet, label });
     asking.set(viewId, answer);
     const isConfirmed = await answer;
     asking.delete(viewId);

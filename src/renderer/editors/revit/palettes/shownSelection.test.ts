@@ -31,7 +31,7 @@ let store: RevitDocStore;
 beforeEach(() => {
   store = createRevitDocStore('/house.rvt');
   store.getState().setPlan(PLAN, null);
-  store.setState({
+  store.getState().setCatalog({
     categories: [
       { builtin: 'OST_Walls', name: 'Walls' },
       { builtin: 'OST_Doors', name: 'Doors' },
@@ -54,14 +54,15 @@ test.for([
   [['9'], null, '<Multiple Types>', '0 types', null, 'Common (1)'],
   [[], null, 'Floor Plan', 'FloorPlan 22', null, 'Views (1)'],
 ] as const)('of %s selected it tells %s, %s, %s', ([selected, category, family, type, typeId, text]) => {
-  store.setState({ selected });
+  store.getState().setSelected(selected);
   const shown = shownSelection(store.getState());
   expect(shown).toMatchObject({ category, family, type, typeId, scope: { text } });
 });
 
 test('a type that Revit has told of counts before that of the plan', () => {
   const details = { id: 1, type: { id: 8, name: 'Block' }, pinned: true } as RevitElementDetails;
-  store.setState({ selected: ['1'], details: new Map([['1', details]]) });
+  store.getState().setSelected(['1']);
+  store.getState().setDetails(new Map([['1', details]]));
   expect(shownSelection(store.getState())).toMatchObject({
     type: 'Block',
     typeId: 8,

@@ -35,10 +35,11 @@ export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
   const sideView = useRevit((state) => state.sideView);
   useEffect(() => {
     if (!isLevelTool || !isShown) return;
-    store.setState(({ sideView: side }) => ({ sideView: side ?? 'south' }));
-    return () => store.setState({ sideView: null });
+    const { setSideView } = store.getState();
+    setSideView('south');
+    return () => setSideView(null);
   }, [store, isLevelTool, isShown]);
-  useEffect(() => (isShown ? () => store.setState({ hovered: null }) : undefined), [store, isShown]);
+  useEffect(() => (isShown ? () => store.getState().hover(null) : undefined), [store, isShown]);
   const hasModel = useRevit((state) => state.modelReady);
   useEffect(() => {
     if (hasModel) model()?.setSideView(sideView);
@@ -54,8 +55,8 @@ export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
       visible={isShown}
       {...look}
       onPick={(id, additive) => store.getState().pick(id, additive)}
-      onHover={(hovered) => store.setState({ hovered })}
-      onReadyChange={(modelReady) => store.setState({ modelReady })}
+      onHover={store.getState().hover}
+      onReadyChange={store.getState().setModelReady}
       refreshToken={refresh}
       areaSelect={areaSelect}
       onPickMany={(ids, additive) => store.getState().pickMany(ids, additive)}

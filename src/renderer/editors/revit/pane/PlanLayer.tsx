@@ -48,7 +48,7 @@ export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
     });
     return () => {
       if (sceneNow.current) planViews.set(view.id, handle.chosenView());
-      store.setState({ hovered: null });
+      store.getState().hover(null);
       unbindTools();
       unbind();
     };
@@ -71,7 +71,7 @@ export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
         overlay={overlay}
         onViewChange={() => drawn.emit()}
         pickHit={alternates.pick}
-        onHover={(id) => store.setState({ hovered: id })}
+        onHover={store.getState().hover}
         onPick={(id, additive, { ctrl }) => {
           store.getState().pick(id, additive || ctrl);
           return undefined;
@@ -87,7 +87,7 @@ export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
 /** Opens a text note where it stands; false for anything else, and while notes can't be changed. */
 function editText(store: RevitDocStore, id: string): boolean {
   const state = store.getState();
-  const { tool, agentBusy, setSelected } = state;
+  const { tool, agentBusy, setSelected, setTextEdit } = state;
   const view = activeRevitView(state);
   const { annotation } = shownRevitElement(state, id) ?? {};
   const viewId = revitViewIdOf(state, view);
@@ -96,20 +96,18 @@ function editText(store: RevitDocStore, id: string): boolean {
   if (typeof view?.story !== 'number') return false;
   const { point: at, text: value = '', widthMm = null, sizeMm, align } = annotation;
   setSelected([]);
-  store.setState({
-    textEdit: {
-      mode: 'edit',
-      at,
-      widthMm,
-      value,
-      original: value,
-      id,
-      viewId,
-      story: view.story,
-      view,
-      ...(align && { align }),
-      ...(sizeMm !== undefined && { sizeMm }),
-    },
+  setTextEdit({
+    mode: 'edit',
+    at,
+    widthMm,
+    value,
+    original: value,
+    id,
+    viewId,
+    story: view.story,
+    view,
+    ...(align && { align }),
+    ...(sizeMm !== undefined && { sizeMm }),
   });
   return true;
 }

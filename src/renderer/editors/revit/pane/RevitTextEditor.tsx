@@ -70,7 +70,7 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
   function cancel(): void {
     const tool = noteTool();
     if (tool) tool.command('place.cancelText');
-    else store.setState({ textEdit: null });
+    else store.getState().setTextEdit(null);
   }
 
   useEffect(() => {

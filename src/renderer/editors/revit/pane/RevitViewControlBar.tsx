@@ -110,8 +110,8 @@ function RevitViewMenu({ toggle, children }: RevitViewMenuProps) {
 
 /** The sides from which the Level tool picks heights. */
 function ElevationSides() {
-  const store = useRevitStore();
   const side = useRevit((state) => state.sideView);
+  const setSideView = useRevit((state) => state.setSideView);
   if (!side) return null;
   return (
     <>
@@ -123,7 +123,7 @@ function ElevationSides() {
               key={sideView}
               title={`${name}${sideView.slice(1)} elevation`}
               pressed={sideView === side}
-              onClick={() => store.setState({ sideView })}
+              onClick={() => setSideView(sideView)}
             >
               {name}
             </RevitViewToggle>

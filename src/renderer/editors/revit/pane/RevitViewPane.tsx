@@ -1,12 +1,14 @@
 import { cn } from '../../../kit/cn';
 import { HostStatePanel } from '../../kit/HostStatePanel';
-import { OVERLAYS } from '../dialogs/table';
+import { revitToolSpecFor } from '../commands/table';
+import { RevitDialogs } from '../dialogs/RevitDialogs';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { activeRevitView, isPlanKind } from '../store/views';
 import { ModelLayer } from './ModelLayer';
 import { PlanLayer } from './PlanLayer';
 import { RevitElevationPicker } from './RevitElevationPicker';
 import { RevitImageView } from './RevitImageView';
+import { RevitTextEditor } from './RevitTextEditor';
 import { ViewAnnotations } from './ViewAnnotations';
 import { ViewNotes } from './ViewNotes';
 
@@ -46,11 +48,17 @@ export function RevitViewPane() {
       ) : (
         <Loading />
       )}
-      {OVERLAYS.map(({ id, Component }) => (
-        <Component key={id} />
-      ))}
+      <RevitTextEditor />
+      {isReady && <ToolDialog />}
+      <RevitDialogs />
     </div>
   );
+}
+
+function ToolDialog() {
+  const ribbonId = useRevit(({ toolUi }) => toolUi?.ribbonId);
+  const Dialog = ribbonId && revitToolSpecFor(ribbonId)?.Dialog;
+  return Dialog ? <Dialog /> : null;
 }
 
 function Loading() {

@@ -4,6 +4,7 @@ import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
 import { counted } from '../../../kit/text';
 import { revitLevelText } from '../chrome/statusText';
+import { revitToolSpecFor } from '../commands/table';
 import { useRevit, useRevitEditor } from '../editorContext';
 import {
   activeRevitView,
@@ -78,9 +79,6 @@ function ReadingNote() {
   );
 }
 
-/** The tools that say in a dialog what they want. */
-const WITH_DIALOGS: readonly string[] = ['level', 'tagAll'];
-
 function ToolNotes() {
   const toolUi = useRevit((state) => state.toolUi);
   const areaSelect = useRevit((state) => state.areaSelect);
@@ -90,7 +88,7 @@ function ToolNotes() {
     return shown?.status === 'ready' ? shown.message : undefined;
   });
   const warnings = [...(ofView ? [ofView] : []), ...(ofPlan ?? [])];
-  const tool = toolUi && !WITH_DIALOGS.includes(toolUi.id) ? toolUi : null;
+  const tool = toolUi && !revitToolSpecFor(toolUi.ribbonId)?.Dialog ? toolUi : null;
   const boxHint =
     'Drag right to select elements inside the box, left to select everything touched · Shift adds · Esc cancels';
   return (

@@ -186,12 +186,12 @@ test('a dialog in Revit is forgotten once it has been closed there', async () =>
   await isReady();
   vi.useFakeTimers();
   status = { modal: { open: true } };
-  store.setState({ dialog: 'Revit waits in a dialog' });
+  state().setHostDialog('Revit waits in a dialog');
   await vi.advanceTimersByTimeAsync(3100);
-  expect(state().dialog).not.toBeNull();
+  expect(state().hostDialog).not.toBeNull();
   status = { modal: { open: false } };
   await vi.advanceTimersByTimeAsync(3100);
-  expect(state().dialog).toBeNull();
+  expect(state().hostDialog).toBeNull();
 });
 
 test('what is selected is read from Revit, and a failure to read it is not repeated', async () => {
@@ -234,7 +234,7 @@ test('the plan of a single view is read when it is shown, and anew after a refre
   await vi.waitFor(() => expect(state().viewPlans.get('planview:7')?.status).toBe('none'));
   state().activateView('plan:0');
   state().activateView('planview:7');
-  store.setState({ planRefreshes: 1 });
+  state().endRefresh(true);
   state().setPlan(onDisk, null);
   await vi.waitFor(() => expect(asked('models.readRevitViewPlan')).toBe(2));
   const requests = page.calls.filter(({ method }) => method === 'models.readRevitViewPlan');
@@ -253,7 +253,7 @@ test('the 3D model is patched after a row of edits, and exported anew when that 
   state().setPlan(onDisk, null);
   state().activateView('3d');
   patch3d = () => ({ status: 'ready' }) as Revit3DPatchResult;
-  store.setState({ modelReady: true });
+  state().setModelReady(true);
   await vi.advanceTimersByTimeAsync(0);
   expect(applyPatch).toHaveBeenCalledTimes(1);
 

@@ -84,15 +84,11 @@ export function followDocument(
       return;
     }
     if (refreshing) return;
-    store.setState({ refreshing: true });
+    state().beginRefresh();
     const isRead = await read(true);
     if (owner.ended) return;
-    if (isRead) {
-      store.setState(({ planRefreshes }) => ({ planRefreshes: planRefreshes + 1 }));
-      state().dropDetails([...state().details.keys()]);
-      if (!isWeb) void Promise.all([watch(), readCatalog()]);
-    }
-    store.setState({ refreshing: false });
+    state().endRefresh(isRead);
+    if (isRead && !isWeb) void Promise.all([watch(), readCatalog()]);
     if (!state().modelReady) model()?.reload();
     else if (activeRevitView(state())?.kind === '3d') state().bumpModelRefresh();
     else state().markStale3d();
@@ -202,21 +198,21 @@ const levelsKey = (stories: NonNullable<RevitDocState['plan']>['stories'] | unde
 
 /** Revit tells nobody when a dialog closes that has kept it from answering. */
 function forgetClosedDialogs(store: RevitDocStore): Stop {
-  const { src } = store.getState();
+  const { src, setHostDialog } = store.getState();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const look = async () => {
     const status = await readRevit(src, 'status').catch(() => null);
     const modal = status?.modal as { readonly open?: boolean } | null | undefined;
-    if (status && modal?.open !== true) store.setState({ dialog: null });
-    else if (store.getState().dialog !== null) wait();
+    if (status && modal?.open !== true) setHostDialog(null);
+    else if (store.getState().hostDialog !== null) wait();
   };
   const wait = () => {
     clearTimeout(timer);
     timer = setTimeout(() => void look(), DIALOG_LOOK_MS);
   };
-  const stop = store.subscribe(({ dialog }, before) => {
-    if (dialog !== null && before.dialog === null) wait();
-    else if (dialog === null) clearTimeout(timer);
+  const stop = store.subscribe(({ hostDialog }, before) => {
+    if (hostDialog !== null && before.hostDialog === null) wait();
+    else if (hostDialog === null) clearTimeout(timer);
   });
   return () => {
     stop();

@@ -43,7 +43,7 @@ export function followModel3d(store: RevitDocStore, model: RevitEditor['model'])
 
   async function patch(): Promise<void> {
     isAsking = true;
-    store.setState({ pending3d: false });
+    state().beginModelPatch();
     try {
       const news = await dolva.models.patchRevit3D(src);
       if (news.status === 'rebuild') state().bumpModelRefresh();
@@ -72,9 +72,7 @@ export function followModel3d(store: RevitDocStore, model: RevitEditor['model'])
 
   const stop = store.subscribe((now, before) => {
     if (now.modelRefresh !== before.modelRefresh) base = { at: Date.now(), patches: 0 };
-    // Whatever changed since the export was written.
-    if (now.modelReady && !before.modelReady && !now.pending3d) store.setState({ pending3d: true });
-    else if (
+    if (
       now.pending3d !== before.pending3d ||
       now.stale3d !== before.stale3d ||
       now.modelReady !== before.modelReady ||

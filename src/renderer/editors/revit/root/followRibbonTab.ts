@@ -7,15 +7,18 @@ const isPlacing = ({ toolUi }: RevitDocState): boolean =>
 
 /** Brings the ribbon's contextual tabs to the front while they apply. */
 export function followRibbonTab(store: RevitDocStore): Stop {
+  /** What the ribbon goes back to when a contextual tab closes. */
+  let chosen = store.getState().ribbonTab;
   return store.subscribe((now, before) => {
+    if (now.ribbonTab !== 'modify' && now.ribbonTab !== 'place') chosen = now.ribbonTab;
     if (now.toolUi === before.toolUi && now.selected === before.selected) return;
-    const { ribbonTab, ribbonTabBeforeModify, setRibbonTab, selected } = now;
+    const { ribbonTab, setRibbonTab, selected } = now;
     const hasSelection = selected.length > 0;
     const next = () => {
       if (isPlacing(now)) return 'place';
-      if (ribbonTab === 'place') return hasSelection ? 'modify' : ribbonTabBeforeModify;
+      if (ribbonTab === 'place') return hasSelection ? 'modify' : chosen;
       if (hasSelection && before.selected.length === 0) return 'modify';
-      return !hasSelection && ribbonTab === 'modify' ? ribbonTabBeforeModify : ribbonTab;
+      return !hasSelection && ribbonTab === 'modify' ? chosen : ribbonTab;
     };
     if (next() !== ribbonTab) setRibbonTab(next());
   });

@@ -17,7 +17,7 @@ export function followSelection(store: RevitDocStore): Stop {
     const ids = selected.filter((id) => !details.has(id) || detailsStale.has(id)).slice(0, MOST_AT_ONCE);
     if (phase !== 'ready' || ids.length === 0) return;
     underWay++;
-    store.setState({ detailsLoading: true });
+    state().setDetailsLoading(true);
     const answer = await readRevitDetails(src, ids).catch(() => null);
     // Without an answer, what is known stays, and the rest shows what the plan tells.
     const records = ids
@@ -25,7 +25,7 @@ export function followSelection(store: RevitDocStore): Stop {
       .map((id) => [id, answer?.elements.get(id) ?? null] as const);
     state().setDetails(new Map(records), answer?.revision ?? null);
     underWay--;
-    store.setState({ detailsLoading: underWay > 0 });
+    state().setDetailsLoading(underWay > 0);
   }
 
   const stop = store.subscribe((now, before) => {

@@ -19,7 +19,7 @@ export function keepNote(store: RevitDocStore): Stop {
     if (!store.getState().textEdit) return;
     keep();
     // It waits on the disk now: the tool, which ends next, must not write it as well.
-    store.setState({ textEdit: null });
+    store.getState().setTextEdit(null);
   });
   owner.own(
     store.subscribe(({ textEdit }, before) => {

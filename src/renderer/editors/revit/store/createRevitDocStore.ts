@@ -43,7 +43,6 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
   areaSelect: false,
 
   ribbonTab: 'architecture',
-  ribbonTabBeforeModify: 'architecture',
   tool: null,
   toolUi: null,
   placement: null,
@@ -52,9 +51,7 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
   sketch: null,
   textEdit: null,
 
-  sheetConfirm: null,
-  prompt: null,
-  openDialog: null,
+  dialogs: [],
 
   inflight: 0,
   inflightSince: 0,
@@ -68,10 +65,8 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
   live: null,
   agentBusy: false,
   revision: null,
-  lastEvent: null,
-  lastUndo: null,
   lastSaved: null,
-  dialog: null,
+  hostDialog: null,
 
   modelReady: false,
   stale3d: false,

@@ -51,6 +51,7 @@ export function detailsActions(set: SetState) {
           ? {}
           : { details, detailsVersion: state.detailsVersion + 1 };
       }),
+    setDetailsLoading: (detailsLoading) => set(() => ({ detailsLoading })),
   } satisfies Partial<RevitDocActions>;
 }
 

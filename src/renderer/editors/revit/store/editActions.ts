@@ -67,18 +67,17 @@ export function editActions(set: SetState) {
         return { optimistic: { ...optimistic, hidden, moved, params, untilRevision } };
       }),
 
+    setPendingOps: (pendingOps) => set(() => ({ pendingOps })),
+
     setRevision: (revision) => set((state) => withRevision(state, revision)),
     setHistory: (history) => set(() => ({ history, historyLoaded: true })),
     appendHistory: (entry) => set(({ history }) => ({ history: [...history, entry].slice(-HISTORY_LENGTH) })),
     noteEvent: (event) =>
       set((state) => {
-        const { kind, transactions } = event;
-        const at = Date.now();
+        const { kind, revision } = event;
         return {
-          lastEvent: event,
-          ...withRevision(state, event.revision),
-          ...((kind === 'undo' || kind === 'redo') && { lastUndo: { at, kind, transactions } }),
-          ...((kind === 'saved' || kind === 'synced') && { lastSaved: { at, kind } }),
+          ...withRevision(state, revision),
+          ...((kind === 'saved' || kind === 'synced') && { lastSaved: { at: Date.now(), kind } }),
         };
       }),
     noteSaved: (kind, at) => set(() => ({ lastSaved: { at, kind } })),
@@ -89,11 +88,17 @@ export function editActions(set: SetState) {
         return {
           live,
           agentBusy,
-          dialog: null,
+          hostDialog: null,
           ...withRevision(state, revision),
           ...(isLater && { lastSaved: { at: savedAt, kind: workshared ? 'synced' : 'saved' } }),
         };
       }),
+    setHostDialog: (hostDialog) => set(() => ({ hostDialog })),
+
+    // Whatever changed since the model was written is read at once.
+    setModelReady: (modelReady) =>
+      set((state) => (modelReady && !state.modelReady ? { modelReady, pending3d: true } : { modelReady })),
+    beginModelPatch: () => set(() => ({ pending3d: false })),
     markStale3d: () => set(({ editCount }) => ({ stale3d: true, lastEditAt: 0, editCount: editCount + 1 })),
     bumpModelRefresh: () =>
       set(({ modelRefresh }) => ({ stale3d: false, pending3d: false, modelRefresh: modelRefresh + 1 })),

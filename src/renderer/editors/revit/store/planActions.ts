@@ -41,6 +41,16 @@ export function planActions(set: SetState) {
       set(({ progressLines }) => ({ progressLines: [...progressLines, line].slice(-PROGRESS_LINES) })),
     applyPatch: (patch) => set((state) => withPatch(state, patch)),
     setCatalog: (fields) => set(() => ({ ...fields, catalogLoaded: true })),
+    beginRefresh: () => set(() => ({ refreshing: true })),
+    endRefresh: (isRead) =>
+      set(({ planRefreshes, detailsVersion }) => ({
+        refreshing: false,
+        ...(isRead && {
+          planRefreshes: planRefreshes + 1,
+          details: new Map(),
+          detailsVersion: detailsVersion + 1,
+        }),
+      })),
   } satisfies Partial<RevitDocActions>;
 }
 

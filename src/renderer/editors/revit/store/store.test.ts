@@ -71,7 +71,7 @@ test('a plan that is read again keeps what was open and what somebody types', ()
     story: 0,
     view: CEILING,
   } as const;
-  store.setState({ textEdit: note });
+  state().setTextEdit(note);
 
   state().setPlan({ ...PLAN, elements: WALLS.slice(1), stories: [level(0, { name: 'Hall' })] }, null);
   expect(openIds()).toEqual(['3d', 'planview:7']);

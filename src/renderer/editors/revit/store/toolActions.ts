@@ -11,7 +11,7 @@ const changed = <Value>(value: Value, change: Change<Value>): Value => ({
   ...(typeof change === 'function' ? change(value) : change),
 });
 
-/** The ribbon, and what the running tool has set up. */
+/** The ribbon, what the running tool has set up, and dialogs. */
 export function toolActions(set: SetState) {
   /** It is what the tool begins with next time. */
   const withPlacement = (
@@ -19,18 +19,21 @@ export function toolActions(set: SetState) {
     placement: RevitPlacementState,
   ) => ({ placement, placementByTool: new Map(placementByTool).set(placement.tool, placement) });
   return {
-    setRibbonTab: (ribbonTab) =>
-      set(() => {
-        const isContextual = ribbonTab === 'modify' || ribbonTab === 'place';
-        return { ribbonTab, ...(!isContextual && { ribbonTabBeforeModify: ribbonTab }) };
-      }),
+    setRibbonTab: (ribbonTab) => set(() => ({ ribbonTab })),
     setTool: (tool) => set(() => (tool === null ? NO_TOOL : { tool, areaSelect: false })),
+    setToolUi: (toolUi) => set(() => ({ toolUi })),
+    setLastPlaced: (lastPlaced) => set(() => ({ lastPlaced })),
     setPlacement: (placement) =>
       set((state) => (placement ? withPlacement(state, placement) : { placement: null })),
     updatePlacement: (change) =>
       set((state) => (state.placement ? withPlacement(state, changed(state.placement, change)) : {})),
+    setSketch: (sketch) => set(() => ({ sketch })),
     updateSketch: (change) => set(({ sketch }) => (sketch ? { sketch: changed(sketch, change) } : {})),
+    setTextEdit: (textEdit) => set(() => ({ textEdit })),
     updateTextEdit: (change) =>
       set(({ textEdit }) => (textEdit ? { textEdit: changed(textEdit, change) } : {})),
+
+    openDialog: (dialog) => set(({ dialogs }) => ({ dialogs: [...dialogs, dialog] })),
+    closeDialog: (dialog) => set(({ dialogs }) => ({ dialogs: dialogs.filter((each) => each !== dialog) })),
   } satisfies Partial<RevitDocActions>;
 }

@@ -87,6 +87,9 @@ export function viewActions(set: SetState) {
         return { viewControls: new Map(state.viewControls).set(viewId, { ...known, ...controls }) };
       }),
 
+    setSideView: (sideView) => set(() => ({ sideView })),
+
+    hover: (hovered) => set(() => ({ hovered })),
     pick: (id, additive) =>
       set(({ selected }) => {
         if (id === null) return additive ? {} : { selected: [] };

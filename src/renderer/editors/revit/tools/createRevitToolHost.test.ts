@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 
 test('a tool for ceilings offers the ceiling plan of the level', () => {
-  hand.store.setState({ views: [view(30, 'FloorPlan', 10), view(31, 'CeilingPlan', 10)] });
+  hand.store.getState().setCatalog({ views: [view(30, 'FloorPlan', 10), view(31, 'CeilingPlan', 10)] });
   hand.tools.start(ceilingTool);
   expect(toasts.texts).toEqual(['Ceiling works in a reflected ceiling plan.']);
   expect(state().tool).toBeNull();
@@ -41,7 +41,7 @@ test('a tool for plans is refused in 3D, and one for annotations where Revit has
   hand = new ToolHand([], {
     stories: [{ index: 0, name: 'Level 1', level: 0, height: 3, revitId: 10, revitViewId: null }],
   });
-  hand.store.setState({ views: [view(30, 'FloorPlan', 10)] });
+  hand.store.getState().setCatalog({ views: [view(30, 'FloorPlan', 10)] });
   hand.tools.start(tagTool);
   expect(toasts.texts).toEqual([
     'Wall works in a plan view: switch to a floor plan first.',

@@ -69,12 +69,12 @@ export function createRevitToolHost(
       );
       return tool;
     },
-    publishUi: (toolUi) => store.setState({ toolUi }),
+    publishUi: state().setToolUi,
     setTool: (tool) => {
       if (tool !== null || state().tool !== null) state().setTool(tool);
     },
     toolRunning: ({ tool }) => tool !== null,
-    setLastPlaced: (lastPlaced) => store.setState({ lastPlaced }),
+    setLastPlaced: state().setLastPlaced,
     selectPlaced(placed) {
       const { plan, details } = state();
       const elements = revitElementsById(plan);

@@ -17,7 +17,7 @@ beforeEach(() => {
   toasts = spyOnToasts();
   hand = new ToolHand();
   const levels = [0, 4, 8].map((elevation_m, at) => ({ id: 10 + at, name: `Level ${at + 1}`, elevation_m }));
-  hand.store.setState({ levels });
+  hand.store.getState().setCatalog({ levels });
   hand.tools.start(levelTool);
 });
 

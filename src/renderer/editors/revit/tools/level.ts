@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
+import { RevitLevelDialog } from '../dialogs/RevitLevelDialog';
 import type {
   PlacementValue,
   RevitCreateSpec,
@@ -24,6 +25,7 @@ const toolFor = (ribbonId: string): RevitToolSpec => ({
   label: 'Level',
   views: ['plan', 'ceiling', '3d', 'image'],
   creates: true,
+  Dialog: RevitLevelDialog,
   create: createLevel,
 });
 

@@ -87,7 +87,9 @@ test('a separation line closes a room in whatever language the model is', () => 
     ...walls(3.5),
     planElement('Line', '5', { category: '<Raumtrennung>', symbol: [{ points, closed: false }] }),
   ]);
-  hand.store.setState({ categories: [{ builtin: 'OST_RoomSeparationLines', name: '<Raumtrennung>' }] });
+  hand.store
+    .getState()
+    .setCatalog({ categories: [{ builtin: 'OST_RoomSeparationLines', name: '<Raumtrennung>' }] });
   hand.take(roomTool);
   hand.click([2, 1]);
   expect(hand.created).toHaveLength(1);
@@ -122,7 +124,7 @@ test('a refused room gives its number back, into its own tool alone', async () =
 test('after rooms below, those of the next story do not end under their own floor', () => {
   const hand = new ToolHand();
   const levels = [10, 11].map((id, index) => ({ id, name: `Level ${index}`, elevation_m: index * 3 }));
-  hand.store.setState({ levels });
+  hand.store.getState().setCatalog({ levels });
   hand.take(roomTool, { ROOM_UPPER_LEVEL: 10, ROOM_NAME: 'Cell' });
   hand.store.getState().openView({ id: 'plan:1', kind: 'plan', story: 1, title: 'Level 2' });
   hand.take(roomTool);

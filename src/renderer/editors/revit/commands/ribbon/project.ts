@@ -101,6 +101,8 @@ import {
   Workflow,
   X,
 } from 'lucide-react';
+import { RevitProjectUnitsDialog } from '../../dialogs/RevitProjectUnitsDialog';
+import { RevitSnapsSettings } from '../../dialogs/RevitSnapsSettings';
 import type { RibbonTab } from '../../editorTypes';
 import { REVIT_3D_VIEW } from '../../store/views';
 import { moveTool } from '../../tools/move';
@@ -111,10 +113,10 @@ import {
   DOCK,
   hideInView,
   openPlanView,
+  opens,
   renderView,
   takePointer,
   tellOfNotes,
-  toggleDialog,
 } from '../actions';
 import { createSimilar } from '../createSimilar';
 import { askAboutSelection, copySelectedIds } from '../elementIds';
@@ -193,7 +195,7 @@ export const manageTab: RibbonTab = {
       items: [
         largeRibbonItem('man.materials', 'Materials', SwatchBook),
         largeRibbonItem('man.objectStyles', 'Object Styles', Palette),
-        ribbonItem('man.snaps', 'Snaps', Magnet, { run: toggleDialog('man.snaps') }),
+        ribbonItem('man.snaps', 'Snaps', Magnet, { run: opens(RevitSnapsSettings) }),
         ribbonItem('man.projectInformation', 'Project Information', Info),
         ribbonItem('man.projectParameters', 'Project Parameters', ListPlus),
         ribbonItem('man.sharedParameters', 'Shared Parameters', Share2),
@@ -202,7 +204,7 @@ export const manageTab: RibbonTab = {
         ribbonItem('man.purgeUnused', 'Purge Unused', Trash),
         ribbonItem('man.projectUnits', 'Project Units', Ruler, {
           shortcut: 'UN',
-          run: toggleDialog('man.projectUnits'),
+          run: opens(RevitProjectUnitsDialog),
         }),
         ribbonItem('man.structuralSettings', 'Structural Settings', Settings2),
         ribbonItem('man.mepSettings', 'MEP Settings', Settings2),

@@ -7,7 +7,8 @@ import { straightWall } from '../testing/walls';
 import { keynoteTool } from './keynote';
 import { spotElevationTool } from './spotElevation';
 import { tagTools } from './tag';
-import { tagAllKey, tagAllTool } from './tagAll';
+import { tagAllTool } from './tagAll';
+import { tagAllKey } from './taggable';
 
 const { byCategory: tagTool, room: roomTagTool, space: spaceTagTool } = tagTools;
 if (!tagTool || !roomTagTool || !spaceTagTool) throw new Error('There are more of them');

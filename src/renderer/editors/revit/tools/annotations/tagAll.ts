@@ -1,3 +1,4 @@
+import { RevitTagAllDialog } from '../../dialogs/RevitTagAllDialog';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import {
   createPlacementRunner,
@@ -6,7 +7,7 @@ import {
 } from '../placement/runRevitPlacement';
 import { setPlacementValues } from '../placement/values';
 import { startAnnotation } from './annotation';
-import { scanUntagged } from './taggable';
+import { scanUntagged, tagAllKey } from './taggable';
 
 export const tagAllTool: RevitToolSpec = {
   ribbonId: 'ann.tagAll',
@@ -16,13 +17,9 @@ export const tagAllTool: RevitToolSpec = {
   creates: true,
   phase: 5,
   annotates: true,
+  Dialog: RevitTagAllDialog,
   create: createTagAllTool,
 };
-
-const TICK = 'tagAll:';
-
-/** The placement value that says whether a category is ticked. */
-export const tagAllKey = (builtin: string): string => TICK + builtin;
 
 /** Works through its dialog alone. */
 function createTagAllTool(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
@@ -80,7 +77,7 @@ function createTagAllTool(context: RevitToolContext, spec: RevitToolSpec): Revit
       const refusal = startAnnotation(context, spec, 'Tag All');
       store.getState().updatePlacement(({ values: kept }) => ({
         values: Object.fromEntries(
-          Object.entries(kept).filter(([key]) => !key.startsWith(TICK) && key !== 'problem'),
+          Object.entries(kept).filter(([key]) => !key.startsWith(tagAllKey('')) && key !== 'problem'),
         ),
       }));
       return refusal;

@@ -92,3 +92,6 @@ export function scanUntagged(context: Store, story: number): readonly UntaggedCo
   }
   return [...counts.values()].sort((one, other) => one.name.localeCompare(other.name));
 }
+
+/** The placement value that says whether Tag All Not Tagged is to tag the category. */
+export const tagAllKey = (builtin: string): string => `tagAll:${builtin}`;

@@ -156,7 +156,7 @@ test.each([
     story: 0,
     view,
   } as const;
-  hand.store.setState({ textEdit: note });
+  state().setTextEdit(note);
   commitNote({ store: hand.store, edits: hand.edits, placed() {}, publish() {}, redraw() {} });
   expect(state().textEdit).toBeNull();
   expect(hand.edited).toEqual(text ? [{ edit: { type: 'text', text }, ids: ['7'] }] : []);

@@ -47,7 +47,7 @@ function createText(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
 
   function drop(): void {
     arrow = null;
-    store.setState({ textEdit: null });
+    store.getState().setTextEdit(null);
   }
 
   function open(from: PlanPoint, to: PlanPoint | null): void {
@@ -57,17 +57,15 @@ function createText(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
     if (!target || !story || !view) return;
     const widthMm = to ? Math.abs(to.x - from.x) / metresOnPaper(target, 1) : 0;
     const { sizeMm } = noteLook({ mode: 'new' }, store.getState());
-    store.setState({
-      textEdit: {
-        mode: 'new',
-        at: to ? { x: Math.min(from.x, to.x), y: Math.max(from.y, to.y) } : from,
-        widthMm: widthMm > sizeMm ? widthMm : null,
-        value: '',
-        viewId: target.id,
-        story: story.index,
-        view,
-        ...(arrow && { leader: arrow }),
-      },
+    store.getState().setTextEdit({
+      mode: 'new',
+      at: to ? { x: Math.min(from.x, to.x), y: Math.max(from.y, to.y) } : from,
+      widthMm: widthMm > sizeMm ? widthMm : null,
+      value: '',
+      viewId: target.id,
+      story: story.index,
+      view,
+      ...(arrow && { leader: arrow }),
     });
     arrow = null;
   }

@@ -46,9 +46,9 @@ type Hand = Place & Pick<RevitToolContext, 'store'>;
 /** Closes the note that is typed and has Revit write it. True when a new one went out. */
 export function commitNote(hand: Hand): boolean {
   const { store, edits } = hand;
-  const { textEdit: note } = store.getState();
+  const { textEdit: note, setTextEdit } = store.getState();
   if (!note) return false;
-  store.setState({ textEdit: null });
+  setTextEdit(null);
   const text = writtenText(note.value);
   if (text === '') return false;
   if (note.mode === 'new') return placeNote(hand, note, text);
@@ -114,7 +114,7 @@ export function reopenNote(store: RevitDocStore, note: TextEditState): void {
     isOpen = true;
     stop();
     if (!isInFront()) store.getState().openView(note.view);
-    store.setState({ textEdit: note });
+    store.getState().setTextEdit(note);
   };
   // Later, since between two tools there is none for a moment.
   const stop = store.subscribe(() => queueMicrotask(look));

@@ -186,7 +186,7 @@ test.each([
 test('a conduit does not go on from a cable tray, in whatever language the model is', async () => {
   const connectors = [port(0, 3, { domain: 'DomainCableTrayConduit' })];
   hand = new ToolHand([planElement('Beam', '9', { category: 'Kabeltrassen', connectors })]);
-  hand.store.setState({ categories: [{ builtin: 'OST_CableTray', name: 'Kabeltrassen' }] });
+  hand.store.getState().setCatalog({ categories: [{ builtin: 'OST_CableTray', name: 'Kabeltrassen' }] });
   hand.snaps = true;
   for (const ribbonId of ['sys.conduit', 'sys.cableTray']) {
     await take(ribbonId);

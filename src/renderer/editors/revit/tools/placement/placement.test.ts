@@ -68,7 +68,7 @@ test('to draw more of the same, a type alone is enough to give the sizes', async
 
 test('a column ends at the level above its own, also after one on the story below', () => {
   const levels = [10, 11, 12].map((id, at) => ({ id, name: `L${at}`, elevation_m: at * 3 }));
-  hand.store.setState({ levels });
+  hand.store.getState().setCatalog({ levels });
   const columnTool = toolOf('component', []);
   hand.tools.start(columnTool);
   expect(values()?.colTop).toBe(11);
@@ -105,7 +105,7 @@ test.each([
   [[0, 3, 5.8], 8.6],
 ])('above levels at %j the next one lies at %d', (elevations, next) => {
   const levels = elevations.map((elevation_m, id) => ({ id, name: `L${id}`, elevation_m }));
-  hand.store.setState({ levels });
+  hand.store.getState().setCatalog({ levels });
   hand.tools.start(toolOf('level', []));
   expect(values()).toMatchObject({ LEVEL_ELEV: next, DATUM_TEXT: 'L3' });
 });

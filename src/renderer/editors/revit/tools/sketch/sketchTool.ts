@@ -93,7 +93,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: 
   function open(next: RevitSketch | null): void {
     pen.drop();
     culprits = new Set();
-    store.setState({ sketch: next });
+    store.getState().setSketch(next);
   }
 
   /** Back to making ceilings by a click, where that can be done. */

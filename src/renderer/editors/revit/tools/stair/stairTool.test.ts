@@ -16,7 +16,7 @@ beforeEach(() => {
   hand = new ToolHand();
   toasts = spyOnToasts();
   const levels = [0, 3, 5].map((elevation_m, at) => ({ id: 10 + at, name: `Level ${at + 1}`, elevation_m }));
-  hand.store.setState({ levels });
+  hand.store.getState().setCatalog({ levels });
 });
 
 /** Nine risers fit, and then the seven that are left. */
