@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { StoreApi } from 'zustand/vanilla';
+import type { FieldsByType } from '../../../shared/cad/archicad/elementFields';
 import type {
   ArchicadLiveEvent,
   ArchicadLiveState,
@@ -9,12 +10,8 @@ import type {
   ArchicadOp,
   ArchicadOpsResult,
   ArchicadUndoState,
-  ElementHeader,
-  GeometryCommand,
-  OpParameter,
   OpPoint,
   OpRotation,
-  OpVector,
 } from '../../../shared/cad/archicad/operations';
 import type { ArchicadPluginFeature } from '../../../shared/cad/archicad/plugin';
 import type {
@@ -51,70 +48,32 @@ type Fields = Readonly<Record<string, unknown>>;
 
 // Edits
 
-/** Of each element type, the fields that change. */
-export type FieldsByType = Readonly<Record<string, Fields>>;
-
-interface Transform {
-  readonly copy?: boolean;
+/** What only the editor has to know of an edit. The core never gets it. */
+interface EditNotes {
+  /** In place of what such edits are called. */
+  readonly label?: string;
+  /** What the property, the class or the category that it sets is called, for the label. */
+  readonly named?: string;
   /** The selection stays on what was copied or turned. */
   readonly keepSelection?: boolean;
-  readonly label?: string;
 }
 
-/** A change of some elements as tools, palettes and dialogs ask for it; `edits` makes operations of it. */
+type WithOptionalIds<Op> = Op extends { readonly ids: Ids } ? Omit<Op, 'ids'> & { readonly ids?: Ids } : Op;
+
+/** A change as tools, palettes and dialogs ask for it: any operation of the core, or one of those made of some. */
 export type EditSpec =
-  | ({ readonly type: 'move'; readonly by: OpVector } & Transform)
-  | ({ readonly type: 'rotate' } & OpRotation & Transform)
-  | ({ readonly type: 'mirror'; readonly axis: readonly [OpPoint, OpPoint] } & Transform)
-  | {
-      readonly type: 'multiply';
-      readonly count: number;
-      readonly by?: OpVector;
-      readonly rotation?: OpRotation;
-      /** `by`, or the angle, is the whole way, which the copies share. */
-      readonly distribute?: boolean;
-    }
-  | { readonly type: 'delete' | 'group' | 'lock' | 'unlock' | 'reserve' | 'release' }
-  | { readonly type: 'header'; readonly set: ElementHeader }
-  | { readonly type: 'modify'; readonly fields: FieldsByType; readonly label?: string }
-  | {
-      readonly type: 'property';
-      readonly propertyId: string;
-      readonly value: unknown;
-      readonly name?: string;
-    }
-  | {
-      readonly type: 'classification';
-      readonly systemId: string;
-      readonly itemId?: string | null;
-      readonly name?: string;
-    }
-  | {
-      readonly type: 'category';
-      readonly category: string;
-      readonly valueId: string;
-      readonly name?: string;
-    }
-  | { readonly type: 'gdl' | 'marker'; readonly params: readonly OpParameter[] }
-  | { readonly type: 'libPart'; readonly libraryPart: string }
-  | { readonly type: 'favorite'; readonly favorite: string; readonly keepFields?: readonly string[] }
-  | { readonly type: 'ungroup'; readonly groupIds: Ids }
-  | {
-      readonly type: 'nav.rename';
-      readonly itemId: string;
-      readonly name?: string;
-      readonly id?: string;
-      readonly before?: { readonly name?: string; readonly id?: string };
-    }
-  | { readonly type: 'nav.delete'; readonly itemIds: Ids }
-  | { readonly type: 'nav.clone'; readonly itemId: string; readonly parentId: string }
-  | { readonly type: 'batch'; readonly specs: readonly EditSpec[]; readonly label?: string }
-  | CreateSpec
-  | { readonly type: 'geom'; readonly params: GeometryCommand; readonly label?: string }
-  | { readonly type: 'ops'; readonly ops: readonly ArchicadOp[]; readonly label: string };
+  /** Without `ids` it is for the selection, or for those that `runEdit` is given. */
+  | (WithOptionalIds<ArchicadOp> & EditNotes)
+  /** Sets fields of each element by its type. */
+  | { readonly op: 'modify'; readonly fields: FieldsByType; readonly label?: string }
+  /** Several in one step. */
+  | { readonly op: 'batch'; readonly specs: readonly EditSpec[]; readonly label?: string }
+  | CreateSpec;
+
+export type EditSpecOf<Op extends EditSpec['op']> = Extract<EditSpec, { readonly op: Op }>;
 
 export interface CreateSpec {
-  readonly type: 'create';
+  readonly op: 'create';
   /** A fresh UUID. */
   readonly key: string;
   readonly label: string;

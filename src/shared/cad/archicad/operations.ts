@@ -1,3 +1,5 @@
+import type { ElementFields } from './elementFields';
+
 /** Model metres. */
 export type OpPoint = readonly [x: number, y: number];
 export type OpVector = readonly [x: number, y: number, z: number];
@@ -109,7 +111,7 @@ interface Arguments {
   'ac.modify': {
     readonly elementType: string;
     readonly ids: Ids;
-    readonly fields: Fields;
+    readonly fields: ElementFields;
     /** Elements whose own changes would make this edit wrong. */
     readonly hostIds?: Ids;
   };
@@ -232,6 +234,75 @@ interface Arguments {
 }
 
 export type ArchicadOpKind = keyof Arguments;
+
+type Subjects = {
+  readonly [Kind in ArchicadOpKind]: Arguments[Kind] extends { readonly ids: Ids }
+    ? 'elements'
+    : 'drawing' | 'project';
+};
+
+/** What is changed: elements, by their `ids`; something else in the drawing that is shown; or the whole project. */
+export const SUBJECT_OF_OP: Subjects = {
+  'ac.move': 'elements',
+  'ac.rotate': 'elements',
+  'ac.mirror': 'elements',
+  'ac.multiply': 'elements',
+  'ac.paste': 'elements',
+  'ac.delete': 'elements',
+  'ac.geom': 'elements',
+  'ac.create': 'drawing',
+  'ac.dimension.replace': 'drawing',
+  'ac.header': 'elements',
+  'ac.modify': 'elements',
+  'ac.property': 'elements',
+  'ac.classification': 'elements',
+  'ac.category': 'elements',
+  'ac.gdl': 'elements',
+  'ac.marker': 'elements',
+  'ac.libPart': 'elements',
+  'ac.favorite': 'elements',
+  'ac.favorites.delete': 'project',
+  'ac.group': 'elements',
+  'ac.ungroup': 'drawing',
+  'ac.lock': 'elements',
+  'ac.unlock': 'elements',
+  'ac.reserve': 'elements',
+  'ac.release': 'elements',
+  'ac.trim': 'elements',
+  'ac.untrim': 'drawing',
+  'ac.merge': 'elements',
+  'ac.solidLink': 'drawing',
+  'ac.solidUnlink': 'drawing',
+  'ac.stories': 'project',
+  'ac.attr.save': 'project',
+  'ac.attr.delete': 'project',
+  'ac.prop.groupCreate': 'project',
+  'ac.prop.groupDelete': 'project',
+  'ac.prop.create': 'project',
+  'ac.prop.update': 'project',
+  'ac.prop.delete': 'project',
+  'ac.class.create': 'project',
+  'ac.class.update': 'project',
+  'ac.class.delete': 'project',
+  'ac.option.move': 'project',
+  'ac.option.setCreate': 'project',
+  'ac.option.setRename': 'project',
+  'ac.option.setDelete': 'project',
+  'ac.option.create': 'project',
+  'ac.option.rename': 'project',
+  'ac.option.delete': 'project',
+  'ac.option.comboCreate': 'project',
+  'ac.option.comboRename': 'project',
+  'ac.option.comboActive': 'project',
+  'ac.option.comboDelete': 'project',
+  'ac.prefs': 'project',
+  'ac.projectNotes': 'project',
+  'ac.nav.rename': 'project',
+  'ac.nav.delete': 'project',
+  'ac.nav.clone': 'project',
+  'ac.worksheet.create': 'project',
+  'ac.worksheet.duplicate': 'project',
+};
 
 /** One edit of a project, as Dolva names it; the core turns it into Archicad's own commands. */
 export type ArchicadOp<Kind extends ArchicadOpKind = ArchicadOpKind> = {

@@ -11,5 +11,5 @@ test.each<[text: string, changes: TextChanges, fields: object | null]>([
   ['Hall', { italic: false, heightMm: 3 }, { style: { italic: false, height: 3 } }],
 ])('"%s" with %j changes %j', (text, changes, fields) => {
   const spec = textEditSpec({}, INITIAL, text, changes);
-  expect(spec).toEqual(fields && { type: 'modify', fields: { Text: fields }, label: 'Edit Text' });
+  expect(spec).toEqual(fields && { op: 'modify', fields: { Text: fields }, label: 'Edit Text' });
 });

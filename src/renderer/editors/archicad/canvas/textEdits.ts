@@ -81,6 +81,7 @@ export function textEditSpec(
   };
   const fields = { ...(text !== initial.text && { text }), ...(Object.keys(style).length > 0 && { style }) };
   if (Object.keys(fields).length === 0) return null;
-  const type = label ? 'Label' : 'Text';
-  return { type: 'modify', fields: { [type]: fields }, label: `Edit ${type}` };
+  return label
+    ? { op: 'modify', fields: { Label: fields }, label: 'Edit Label' }
+    : { op: 'modify', fields: { Text: fields }, label: 'Edit Text' };
 }

@@ -118,8 +118,9 @@ const arranges = (arrange: (elements: readonly PlanElement[]) => Arrangement) =>
       toast.message(arrangement);
       return;
     }
-    const ids = new Set(arrangement.ops.flatMap((op) => ('ids' in op ? op.ids : [])));
-    void editor.edits.runEdit({ type: 'ops', ...arrangement }, [...ids]);
+    const { ops, label } = arrangement;
+    const ids = new Set(ops.flatMap((op) => ('ids' in op ? op.ids : [])));
+    void editor.edits.runEdit({ op: 'batch', specs: ops, label }, [...ids]);
   },
 });
 

@@ -3,7 +3,7 @@ import { joinBounds } from '../../../../shared/geometry/bounds';
 import { isRecord } from '../../../../shared/isRecord';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
-import type { ArchicadEditor, EditSpec } from '../editorTypes';
+import type { ArchicadEditor } from '../editorTypes';
 import { countedNoun } from '../edits/labels';
 import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
@@ -21,14 +21,14 @@ export function selectedElements({ store }: ArchicadEditor) {
 }
 
 const runs =
-  (type: 'group' | 'lock' | 'unlock') =>
+  (op: 'ac.group' | 'ac.lock' | 'ac.unlock') =>
   ({ edits }: ArchicadEditor) =>
-    void edits.runEdit({ type });
+    void edits.runEdit({ op });
 
-const reserves = (type: 'reserve' | 'release') => ({
+const reserves = (op: 'ac.reserve' | 'ac.release') => ({
   ...CHANGES,
   run({ store, edits }: ArchicadEditor) {
-    if (store.getState().teamwork) void edits.runEdit({ type });
+    if (store.getState().teamwork) void edits.runEdit({ op });
     else toast.message('This is not a Teamwork project: every element can be edited.');
   },
 });
@@ -73,7 +73,7 @@ const turns = (clockwise: boolean) => (editor: ArchicadEditor) => {
     return;
   }
   void editor.edits.runEdit({
-    type: 'rotate',
+    op: 'ac.rotate',
     origin: [roundCoord(centre.x), roundCoord(centre.y)],
     angle: clockwise ? -Math.PI / 2 : Math.PI / 2,
     keepSelection: true,
@@ -89,7 +89,7 @@ const stacks = (toFront: boolean) => (editor: ArchicadEditor) => {
     .filter((element) => story === undefined || element.story === story)
     .map(({ drawIndex }) => drawIndex);
   const top = indexes.reduce((highest, index) => Math.max(highest, index), 1);
-  void editor.edits.runEdit({ type: 'header', set: { drawIndex: toFront ? top + 1 : 1 } });
+  void editor.edits.runEdit({ op: 'ac.header', set: { drawIndex: toFront ? top + 1 : 1 } });
 };
 
 async function ungroup({ src, store, edits }: ArchicadEditor): Promise<void> {
@@ -100,7 +100,7 @@ async function ungroup({ src, store, edits }: ArchicadEditor): Promise<void> {
     return typeof guid === 'string' && guid !== '' ? [guid] : [];
   });
   if (guids.length === 0) toast.message('The selection is not in a group.');
-  else await edits.runEdit({ type: 'ungroup', groupIds: [...new Set(guids)] }, ids);
+  else await edits.runEdit({ op: 'ac.ungroup', groupIds: [...new Set(guids)] }, ids);
 }
 
 async function toggleSuspendGroups({ src, store }: ArchicadEditor): Promise<void> {
@@ -132,13 +132,13 @@ function trimToRoof(editor: ArchicadEditor): void {
   const to = trimming.length > 1 ? 'roofs and shells' : `a ${first.type.toLowerCase()}`;
   const ids = elements.map(({ guid }) => guid);
   const label = `Trim ${countedNoun(others, 'element')} to ${to}`;
-  void editor.edits.runEdit({ type: 'ops', ops: [{ op: 'ac.trim', ids }], label }, ids);
+  void editor.edits.runEdit({ op: 'ac.trim', label }, ids);
 }
 
 function untrim({ store, edits }: ArchicadEditor): void {
   const { selected } = store.getState();
   const label = `Remove the trims of ${countedNoun(selected.length, 'element')}`;
-  void edits.runEdit({ type: 'ops', ops: [{ op: 'ac.untrim', elements: selected }], label }, selected);
+  void edits.runEdit({ op: 'ac.untrim', elements: selected, label }, selected);
 }
 
 function merge({ store, edits }: ArchicadEditor): void {
@@ -148,14 +148,13 @@ function merge({ store, edits }: ArchicadEditor): void {
     return;
   }
   const label = `Merge ${ids.length} elements`;
-  const spec: EditSpec = { type: 'ops', ops: [{ op: 'ac.merge', ids }], label };
   store.setState({
     confirm: {
       title: `${label}?`,
       description:
         "Archicad cleans up their junctions. Dolva cannot undo a merge (Archicad's API has no unmerge); Archicad's own Undo can.",
       confirmLabel: 'Merge',
-      onConfirm: () => void edits.runEdit(spec, ids),
+      onConfirm: () => void edits.runEdit({ op: 'ac.merge', label }, ids),
     },
   });
 }
@@ -166,7 +165,7 @@ function intersect({ store, edits }: ArchicadEditor): void {
     toast.message('Intersect: select two straight walls, beams or lines.');
     return;
   }
-  void edits.runEdit({ type: 'geom', params: { command: 'intersect', pairs: [[a, b]] } }, [a, b]);
+  void edits.runEdit({ op: 'ac.geom', command: 'intersect', pairs: [[a, b]] }, [a, b]);
 }
 
 function deletes(editor: ArchicadEditor): void {
@@ -195,7 +194,7 @@ export const elementCommands = commandList([
     run: deletes,
   },
 
-  { id: 'edit.group', label: 'Group', keys: ['Mod+G'], ...CHANGES, run: runs('group') },
+  { id: 'edit.group', label: 'Group', keys: ['Mod+G'], ...CHANGES, run: runs('ac.group') },
   {
     id: 'edit.ungroup',
     label: 'Ungroup',
@@ -214,10 +213,10 @@ export const elementCommands = commandList([
   },
   { id: 'edit.bringToFront', label: 'Bring to Front', ...CHANGES, run: stacks(true) },
   { id: 'edit.sendToBack', label: 'Send to Back', ...CHANGES, run: stacks(false) },
-  { id: 'edit.lock', label: 'Lock', ...CHANGES, run: runs('lock') },
-  { id: 'edit.unlock', label: 'Unlock', ...CHANGES, run: runs('unlock') },
-  { id: 'teamwork.reserve', label: 'Reserve', ...reserves('reserve') },
-  { id: 'teamwork.release', label: 'Release', ...reserves('release') },
+  { id: 'edit.lock', label: 'Lock', ...CHANGES, run: runs('ac.lock') },
+  { id: 'edit.unlock', label: 'Unlock', ...CHANGES, run: runs('ac.unlock') },
+  { id: 'teamwork.reserve', label: 'Reserve', ...reserves('ac.reserve') },
+  { id: 'teamwork.release', label: 'Release', ...reserves('ac.release') },
 
   { id: 'edit.drag', label: 'Drag', keys: ['Mod+D'], ...CHANGES },
   { id: 'edit.rotate', label: 'Rotate', keys: ['Mod+E'], ...CHANGES },

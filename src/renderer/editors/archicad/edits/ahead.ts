@@ -22,11 +22,11 @@ export function movedBy(
   until: number,
   offsets: OpeningOffsets | undefined,
 ): MovedState | null {
-  if (!isTransformSpec(spec) || spec.type === 'multiply' || spec.copy) return null;
-  if (spec.type === 'rotate') {
+  if (!isTransformSpec(spec) || spec.op === 'ac.multiply' || spec.copy) return null;
+  if (spec.op === 'ac.rotate') {
     return { ids, until, rotate: { origin: spec.origin, angle: spec.angle } };
   }
-  if (spec.type === 'mirror') return { ids, until, mirror: spec.axis };
+  if (spec.op === 'ac.mirror') return { ids, until, mirror: spec.axis };
   const [dx, dy] = spec.by;
   return offsets ? { ids: [...offsets.keys()], until, offsets } : { ids, until, by: [dx, dy] };
 }
@@ -65,8 +65,8 @@ export function waitingChanges(
   const added: EditGhost[] = [];
   for (const { id: edit, spec, ids, databaseId: target } of pending) {
     if (target !== databaseId) continue;
-    if (spec.type === 'delete') deleted.push(...withOwnedIds(plan.elements, ids));
-    if (spec.type === 'create') {
+    if (spec.op === 'ac.delete') deleted.push(...withOwnedIds(plan.elements, ids));
+    if (spec.op === 'create') {
       added.push({ key: spec.key, story: spec.story, shapes: spec.ghost, created: null, queued: true });
     }
     const moved = isTransformSpec(spec)

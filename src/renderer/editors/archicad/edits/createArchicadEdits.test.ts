@@ -10,18 +10,20 @@ import {
 import type { PlanDocument, ViewDrawing } from '../../../../shared/cad/plan';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import { planElement, planOf } from '../../../plans/testing/planOf';
-import type { ArchicadEditorStore, CreateSpec, EditSpec } from '../editorTypes';
+import type { ArchicadEditorStore, CreateSpec, EditSpecOf } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { waitingChanges } from './ahead';
 import { createArchicadEdits } from './createArchicadEdits';
 
 const PATH = '/house.pln';
-const DRAG: EditSpec = { type: 'move', by: [1, 0, 0] };
+const DRAG: EditSpecOf<'ac.move'> = { op: 'ac.move', by: [1, 0, 0] };
 
 let store: ArchicadEditorStore;
 let edits: ReturnType<typeof createArchicadEdits>;
 let sent: ArchicadOpsRequest[];
 let answer: (request: ArchicadOpsRequest) => ArchicadOpsOutcome | Promise<ArchicadOpsOutcome>;
+/** The edits on the disk, by their ids. */
+let kept: Record<string, unknown>;
 let told: string[];
 /** What the last message offers, by its label. */
 let offers: Record<string, () => void>;
@@ -55,13 +57,13 @@ function setLive(changes: Partial<ArchicadLiveState> = {}): void {
 }
 
 beforeEach(() => {
-  [sent, told, offers] = [[], [], {}];
+  [sent, told, offers, kept] = [[], [], {}, {}];
   answer = () => done();
   const ops = async (_path: string, request: ArchicadOpsRequest) => {
     sent.push(request);
     return answer(request);
   };
-  globalThis.dolva = fakeDolva({ archicad: { ops } }).api;
+  globalThis.dolva = fakeDolva({ archicad: { ops }, unsent: { take: async () => kept } }).api;
   for (const kind of ['message', 'error', 'warning'] as const) {
     vi.spyOn(toast, kind).mockImplementation((text, options) => {
       told.push(String(text));
@@ -160,12 +162,45 @@ test('edits that could not be sent keep their place and their drawing', async ()
   expect(state()).toMatchObject({ pending: [], added: new Map() });
 });
 
+test('edits that have waited since an earlier version of the app are done as they were meant', async () => {
+  const specs: [label: string, spec: object, operation: object][] = [
+    ['Drag element', { type: 'move', by: [1, 0, 0] }, { op: 'ac.move', ids: ['a'], by: [1, 0, 0] }],
+    [
+      'Trim element',
+      { type: 'geom', params: { command: 'adjust', target: { id: 'b' } }, label: 'Trim element' },
+      { op: 'ac.geom', ids: ['a'], command: 'adjust', target: { id: 'b' } },
+    ],
+    [
+      'Change Wall',
+      {
+        type: 'batch',
+        specs: [{ type: 'category', category: 'Position', valueId: 'v', name: 'Interior' }],
+      },
+      { op: 'ac.category', ids: ['a'], type: 'Position', valueId: 'v' },
+    ],
+    [
+      'Merge elements',
+      { type: 'ops', ops: [{ op: 'ac.merge', ids: ['a', 'b'] }], label: 'Merge elements' },
+      { op: 'ac.merge', ids: ['a', 'b'] },
+    ],
+  ];
+  const common = { ids: ['a'], databaseId: null, revision: 's.1.a' };
+  kept = Object.fromEntries(
+    specs.map(([label, spec], at) => [at, { id: `${at}`, label, createdAt: at, spec, ...common }]),
+  );
+  edits.end();
+  edits = createArchicadEdits(store);
+  await vi.waitFor(() => expect(state().pending).toHaveLength(specs.length));
+  await edits.applyPending();
+  expect(sent.map(({ operations }) => operations)).toEqual(specs.map(([, , operation]) => [operation]));
+});
+
 test('an edit of a worksheet goes there whatever is shown by then', async () => {
   const view = { name: '', scale: 20, editable: true, elements: [planElement('Line', 'l')] };
   state().setDatabase('w', { status: 'ready', view: view as unknown as ViewDrawing });
   state().openView({ id: 'db:w', kind: 'database', dbKind: 'Worksheet', title: '', databaseId: 'w' });
   setLive({ agentBusy: true });
-  await edits.runEdit({ type: 'modify', fields: { Line: { pen: 3 } } }, ['l']);
+  await edits.runEdit({ op: 'modify', fields: { Line: { linePenIndex: 3 } } }, ['l']);
   state().activateView('plan:0');
   setLive();
   await edits.applyPending();
@@ -174,7 +209,7 @@ test('an edit of a worksheet goes there whatever is shown by then', async () => 
 });
 
 const CREATE: CreateSpec = {
-  type: 'create',
+  op: 'create',
   key: 'new',
   label: 'Draw a wall',
   kind: 'Wall',
@@ -198,6 +233,9 @@ test('copies are selected, and elements that Archicad made anew stay selected', 
   answer = () => done({ replaced: [['A', 'a2']] });
   await edits.runEdit(DRAG);
   expect(state().selected).toEqual(['a2', 'b']);
+  await edits.runEdit({ ...DRAG, ids: ['c'] });
+  expect(sent.at(-1)?.operations).toEqual([{ op: 'ac.move', ids: ['c'], by: [1, 0, 0] }]);
+  expect(state().lastTransform).toEqual(DRAG);
   answer = () => done({ created: ['d'] });
   await edits.runEdit({ ...DRAG, copy: true });
   expect(state().selected).toEqual(['d']);

@@ -24,14 +24,9 @@ import { createHistory } from './history';
 import { archicadUndoCan, editLabel } from './labels';
 import { archicadOutcome, editResultMessage, warnEditProblems } from './messages';
 import { applyOpeningRules, type OpeningOffsets } from './openingRules';
-import {
-  editOperations,
-  elementTypesOf,
-  isProjectLevelOp,
-  isTransformSpec,
-  specNeedsElements,
-} from './operations';
+import { elementTypesOf, isOfProject, isTransformSpec, operationsOf, specNeedsElements } from './operations';
 import { remapSelection } from './remapSelection';
+import { renewedSpec } from './renewedSpec';
 
 type Ids = readonly string[];
 
@@ -73,11 +68,11 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     const rules = plan ? applyOpeningRules(plan, spec, ids) : {};
     if (rules.refusal) return refuse(rules.refusal);
     const types = elementTypesOf(plan, acting);
-    const operations = rules.operations ?? editOperations(spec, acting, types);
+    const operations = rules.operations ?? operationsOf(spec, acting, types);
     if (operations.length === 0) return refuse(`${label}: nothing to change for these elements.`);
 
     drawAhead(spec, ids, rules.offsets);
-    const inFlight = spec.type === 'create' ? [`create:${spec.key}`, ...ids] : ids;
+    const inFlight = spec.op === 'create' ? [`create:${spec.key}`, ...ids] : ids;
     state().beginOp(inFlight);
     const isCopy = isCopyEdit(spec);
     if (isCopy) state().holdSelectionEcho(null);
@@ -131,18 +126,18 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   function drawAhead(spec: EditSpec, ids: Ids, offsets: OpeningOffsets | undefined): void {
     const until = Date.now() + MOVE_HOLD_MS;
     const moved = movedBy(spec, ids, until, offsets);
-    if (spec.type === 'delete') state().hide(ids);
+    if (spec.op === 'ac.delete') state().hide(ids);
     else if (moved) store.setState({ moved });
     else return;
     // Should no patch ever come, the plan tells what is there.
     later(MOVE_HOLD_MS + 50, () => {
       if ((state().moved?.until ?? Number.POSITIVE_INFINITY) <= Date.now()) store.setState({ moved: null });
-      if (spec.type === 'delete') state().unhide(ids);
+      if (spec.op === 'ac.delete') state().unhide(ids);
     });
   }
 
   function takeBack(spec: EditSpec, ids: Ids): void {
-    if (spec.type === 'delete') state().unhide(ids);
+    if (spec.op === 'ac.delete') state().unhide(ids);
     if (state().moved?.ids.some((id) => ids.includes(id))) store.setState({ moved: null });
   }
 
@@ -162,7 +157,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   ): void {
     const actions = state();
     store.setState({ undo });
-    if (spec.type === 'create') {
+    if (spec.op === 'create') {
       if (created.length > 0) {
         actions.settleGhost(spec.key, created);
         later(GHOST_KEEP_MS, () => state().dropGhost(spec.key));
@@ -172,24 +167,28 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     } else warnEditProblems(label, warnings);
 
     const changesNavigator =
-      spec.type.startsWith('nav.') ||
-      (spec.type === 'create' && spec.kind === 'Worksheet') ||
-      (spec.type === 'delete' && [...types.values()].includes('Worksheet'));
+      spec.op.startsWith('ac.nav.') ||
+      (spec.op === 'create' && spec.kind === 'Worksheet') ||
+      (spec.op === 'ac.delete' && [...types.values()].includes('Worksheet'));
     if (changesNavigator) actions.bumpNavRevision();
     if (databaseId !== null) actions.staleDatabase(databaseId);
-    if (spec.type === 'reserve' || spec.type === 'release') actions.bumpReservations();
+    if (spec.op === 'ac.reserve' || spec.op === 'ac.release') actions.bumpReservations();
     if (failed.length > 0) {
-      if (spec.type === 'delete') actions.unhide(failed.map(({ id }) => id));
+      if (spec.op === 'ac.delete') actions.unhide(failed.map(({ id }) => id));
       if (isTransformSpec(spec)) store.setState({ moved: null });
     }
-    if (isTransformSpec(spec)) store.setState({ lastTransform: withoutKeepSelection(spec) });
+    if (isTransformSpec(spec)) {
+      // Repeated, it is for whatever is selected by then.
+      const { ids, keepSelection, ...lastTransform } = spec;
+      store.setState({ lastTransform });
+    }
   }
 
   function reserveAction(spec: EditSpec, failed: readonly RefusedElement[]) {
-    const ids = spec.type === 'create' ? (spec.hostIds ?? []) : failed.map(({ id }) => id);
-    const helps = spec.type !== 'reserve' && spec.type !== 'release' && failed.length > 0 && ids.length > 0;
+    const ids = spec.op === 'create' ? (spec.hostIds ?? []) : failed.map(({ id }) => id);
+    const helps = spec.op !== 'ac.reserve' && spec.op !== 'ac.release' && failed.length > 0 && ids.length > 0;
     if (!state().teamwork || !helps) return {};
-    const onClick = () => void edits.runEdit({ type: 'reserve' }, ids);
+    const onClick = () => void edits.runEdit({ op: 'ac.reserve' }, ids);
     return { action: { label: 'Reserve them first', onClick } };
   }
 
@@ -197,12 +196,13 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     src,
     hasKeys: false,
     show: (pending) => store.setState({ pending }),
+    renew: (kept) => ({ ...kept, spec: renewedSpec(kept.spec) }),
     canSend: () => !liveWriteBlock(state().live) && !state().live?.agentBusy,
     send: async (edit) => {
       const { spec } = edit;
-      if (spec.type === 'create') state().addGhost(ghostOf(spec));
+      if (spec.op === 'create') state().addGhost(ghostOf(spec));
       const outcome = await attempt(edit);
-      if (spec.type === 'create' && !replyOf(outcome)) state().dropGhost(spec.key);
+      if (spec.op === 'create' && !replyOf(outcome)) state().dropGhost(spec.key);
       return outcome;
     },
   });
@@ -214,7 +214,11 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
 
   const edits: ArchicadEdits & { readonly end: Stop } = {
     ...history,
-    async runEdit(spec, ids = state().selected, databaseId = targetOf(spec)) {
+    async runEdit(
+      spec,
+      ids = ownIds(spec) ?? state().selected,
+      databaseId = isOfProject(spec) ? null : activeDatabaseId(state()),
+    ) {
       const revision = state().live?.revision ?? null;
       const [id, label] = [crypto.randomUUID(), editLabel(spec, ids)];
       const edit: PendingEdit = { id, label, createdAt: Date.now(), spec, ids, databaseId, revision };
@@ -254,7 +258,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
           description: `${what}. ${archicadUndoCan()}.`,
           confirmLabel: 'Delete',
           destructive: true,
-          onConfirm: () => void edits.runEdit({ type: 'delete' }, selected),
+          onConfirm: () => void edits.runEdit({ op: 'ac.delete' }, selected),
         },
       });
     },
@@ -262,12 +266,6 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     discardPending: () => queue.discard(),
     end: owner.end,
   };
-
-  function targetOf(spec: EditSpec): string | null {
-    const isOfProject =
-      spec.type.startsWith('nav.') || (spec.type === 'ops' && spec.ops.every(isProjectLevelOp));
-    return isOfProject ? null : activeDatabaseId(state());
-  }
 
   function creationResult(spec: CreateSpec, outcome: ArchicadOutcome): CreateResult {
     const reply = replyOf(outcome);
@@ -294,9 +292,12 @@ const ghostOf = ({ key, story, ghost: shapes }: CreateSpec) => ({
   queued: false,
 });
 
+const ownIds = (spec: EditSpec): Ids | undefined => ('ids' in spec ? spec.ids : undefined);
+
 function isCopyEdit(spec: EditSpec): boolean {
-  if (spec.type === 'ops') return spec.ops.some((op) => op.op === 'ac.paste' && !op.cut);
-  return isTransformSpec(spec) && (spec.type === 'multiply' || spec.copy === true);
+  if (spec.op === 'batch') return spec.specs.some(isCopyEdit);
+  if (spec.op === 'ac.paste') return !spec.cut;
+  return isTransformSpec(spec) && (spec.op === 'ac.multiply' || spec.copy === true);
 }
 
 function withoutKeepSelection(spec: EditSpec): EditSpec {

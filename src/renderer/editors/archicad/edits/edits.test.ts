@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { EditSpec } from '../editorTypes';
 import { editLabel } from './labels';
-import { editOperations, emptyBatchSpec, mergeEditSpecs } from './operations';
+import { emptyBatchSpec, mergeEditSpecs, operationsOf } from './operations';
 
 const move = (by: readonly [number, number, number], copy?: boolean): EditSpec => ({
-  type: 'move',
+  op: 'ac.move',
   by,
   ...(copy && { copy }),
 });
@@ -16,7 +16,7 @@ test.each<[EditSpec, number, string]>([
   [move([1, 0, 0], true), 2, 'Drag a copy of 2 elements'],
   [
     {
-      type: 'mirror',
+      op: 'ac.mirror',
       axis: [
         [0, 0],
         [1, 0],
@@ -26,16 +26,16 @@ test.each<[EditSpec, number, string]>([
     1,
     'Mirror element',
   ],
-  [{ type: 'header', set: { id: 'W-1', floorIndex: 1 } }, 2, 'Move 2 elements to another story'],
-  [{ type: 'modify', fields: { Hatch: { pen: 1 } } }, 2, 'Change Fill'],
+  [{ op: 'ac.header', set: { id: 'W-1', floorIndex: 1 } }, 2, 'Move 2 elements to another story'],
+  [{ op: 'modify', fields: { Hatch: { fillId: 1 } } }, 2, 'Change Fill'],
   [
-    { type: 'category', category: 'RenovationStatus', valueId: 'x', name: 'New' },
+    { op: 'ac.category', type: 'RenovationStatus', valueId: 'x', named: 'New' },
     1,
     'Set renovation status to New of element',
   ],
-  [{ type: 'batch', specs: [move([1, 0, 0])] }, 1, 'Drag element'],
+  [{ op: 'batch', specs: [move([1, 0, 0])] }, 1, 'Drag element'],
   [emptyBatchSpec(), 2, 'Change the settings of 2 elements'],
-  [{ type: 'geom', params: { command: 'offsetEdge', edges: [] } }, 2, 'Offset edge 2 elements'],
+  [{ op: 'ac.geom', command: 'offsetEdge', edges: [] }, 2, 'Offset edge 2 elements'],
 ])('%j of %i elements is called "%s"', (spec, count, label) => {
   expect(editLabel(spec, Array.from({ length: count }, String))).toBe(label);
 });
@@ -46,41 +46,41 @@ test('an edit of settings reaches the elements that have them', () => {
     ['b', 'Door'],
     ['c', 'Wall'],
   ]);
-  const spec: EditSpec = { type: 'modify', fields: { Wall: { height: 3 }, Slab: { height: 1 }, Door: {} } };
-  expect(editOperations(spec, ['a', 'b', 'c'], types)).toEqual([
+  const spec: EditSpec = { op: 'modify', fields: { Wall: { height: 3 }, Slab: { thickness: 1 }, Door: {} } };
+  expect(operationsOf(spec, ['a', 'b', 'c'], types)).toEqual([
     { op: 'ac.modify', elementType: 'Wall', ids: ['a', 'c'], fields: { height: 3 } },
   ]);
-  expect(editOperations(spec, ['b'], types)).toEqual([]);
+  expect(operationsOf(spec, ['b'], types)).toEqual([]);
 });
 
 test('a creation names its hosts only when it has some, and goes on with what follows', () => {
-  const spec = { type: 'create', key: 'k', label: 'Draw a wall', kind: 'Wall', story: 0, ghost: [] } as const;
+  const spec = { op: 'create', key: 'k', label: 'Draw a wall', kind: 'Wall', story: 0, ghost: [] } as const;
   const then = [{ op: 'ac.delete', ids: ['x'] }] as const;
-  expect(editOperations({ ...spec, items: [{}], hostIds: [], then }, [], new Map())).toEqual([
+  expect(operationsOf({ ...spec, items: [{}], hostIds: [], then }, [], new Map())).toEqual([
     { op: 'ac.create', kind: 'Wall', items: [{}] },
     ...then,
   ]);
 });
 
 test('many edits of fields become few, and the later value holds', () => {
-  const gdl = (name: string, value: number): EditSpec => ({ type: 'gdl', params: [{ name, value }] });
+  const gdl = (name: string, value: number): EditSpec => ({ op: 'ac.gdl', params: [{ name, value }] });
   const wall = (fields: Record<string, unknown>, label?: string): EditSpec => ({
-    type: 'modify',
+    op: 'modify',
     fields: { Wall: fields },
     ...(label !== undefined && { label }),
   });
   expect(
     mergeEditSpecs([
-      wall({ height: 3, pen: { a: 1 } }, 'Height'),
+      wall({ height: 3, sideMaterial: { a: 1 } }, 'Height'),
       gdl('A', 1),
-      wall({ thickness: 0.2, pen: { b: 2 } }),
+      wall({ thickness: 0.2, sideMaterial: { b: 2 } }),
       gdl('B', 2),
       gdl('A', 3),
     ]),
   ).toEqual([
-    wall({ height: 3, thickness: 0.2, pen: { a: 1, b: 2 } }),
+    wall({ height: 3, thickness: 0.2, sideMaterial: { a: 1, b: 2 } }),
     {
-      type: 'gdl',
+      op: 'ac.gdl',
       params: [
         { name: 'B', value: 2 },
         { name: 'A', value: 3 },

@@ -1,6 +1,7 @@
+import type { GeometryCommand } from '../../../../shared/cad/archicad/operations';
 import { chordText } from '../../../kit/commands/command';
 import { countLabel } from '../../kit/countLabel';
-import type { EditSpec } from '../editorTypes';
+import type { EditSpec, EditSpecOf } from '../editorTypes';
 
 /** "a wall", "an object", "3 walls". */
 export function countedNoun(count: number, noun: string): string {
@@ -20,7 +21,7 @@ export const elementTypeLabel = (type: string): string => ELEMENT_TYPE_LABELS[ty
 
 export const modifyLabel = (elementType: string): string => `Change ${elementTypeLabel(elementType)}`;
 
-const GEOMETRY_COMMAND_LABELS: Readonly<Record<string, string>> = {
+const GEOMETRY_COMMAND_LABELS: Readonly<Record<GeometryCommand['command'], string>> = {
   split: 'Split',
   adjust: 'Adjust',
   intersect: 'Intersect',
@@ -36,81 +37,79 @@ const GEOMETRY_COMMAND_LABELS: Readonly<Record<string, string>> = {
 
 /** What undo, messages and the list of held edits call an edit. */
 export function editLabel(spec: EditSpec, ids: readonly string[]): string {
+  // Mirrored is mirrored, whatever it was for.
+  const own = spec.op === 'ac.mirror' ? undefined : spec.label;
+  return own ?? usualLabel(spec, ids);
+}
+
+function usualLabel(spec: EditSpec, ids: readonly string[]): string {
   const elements = ids.length === 1 ? 'element' : countLabel(ids.length, 'element');
   const copied = (verb: string, copy?: boolean) => `${verb} ${copy ? 'a copy of ' : ''}${elements}`;
-  switch (spec.type) {
-    case 'move': {
+  switch (spec.op) {
+    case 'ac.move': {
       const [dx, dy, dz] = spec.by;
       const isElevated = dx === 0 && dy === 0 && dz !== 0;
-      return (
-        spec.label ??
-        (isElevated ? `Elevate ${elements} by ${Math.round(dz * 1000)} mm` : copied('Drag', spec.copy))
-      );
+      return isElevated ? `Elevate ${elements} by ${Math.round(dz * 1000)} mm` : copied('Drag', spec.copy);
     }
-    case 'rotate':
-      return spec.label ?? copied('Rotate', spec.copy);
-    case 'mirror':
+    case 'ac.rotate':
+      return copied('Rotate', spec.copy);
+    case 'ac.mirror':
       return copied('Mirror', spec.copy);
-    case 'multiply':
+    case 'ac.multiply':
       return `Multiply ${elements} ×${spec.count}`;
-    case 'delete':
-    case 'group':
-    case 'lock':
-    case 'unlock':
-    case 'reserve':
-    case 'release':
-      return `${capitalized(spec.type)} ${elements}`;
-    case 'header':
+    case 'ac.delete':
+    case 'ac.group':
+    case 'ac.lock':
+    case 'ac.unlock':
+    case 'ac.reserve':
+    case 'ac.release':
+      return `${capitalized(spec.op.slice(3))} ${elements}`;
+    case 'ac.header':
       return headerLabel(spec.set, elements);
     case 'modify': {
       const [type, ...others] = Object.keys(spec.fields);
-      return spec.label ?? (type && others.length === 0 ? modifyLabel(type) : `Change ${elements}`);
+      return type && others.length === 0 ? modifyLabel(type) : `Change ${elements}`;
     }
-    case 'property':
-      return `Set ${spec.name ?? 'a property'} of ${elements}`;
-    case 'classification':
+    case 'ac.property':
+      return `Set ${spec.named ?? 'a property'} of ${elements}`;
+    case 'ac.classification':
       if (!spec.itemId) return `Unclassify ${elements}`;
-      return `Classify ${elements}${spec.name ? ` as ${spec.name}` : ''}`;
-    case 'category': {
-      const words = spec.category.replace(/([a-z])([A-Z])/g, '$1 $2').toLowerCase();
-      return `Set ${words}${spec.name ? ` to ${spec.name}` : ''} of ${elements}`;
+      return `Classify ${elements}${spec.named ? ` as ${spec.named}` : ''}`;
+    case 'ac.category': {
+      const words = spec.type.replace(/([a-z])([A-Z])/g, '$1 $2').toLowerCase();
+      return `Set ${words}${spec.named ? ` to ${spec.named}` : ''} of ${elements}`;
     }
-    case 'gdl':
+    case 'ac.gdl':
       return `Set ${spec.params.map(({ name }) => name).join(', ')} of ${elements}`;
-    case 'marker':
+    case 'ac.marker':
       return `Set the marker of ${elements}`;
-    case 'libPart':
+    case 'ac.libPart':
       return `Change the library part of ${elements}`;
-    case 'favorite':
+    case 'ac.favorite':
       return `Apply Favorite “${spec.favorite}” to ${elements}`;
-    case 'ungroup':
+    case 'ac.ungroup':
       return spec.groupIds.length === 1 ? 'Ungroup' : `Ungroup ${countLabel(spec.groupIds.length, 'group')}`;
-    case 'nav.rename':
+    case 'ac.nav.rename':
       return spec.before?.name ? `Rename “${spec.before.name}”` : 'Rename a view';
-    case 'nav.delete':
+    case 'ac.nav.delete':
       return spec.itemIds.length === 1
         ? 'Delete a view'
         : `Delete ${countLabel(spec.itemIds.length, 'view')}`;
-    case 'nav.clone':
+    case 'ac.nav.clone':
       return 'Clone to the View Map';
     case 'batch': {
       const [only, ...others] = spec.specs;
-      if (spec.label !== undefined) return spec.label;
       return only && others.length === 0 ? editLabel(only, ids) : `Change the settings of ${elements}`;
     }
-    case 'geom':
-      return (
-        spec.label ??
-        `${GEOMETRY_COMMAND_LABELS[spec.params.command] ?? capitalized(spec.params.command)} ${elements}`
-      );
-    case 'create':
-    case 'ops':
-      return spec.label;
+    case 'ac.geom':
+      return `${GEOMETRY_COMMAND_LABELS[spec.command]} ${elements}`;
+    default:
+      return `Change ${elements}`;
   }
 }
 
 function headerLabel(
-  { layerIndex, floorIndex, id, drawIndex }: Extract<EditSpec, { type: 'header' }>['set'],
+  { layerIndex, floorIndex, id, drawIndex }: EditSpecOf<'ac.header'>['set'],
   elements: string,
 ): string {
   if (layerIndex !== undefined) return `Move ${elements} to another layer`;

@@ -52,7 +52,7 @@ const PLAN = planOf([
 ]);
 
 const move = (x: number, y = 0, z = 0, copy = false): EditSpec => ({
-  type: 'move',
+  op: 'ac.move',
   by: [x, y, z],
   ...(copy && { copy }),
 });
@@ -84,14 +84,14 @@ test.each<[string, EditSpec, string[], object[]]>([
   ],
   [
     'turns in place',
-    { type: 'rotate', origin: [0, 0], angle: 1 },
+    { op: 'ac.rotate', origin: [0, 0], angle: 1 },
     ['D'],
     [{ op: 'ac.rotate', ids: ['D'], origin: [0, 0], angle: 1 }],
   ],
   [
     'is mirrored in a curved wall',
     {
-      type: 'mirror',
+      op: 'ac.mirror',
       axis: [
         [2, 0],
         [2, 1],
@@ -113,12 +113,13 @@ test.each<[string, EditSpec, string[], object[]]>([
   expect(applyOpeningRules(PLAN, spec, ids).operations).toEqual(operations);
 });
 
-const multiply = (x: number, count: number): EditSpec => ({ type: 'multiply', count, by: [x, 0, 0] });
-const mirror = (...axis: [[number, number], [number, number]]): EditSpec => ({ type: 'mirror', axis });
+const multiply = (x: number, count: number): EditSpec => ({ op: 'ac.multiply', count, by: [x, 0, 0] });
+const mirror = (...axis: [[number, number], [number, number]]): EditSpec => ({ op: 'ac.mirror', axis });
 const paste = (by: [number, number, number], floorIndex?: number): EditSpec => ({
-  type: 'ops',
-  label: 'Paste',
-  ops: [{ op: 'ac.paste', ids: ['D'], by, ...(floorIndex !== undefined && { floorIndex }) }],
+  op: 'ac.paste',
+  ids: ['D'],
+  by,
+  ...(floorIndex !== undefined && { floorIndex }),
 });
 
 test.each<[EditSpec, string[], RegExp]>([
@@ -129,7 +130,7 @@ test.each<[EditSpec, string[], RegExp]>([
   [move(1), ['F'], /curved wall/],
   [move(1), ['G'], /not on this plan/],
   [multiply(1.4, 2), ['E'], /land off its wall/],
-  [{ type: 'rotate', origin: [0, 0], angle: 1, copy: true }, ['D'], /turned in place/],
+  [{ op: 'ac.rotate', origin: [0, 0], angle: 1, copy: true }, ['D'], /turned in place/],
   [mirror([0, 1], [8, 1]), ['D'], /^Mirrored along its wall/],
   [mirror([0.5, 0], [0.5, 1]), ['D'], /^Mirrored over this axis/],
   [paste([0, 1, 0]), [], /its own wall/],

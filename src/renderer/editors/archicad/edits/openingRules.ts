@@ -11,7 +11,7 @@ import {
   type OpeningSlide,
   openingsOverlap,
 } from './openingSlides';
-import { editOperations, isTransformSpec, modifyOpForHost } from './operations';
+import { elementTypesOf, modifyOpForHost, operationsOf } from './operations';
 
 type Ids = readonly string[];
 
@@ -208,8 +208,7 @@ export function applyOpeningRulesToOp(plan: PlanDocument, op: TransformOp): Open
  * refused before Archicad sees it. Empty for an edit that moves nothing.
  */
 export function applyOpeningRules(plan: PlanDocument, spec: EditSpec, ids: Ids): OpeningRulesResult {
-  const asked =
-    spec.type === 'ops' ? spec.ops : isTransformSpec(spec) ? editOperations(spec, ids, new Map()) : [];
+  const asked = operationsOf(spec, ids, elementTypesOf(plan, ids));
   const transforms = asked.filter(isTransformOp);
   if (transforms.length === 0) return {};
   const kept = new Set(dropOwnedIds(plan, [...new Set(transforms.flatMap((op) => op.ids))]));
@@ -228,6 +227,6 @@ export function applyOpeningRules(plan: PlanDocument, spec: EditSpec, ids: Ids):
     operations.push(...(result?.operations ?? [own]));
     for (const [id, offset] of result?.offsets ?? []) offsets.set(id, offset);
   }
-  if (spec.type !== 'move' || spec.copy || offsets.size === 0) return { operations };
+  if (spec.op !== 'ac.move' || spec.copy || offsets.size === 0) return { operations };
   return { operations, offsets: withOwned(plan.elements, offsets) };
 }

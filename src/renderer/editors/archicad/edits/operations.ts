@@ -1,11 +1,11 @@
-import type { ArchicadOp, OpParameter } from '../../../../shared/cad/archicad/operations';
+import type { ElementFields } from '../../../../shared/cad/archicad/elementFields';
+import { type ArchicadOp, type OpParameter, SUBJECT_OF_OP } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import type { EditSpec } from '../editorTypes';
+import type { EditSpec, EditSpecOf } from '../editorTypes';
 
 type Ids = readonly string[];
 type Fields = Readonly<Record<string, unknown>>;
-type SpecOf<Type extends EditSpec['type']> = Extract<EditSpec, { type: Type }>;
 
 /** Of each id its element type; none for an element that the plan does not have. */
 export function elementTypesOf(plan: PlanDocument | null, ids: Ids): ReadonlyMap<string, string> {
@@ -14,106 +14,50 @@ export function elementTypesOf(plan: PlanDocument | null, ids: Ids): ReadonlyMap
   return new Map(found.map(({ guid, type }) => [guid, type]));
 }
 
-/** What Archicad has to do for an edit; nothing where it concerns none of these elements. */
-export function editOperations(
+/** What the core is asked for: `ids` where the edit names no elements. Nothing where it concerns none of them. */
+export function operationsOf(
   spec: EditSpec,
   ids: Ids,
   types: ReadonlyMap<string, string>,
 ): readonly ArchicadOp[] {
-  switch (spec.type) {
-    case 'move':
-      return [{ op: 'ac.move', ids, by: spec.by, ...copyOf(spec) }];
-    case 'rotate':
-      return [{ op: 'ac.rotate', ids, origin: spec.origin, angle: spec.angle, ...copyOf(spec) }];
-    case 'mirror':
-      return [{ op: 'ac.mirror', ids, axis: spec.axis, ...copyOf(spec) }];
-    case 'multiply': {
-      const { type, ...rest } = spec;
-      return [{ op: 'ac.multiply', ids, ...rest }];
-    }
-    case 'delete':
-    case 'group':
-    case 'lock':
-    case 'unlock':
-    case 'reserve':
-    case 'release':
-      return [{ op: `ac.${spec.type}`, ids }];
-    case 'header':
-      return [{ op: 'ac.header', ids, set: spec.set }];
+  switch (spec.op) {
     case 'modify':
       return Object.entries(spec.fields).flatMap(([elementType, fields]) => {
         const ofType = ids.filter((id) => types.get(id) === elementType);
         const isEmpty = ofType.length === 0 || Object.keys(fields).length === 0;
         return isEmpty ? [] : [{ op: 'ac.modify' as const, elementType, ids: ofType, fields }];
       });
-    case 'property':
-      return [{ op: 'ac.property', ids, propertyId: spec.propertyId, value: spec.value }];
-    case 'classification': {
-      const { systemId, itemId } = spec;
-      return [{ op: 'ac.classification', ids, systemId, ...(itemId !== undefined && { itemId }) }];
-    }
-    case 'category':
-      return [{ op: 'ac.category', ids, type: spec.category, valueId: spec.valueId }];
-    case 'gdl':
-    case 'marker':
-      return [{ op: `ac.${spec.type}`, ids, params: spec.params }];
-    case 'libPart':
-      return [{ op: 'ac.libPart', ids, libraryPart: spec.libraryPart }];
-    case 'favorite': {
-      const { favorite, keepFields } = spec;
-      return [{ op: 'ac.favorite', ids, favorite, ...(keepFields && { keepFields }) }];
-    }
-    case 'ungroup':
-      return [{ op: 'ac.ungroup', groupIds: spec.groupIds }];
-    case 'nav.rename': {
-      const { type, ...rest } = spec;
-      return [{ op: 'ac.nav.rename', ...rest }];
-    }
-    case 'nav.delete':
-      return [{ op: 'ac.nav.delete', itemIds: spec.itemIds }];
-    case 'nav.clone':
-      return [{ op: 'ac.nav.clone', itemId: spec.itemId, parentId: spec.parentId }];
     case 'batch':
-      return spec.specs.flatMap((each) => editOperations(each, ids, types));
+      return spec.specs.flatMap((each) => operationsOf(each, ids, types));
     case 'create': {
       const { kind, items, hostIds = [], then = [] } = spec;
       return [{ op: 'ac.create', kind, items, ...(hostIds.length > 0 && { hostIds }) }, ...then];
     }
-    case 'geom':
-      return [{ op: 'ac.geom', ids, ...spec.params }];
-    case 'ops':
-      return spec.ops;
+    default: {
+      const { label, named, keepSelection, ...op } = spec;
+      // The compiler can't tell that all others are whole as they are.
+      return [(SUBJECT_OF_OP[op.op] === 'elements' ? { ids, ...op } : op) as ArchicadOp];
+    }
   }
 }
 
-const copyOf = ({ copy }: { readonly copy?: boolean }) => (copy === undefined ? {} : { copy });
-
-const TRANSFORMS = ['move', 'rotate', 'mirror', 'multiply'] as const;
-type TransformSpec = SpecOf<(typeof TRANSFORMS)[number]>;
+export type TransformSpec = EditSpecOf<'ac.move' | 'ac.rotate' | 'ac.mirror' | 'ac.multiply'>;
 
 export function isTransformSpec(spec: EditSpec): spec is TransformSpec {
-  return (TRANSFORMS as readonly string[]).includes(spec.type);
+  return ['ac.move', 'ac.rotate', 'ac.mirror', 'ac.multiply'].includes(spec.op);
 }
 
-const WITHOUT_ELEMENTS: readonly EditSpec['type'][] = [
-  'create',
-  'ops',
-  'ungroup',
-  'nav.rename',
-  'nav.delete',
-  'nav.clone',
-];
-
+/** Whether it is for elements and names none. */
 export function specNeedsElements(spec: EditSpec): boolean {
-  return spec.type === 'batch' ? spec.specs.some(specNeedsElements) : !WITHOUT_ELEMENTS.includes(spec.type);
+  if (spec.op === 'batch') return spec.specs.some(specNeedsElements);
+  if (spec.op === 'create') return false;
+  return spec.op === 'modify' || (SUBJECT_OF_OP[spec.op] === 'elements' && !('ids' in spec));
 }
 
 /** Changes the project rather than elements, so it never goes to a worksheet. */
-export function isProjectLevelOp({ op }: ArchicadOp): boolean {
-  return (
-    /^ac\.(nav|attr|prop|class|option|favorites|worksheet)\./.test(op) ||
-    ['ac.stories', 'ac.prefs', 'ac.projectNotes'].includes(op)
-  );
+export function isOfProject(spec: EditSpec): boolean {
+  if (spec.op === 'batch') return spec.specs.every(isOfProject);
+  return spec.op !== 'create' && spec.op !== 'modify' && SUBJECT_OF_OP[spec.op] === 'project';
 }
 
 /** Changes an opening in its wall: a wall that somebody else has changed meanwhile makes it stale. */
@@ -121,7 +65,7 @@ export function modifyOpForHost(
   elementType: string,
   ids: Ids,
   hostId: string,
-  fields: Fields,
+  fields: ElementFields,
 ): ArchicadOp<'ac.modify'> {
   return { op: 'ac.modify', elementType, ids, fields, hostIds: [hostId] };
 }
@@ -140,9 +84,9 @@ export function wallReshapeSpec(
   label: string,
 ): EditSpec {
   return {
-    type: 'ops',
+    op: 'batch',
     label,
-    ops: [
+    specs: [
       { op: 'ac.geom', ids: [wallId], command: 'setGeometry', fields },
       ...openings.map(({ id, elementType, centerOffset }) =>
         modifyOpForHost(elementType, [id], wallId, { centerOffset }),
@@ -151,7 +95,7 @@ export function wallReshapeSpec(
   };
 }
 
-export const emptyBatchSpec = (): EditSpec => ({ type: 'batch', specs: [] });
+export const emptyBatchSpec = (): EditSpec => ({ op: 'batch', specs: [] });
 
 /** Records of both become one; everything else is the later one's. */
 export function mergeFieldSets(a: Fields, b: Fields): Fields {
@@ -167,7 +111,7 @@ export function mergeFieldSets(a: Fields, b: Fields): Fields {
 export function mergeEditSpecs(specs: readonly EditSpec[]): readonly EditSpec[] {
   const merged: EditSpec[] = [];
   for (const spec of specs) {
-    const at = MERGING.includes(spec.type) ? merged.findIndex(({ type }) => type === spec.type) : -1;
+    const at = canMerge(spec) ? merged.findIndex((other) => other.op === spec.op && canMerge(other)) : -1;
     const before = merged[at];
     if (before) merged[at] = mergedSpec(before, spec);
     else merged.push(spec);
@@ -175,24 +119,25 @@ export function mergeEditSpecs(specs: readonly EditSpec[]): readonly EditSpec[] 
   return merged;
 }
 
-const MERGING: readonly EditSpec['type'][] = ['header', 'modify', 'gdl', 'marker'];
+const canMerge = (spec: EditSpec): boolean =>
+  ['ac.header', 'modify', 'ac.gdl', 'ac.marker'].includes(spec.op) && !('ids' in spec);
 
 function mergedSpec(a: EditSpec, b: EditSpec): EditSpec {
-  if (a.type === 'header' && b.type === 'header') return { type: 'header', set: { ...a.set, ...b.set } };
-  if (a.type === 'modify' && b.type === 'modify') {
+  if (a.op === 'ac.header' && b.op === 'ac.header') return { op: 'ac.header', set: { ...a.set, ...b.set } };
+  if (a.op === 'modify' && b.op === 'modify') {
     const fields: Record<string, Fields> = { ...a.fields };
     for (const [type, set] of Object.entries(b.fields)) {
       fields[type] = mergeFieldSets(fields[type] ?? {}, set);
     }
-    return { type: 'modify', fields };
+    return { op: 'modify', fields };
   }
-  if ((a.type === 'gdl' || a.type === 'marker') && a.type === b.type) {
+  if ((a.op === 'ac.gdl' || a.op === 'ac.marker') && a.op === b.op) {
     const params = new Map<string, OpParameter>();
     for (const param of [...a.params, ...b.params]) {
       params.delete(param.name);
       params.set(param.name, param);
     }
-    return { type: a.type, params: [...params.values()] };
+    return { op: a.op, params: [...params.values()] };
   }
   return b;
 }

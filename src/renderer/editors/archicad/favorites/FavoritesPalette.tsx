@@ -90,7 +90,7 @@ function Favorites({ of, onClose }: FavoritesProps) {
       const keepFields = keepOptions
         .filter((option) => kept.includes(option))
         .flatMap(({ fields }) => fields);
-      void edits.runEdit({ type: 'favorite', favorite, keepFields });
+      void edits.runEdit({ op: 'ac.favorite', favorite, keepFields });
       return;
     }
     const { drawSettings, setDrawSettings } = store.getState();

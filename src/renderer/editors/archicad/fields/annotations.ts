@@ -10,7 +10,7 @@ import {
   TEXT_POSITIONS,
   WITNESS_FORMS,
 } from './choices';
-import { noEdit, setsFlag, setsWithin } from './edits';
+import { noEdit, setsWithin } from './edits';
 import { choice, flag, measure, pen, switchOptions, words } from './makers';
 import { boolValue, numberValue, textValue } from './values';
 
@@ -199,11 +199,7 @@ export const dimensionFields: readonly InfoField[] = [
   measure('number', 'textHeight', 'Text Height (mm)', { ...setting('textHeight'), positive: true }),
   pen('textPen', 'Text Pen', setting('textPen')),
   pen('linePen', 'Dimension Line Pen', setting('linePen')),
-  {
-    ...flag('On', 'textFrameOn', 'Text Frame', { info: true, edit: setsFlag('textFrame') }),
-    read: (details, { dimension }) =>
-      (boolValue(details?.textFrame) ?? dimension?.settings.textFrame)?.toString(),
-  },
+  { ...flag('On', 'textFrame', 'Text Frame', setting('textFrame')), key: 'textFrameOn' },
 ];
 
 const PLACED: Readonly<Record<string, string>> = {

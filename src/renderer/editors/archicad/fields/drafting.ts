@@ -5,7 +5,7 @@ import { segmentLength } from '../geometry/points';
 import { lineTypeOptions, lineTypesBlock, noPluginCommandText } from './choices';
 import { colourHex, colourOf } from './colours';
 import { modifies, named, noEdit, setsAttribute, setsField } from './edits';
-import { choice, flag, measure, pen } from './makers';
+import { flag, measure, pen } from './makers';
 import { guidValue, numberValue } from './values';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
@@ -20,12 +20,12 @@ const category = (
   choices: readonly (readonly [value: string, label: string])[],
   categoryIn: (primitive: PlanPrimitive) => number | undefined,
 ): InfoField => ({
-  ...choice(
-    key,
-    label,
-    choices.map(([value, name]) => ({ value, label: name })),
-    { info: true, inject: false },
-  ),
+  key,
+  label,
+  kind: 'select',
+  info: true,
+  inject: false,
+  options: () => choices.map(([value, name]) => ({ value, label: name })),
   read: (_details, { primitives = [] }) =>
     primitives
       .map(categoryIn)

@@ -1,3 +1,4 @@
+import type { ElementFieldName } from '../../../../shared/cad/archicad/elementFields';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
 import type { FieldContext, InfoField } from '../editorTypes';
@@ -57,7 +58,12 @@ function cutFillPenField(
   };
 }
 
-function lineTypeField(key: string, label: string, group: string, hidden?: InfoField['hidden']): InfoField {
+function lineTypeField(
+  key: ElementFieldName,
+  label: string,
+  group: string,
+  hidden?: InfoField['hidden'],
+): InfoField {
   return {
     key,
     label,
@@ -161,7 +167,7 @@ export const floorPlanDisplayFields: readonly InfoField[] = [
 ];
 
 /** A surface of its own for one side, or that of the structure. */
-export function surfaceField(key: string, label: string): InfoField {
+export function surfaceField(key: ElementFieldName, label: string): InfoField {
   return {
     key,
     label,

@@ -29,9 +29,9 @@ test('slabs are offset from their own stories, and those that end up alike share
     fields: { zCoordinate, floorIndex },
   });
   expect(slabs.edit('level', 0.5)).toEqual({
-    type: 'ops',
+    op: 'batch',
     label: 'Change Slab',
-    ops: [moved(['a', 'c'], 0.5, 0), moved(['b'], 3.5, 1)],
+    specs: [moved(['a', 'c'], 0.5, 0), moved(['b'], 3.5, 1)],
   });
 });
 
@@ -76,7 +76,7 @@ test('doors and windows are changed together, and only as far as their wall has 
   const one = selected({ elements: [door], others: [host, window] });
   const both = selected({ elements: [door, window], others: [host] });
   expect(both.edit('width', 1.2)).toEqual({
-    type: 'modify',
+    op: 'modify',
     fields: { Door: { width: 1.2 }, Window: { width: 1.2 } },
   });
   const refusals = [
@@ -133,7 +133,7 @@ test('lines of all kinds have a type and a pen in common, and undo tells which w
   const both = selected({ elements: [line, circle] });
   expect(both.keys).toEqual(['lineTypeId', 'linePenIndex']);
   expect(both.edit('linePenIndex', 5)).toEqual({
-    type: 'modify',
+    op: 'modify',
     label: 'Set Pen of 2 elements',
     fields: { Line: { linePenIndex: 5 }, Circle: { linePenIndex: 5 } },
   });
@@ -183,7 +183,7 @@ test('a text of several styles is given one, of which people are told', () => {
   });
   const one = selected({ elements: [text] });
   expect(one.value('textHeight')).toEqual(known(2));
-  expect(one.edit('boldOn', 'true')).toEqual({ type: 'modify', fields: { Text: { style: { bold: true } } } });
+  expect(one.edit('boldOn', 'true')).toEqual({ op: 'modify', fields: { Text: { style: { bold: true } } } });
   expect(one.after('boldOn', 'true')).toMatch(/^This text had several styles/);
   expect(one.after('justification', 'Left')).toBeNull();
 });

@@ -1,3 +1,4 @@
+import type { ElementFieldName } from '../../../../shared/cad/archicad/elementFields';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import type { FieldOption, InfoField } from '../editorTypes';
 import { setsField, setsFlag } from './edits';
@@ -13,7 +14,7 @@ interface Known<Value> extends Options {
 
 export function measure(
   kind: 'length' | 'angle' | 'number' | 'pen',
-  key: string,
+  key: ElementFieldName,
   label: string,
   { planned, ...options }: Known<number> = {},
 ): InfoField {
@@ -27,10 +28,14 @@ export function measure(
   };
 }
 
-export const pen = (key: string, label: string, options: Known<number> = {}): InfoField =>
+export const pen = (key: ElementFieldName, label: string, options: Known<number> = {}): InfoField =>
   measure('pen', key, label, { min: 1, max: 255, ...options });
 
-export function words(key: string, label: string, { planned, ...options }: Known<string> = {}): InfoField {
+export function words(
+  key: ElementFieldName,
+  label: string,
+  { planned, ...options }: Known<string> = {},
+): InfoField {
   return {
     kind: 'text',
     key,
@@ -42,7 +47,7 @@ export function words(key: string, label: string, { planned, ...options }: Known
 }
 
 export function choice(
-  key: string,
+  key: ElementFieldName,
   label: string,
   choices: readonly FieldOption[],
   options: Known<string> = {},
@@ -63,7 +68,7 @@ export function switchOptions(name: keyof typeof SWITCHES): readonly FieldOption
 
 export function flag(
   name: keyof typeof SWITCHES,
-  key: string,
+  key: ElementFieldName,
   label: string,
   { planned, ...options }: Known<boolean> = {},
 ): InfoField {

@@ -52,8 +52,8 @@ export function fieldEditSpec(
 ): EditSpec {
   const specs = types.map((type) => field.edit(type, value, context));
   const [first, ...others] = mergeEditSpecs(specs);
-  if (first?.type === 'modify' && others.length === 0) {
-    const label = specs.find((spec) => spec.type === 'modify')?.label;
+  if (first?.op === 'modify' && others.length === 0) {
+    const label = specs.find((spec) => spec.op === 'modify')?.label;
     return label === undefined ? first : { ...first, label };
   }
   return specs[0] ?? emptyBatchSpec();

@@ -74,9 +74,9 @@ test('each wall is lengthened in its own direction, and it is told when it no lo
     fields: { endCoordinate: end },
   });
   expect(walls.edit('length', 3)).toEqual({
-    type: 'ops',
+    op: 'batch',
     label: 'Change Wall',
-    ops: [reshape('one', at(3, 0)), reshape('up', at(0, 3))],
+    specs: [reshape('one', at(3, 0)), reshape('up', at(0, 3))],
   });
   expect(walls.after('length', 3)).toMatch(/^This wall no longer meets/);
   expect(selected([up]).after('length', 3)).toBeNull();
@@ -97,7 +97,7 @@ test('another kind of structure begins with the first one that walls can have', 
   const walls = selected([ONE], { one: { structureType: 'Basic' } });
   const composites = planOf([]).composites.filter(({ useWith }) => !useWith || useWith.includes('Wall'));
   expect(walls.edit('structureType', 'Composite')).toEqual({
-    type: 'modify',
+    op: 'modify',
     fields: {
       Wall: { structureType: 'Composite', compositeId: { guid: composites[0]?.guid.toUpperCase() } },
     },

@@ -2,7 +2,6 @@ import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import type { FieldContext, InfoField } from '../editorTypes';
 import { modifyLabel } from '../edits/labels';
-import { wallReshapeSpec } from '../edits/operations';
 import { roundPoint, segmentLength } from '../geometry/points';
 import { topLinkChoices } from './choices';
 import { modifies, setsField } from './edits';
@@ -88,17 +87,17 @@ function lengthRefusal(length: number, { plan, elements }: FieldContext): string
 /** Its start stays, and with it the places of its openings. */
 const lengthens: InfoField['edit'] = (_type, value, { elements, details }) => {
   const label = modifyLabel('Wall');
-  const ops = elements.flatMap((element) => {
+  const specs = elements.flatMap((element) => {
     const axis = axisOf(element, details.get(element.guid));
     const before = axis ? pointDistance(axis.a, axis.b) : 0;
     if (!axis || before === 0) return [];
     const { a, b } = axis;
     const by = Number(value) / before;
     const endCoordinate = roundPoint({ x: a.x + (b.x - a.x) * by, y: a.y + (b.y - a.y) * by });
-    const spec = wallReshapeSpec(element.guid, { endCoordinate }, [], label);
-    return spec.type === 'ops' ? spec.ops : [];
+    const fields = { endCoordinate };
+    return [{ op: 'ac.geom' as const, command: 'setGeometry' as const, ids: [element.guid], fields }];
   });
-  return { type: 'ops', label, ops };
+  return { op: 'batch', specs, label };
 };
 
 /** A wall that now ends elsewhere no longer joins the one that it met. */

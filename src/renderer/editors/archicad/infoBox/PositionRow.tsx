@@ -36,7 +36,7 @@ function Position({ selection, point }: PositionProps) {
     place.goTo(
       () => shown.current,
       change,
-      ({ x, y }) => selection.run({ type: 'move', by: [roundCoord(x), roundCoord(y), 0] }),
+      ({ x, y }) => selection.run({ op: 'ac.move', by: [roundCoord(x), roundCoord(y), 0] }),
     );
   const title = writeBlock ?? "Project coordinates: Archicad's own values follow the User Origin";
   return (

@@ -24,12 +24,12 @@ export function TeamworkRow({ src, selection: { elements, revision, writeBlock, 
   const own = rows.filter(({ status }) => status === 'Editable').length;
   const isLocked = rows.some(({ status }) => status === 'Locked');
   const text = reservationText(rows);
-  const button = (type: 'reserve' | 'release', label: string) => (
+  const button = (op: 'ac.reserve' | 'ac.release', label: string) => (
     <DialogButton
       className="min-w-0 px-2"
       disabled={writeBlock !== null}
       title={writeBlock ?? undefined}
-      onClick={() => void run({ type })}
+      onClick={() => void run({ op })}
     >
       {label}
     </DialogButton>
@@ -40,8 +40,8 @@ export function TeamworkRow({ src, selection: { elements, revision, writeBlock, 
         <span title={text} className={cn('min-w-0 truncate', isLocked && 'text-(--ac-orange)')}>
           {text}
         </span>
-        {own < rows.length && button('reserve', 'Reserve')}
-        {own > 0 && button('release', 'Release')}
+        {own < rows.length && button('ac.reserve', 'Reserve')}
+        {own > 0 && button('ac.release', 'Release')}
       </InfoCell>
     </InfoGroup>
   );

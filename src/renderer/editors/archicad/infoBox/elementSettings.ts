@@ -47,7 +47,7 @@ export function commonSettings(
     blocked,
     ...shared(elements, (element) => element.layer),
     options: plan.layers.map(({ index, name }) => ({ value: String(index), label: name })),
-    commit: (index) => run({ type: 'header', set: { layerIndex: Number(index) } }),
+    commit: (index) => run({ op: 'ac.header', set: { layerIndex: Number(index) } }),
   };
   const id: ShownSetting = {
     key: 'id',
@@ -56,7 +56,7 @@ export function commonSettings(
     blocked,
     options: [],
     ...shared(elements, (element) => element.id),
-    commit: (text) => run({ type: 'header', set: { id: String(text ?? '') } }),
+    commit: (text) => run({ op: 'ac.header', set: { id: String(text ?? '') } }),
   };
   const story: ShownSetting = {
     key: 'floorIndex',
@@ -65,7 +65,7 @@ export function commonSettings(
     blocked: leavesHost(elements) ? IN_ITS_HOST : blocked,
     options: storyOptions(plan),
     ...shared(elements, (element) => element.story),
-    commit: (index) => run({ type: 'header', set: { floorIndex: Number(index) } }),
+    commit: (index) => run({ op: 'ac.header', set: { floorIndex: Number(index) } }),
   };
   return isWorksheet ? [layer, id] : [layer, story, id];
 }
@@ -153,7 +153,7 @@ export function libraryPart(
       ...part,
       blocked: writeBlock ?? (mixed || null),
       hint: 'Change the library part',
-      commit: (name) => run({ type: 'libPart', libraryPart: String(name) }),
+      commit: (name) => run({ op: 'ac.libPart', libraryPart: String(name) }),
     },
   ];
 }

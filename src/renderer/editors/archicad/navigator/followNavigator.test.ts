@@ -122,13 +122,9 @@ test("a story is renamed in Archicad's own list, or not at all", async () => {
   answers.GetStories = { stories: STORIES.map((each) => ({ ...each, dispOnSections: each.index === 1 })) };
   await navigator.renameStory(story, 'Attic');
   expect(runEdit.mock.calls[0]?.[0]).toMatchObject({
-    ops: [
-      {
-        stories: [
-          { index: 0, name: 'Story 0', level: 0, dispOnSections: false },
-          { index: 1, name: 'Attic', level: 3, dispOnSections: true },
-        ],
-      },
+    stories: [
+      { index: 0, name: 'Story 0', level: 0, dispOnSections: false },
+      { index: 1, name: 'Attic', level: 3, dispOnSections: true },
     ],
   });
 });

@@ -136,7 +136,7 @@ export function followNavigator(
       ...(change.name !== undefined && { name }),
       ...(change.id !== undefined && { id: uiId }),
     };
-    const outcome = await edits.runEdit({ type: 'nav.rename', itemId, ...change, before });
+    const outcome = await edits.runEdit({ op: 'ac.nav.rename', itemId, ...change, before });
     return isAccepted(outcome);
   }
 
@@ -156,7 +156,7 @@ export function followNavigator(
       stories: withoutHeights(storyEdits.name(stories, renamed.index, name)),
       before: withoutHeights(stories),
     };
-    const outcome = await edits.runEdit({ type: 'ops', ops: [op], label: 'Rename the story' });
+    const outcome = await edits.runEdit({ ...op, label: 'Rename the story' });
     return isAccepted(outcome);
   }
 
@@ -167,7 +167,7 @@ export function followNavigator(
       toast.error('Dolva could not read the View Map.');
       return;
     }
-    const outcome = await edits.runEdit({ type: 'nav.clone', itemId, parentId: viewMap.id });
+    const outcome = await edits.runEdit({ op: 'ac.nav.clone', itemId, parentId: viewMap.id });
     if (outcome.became === 'done') toast.success(`${name || 'The view'} is saved to the View Map.`);
   }
 
@@ -182,7 +182,7 @@ export function followNavigator(
         confirmLabel: 'Delete',
         destructive: true,
         onConfirm: async () => {
-          const outcome = await edits.runEdit({ type: 'nav.delete', itemIds: [item.id] });
+          const outcome = await edits.runEdit({ op: 'ac.nav.delete', itemIds: [item.id] });
           if (outcome.became !== 'done') return;
           store.setState({ navSelected: null });
           if (map === 'LayoutBook') closeTabOf(item);

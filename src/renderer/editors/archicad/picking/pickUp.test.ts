@@ -9,7 +9,7 @@ const field = (key: string, more: Partial<InfoField> = {}): InfoField => ({
   label: key,
   kind: 'length',
   read: (details) => details?.[key] as FieldValue | undefined,
-  edit: (type, value) => ({ type: 'modify', fields: { [type]: { [key]: value } } }),
+  edit: (type, value) => ({ op: 'modify', fields: { [type]: { [key]: value } } }),
   ...more,
 });
 
@@ -19,7 +19,7 @@ const FIELDS: readonly InfoField[] = [
   field('name', { kind: 'text' }),
   field('own', { inject: false }),
   field('flipped', { blocked: () => 'not of this one' }),
-  field('GLASS', { edit: (_, value) => ({ type: 'gdl', params: [{ name: 'GLASS', value }] }) }),
+  field('GLASS', { edit: (_, value) => ({ op: 'ac.gdl', params: [{ name: 'GLASS', value }] }) }),
 ];
 
 const walls = ['a', 'b'].map((guid) => planElement('Wall', guid, { layer: 2 }));

@@ -9,13 +9,14 @@ import type {
   ArchicadEditorState,
   DrawSettings,
   EditSpec,
+  EditSpecOf,
   FieldContext,
   FieldValue,
   InfoField,
   PickedParameters,
 } from '../editorTypes';
 import { countedNoun } from '../edits/labels';
-import { editOperations, mergeEditSpecs } from '../edits/operations';
+import { mergeEditSpecs, operationsOf } from '../edits/operations';
 import { infoFieldsOf } from '../fields/infoFields';
 import { activePlan } from '../store/readers';
 import { initialDrawSettings } from '../tools/settings/toolSettings';
@@ -86,23 +87,22 @@ export function injectParameters(
       .filter(({ field }) => !field.hidden?.(context))
       .map(({ field, value }) => field.edit(type, value, context)),
   );
-  const settings = edits.flatMap((spec) => (spec.type === 'modify' ? withoutTopLink(spec) : []));
-  const others = edits.filter((spec) => spec.type !== 'modify');
+  const settings = edits.flatMap((spec) => (spec.op === 'modify' ? withoutTopLink(spec) : []));
+  const others = edits.filter((spec) => spec.op !== 'modify');
   const toLayer: readonly EditSpec[] = targets.some((element) => element.layer !== layer)
-    ? [{ type: 'header', set: { layerIndex: layer } }]
+    ? [{ op: 'ac.header', set: { layerIndex: layer } }]
     : [];
   const ids = targets.map(({ guid }) => guid);
   const types = new Map(ids.map((id) => [id, type]));
-  return [...settings, ...others, ...toLayer].flatMap((spec) => editOperations(spec, ids, types));
+  return [...settings, ...others, ...toLayer].flatMap((spec) => operationsOf(spec, ids, types));
 }
 
 /** With a height of its own, a wall no longer reaches up to a story. */
-function withoutTopLink(spec: Extract<EditSpec, { type: 'modify' }>): EditSpec {
-  const fields = Object.entries(spec.fields).map(([type, { relativeTopStory, ...others }]) => [
-    type,
-    'height' in others || relativeTopStory === undefined ? others : { ...others, relativeTopStory },
-  ]);
-  return { ...spec, fields: Object.fromEntries(fields) };
+function withoutTopLink(spec: EditSpecOf<'modify'>): EditSpec {
+  const { Wall: wall } = spec.fields;
+  if (wall?.height === undefined) return spec;
+  const { relativeTopStory, ...others } = wall;
+  return { ...spec, fields: { ...spec.fields, Wall: others } };
 }
 
 export async function pickUp(editor: ArchicadEditor): Promise<void> {
@@ -147,7 +147,7 @@ export function inject(editor: ArchicadEditor): void {
   else {
     const ids = targets.map(({ guid }) => guid);
     void edits.runEdit(
-      { type: 'ops', ops, label: `Inject parameters into ${countedNoun(ids.length, type)}` },
+      { op: 'batch', specs: ops, label: `Inject parameters into ${countedNoun(ids.length, type)}` },
       ids,
     );
   }

@@ -62,8 +62,8 @@ function classSetting(
       const itemId = String(shown ?? '') || null;
       const chosen = options.find((option) => option.value === shown);
       const spec = {
-        ...({ type: 'classification', systemId: guid, itemId } as const),
-        ...(chosen && { name: chosen.label.trim() }),
+        ...({ op: 'ac.classification', systemId: guid, itemId } as const),
+        ...(chosen && { named: chosen.label.trim() }),
       };
       stage(key, { shown, edit: () => spec });
       return true;
@@ -85,7 +85,12 @@ function propertySetting(
     value: changes.get(key)?.shown ?? value,
     blocked: editable ? block : 'Read only (an expression or a locked property)',
     commit(shown) {
-      const spec = { type: 'property', propertyId: guid, value: String(shown ?? ''), name } as const;
+      const spec = {
+        op: 'ac.property',
+        propertyId: guid,
+        value: String(shown ?? ''),
+        named: name,
+      } as const;
       stage(key, { shown: spec.value, edit: () => spec });
       return true;
     },

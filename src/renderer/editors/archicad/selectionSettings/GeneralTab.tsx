@@ -29,7 +29,7 @@ export function GeneralTab(props: SettingsTabProps & { readonly isWorksheet: boo
               ...(staged && { value: staged.shown }),
               commit: (value) =>
                 stages(key, value, {
-                  type: 'header',
+                  op: 'ac.header',
                   set: { [setting.key]: setting.key === 'id' ? String(value ?? '') : Number(value) },
                 }),
             }}
@@ -58,7 +58,7 @@ export function categorySetting(
     commit(shown) {
       const chosen = options.find((option) => option.value === shown);
       if (!chosen) return false;
-      const spec = { type: 'category', category: type, valueId: chosen.value, name: chosen.label } as const;
+      const spec = { op: 'ac.category', type, valueId: chosen.value, named: chosen.label } as const;
       stage(key, { shown, edit: () => spec });
       return true;
     },

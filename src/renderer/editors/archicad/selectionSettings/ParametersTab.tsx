@@ -39,7 +39,7 @@ function Parameter({
   const kind = KINDS[type];
   const isNumber = kind === 'number' || kind === 'length';
   const set = (shown: SettingValue) => {
-    const spec = { type: 'gdl', params: [{ name, value: shown }] } as const;
+    const spec = { op: 'ac.gdl', params: [{ name, value: shown }] } as const;
     stage(key, { shown, edit: () => spec });
     return true;
   };

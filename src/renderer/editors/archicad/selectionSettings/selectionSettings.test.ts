@@ -28,7 +28,7 @@ function changed(type: string, key: string, shown: SettingValue): readonly [stri
 }
 const toStory = (index: number): readonly [string, StagedChange] => [
   'story',
-  { shown: String(index), edit: () => ({ type: 'header', set: { floorIndex: index } }) },
+  { shown: String(index), edit: () => ({ op: 'ac.header', set: { floorIndex: index } }) },
 ];
 
 test('all changes are one step, in which a link to a story goes before a height', () => {
@@ -42,9 +42,9 @@ test('all changes are one step, in which a link to a story goes before a height'
     fields: { Wall: { height: 2.5, relativeTopStory: 0 } },
   });
   expect(editOf(new Map([height, toStory(1)]))).toMatchObject({
-    type: 'batch',
+    op: 'batch',
     label: 'Change Wall',
-    specs: [{ type: 'modify' }, { type: 'header' }],
+    specs: [{ op: 'modify' }, { op: 'ac.header' }],
   });
   expect(editOf(new Map())).toBeNull();
 });
@@ -54,7 +54,7 @@ test('an offset counts from the story to which the slab moves with it', () => {
   const above = stories.find(({ index }) => index === 1);
   const edit = stagedEdit(new Map([changed('Slab', 'level', 0.5), toStory(1)]), contextOf(slab), 1);
   expect(edit).toMatchObject({
-    specs: [{ ops: [{ fields: { floorIndex: 1, zCoordinate: (above?.level ?? 0) + 0.5 } }] }, {}],
+    specs: [{ specs: [{ fields: { floorIndex: 1, zCoordinate: (above?.level ?? 0) + 0.5 } }] }, {}],
   });
 });
 

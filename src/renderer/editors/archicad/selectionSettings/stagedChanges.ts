@@ -1,3 +1,4 @@
+import type { ElementFields } from '../../../../shared/cad/archicad/elementFields';
 import type { EditSpec, FieldContext } from '../editorTypes';
 import { elementTypeLabel } from '../edits/labels';
 import { mergeEditSpecs, mergeFieldSets } from '../edits/operations';
@@ -24,10 +25,11 @@ export function withChanges(context: FieldContext, changes: StagedChanges): Fiel
   let { details } = moved;
   for (const { edit } of changes.values()) {
     const spec = edit(moved);
-    if (spec.type !== 'modify') continue;
+    if (spec.op !== 'modify') continue;
+    const changed: Readonly<Partial<Record<string, ElementFields>>> = spec.fields;
     const known = [...details].map(([id, before]) => {
       const type = moved.elements.find(({ guid }) => guid === id)?.type ?? '';
-      return [id, mergeFieldSets(before, spec.fields[type] ?? {})] as const;
+      return [id, mergeFieldSets(before, changed[type] ?? {})] as const;
     });
     details = new Map(known);
   }
@@ -60,7 +62,7 @@ export function stagedEdit(changes: StagedChanges, context: FieldContext, count:
   const elements = count === 1 ? 'element' : `${count} elements`;
   const isOfOneType = type !== undefined && types.length === 0;
   return {
-    type: 'batch',
+    op: 'batch',
     specs,
     label: isOfOneType ? `Change ${elementTypeLabel(type)}` : `Change the settings of ${elements}`,
   };

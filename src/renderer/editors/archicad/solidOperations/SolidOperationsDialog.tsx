@@ -28,8 +28,7 @@ function SolidOperations({ dialog }: { readonly dialog: SolidOperationsState }) 
     store.setState(({ selected }) => ({ solidOperations: { ...dialog, [list]: selected } }));
   const close = () => store.setState({ solidOperations: null });
   /** They are of the project, also while a worksheet is shown. */
-  const run = (op: ArchicadOp, label: string) =>
-    void edits.runEdit({ type: 'ops', ops: [op], label }, targets, null);
+  const run = (op: ArchicadOp, label: string) => void edits.runEdit({ ...op, label }, targets, null);
 
   function execute(): void {
     const operation = solidOperations.find((known) => known.value === value);

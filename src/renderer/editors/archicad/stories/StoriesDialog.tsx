@@ -54,7 +54,7 @@ function StorySettings() {
       before: withoutHeights(before),
       ...(removed.length > 0 && { allowDelete: removed.map(({ index }) => index) }),
     };
-    const run = () => void edits.runEdit({ type: 'ops', ops: [op], label: 'Change the stories' });
+    const run = () => void edits.runEdit({ ...op, label: 'Change the stories' });
     if (removed.length === 0) run();
     else {
       const question = { ...deletionQuestion(removed), confirmLabel: 'Delete', destructive: true };

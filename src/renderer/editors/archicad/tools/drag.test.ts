@@ -43,7 +43,7 @@ test('what is dragged follows the pointer and is moved once, where it is let go'
   // The canvas tells of the press only once it is over.
   hand.tools.handlers.down(hand.pointer(3, 1.5, { shift: true }));
   hand.release(3, 1.5);
-  expect(hand.edited).toEqual([{ spec: { type: 'move', by: [2, 0, 0] }, ids: ['line'] }]);
+  expect(hand.edited).toEqual([{ spec: { op: 'ac.move', by: [2, 0, 0] }, ids: ['line'] }]);
   expect(state()).toMatchObject({ modifyTool: null, moved: null });
 });
 

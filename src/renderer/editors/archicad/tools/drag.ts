@@ -144,7 +144,7 @@ function createDrag(
     const copy = isCopy();
     context.exit();
     const by = vectorOf(dragged);
-    if (by) void edits.runEdit({ type: 'move', by, ...(copy && { copy }) }, selected);
+    if (by) void edits.runEdit({ op: 'ac.move', by, ...(copy && { copy }) }, selected);
   }
 
   function dropCopy(dragged: Dragged, screen?: ScreenPoint): void {
@@ -156,7 +156,7 @@ function createDrag(
     if (dragged.problem || !by) return;
     lastCopyAt = screen ?? null;
     copies = [...copies, dragged];
-    const copy = { type: 'move', by, copy: true, keepSelection: true, label: 'Drag & Multiply' } as const;
+    const copy = { op: 'ac.move', by, copy: true, keepSelection: true, label: 'Drag & Multiply' } as const;
     void selection.sendCopy(copy).then(() => {
       copies = copies.filter((other) => other !== dragged);
       context.redraw();

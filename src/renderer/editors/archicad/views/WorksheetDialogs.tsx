@@ -25,7 +25,7 @@ export function NewWorksheetDialog() {
       confirmLabel="Create"
       onCreate={(name, referenceId) => {
         const op = { op: 'ac.worksheet.create' as const, name, referenceId };
-        void create({ type: 'ops', ops: [op], label: `New worksheet ${name}` }, name, referenceId);
+        void create({ ...op, label: `New worksheet ${name}` }, name, referenceId);
       }}
     />
   );
@@ -73,7 +73,7 @@ function DuplicateWorksheet({ item }: { readonly item: NavigatorItem }) {
       onCreate={(name, referenceId) => {
         if (sourceId === null) return;
         const op = { op: 'ac.worksheet.duplicate' as const, sourceId, name, referenceId };
-        void create({ type: 'ops', ops: [op], label: `Duplicate worksheet ${name}` }, name, referenceId);
+        void create({ ...op, label: `Duplicate worksheet ${name}` }, name, referenceId);
       }}
     />
   );

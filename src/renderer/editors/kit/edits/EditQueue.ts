@@ -18,6 +18,8 @@ export interface QueueLinks<Edit extends WaitingEdit> {
   readonly src: string;
   /** Takes over all that wait, in their order, to list them and to draw them where they will be. */
   readonly show: (edits: readonly Edit[]) => void;
+  /** Makes of one that an earlier version of the app has kept what this one understands. */
+  readonly renew?: (kept: Edit) => Edit;
   /** Whether the program could take one now. */
   readonly canSend: () => boolean;
   /** Whether somebody is asked before they go; without it, always. */
@@ -76,7 +78,8 @@ export class EditQueue<Edit extends WaitingEdit> {
       .sort((a, b) => a.createdAt - b.createdAt);
     if (this.#owner.ended || restored.length === 0) return;
     // What lies in the place of a document was put there by its own editor.
-    this.#set([...(restored as Edit[]), ...this.#edits]);
+    const { renew = (edit) => edit } = this.#links;
+    this.#set([...(restored as Edit[]).map(renew), ...this.#edits]);
     this.#couldSend = false;
     this.offer();
   }

@@ -36,7 +36,7 @@ export function useProjectEdits(): ProjectEdits {
       const focused = document.activeElement;
       const onConfirm = async () => {
         setIsSending(true);
-        const outcome = await edits.runEdit({ type: 'ops', ops, label });
+        const outcome = await edits.runEdit({ op: 'batch', specs: ops, label });
         if (!isShown.current) return;
         // Fields can't keep the keyboard meanwhile.
         flushSync(() => setIsSending(false));

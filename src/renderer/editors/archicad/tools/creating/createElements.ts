@@ -53,7 +53,7 @@ export async function createElements(
     return { status: placementStatus(outcome), created: [], outcome };
   }
   const result = await context.edits.runCreate({
-    type: 'create',
+    op: 'create',
     key: crypto.randomUUID(),
     label,
     kind,

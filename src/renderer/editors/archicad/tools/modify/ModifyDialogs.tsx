@@ -106,7 +106,7 @@ export function ElevateDialog() {
       description="Moves the selection up, or down with a negative height."
       className="sm:max-w-[340px]"
       okDisabled={height === 0}
-      onOk={() => void edits.runEdit({ type: 'move', by: [0, 0, height] })}
+      onOk={() => void edits.runEdit({ op: 'ac.move', by: [0, 0, height] })}
     >
       <Amount label="Elevation (mm)" value={text} onType={setText} />
     </NumbersDialog>
@@ -134,7 +134,7 @@ export function FilletDialog() {
         }
         const [a, b, ...more] = editor.store.getState().selected;
         if (a === undefined || b === undefined || more.length > 0) return;
-        void editor.edits.runEdit({ type: 'geom', params: chamferOrFillet(settings, [a, b]) }, [a, b]);
+        void editor.edits.runEdit({ op: 'ac.geom', ...chamferOrFillet(settings, [a, b]) }, [a, b]);
       }}
     >
       <Choice

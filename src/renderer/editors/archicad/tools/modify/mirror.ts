@@ -75,7 +75,7 @@ function createMirror(
       if (over && refusal(over)) return;
       const copy = isCopy();
       context.exit();
-      if (over) void edits.runEdit({ type: 'mirror', axis: over, ...(copy && { copy }) }, held.ids);
+      if (over) void edits.runEdit({ op: 'ac.mirror', axis: over, ...(copy && { copy }) }, held.ids);
     },
     move: follow,
     up: () => {},

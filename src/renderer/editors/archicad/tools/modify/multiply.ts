@@ -44,7 +44,7 @@ function createRotation(
       angle: 'Click the end of the turn · Shift = 15° steps · type an angle in degrees · Esc steps back',
     },
     refuse: (plan, ids) => checkOpeningRotate(plan, ids, true),
-    spec: (rotation) => ({ type: 'multiply', count, rotation, distribute }),
+    spec: (rotation) => ({ op: 'ac.multiply', count, rotation, distribute }),
     angles: (angle) => sharesOf(settings).map((share) => angle * share),
   });
 }
@@ -97,7 +97,7 @@ function createMultiply(
     context.exit();
     if (Math.hypot(x, y) < SHORTEST) return;
     const by: OpVector = [roundCoord(x), roundCoord(y), 0];
-    void edits.runEdit({ type: 'multiply', count, by, distribute }, held.ids);
+    void edits.runEdit({ op: 'ac.multiply', count, by, distribute }, held.ids);
   }
 
   function drawCopies({ x, y }: PlanPoint, overlay: ToolOverlay): void {

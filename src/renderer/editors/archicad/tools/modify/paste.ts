@@ -74,18 +74,17 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
   async function paste(clipboard: EditorClipboard, point: PlanPoint, story: number): Promise<void> {
     const { ids, cut } = clipboard;
     const floorIndex = otherStory(clipboard);
-    const op = {
+    const spec = {
       op: 'ac.paste' as const,
-      ids,
       by: wayTo(clipboard, point),
       ...(cut && { cut }),
       ...(floorIndex !== undefined && { floorIndex }),
+      label: `${cut ? 'Move' : 'Paste'} ${countedNoun(ids.length, 'element')}`,
     };
-    const label = `${cut ? 'Move' : 'Paste'} ${countedNoun(ids.length, 'element')}`;
     // What was cut lies there from now on, and is copied from there the next time.
     const moved: EditorClipboard = { ...clipboard, base: point, story, cut: false };
     if (cut) store.setState({ clipboard: moved });
-    const outcome = await edits.runEdit({ type: 'ops', ops: [op], label }, ids);
+    const outcome = await edits.runEdit(spec, ids);
     const isMoved = isAccepted(outcome) || outcome.became === 'unknown';
     if (cut && !isMoved && store.getState().clipboard === moved) store.setState({ clipboard });
   }

@@ -21,7 +21,7 @@ export function rotateTool(mode: CopyMode = 'move'): ArchicadToolSpec {
           angle: 'Complete Rotation Arc.',
         },
         refuse: (plan, ids) => checkOpeningRotate(plan, ids, mode !== 'move'),
-        spec: (rotation, copy) => ({ type: 'rotate', ...rotation, ...(copy && { copy }) }),
+        spec: (rotation, copy) => ({ op: 'ac.rotate', ...rotation, ...(copy && { copy }) }),
         angles: (angle) => [angle],
       }),
   };

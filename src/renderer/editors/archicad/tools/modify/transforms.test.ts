@@ -55,12 +55,12 @@ test('the selection turns from one direction to another, in steps with Shift, or
   hand.key('9', '0', 'Enter');
   const quarter = expect.closeTo(Math.PI / 2);
   expect(specs()).toEqual([
-    { type: 'rotate', origin: [0, 1], angle: quarter },
-    { type: 'rotate', origin: [5, 5], angle: expect.closeTo((35 * Math.PI) / 180, 0), copy: true },
-    { type: 'rotate', origin: [5, 5], angle: quarter },
+    { op: 'ac.rotate', origin: [0, 1], angle: quarter },
+    { op: 'ac.rotate', origin: [5, 5], angle: expect.closeTo((35 * Math.PI) / 180, 0), copy: true },
+    { op: 'ac.rotate', origin: [5, 5], angle: quarter },
   ]);
   const [, stepped] = specs();
-  const steps = stepped?.type === 'rotate' ? (stepped.angle * 12) / Math.PI : 0;
+  const steps = stepped?.op === 'ac.rotate' ? (stepped.angle * 12) / Math.PI : 0;
   expect(steps).toBeCloseTo(2);
 
   // To the side of the pointer: below the start, that is clockwise.
@@ -91,7 +91,7 @@ test('the selection is mirrored over a line, straight with Shift', () => {
   hand.click([3, 0], [3, 0]);
   expect(specs()).toEqual([
     {
-      type: 'mirror',
+      op: 'ac.mirror',
       axis: [
         [3, 0],
         [3, 4],
@@ -124,10 +124,10 @@ test('copies in a row take their number from the dialog, and doors have to fit i
   hand.tools.start(multiplyTool);
   hand.click([5, 5], [6, 5], [5, 6]);
   expect(specs()).toEqual([
-    { type: 'multiply', count: 3, by: [2, 1, 0], distribute: false },
-    { type: 'multiply', count: 3, by: [1.5, 0, 0], distribute: false },
+    { op: 'ac.multiply', count: 3, by: [2, 1, 0], distribute: false },
+    { op: 'ac.multiply', count: 3, by: [1.5, 0, 0], distribute: false },
     {
-      type: 'multiply',
+      op: 'ac.multiply',
       count: 4,
       distribute: true,
       rotation: { origin: [5, 5], angle: expect.closeTo(Math.PI / 2) },
@@ -137,16 +137,16 @@ test('copies in a row take their number from the dialog, and doors have to fit i
 
 test('what was cut moves once and is copied from there, unless Archicad did not move it', async () => {
   const clipboard = { ids: ['line'], base: at(0, 1), story: 0, cut: true };
-  const paste = { op: 'ac.paste', ids: ['line'] };
   state().setSelected([]);
   hand.store.setState({ clipboard });
   hand.tools.start(pasteTool);
   hand.click([3, 1]);
   hand.tools.start(pasteTool);
   hand.click([3, 2]);
-  expect(specs()).toMatchObject([
-    { ops: [{ ...paste, by: [3, 0, 0], cut: true }], label: 'Move an element' },
-    { ops: [{ ...paste, by: [0, 1, 0] }], label: 'Paste an element' },
+  const ids = ['line'];
+  expect(hand.edited).toMatchObject([
+    { ids, spec: { op: 'ac.paste', by: [3, 0, 0], cut: true, label: 'Move an element' } },
+    { ids, spec: { op: 'ac.paste', by: [0, 1, 0], label: 'Paste an element' } },
   ]);
   hand.outcome = refusedEdit('It is locked.');
   hand.store.setState({ clipboard });
@@ -159,7 +159,7 @@ test('what was copied on a floor plan goes to its other stories and to no worksh
   hand.store.setState({ clipboard: { ids: ['line'], base: at(0, 1), story: 1, cut: false } });
   hand.tools.start(pasteTool);
   hand.click([0, 1]);
-  expect(specs()).toMatchObject([{ ops: [{ by: [0, 0, 0], floorIndex: 0 }] }]);
+  expect(specs()).toMatchObject([{ by: [0, 0, 0], floorIndex: 0 }]);
   hand.store.setState({
     clipboard: { ids: ['line'], base: at(0, 1), story: -1000, cut: false, databaseId: 'sheet' },
   });

@@ -47,7 +47,7 @@ test('a dimension gets another point, but none twice, and does not take in anoth
   hand.click([6, 0]);
   const points = [{ at: [0, 0], element: 'wall' }, { at: [4, 0] }, { at: [6, 0] }];
   expect(hand.edited).toMatchObject([
-    { ids: ['chain'], spec: { ops: [{ op: 'ac.dimension.replace', id: 'chain', item: { points } }] } },
+    { ids: ['chain'], spec: { op: 'ac.dimension.replace', id: 'chain', item: { points } } },
   ]);
 });
 

@@ -116,13 +116,13 @@ function createDimensionTool(
       const on = snap?.kind && POINT_SNAPS.includes(snap.kind) && !isOwn ? snap.element : undefined;
       const item = withDimensionPoint(dimension, point, on);
       if (typeof item === 'string') return item;
-      const op = { op: 'ac.dimension.replace' as const, id: hit.id, item };
-      return { type: 'ops', label: 'Insert Dimension', ops: [op] };
+      return { op: 'ac.dimension.replace', id: hit.id, item, label: 'Insert Dimension' };
     }
     if (action === 'dimWitness') {
       const witnessVal = witnessLength(dimension, point);
+      if (witnessVal === null) return null;
       const fields = { Dimension: { witnessForm: 'Large', witnessVal } };
-      return witnessVal === null ? null : { type: 'modify', fields, label: 'Edit Witness Line' };
+      return { op: 'modify', fields, label: 'Edit Witness Line' };
     }
     const edge = edgeUnder(pointer);
     const own = dimension.dimension && unitVector(dimension.dimension.direction);
@@ -133,7 +133,7 @@ function createDimensionTool(
     const sense = edge.x * own.x + edge.y * own.y < 0 ? -1 : 1;
     const direction = roundPoint({ x: edge.x * sense, y: edge.y * sense });
     const fields = { Dimension: { direction, referencePoint: roundPoint(hit.at) } };
-    return { type: 'modify', fields, label: 'Align Dimension' };
+    return { op: 'modify', fields, label: 'Align Dimension' };
   }
 
   async function send(edit: EditSpec): Promise<void> {

@@ -121,7 +121,8 @@ export function holeProblem(
 }
 
 export const reshapeSpec = (fields: Fields, label: string): EditSpec => ({
-  type: 'geom',
-  params: { command: 'setGeometry', fields },
+  op: 'ac.geom',
+  command: 'setGeometry',
+  fields,
   label,
 });

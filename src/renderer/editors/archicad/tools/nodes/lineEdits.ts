@@ -74,8 +74,7 @@ export function insertNodeOnLine(
     opPoint({ x: foot.x + uy, y: foot.y - ux }),
     opPoint({ x: foot.x - uy, y: foot.y + ux }),
   ] as const;
-  const params = { command: 'wallNode', line: cut, at: opPoint(point) } as const;
-  return { type: 'geom', params, label: 'Insert a node' };
+  return { op: 'ac.geom', command: 'wallNode', line: cut, at: opPoint(point), label: 'Insert a node' };
 }
 
 /** Null where it would stay straight. Archicad's curved walls turn to the left, so others change their ends. */

@@ -78,7 +78,7 @@ async function nodeEdit(action: NodeAction, feature: EditHit, ...to: readonly [n
   return hand.edited[0]?.spec;
 }
 
-const reshaped = (fields: object) => ({ type: 'geom', params: { command: 'setGeometry', fields } });
+const reshaped = (fields: object) => ({ op: 'ac.geom', command: 'setGeometry', fields });
 
 test.each<[NodeAction, EditHit, [number, number], outline: PlanPoint[], arcs?: object[]]>([
   ['moveNode', CORNER, [9, 7], [at(0, 0), at(8, 0), at(9, 7), at(0, 6)]],
@@ -128,7 +128,7 @@ test('a wall that starts elsewhere keeps its door in place, and never gets too s
     {
       spec: {
         label: 'Stretch',
-        ops: [
+        specs: [
           { op: 'ac.geom', ids: ['wall'], fields: { begCoordinate: at(-1, 0) } },
           { op: 'ac.modify', ids: ['door'], fields: { centerOffset: 3 } },
         ],
@@ -142,7 +142,7 @@ test('a wall takes a node beside its door, and curves to the right only without 
   await nodeEdit('insertNode', AXIS, 2.3, 1);
   expect(warning()).toBe('A door or window is there.');
   hand.click([5, 1]);
-  expect(hand.edited).toMatchObject([{ spec: { params: { command: 'wallNode', at: [5, 1] } } }]);
+  expect(hand.edited).toMatchObject([{ spec: { command: 'wallNode', at: [5, 1] } }]);
 
   open([WALL, DOOR], 'wall');
   await nodeEdit('curveEdge', AXIS, 4, 4);
@@ -174,7 +174,7 @@ test('corners are rounded and cut off, edges and holes are taken away', async ()
   const node = { id: 'slab', at: at(8, 6), all: false };
   const fields = () => {
     const spec = hand.edited.pop()?.spec;
-    return spec?.type === 'geom' && spec.params.command === 'setGeometry' ? spec.params.fields : null;
+    return spec?.op === 'ac.geom' && spec.command === 'setGeometry' ? spec.fields : null;
   };
   expect(await filletNode(editor, node, { mode: 'fillet', radius: 1 })).toBeNull();
   expect(fields()).toMatchObject({
@@ -275,7 +275,7 @@ test.each<
     return;
   }
   const spec = hand.edited[0]?.spec;
-  const fields = spec?.type === 'geom' && spec.params.command === 'setGeometry' ? spec.params.fields : {};
+  const fields = spec?.op === 'ac.geom' && spec.command === 'setGeometry' ? spec.fields : {};
   const written = fields.polygonOutline as PlanPoint[];
   expect(sorted(written.slice(1))).toEqual(sorted(outline));
   expect(fields.holes).toMatchObject(left.map((hole) => ({ polygonOutline: closed(hole) })));

@@ -31,7 +31,7 @@ function createAdjust(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
 
   function adjustTo(to: Extract<GeometryCommand, { command: 'adjust' }>['target']): void {
     context.exit();
-    void context.edits.runEdit({ type: 'geom', params: { command: 'adjust', target: to } }, held.ids);
+    void context.edits.runEdit({ op: 'ac.geom', command: 'adjust', target: to }, held.ids);
   }
 
   return {

@@ -70,10 +70,10 @@ function createOffset(
     if (edge) {
       const moved = { id, contour: edge.contour, edge: edge.edge, offset: roundCoord(by) };
       const params = { command: 'offsetEdge', edges: [moved] } as const;
-      void context.edits.runEdit({ type: 'geom', params }, held.ids);
+      void context.edits.runEdit({ op: 'ac.geom', ...params }, held.ids);
     } else {
       const way: OpVector = [roundCoord(normal.x * by), roundCoord(normal.y * by), 0];
-      void context.edits.runEdit({ type: 'move', by: way, ...(copy && { copy }) }, held.ids);
+      void context.edits.runEdit({ op: 'ac.move', by: way, ...(copy && { copy }) }, held.ids);
     }
   }
 

@@ -29,7 +29,7 @@ const HOUSE = [
 let hand: ToolHand;
 const state = () => hand.store.getState();
 const done = () => hand.edited.splice(0);
-const geom = (params: object, ...ids: readonly string[]) => [{ spec: { type: 'geom', params }, ids }];
+const geom = (params: object, ...ids: readonly string[]) => [{ spec: { op: 'ac.geom', ...params }, ids }];
 
 beforeEach(() => {
   hand = new ToolHand(HOUSE);
@@ -89,8 +89,8 @@ test('a line goes sideways by what is typed, on the side of the pointer, or leav
   hand.tools.start(offsetTool());
   hand.press(1, 2, { alt: true });
   expect(done()).toEqual([
-    { spec: { type: 'move', by: [expect.closeTo(0), -0.5, 0] }, ids: ['flat'] },
-    { spec: { type: 'move', by: [expect.closeTo(0), 2, 0], copy: true }, ids: ['flat'] },
+    { spec: { op: 'ac.move', by: [expect.closeTo(0), -0.5, 0] }, ids: ['flat'] },
+    { spec: { op: 'ac.move', by: [expect.closeTo(0), 2, 0], copy: true }, ids: ['flat'] },
   ]);
 });
 

@@ -24,7 +24,7 @@ function createResize(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
       context.exit();
       if (ratio <= 0 || Math.abs(ratio - 1) <= 1e-6) return;
       const params = { command: 'resize', origin: opPoint(point), ratio, copy } as const;
-      void context.edits.runEdit({ type: 'geom', params }, held.ids);
+      void context.edits.runEdit({ op: 'ac.geom', ...params }, held.ids);
     },
     move({ point }) {
       origin = point;

@@ -37,7 +37,7 @@ function createSplit(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       if (pointDistance(...line) < SHORTEST) return;
       context.exit();
       const params = { command: 'split', line: opLine(line) } as const;
-      void context.edits.runEdit({ type: 'geom', params }, held.ids);
+      void context.edits.runEdit({ op: 'ac.geom', ...params }, held.ids);
     },
     move({ point }) {
       to = point;

@@ -39,7 +39,7 @@ function createStretch(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
         polygon: rectangle(a, b).map(opPoint),
         vector: [roundCoord(to.x - from.x), roundCoord(to.y - from.y), 0] as const,
       };
-      void context.edits.runEdit({ type: 'geom', params }, held.ids);
+      void context.edits.runEdit({ op: 'ac.geom', ...params }, held.ids);
     },
     move({ point }) {
       cursor = point;

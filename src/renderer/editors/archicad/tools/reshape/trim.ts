@@ -43,7 +43,7 @@ function createTrim(context: ArchicadToolContext, spec: ArchicadToolSpec): Archi
       const { id, cuts } = candidate;
       const params = { command: 'trim', cuts: cuts.map(opLine), at: opPoint(pointer.raw) } as const;
       candidate = null;
-      void context.edits.runEdit({ type: 'geom', params }, [id]);
+      void context.edits.runEdit({ op: 'ac.geom', ...params }, [id]);
     },
     move: find,
     escape: () => 'exit',
