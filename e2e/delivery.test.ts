@@ -4,13 +4,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestService } from '../src/service/testing/TestService';
 import { App } from './driver/App';
 
+const ACCESS_MS = 10_000;
+
 let service: TestService;
 let env: Readonly<Record<string, string>>;
 let app: App;
 
 beforeEach(async () => {
   // It outlives the app, as a hosted one does.
-  service = await TestService.start();
+  service = await TestService.start({ accessMs: ACCESS_MS });
   env = { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` };
   const terminal = vi.spyOn(console, 'log').mockImplementation(() => {});
   app = await App.start({ env });
@@ -62,4 +64,19 @@ test('a permission that was given in one window is asked for in no other', async
   await app.person.page.bringToFront();
   await app.person.sees('Approved');
   await app.person.sees('sleep 2 is done');
+});
+
+test('of a lost connection the chat tells, but not of each new token', async () => {
+  const { person } = app;
+  const banner = 'Reconnecting to Dolva…';
+  await app.write('list');
+  await person.sees(/Worked for/);
+  const isShown = person.page
+    .waitForFunction((text) => document.body.innerText.includes(text), { timeout: ACCESS_MS + 2000 }, banner)
+    .then(() => true)
+    .catch(() => false);
+  expect(await isShown).toBe(false);
+  // Where nobody looks for it.
+  await service.restart();
+  await person.sees(banner);
 });

@@ -1,5 +1,9 @@
+import { useEffect, useState } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
 import type { ChatSocketStatus } from '../../client/sessionTypes';
+
+/** The service takes each new token on a new connection, which is there within moments. */
+const BRIEF_MS = 2000;
 
 function bannerText(status: ChatSocketStatus, reason: string | undefined, resumeError: string | null) {
   switch (status) {
@@ -22,7 +26,17 @@ export interface ConnectionBannerProps {
 }
 
 export function ConnectionBanner({ status, reason, resumeError, onReconnect }: ConnectionBannerProps) {
-  const text = bannerText(status, reason, resumeError);
+  const isReconnecting = status === 'reconnecting';
+  const [isLong, setLong] = useState(false);
+  useEffect(() => {
+    if (!isReconnecting) return;
+    const timer = setTimeout(() => setLong(true), BRIEF_MS);
+    return () => {
+      clearTimeout(timer);
+      setLong(false);
+    };
+  }, [isReconnecting]);
+  const text = bannerText(isReconnecting && !isLong ? 'open' : status, reason, resumeError);
   if (!text) return null;
   return (
     <div
