@@ -1,4 +1,4 @@
-import { createContext, useContext } from 'react';
+import { createContext, useContext, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ArchicadEditor, ArchicadEditorActions, ArchicadEditorState } from './editorTypes';
 
@@ -15,4 +15,18 @@ export function useArchicadSelector<Value>(
   selector: (state: ArchicadEditorState & ArchicadEditorActions) => Value,
 ): Value {
   return useStore(useArchicad().store, selector);
+}
+
+/** What one dialog or palette alone uses, and still has when it opens again, as long as its tab is there. */
+export function useTabMemory<Value>(
+  ofTabs: WeakMap<ArchicadEditor, Value>,
+  initial: Value,
+): readonly [Value, (value: Value) => void] {
+  const editor = useArchicad();
+  const [value, setValue] = useState(() => ofTabs.get(editor) ?? initial);
+  const remember = (next: Value) => {
+    ofTabs.set(editor, next);
+    setValue(next);
+  };
+  return [value, remember];
 }

@@ -35,7 +35,7 @@ import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
 import type { EditorIcon } from './chrome/icons/drawIcon';
 import type { CommandId } from './commands/table';
-import type { ElementSearch } from './findSelect/criteria';
+import type { SharedDialog } from './dialogs/table';
 import type { AreaSelection } from './picking/areaSelection';
 
 /**
@@ -284,31 +284,8 @@ export interface InPlaceText extends TextChanges {
   readonly onCancel: () => void;
 }
 
-/** Dialogs that stay open in the corner while people work in the drawing. */
-export type CornerDialogId = 'solidOperations' | 'designOptions';
-
-export interface SolidOperationsState {
-  readonly targets: Ids;
-  readonly operators: Ids;
-}
-
-export interface DesignOptionsState {
-  /** The GUID of the set, the option or the combination that is shown. */
-  readonly chosen: string | null;
-  /** By GUID, until it is applied. */
-  readonly typed: Readonly<Record<string, TypedNames>>;
-}
-
-export interface NameAndCode {
-  readonly name: string;
-  /** Of options alone; else empty. */
-  readonly code: string;
-}
-
-export interface TypedNames extends NameAndCode {
-  /** What it was written over. */
-  readonly over: NameAndCode;
-}
+/** The dialog that lies over the editor, and what it is about: the `Dialog` of a command, or a shared one. */
+export type OpenDialog = { readonly id: 'command'; readonly command: string } | SharedDialog;
 
 export interface DrawSettings {
   readonly method: string;
@@ -404,37 +381,20 @@ export interface ArchicadEditorState {
   readonly clipboard: EditorClipboard | null;
   readonly picked: PickedParameters | null;
   readonly pickedHole: { readonly id: string; readonly contour: number; readonly at: PlanPoint } | null;
-  /** The click that opened the pet palette, for the tool that begins after the dialog. */
-  readonly toolSeed: PlanPointer | null;
-  /** Of an area, the node that the fillet dialog is about, or all nodes beside it; null for the selection. */
-  readonly filletTarget: { readonly id: string; readonly at: PlanPoint; readonly all: boolean } | null;
   readonly boxPending: boolean;
   readonly areaDraft: { readonly shape: string; readonly nodes: number } | null;
   readonly quickHeld: boolean;
   /** Elements of a group are selected one by one, here and in Archicad. */
   readonly groupsSuspended: boolean;
-  /** What Find & Select looks for. */
-  readonly search: ElementSearch;
 
-  /** The command whose dialog is open. */
-  readonly openDialog: string | null;
+  readonly dialog: OpenDialog | null;
   /** What somebody has entered in it, where it keeps that until it is sent or given up; by names of its own. */
   readonly entered: Readonly<Record<string, unknown>>;
-  /** The Navigator's item that it is about; null for none in particular. */
-  readonly dialogItem: NavigatorItem | null;
-  readonly settingsOpen: boolean;
-  /** The field that Selection Settings opens at. */
-  readonly settingsFocus: string | null;
-  readonly toolSettingsOpen: string | null;
-  readonly snapsOpen: boolean;
-  readonly favoritesOpen: boolean;
-  /** Each null while it is closed. */
-  readonly solidOperations: SolidOperationsState | null;
-  readonly designOptions: DesignOptionsState | null;
-  /** The one that lies before the other; whoever has just asked for it gets the keyboard into it. */
-  readonly cornerDialog: { readonly id: CornerDialogId; readonly isAsked: boolean } | null;
-  /** As Archicad names it: what the last Solid Element Operation was. */
-  readonly solidOperation: string;
+  /** Commands whose `Panel` is open beside the drawing; the last one lies in front. */
+  readonly panels: readonly string[];
+  /** Of these, the one that somebody has just asked for, until it has taken the keyboard. */
+  readonly askedPanel: string | null;
+  /** Lies over everything else, also over a dialog. */
   readonly confirm: ConfirmRequest | null;
   readonly canvasNotice: { readonly text: string; readonly at: number } | null;
 }
@@ -491,8 +451,16 @@ export interface ArchicadEditorActions {
   /** Of all stories when none is given. */
   clearGuides(story?: number): void;
 
-  openSettings(focus?: string): void;
-  closeSettings(): void;
+  openDialog(dialog: OpenDialog, entered?: ArchicadEditorState['entered']): void;
+  closeDialog(): void;
+  /** Null when there is nothing to keep any more. */
+  enter(name: string, value: object | null): void;
+  openPanel(command: string): void;
+  raisePanel(command: string): void;
+  closePanel(command: string): void;
+  ask(question: ConfirmRequest): void;
+  /** Another one may have been asked since, which stays. */
+  closeQuestion(question: ConfirmRequest): void;
   setCanvasNotice(text: string | null): void;
 }
 
@@ -541,6 +509,11 @@ export interface CommandContext {
   readonly drawRefusal: (command: string) => string | null;
 }
 
+export interface PanelProps {
+  /** By which the store knows the panel. */
+  readonly command: string;
+}
+
 /** One record a command, which menus, toolbars, palettes and keys read. */
 export interface EditorCommand<Id extends string = string> {
   readonly id: Id;
@@ -548,12 +521,12 @@ export interface EditorCommand<Id extends string = string> {
   readonly icon?: EditorIcon;
   /** The first is the one that menus name. */
   readonly keys?: readonly KeyChord[];
-  /** Without it, its dialog or the tool of this id; without either the command is shown, and is still to come. */
+  /** Without it, its dialog, panel or the tool of this id; without any the command is shown, and is still to come. */
   readonly run?: (editor: ArchicadEditor) => void;
-  /** The one in `dialogs/table.ts` that is open while `openDialog` is this id. */
-  readonly opensDialog?: boolean;
-  /** The command of the menus that it is a button for. */
-  readonly buttonFor?: string;
+  /** Opens over the editor, and begins anew each time. */
+  readonly Dialog?: ComponentType;
+  /** Opens beside the drawing, and people go on working. */
+  readonly Panel?: ComponentType<PanelProps>;
   /** It arms a tool that draws, which knows itself where it can be used. */
   readonly draws?: boolean;
   /** Whether its entry has a check mark, or its button is pressed. */
@@ -695,10 +668,4 @@ export interface EditorPalette {
   readonly Component: ComponentType;
   /** Stands in its place where the drawing needs the room. */
   readonly Folded?: ComponentType;
-}
-
-/** Something that lies over the editor once it is open; each reads from the store whether it is. */
-export interface EditorDialog {
-  readonly id: string;
-  readonly Component: ComponentType;
 }

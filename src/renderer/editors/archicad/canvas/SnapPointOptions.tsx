@@ -9,11 +9,6 @@ const TIPS =
 
 /** What points are drawn to. */
 export function SnapPointOptions() {
-  const isOpen = useArchicadSelector((state) => state.snapsOpen);
-  return isOpen && <Options />;
-}
-
-function Options() {
   const { store } = useArchicad();
   const snaps = useArchicadSelector((state) => state.snapPrefs);
   const snapGrid = useArchicadSelector((state) => state.snapGrid);
@@ -24,7 +19,7 @@ function Options() {
       title="Snap Point Options"
       snaps={snaps}
       setSnaps={(change) => store.setState(({ snapPrefs }) => ({ snapPrefs: { ...snapPrefs, ...change } }))}
-      onClose={() => store.setState({ snapsOpen: false })}
+      onClose={store.getState().closeDialog}
       hideKinds={['connector']}
       hideKeys
       notYet={['Tangents', 'Special Snap Points']}

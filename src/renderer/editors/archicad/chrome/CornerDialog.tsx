@@ -4,10 +4,9 @@ import { cn } from '../../../kit/cn';
 import { hasMod } from '../../../kit/commands/command';
 import { usePaletteDrag } from '../../kit/palettes';
 import { useArchicad, useArchicadSelector } from '../editorContext';
-import type { CornerDialogId } from '../editorTypes';
+import type { PanelProps } from '../editorTypes';
 
-export interface CornerDialogProps {
-  readonly id: CornerDialogId;
+export interface CornerDialogProps extends PanelProps {
   readonly title: string;
   readonly className?: string;
   onClose(): void;
@@ -18,18 +17,19 @@ export interface CornerDialogProps {
  * Beside it people go on working: it lies in the window's corner, can be dragged away by its title, and leaves the
  * drawing its pointer and keys.
  */
-export function CornerDialog({ id, title, className, onClose, children }: CornerDialogProps) {
+export function CornerDialog({ command, title, className, onClose, children }: CornerDialogProps) {
   const dialog = useRef<HTMLDialogElement>(null);
   const { store } = useArchicad();
-  const isInFront = useArchicadSelector(({ cornerDialog }) => cornerDialog?.id === id);
-  const isAsked = useArchicadSelector(({ cornerDialog }) => isInFront && cornerDialog?.isAsked);
-  const bringToFront = () => isInFront || store.setState({ cornerDialog: { id, isAsked: false } });
+  const isInFront = useArchicadSelector(({ panels }) => panels.at(-1) === command);
+  const place = useArchicadSelector(({ panels }) => panels.indexOf(command));
+  const isAsked = useArchicadSelector(({ askedPanel }) => askedPanel === command);
+  const bringToFront = () => isInFront || store.getState().raisePanel(command);
   useEffect(() => {
     if (!isAsked) return;
     dialog.current?.focus();
     // Whoever comes back to the tab wants the drawing.
-    store.setState({ cornerDialog: { id, isAsked: false } });
-  }, [store, id, isAsked]);
+    store.getState().raisePanel(command);
+  }, [store, command, isAsked]);
 
   useEffect(() => {
     // A button that has just gone out of use would drop the keyboard, and the drawing pick it up.
@@ -38,10 +38,10 @@ export function CornerDialog({ id, title, className, onClose, children }: Corner
   });
 
   /** Null in the corner. */
-  const [place, setPlace] = useState<{ readonly x: number; readonly y: number } | null>(null);
+  const [movedTo, setMovedTo] = useState<{ readonly x: number; readonly y: number } | null>(null);
   const start = useRef({ x: 0, y: 0 });
   const onPointerDown = usePaletteDrag(
-    (dx, dy) => setPlace({ x: start.current.x + dx, y: start.current.y + dy }),
+    (dx, dy) => setMovedTo({ x: start.current.x + dx, y: start.current.y + dy }),
     () => {},
   );
   return (
@@ -53,18 +53,18 @@ export function CornerDialog({ id, title, className, onClose, children }: Corner
       className={cn(
         'ac-chrome fixed inset-auto flex max-h-[calc(100dvh-4rem)] max-w-[calc(100vw-1.5rem)] flex-col',
         'overflow-hidden rounded-[11px] border border-(--ac-edge) bg-(--ac-bar) text-sm shadow-md outline-none',
-        isInFront ? 'z-51' : 'z-50',
         className,
       )}
       // However it was dragged, and whatever becomes of the window, its title can be reached.
-      style={
-        place
+      style={{
+        zIndex: 50 + place,
+        ...(movedTo
           ? {
-              left: `clamp(0px, ${place.x}px, 100vw - 160px)`,
-              top: `clamp(0px, ${place.y}px, 100dvh - 32px)`,
+              left: `clamp(0px, ${movedTo.x}px, 100vw - 160px)`,
+              top: `clamp(0px, ${movedTo.y}px, 100dvh - 32px)`,
             }
-          : { right: 12, bottom: 40 }
-      }
+          : { right: 12, bottom: 40 }),
+      }}
       onFocus={bringToFront}
       onPointerDown={bringToFront}
       onKeyDown={(event) => {

@@ -13,12 +13,10 @@ export interface EditorFrameProps {
   readonly ref?: RefObject<HTMLDivElement | null>;
   readonly drawing: ReactNode;
   readonly statusLine: ReactNode;
-  /** What lies over the editor. */
-  readonly children?: ReactNode;
 }
 
 /** The drawing with all that stands around it. */
-export function EditorFrame({ ref, drawing, statusLine, children }: EditorFrameProps) {
+export function EditorFrame({ ref, drawing, statusLine }: EditorFrameProps) {
   const shown = useArchicadUiPrefs((prefs) => prefs.palettes);
   const toolboxW = useArchicadUiPrefs((prefs) => prefs.toolboxW);
   const navigatorW = useArchicadUiPrefs((prefs) => prefs.navigatorW);
@@ -64,7 +62,6 @@ export function EditorFrame({ ref, drawing, statusLine, children }: EditorFrameP
         )}
       </div>
       {statusLine}
-      {children}
     </ViewerFrame>
   );
 }

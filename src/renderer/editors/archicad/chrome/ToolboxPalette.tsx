@@ -146,7 +146,8 @@ function ToolboxButton({ tool, active, named }: ToolboxButtonProps) {
         }}
         onDoubleClick={() => {
           const drawn = toolForCommand(id);
-          if (drawn?.draws?.kind) editor.store.setState({ toolSettingsOpen: drawn.tool });
+          if (drawn?.draws?.kind)
+            editor.store.getState().openDialog({ id: 'toolSettings', tool: drawn.tool });
         }}
       >
         {Icon && <Icon className={cn('shrink-0 text-(--ac-icon)', refused && 'opacity-50')} />}

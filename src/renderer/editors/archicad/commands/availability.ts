@@ -7,12 +7,11 @@ import { toolRefusal } from '../tools/toolSession';
 
 /** Undefined for a command that is still to come. */
 export function actionOf(command: EditorCommand): ((editor: ArchicadEditor) => void) | undefined {
-  if (command.run || command.blocked) return command.run;
-  if (command.opensDialog) {
-    const openDialog = command.buttonFor ?? command.id;
-    return ({ store }) => store.setState({ openDialog });
-  }
-  const tool = toolForCommand(command.id);
+  const { id, run, blocked, Dialog, Panel } = command;
+  if (run || blocked) return run;
+  if (Dialog) return ({ store }) => store.getState().openDialog({ id: 'command', command: id });
+  if (Panel) return ({ store }) => store.getState().openPanel(id);
+  const tool = toolForCommand(id);
   return tool && (({ tools }) => tools.start(tool));
 }
 

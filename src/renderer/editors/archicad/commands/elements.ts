@@ -9,10 +9,12 @@ import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { activeDatabaseId, activePlan } from '../store/readers';
 import { noteCopyIn } from '../tools/modify/lastCopy';
+import { ResizeDialog } from '../tools/modify/ModifyDialogs';
 import { deleteHole } from '../tools/nodes/areaEdits';
 import { shownStory } from '../tools/toolSession';
 import { commandList } from './commandList';
 import { CHANGES, WRITES } from './flags';
+import { opens } from './opens';
 
 export function selectedElements({ store }: ArchicadEditor) {
   const state = store.getState();
@@ -148,14 +150,12 @@ function merge({ store, edits }: ArchicadEditor): void {
     return;
   }
   const label = `Merge ${ids.length} elements`;
-  store.setState({
-    confirm: {
-      title: `${label}?`,
-      description:
-        "Archicad cleans up their junctions. Dolva cannot undo a merge (Archicad's API has no unmerge); Archicad's own Undo can.",
-      confirmLabel: 'Merge',
-      onConfirm: () => void edits.runEdit({ op: 'ac.merge', label }, ids),
-    },
+  store.getState().ask({
+    title: `${label}?`,
+    description:
+      "Archicad cleans up their junctions. Dolva cannot undo a merge (Archicad's API has no unmerge); Archicad's own Undo can.",
+    confirmLabel: 'Merge',
+    onConfirm: () => void edits.runEdit({ op: 'ac.merge', label }, ids),
   });
 }
 
@@ -176,12 +176,12 @@ function deletes(editor: ArchicadEditor): void {
 }
 
 function fillet({ store }: ArchicadEditor): void {
-  if (store.getState().selected.length === 2)
-    store.setState({ filletTarget: null, openDialog: 'edit.fillet' });
+  const { selected, openDialog } = store.getState();
+  if (selected.length === 2) openDialog({ id: 'fillet' });
   else toast.message('Fillet/Chamfer: select two straight walls or two straight lines.');
 }
 
-/** Done to elements as a whole. Those without `run` wait for a tool or a dialog of their id. */
+/** Done to elements as a whole. Those without `run` wait for a tool of their id. */
 export const elementCommands = commandList([
   { id: 'edit.cut', label: 'Cut', keys: ['Mod+X'], ...CHANGES, run: copies(true) },
   { id: 'edit.copy', label: 'Copy', keys: ['Mod+C'], ...CHANGES, run: copies(false) },
@@ -235,17 +235,23 @@ export const elementCommands = commandList([
     run: turns(false),
   },
   { id: 'edit.mirror', label: 'Mirror', keys: ['Mod+M'], ...CHANGES },
-  { id: 'edit.elevate', label: 'Elevate…', keys: ['Mod+9'], ...CHANGES, opensDialog: true },
+  { id: 'edit.elevate', label: 'Elevate…', keys: ['Mod+9'], ...CHANGES, run: opens({ id: 'elevate' }) },
   { id: 'edit.dragCopy', label: 'Drag a Copy', keys: ['Mod+Alt+D'], ...CHANGES },
   { id: 'edit.rotateCopy', label: 'Rotate a Copy', keys: ['Mod+Alt+E'], ...CHANGES },
   { id: 'edit.mirrorCopy', label: 'Mirror a Copy', keys: ['Mod+Alt+M'], ...CHANGES },
   { id: 'edit.dragMultiple', label: 'Drag Multiple Copies', ...CHANGES },
   { id: 'edit.rotateMultiple', label: 'Rotate Multiple Copies', ...CHANGES },
-  { id: 'edit.multiply', label: 'Multiply…', keys: ['Mod+Alt+U'], ...CHANGES, opensDialog: true },
+  {
+    id: 'edit.multiply',
+    label: 'Multiply…',
+    keys: ['Mod+Alt+U'],
+    ...CHANGES,
+    run: opens({ id: 'multiply' }),
+  },
 
   { id: 'edit.trim', label: 'Trim', ...WRITES },
   { id: 'edit.stretch', label: 'Stretch', ...CHANGES },
-  { id: 'edit.resize', label: 'Resize…', ...CHANGES, opensDialog: true },
+  { id: 'edit.resize', label: 'Resize…', ...CHANGES, Dialog: ResizeDialog },
   { id: 'edit.split', label: 'Split', ...CHANGES },
   { id: 'edit.fillet', label: 'Fillet/Chamfer…', ...CHANGES, run: fillet },
   { id: 'edit.intersect', label: 'Intersect', ...CHANGES, run: intersect },

@@ -35,10 +35,15 @@ function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
   }
   const command = COMMANDS.find(({ keys }) => keys?.some((chord) => matchesChord(chord, event)));
   if (!command) return false;
-  const { selected, drawTool } = store.getState();
-  if (command.id === 'edit.elementSettings' && selected.length === 0 && toolOf(drawTool)?.draws?.kind) {
+  const { selected, drawTool, openDialog } = store.getState();
+  if (
+    command.id === 'edit.elementSettings' &&
+    selected.length === 0 &&
+    drawTool !== null &&
+    toolOf(drawTool)?.draws?.kind
+  ) {
     // Then the settings are those of the tool in hand.
-    store.setState({ toolSettingsOpen: drawTool });
+    openDialog({ id: 'toolSettings', tool: drawTool });
     return true;
   }
   if (!command.draws) {

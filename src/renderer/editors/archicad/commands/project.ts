@@ -4,10 +4,18 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { openInApp } from '../../../app/files/OpenInAppButton';
 import { openFileTab } from '../../../app/tabs/documents';
 import { fileNameOf } from '../../../kit/text';
-import type { ArchicadEditor, ArchicadEditorState, CornerDialogId } from '../editorTypes';
+import { DesignOptionsDialog } from '../designOptions/DesignOptionsDialog';
+import { ClassificationManagerDialog } from '../dialogs/ClassificationManagerDialog';
+import { attributesDialog } from '../dialogs/ElementAttributesDialog';
+import { ProjectNotesDialog } from '../dialogs/ProjectNotesDialog';
+import { ProjectPreferencesDialog } from '../dialogs/ProjectPreferencesDialog';
+import { PropertyManagerDialog } from '../dialogs/PropertyManagerDialog';
+import type { ArchicadEditor } from '../editorTypes';
+import { SolidOperationsDialog } from '../solidOperations/SolidOperationsDialog';
 import { ArchicadUiPrefs, setArchicadPref } from '../uiPrefs';
 import { commandList } from './commandList';
 import { WRITES } from './flags';
+import { opens } from './opens';
 
 type Action = ArchicadProjectRequest['action'];
 
@@ -51,13 +59,11 @@ async function runProjectFileAction(
       return;
     case 'unsaved': {
       const what = action === 'new' ? 'A new project replaces' : 'Opening another project replaces';
-      store.setState({
-        confirm: {
-          title: `Save ${thisFile} first?`,
-          description: `${what} it in Archicad, which drops changes that are not saved.`,
-          confirmLabel: 'Save and continue',
-          onConfirm: () => runProjectFileAction(editor, action, { ...request, save: true }, left),
-        },
+      store.getState().ask({
+        title: `Save ${thisFile} first?`,
+        description: `${what} it in Archicad, which drops changes that are not saved.`,
+        confirmLabel: 'Save and continue',
+        onConfirm: () => runProjectFileAction(editor, action, { ...request, save: true }, left),
       });
       return;
     }
@@ -75,7 +81,8 @@ function askToLeave(
   left: number,
   goOn: (left: number) => Promise<void>,
 ): void {
-  const { length } = store.getState().pending;
+  const { pending, ask } = store.getState();
+  const { length } = pending;
   const run = () => goOn(length);
   if (length <= left) {
     void run();
@@ -83,13 +90,11 @@ function askToLeave(
   }
   const [edits, they] =
     length === 1 ? ['1 queued edit', 'It stays'] : [`${length} queued edits`, 'They stay'];
-  store.setState({
-    confirm: {
-      title: `Leave ${edits} behind?`,
-      description: `${they} with ${fileNameOf(src)}, to be applied once Archicad has it open again.`,
-      confirmLabel: 'Continue',
-      onConfirm: run,
-    },
+  ask({
+    title: `Leave ${edits} behind?`,
+    description: `${they} with ${fileNameOf(src)}, to be applied once Archicad has it open again.`,
+    confirmLabel: 'Continue',
+    onConfirm: run,
   });
 }
 
@@ -125,13 +130,7 @@ function toggleMirroring(): void {
   );
 }
 
-/** One that is open already stays as it is. */
-const openInCorner =
-  <Id extends CornerDialogId>(id: Id, empty: NonNullable<ArchicadEditorState[Id]>) =>
-  ({ store }: ArchicadEditor): void =>
-    store.setState((state) => ({ [id]: state[id] ?? empty, cornerDialog: { id, isAsked: true } }));
-
-/** For the project as a whole. Those without `run` wait for a dialog of their id. */
+/** For the project as a whole. */
 export const projectCommands = commandList([
   { id: 'file.new', label: 'New', ...projectFile('new') },
   { id: 'file.open', label: 'Open', ...projectFile('open') },
@@ -144,31 +143,57 @@ export const projectCommands = commandList([
     run: ({ edits }) => void edits.save(),
   },
   { id: 'file.saveAs', label: 'Save as…', ...projectFile('saveAs') },
-  { id: 'file.projectNotes', label: 'Project Notes…', ...WRITES, opensDialog: true },
+  { id: 'file.projectNotes', label: 'Project Notes…', ...WRITES, Dialog: ProjectNotesDialog },
   { id: 'file.openInArchicad', label: 'Open in Archicad', run: ({ src }) => void openInApp(src, 'archicad') },
   { id: 'teamwork.sendReceive', label: 'Send & Receive', ...projectFile('teamwork'), run: sendAndReceive },
 
-  { id: 'design.stories', label: 'Story Settings…', keys: ['Mod+7'], ...WRITES, opensDialog: true },
+  {
+    id: 'design.stories',
+    label: 'Story Settings…',
+    keys: ['Mod+7'],
+    ...WRITES,
+    run: opens({ id: 'stories' }),
+  },
   {
     id: 'design.solidOps',
     label: 'Solid Element Operations…',
     ...WRITES,
-    run: openInCorner('solidOperations', { targets: [], operators: [] }),
+    Panel: SolidOperationsDialog,
   },
   {
     id: 'design.designOptions',
     label: 'Design Options',
     ...WRITES,
-    run: openInCorner('designOptions', { chosen: null, typed: {} }),
+    Panel: DesignOptionsDialog,
   },
-  { id: 'options.fills', label: 'Fills…', ...WRITES, opensDialog: true },
-  { id: 'options.composites', label: 'Composites…', ...WRITES, opensDialog: true },
-  { id: 'options.buildingMaterials', label: 'Building Materials…', ...WRITES, opensDialog: true },
-  { id: 'options.surfaces', label: 'Surfaces…', ...WRITES, opensDialog: true },
-  { id: 'options.zoneCategories', label: 'Zone Categories…', ...WRITES, opensDialog: true },
-  { id: 'options.properties', label: 'Property Manager…', ...WRITES, opensDialog: true },
-  { id: 'options.classifications', label: 'Classification Manager…', ...WRITES, opensDialog: true },
-  { id: 'options.projectPreferences', label: 'Project Preferences', ...WRITES, opensDialog: true },
+  { id: 'options.fills', label: 'Fills…', ...WRITES, Dialog: attributesDialog('Fill') },
+  { id: 'options.composites', label: 'Composites…', ...WRITES, Dialog: attributesDialog('Composite') },
+  {
+    id: 'options.buildingMaterials',
+    label: 'Building Materials…',
+    ...WRITES,
+    Dialog: attributesDialog('BuildingMaterial'),
+  },
+  { id: 'options.surfaces', label: 'Surfaces…', ...WRITES, Dialog: attributesDialog('Surface') },
+  {
+    id: 'options.zoneCategories',
+    label: 'Zone Categories…',
+    ...WRITES,
+    Dialog: attributesDialog('ZoneCategory'),
+  },
+  { id: 'options.properties', label: 'Property Manager…', ...WRITES, Dialog: PropertyManagerDialog },
+  {
+    id: 'options.classifications',
+    label: 'Classification Manager…',
+    ...WRITES,
+    Dialog: ClassificationManagerDialog,
+  },
+  {
+    id: 'options.projectPreferences',
+    label: 'Project Preferences',
+    ...WRITES,
+    Dialog: ProjectPreferencesDialog,
+  },
   {
     id: 'options.mirrorSelection',
     label: 'Follow Archicad’s Selection',

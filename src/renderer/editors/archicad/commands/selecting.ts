@@ -1,7 +1,9 @@
 import type { ArchicadEditor } from '../editorTypes';
+import { FindSelectDialog } from '../findSelect/FindSelectDialog';
 import { inject, pickUp } from '../picking/pickUp';
 import { commandList } from './commandList';
 import { WRITES } from './flags';
+import { opens } from './opens';
 
 /** Wider than any project. */
 const FAR = 1e7;
@@ -17,16 +19,22 @@ function selectAll({ store, canvas }: ArchicadEditor): void {
   store.getState().setSelected(canvas()?.areaElements(EVERYWHERE, 'rtl') ?? []);
 }
 
-/** What is selected, and what its settings are. Those without `run` wait for a dialog of their id. */
+/** What is selected, and what its settings are. */
 export const selectingCommands = commandList([
   { id: 'edit.selectAll', label: 'Select All', keys: ['Mod+A'], run: selectAll },
-  { id: 'edit.findSelect', label: 'Find & Select…', keys: ['Mod+F'], idleOnly: true, opensDialog: true },
+  {
+    id: 'edit.findSelect',
+    label: 'Find & Select…',
+    keys: ['Mod+F'],
+    idleOnly: true,
+    Dialog: FindSelectDialog,
+  },
   {
     id: 'edit.elementSettings',
     label: 'Selection Settings…',
     keys: ['Mod+T'],
     needsSelection: true,
-    run: ({ store }) => store.getState().openSettings(),
+    run: opens({ id: 'selectionSettings' }),
   },
   { id: 'std.pickUp', label: 'Pick Up Parameters', idleOnly: true, run: (editor) => void pickUp(editor) },
   { id: 'std.inject', label: 'Inject Parameters', ...WRITES, run: inject },

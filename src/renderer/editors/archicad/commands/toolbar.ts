@@ -10,13 +10,13 @@ const ofMenus = [...historyCommands, ...selectingCommands, ...elementCommands, .
 /** A button for a command of the menus. */
 function button<const Name extends string>(
   name: Name,
-  buttonFor: (typeof ofMenus)[number]['id'],
+  menuCommand: (typeof ofMenus)[number]['id'],
   changes: Partial<Omit<EditorCommand, 'id'>> = {},
 ): EditorCommand<`std.${Name}`> {
-  const command = ofMenus.find(({ id }) => id === buttonFor);
-  if (!command) throw new Error(`No command ${buttonFor}`);
+  const command = ofMenus.find(({ id }) => id === menuCommand);
+  if (!command) throw new Error(`No command ${menuCommand}`);
   const { keys, ...rest } = command;
-  return { ...rest, id: `std.${name}`, buttonFor, ...changes };
+  return { ...rest, id: `std.${name}`, ...changes };
 }
 
 export const toolbarCommands = commandList([

@@ -1,7 +1,11 @@
 import { toast } from 'sonner';
-import type { ArchicadEditor, EditorCommand, NavigatorMapId } from '../editorTypes';
+import { SnapPointOptions } from '../canvas/SnapPointOptions';
+import { windowSettingDialog } from '../chrome/quickOptions/WindowSettingDialog';
+import type { ArchicadEditor, ArchicadEditorState, EditorCommand, NavigatorMapId } from '../editorTypes';
+import { FavoritesPalette } from '../favorites/FavoritesPalette';
 import { activeView, planViewOf, storyForPlanTab, VIEW_3D } from '../store/readers';
 import { ArchicadUiPrefs, setArchicadPref } from '../uiPrefs';
+import { NewWorksheetDialog } from '../views/WorksheetDialogs';
 import { commandList } from './commandList';
 import { WRITES } from './flags';
 
@@ -33,8 +37,20 @@ function openFloorPlan({ store }: ArchicadEditor): void {
 const tellsOfLayers = () =>
   void toast.message('Choose the layers this tab shows from Layers at the right of the status line.');
 
-const toggleSnapOptions = ({ store }: ArchicadEditor) =>
-  store.setState(({ snapsOpen }) => ({ snapsOpen: !snapsOpen }));
+/** Its command closes it again, too. */
+function switchedPanel<const Id extends string>(
+  id: Id,
+  label: string,
+  Panel: NonNullable<EditorCommand['Panel']>,
+): EditorCommand<Id> {
+  const isOn = ({ panels }: ArchicadEditorState) => panels.includes(id);
+  const run = ({ store }: ArchicadEditor) => {
+    const state = store.getState();
+    if (isOn(state)) state.closePanel(id);
+    else state.openPanel(id);
+  };
+  return { id, label, Panel, run, isOn };
+}
 
 /** What is shown, and how. */
 export const viewCommands = commandList([
@@ -55,12 +71,7 @@ export const viewCommands = commandList([
   palette('infoBox', 'Info Box'),
   palette('navigator', 'Navigator'),
   palette('quickOptions', 'Quick Options'),
-  {
-    id: 'window.favorites',
-    label: 'Favorites',
-    run: ({ store }) => store.setState(({ favoritesOpen }) => ({ favoritesOpen: !favoritesOpen })),
-    isOn: ({ favoritesOpen }) => favoritesOpen,
-  },
+  switchedPanel('window.favorites', 'Favorites', FavoritesPalette),
 
   { id: 'view.layers', label: 'Layers (Model Views)…', run: tellsOfLayers },
   { id: 'view.quickLayers', label: 'Quick Layers', run: tellsOfLayers },
@@ -71,18 +82,30 @@ export const viewCommands = commandList([
     note: "Shows every layer in this tab. Archicad's own layer settings are not changed.",
     run: ({ store }) => store.setState({ hiddenLayers: [] }),
   },
-  { id: 'document.newWorksheet', label: 'New Independent Worksheet…', ...WRITES, opensDialog: true },
+  { id: 'document.newWorksheet', label: 'New Independent Worksheet…', ...WRITES, Dialog: NewWorksheetDialog },
 
   {
     id: 'view.structureDisplay',
     label: 'Partial Structure Display…',
     project: true,
     offIn: ['worksheet', 'layout'],
-    opensDialog: true,
+    Dialog: windowSettingDialog('qo.structure'),
   },
-  { id: 'options.penSets', label: 'Pen Sets', project: true, opensDialog: true },
-  { id: 'view.mvo', label: 'Model View', project: true, offIn: ['layout'], opensDialog: true },
-  { id: 'view.overrides', label: 'Graphic Overrides', project: true, offIn: ['layout'], opensDialog: true },
+  { id: 'options.penSets', label: 'Pen Sets', project: true, Dialog: windowSettingDialog('qo.penSet') },
+  {
+    id: 'view.mvo',
+    label: 'Model View',
+    project: true,
+    offIn: ['layout'],
+    Dialog: windowSettingDialog('qo.mvo'),
+  },
+  {
+    id: 'view.overrides',
+    label: 'Graphic Overrides',
+    project: true,
+    offIn: ['layout'],
+    Dialog: windowSettingDialog('qo.override'),
+  },
 
   { id: 'std.guides', label: 'Create Guide Line Segment', keys: ['Shift+L'], isOn: isDrawing('guide') },
   { id: 'std.measure', label: 'Measure', isOn: isDrawing('measure') },
@@ -106,8 +129,8 @@ export const viewCommands = commandList([
       );
     },
   },
-  { id: 'options.snaps', label: 'Snap Point Options', run: toggleSnapOptions },
-  { id: 'view.gridSnapOptions', label: 'Grid Snap Options', run: toggleSnapOptions },
+  { id: 'options.snaps', label: 'Snap Point Options', Dialog: SnapPointOptions },
+  { id: 'view.gridSnapOptions', label: 'Grid Snap Options', Dialog: SnapPointOptions },
   {
     id: 'std.magicWand',
     label: 'Outline Polygon with Magic Wand',

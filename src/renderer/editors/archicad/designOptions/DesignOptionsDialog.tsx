@@ -9,8 +9,8 @@ import { EntryList } from '../dialogs/kit/EntryList';
 import { useManagedList } from '../dialogs/kit/managed';
 import { ReadState, useDiscardQuestion } from '../dialogs/kit/ProjectDialog';
 import { type ProjectEdit, useProjectEdits } from '../dialogs/kit/useProjectEdits';
-import { useArchicad, useArchicadSelector } from '../editorContext';
-import type { DesignOptionsState, NameAndCode } from '../editorTypes';
+import { useArchicad, useArchicadSelector, useTabMemory } from '../editorContext';
+import type { ArchicadEditor, PanelProps } from '../editorTypes';
 import { SelectField } from '../fields/fields';
 import {
   addCombination,
@@ -23,29 +23,41 @@ import {
   deleteItem,
   knownNames,
   moveElements,
+  type NameAndCode,
   optionsOf,
   readDesignOptions,
   renameItem,
   setOf,
   showOption,
+  type TypedNames,
   typedNames,
 } from './designOptions';
 
-/** Variants of parts of the project, and which of them are shown together. */
-export function DesignOptionsDialog() {
-  const dialog = useArchicadSelector(({ designOptions }) => designOptions);
-  return dialog && <DesignOptions dialog={dialog} />;
+interface Shown {
+  /** The GUID of the set, the option or the combination. */
+  readonly chosen: string | null;
+  /** By GUID, until it is applied. */
+  readonly typed: Readonly<Record<string, TypedNames>>;
 }
 
-function DesignOptions({ dialog }: { readonly dialog: DesignOptionsState }) {
+const NOTHING: Shown = { chosen: null, typed: {} };
+const shownInTabs = new WeakMap<ArchicadEditor, Shown>();
+
+/** Variants of parts of the project, and which of them are shown together. */
+export function DesignOptionsDialog({ command }: PanelProps) {
   const { store } = useArchicad();
+  const [shown, setShown] = useTabMemory(shownInTabs, NOTHING);
   const { data, isMissing, isBusy, send } = useDesignOptions();
   const items = data ? [...data.sets, ...data.options, ...data.combinations] : [];
-  const askFirst = useDiscardQuestion(items.some((item) => typedNames(item, dialog.typed)));
-  const close = () => askFirst(() => store.setState({ designOptions: null }));
+  const askFirst = useDiscardQuestion(items.some((item) => typedNames(item, shown.typed)));
+  const close = () =>
+    askFirst(() => {
+      setShown(NOTHING);
+      store.getState().closePanel(command);
+    });
   return (
     <CornerDialog
-      id="designOptions"
+      command={command}
       title="Design Options"
       className="w-[396px] min-[1500px]:w-[760px]"
       onClose={close}
@@ -69,9 +81,10 @@ function DesignOptions({ dialog }: { readonly dialog: DesignOptionsState }) {
             )}
           >
             <Columns
-              dialog={dialog}
+              shown={shown}
+              onShow={setShown}
               data={data}
-              item={items.find(({ guid }) => guid === dialog.chosen)}
+              item={items.find(({ guid }) => guid === shown.chosen)}
               send={send}
             />
           </div>
@@ -120,12 +133,17 @@ interface ItemProps<Item> {
   readonly send: Send;
 }
 
-interface ColumnsProps extends ItemProps<DesignOptionItem | undefined> {
-  readonly dialog: DesignOptionsState;
+interface ShownProps {
+  readonly shown: Shown;
+  onShow(shown: Shown): void;
+}
+
+interface ColumnsProps extends ItemProps<DesignOptionItem | undefined>, ShownProps {
   readonly data: DesignOptionsData;
 }
 
-function Columns({ dialog, data, item, send }: ColumnsProps) {
+function Columns({ shown, onShow, data, item, send }: ColumnsProps) {
+  const choice = { selected: shown.chosen, onSelect: (chosen: string) => onShow({ ...shown, chosen }) };
   const set = setOf(data, item);
   return (
     <>
@@ -133,20 +151,20 @@ function Columns({ dialog, data, item, send }: ColumnsProps) {
         title="Sets and options"
         empty="No option sets yet."
         items={data.sets.flatMap((listed) => [listed, ...optionsOf(data, listed)])}
-        dialog={dialog}
+        {...choice}
       >
         <AddButton label="Set" onClick={() => send(addSet(data))} />
         <AddButton label="Option" disabled={!set} onClick={() => set && send(addOption(data, set))} />
         <DeleteButton item={set && item} send={send} />
       </ItemList>
-      <ItemList title="Combinations" empty="No combinations yet." items={data.combinations} dialog={dialog}>
+      <ItemList title="Combinations" empty="No combinations yet." items={data.combinations} {...choice}>
         <AddButton label="Combination" onClick={() => send(addCombination(data))} />
         <DeleteButton item={item?.kind === 'combination' ? item : undefined} send={send} />
       </ItemList>
       <div className="col-span-2 flex min-w-0 flex-col gap-2 overflow-y-auto min-[1500px]:col-span-1">
         {item ? (
           <>
-            <Names key={item.guid} dialog={dialog} item={item} send={send} />
+            <Names key={item.guid} {...{ shown, onShow, item, send }} />
             {item.kind === 'combination' && <ShownOptions item={item} data={data} send={send} />}
             {item.kind === 'option' && <Elements item={item} send={send} />}
           </>
@@ -162,20 +180,20 @@ interface ItemListProps {
   readonly title: string;
   readonly empty: string;
   readonly items: readonly DesignOptionItem[];
-  readonly dialog: DesignOptionsState;
+  readonly selected: string | null;
+  onSelect(guid: string): void;
   /** Buttons under it. */
   readonly children: ReactNode;
 }
 
-function ItemList({ title, empty, items, dialog, children }: ItemListProps) {
-  const { store } = useArchicad();
+function ItemList({ title, empty, items, selected, onSelect, children }: ItemListProps) {
   return (
     <section className="flex h-[212px] min-w-0 flex-col gap-1.5 min-[1500px]:h-auto">
       <h3 className="font-medium">{title}</h3>
       <EntryList
         label={title}
-        selected={dialog.chosen}
-        onSelect={(chosen) => store.setState({ designOptions: { ...dialog, chosen } })}
+        selected={selected}
+        onSelect={onSelect}
         rows={items.map((item) => ({
           id: item.guid,
           depth: item.kind === 'option' ? 1 : 0,
@@ -213,20 +231,13 @@ const DeleteButton = ({ item, send }: ItemProps<DesignOptionItem | undefined>) =
   </DialogButton>
 );
 
-function Names({
-  dialog,
-  item,
-  send,
-}: ItemProps<DesignOptionItem> & { readonly dialog: DesignOptionsState }) {
-  const { store } = useArchicad();
+function Names({ shown, onShow, item, send }: ItemProps<DesignOptionItem> & ShownProps) {
   const over = knownNames(item);
-  const typed = typedNames(item, dialog.typed);
+  const typed = typedNames(item, shown.typed);
   const names = typed ?? over;
   const canApply = typed !== null && typed.name.trim() !== '';
   const type = (changes: Partial<NameAndCode>) =>
-    store.setState({
-      designOptions: { ...dialog, typed: { ...dialog.typed, [item.guid]: { ...names, ...changes, over } } },
-    });
+    onShow({ ...shown, typed: { ...shown.typed, [item.guid]: { ...names, ...changes, over } } });
   const field = (label: string, key: keyof NameAndCode, className: string) => (
     <span className={cn('flex items-center gap-2', className)}>
       <span aria-hidden="true">{label}</span>

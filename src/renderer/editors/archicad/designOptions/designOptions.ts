@@ -2,7 +2,6 @@ import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import { readArchicad, recordsOf } from '../archicadReads';
 import type { ProjectEdit } from '../dialogs/kit/useProjectEdits';
 import { uniqueName } from '../dialogs/projectChoices';
-import type { NameAndCode, TypedNames } from '../editorTypes';
 import { countedNoun } from '../edits/labels';
 import { textOf } from '../elementReads/answers';
 import { guidValue } from '../fields/values';
@@ -40,6 +39,17 @@ export interface DesignOptionsData {
 }
 
 export type DesignOptionItem = OptionSet | DesignOption | Combination;
+
+export interface NameAndCode {
+  readonly name: string;
+  /** Of options alone; else empty. */
+  readonly code: string;
+}
+
+export interface TypedNames extends NameAndCode {
+  /** What it was written over. */
+  readonly over: NameAndCode;
+}
 
 /** Null when Archicad did not tell all of it. */
 export async function readDesignOptions(src: string): Promise<DesignOptionsData | null> {

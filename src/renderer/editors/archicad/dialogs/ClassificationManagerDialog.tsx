@@ -3,7 +3,7 @@ import { recordOf, text } from '../../../../shared/read';
 import { isAccepted } from '../../kit/edits/outcome';
 import { useAnswer } from '../../kit/useAnswer';
 import { readArchicad } from '../archicadReads';
-import { useArchicad } from '../editorContext';
+import { useArchicad, useTabMemory } from '../editorContext';
 import type { ArchicadEditor } from '../editorTypes';
 import {
   type ClassificationItem,
@@ -15,11 +15,9 @@ import { EntryForm, NewEntryButtons } from './kit/EntryForm';
 import { AddDeleteButtons, EntryList, ListAndPane } from './kit/EntryList';
 import { FieldRow, FormGrid, TextRow } from './kit/formFields';
 import { ManagerDialog } from './kit/ManagerDialog';
-import { useEntryEdits, useManagedList, useTabMemory, useTyped } from './kit/managed';
-import { openedBy, ReadState } from './kit/ProjectDialog';
+import { useEntryEdits, useManagedList, useTyped } from './kit/managed';
+import { ReadState } from './kit/ProjectDialog';
 import { useEntered } from './kit/useEntered';
-
-export const ClassificationManagerDialog = openedBy('options.classifications', ClassificationManager);
 
 /** The one that was shown last. */
 const systemsOfTabs = new WeakMap<ArchicadEditor, string>();
@@ -48,7 +46,7 @@ function branchOf(
   return items.slice(at, end < 0 ? items.length : end);
 }
 
-function ClassificationManager() {
+export function ClassificationManagerDialog() {
   const { src } = useArchicad();
   const { value: systems, isMissing: areSystemsMissing } = useAnswer(src, () => readSystems(src));
   const [chosen, setChosen] = useTabMemory(systemsOfTabs, '');

@@ -7,8 +7,7 @@ export function Confirmation() {
   const { store } = useArchicad();
   const request = useArchicadSelector((state) => state.confirm);
   if (!request) return null;
-  // While one question's action runs, another may be asked.
-  const close = () => store.setState(({ confirm }) => (confirm === request ? { confirm: null } : {}));
+  const close = () => store.getState().closeQuestion(request);
   const { onConfirm, ...texts } = request;
   return (
     <ConfirmDialog

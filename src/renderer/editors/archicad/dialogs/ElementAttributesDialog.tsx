@@ -4,7 +4,7 @@ import { isRecord } from '../../../../shared/isRecord';
 import { eachOf } from '../../../../shared/read';
 import { useAnswer } from '../../kit/useAnswer';
 import { DialogTabList } from '../chrome/dialogKit';
-import { useArchicad, useArchicadSelector } from '../editorContext';
+import { useArchicad } from '../editorContext';
 import type { ArchicadOutcome } from '../editorTypes';
 import { textOf } from '../elementReads/answers';
 import { ColourField, SelectField } from '../fields/fields';
@@ -21,6 +21,7 @@ import {
 import {
   type AttributeField,
   type AttributeTab,
+  type AttributeType,
   attributeColourFromHex,
   attributeColourHex,
   attributeDialogTabs,
@@ -29,33 +30,23 @@ import {
 import { CopyDialog } from './kit/CopyDialog';
 import { AddDeleteButtons, EntryList, ListAndPane } from './kit/EntryList';
 import { AmountField, FieldRow, TextRow } from './kit/formFields';
-import { ReadState, useCloseDialog } from './kit/ProjectDialog';
+import { ReadState } from './kit/ProjectDialog';
 import { useEntered } from './kit/useEntered';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Of each command the type that it is about. */
-const TYPES: Readonly<Record<string, string>> = {
-  'options.fills': 'Fill',
-  'options.composites': 'Composite',
-  'options.buildingMaterials': 'BuildingMaterial',
-  'options.surfaces': 'Surface',
-  'options.zoneCategories': 'ZoneCategory',
-};
-
-export function ElementAttributesDialog() {
-  const type = useArchicadSelector(({ openDialog }) => openDialog !== null && TYPES[openDialog]);
-  return type ? <ElementAttributes firstType={type} /> : null;
-}
+/** The dialog, opened at the attributes of that type. */
+export const attributesDialog = (firstType: AttributeType) => () => (
+  <ElementAttributes firstType={firstType} />
+);
 
 const QUESTION =
   "Elements using a deleted attribute switch to another one. Dolva cannot undo this; Archicad's own Undo can.";
 
 /** What is done in all of its tabs goes to Archicad as one step. */
-function ElementAttributes({ firstType }: { readonly firstType: string }) {
-  const { src } = useArchicad();
-  const close = useCloseDialog();
-  const [type, setType] = useState(firstType);
+function ElementAttributes({ firstType }: { readonly firstType: AttributeType }) {
+  const { src, store } = useArchicad();
+  const [type, setType] = useState<string>(firstType);
   const [lists, setLists] = useState<ReadonlyMap<string, AttributeList>>(new Map());
   const [changes, setChanges] = useEntered('attributes', eachOf(attributeChanges), {});
   const tab = attributeDialogTabs.find((each) => each.type === type);
@@ -90,7 +81,7 @@ function ElementAttributes({ firstType }: { readonly firstType: string }) {
     );
     setLists(now);
     setChanges(left);
-    if (attributeEdit(now, left).ops.length === 0) close();
+    if (attributeEdit(now, left).ops.length === 0) store.getState().closeDialog();
   }
 
   const { ops, deletedNames } = attributeEdit(lists, changes);

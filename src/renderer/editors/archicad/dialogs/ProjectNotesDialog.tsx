@@ -3,14 +3,11 @@ import { useAnswer } from '../../kit/useAnswer';
 import { useArchicad } from '../editorContext';
 import { CopyDialog, ReadForm } from './kit/CopyDialog';
 import { TextRow } from './kit/formFields';
-import { openedBy } from './kit/ProjectDialog';
 import { useEntered } from './kit/useEntered';
 import { projectNotes } from './projectChoices';
 import { changedNotes, readProjectNotes } from './projectInfo';
 
-export const ProjectNotesDialog = openedBy('file.projectNotes', ProjectNotes);
-
-function ProjectNotes() {
+export function ProjectNotesDialog() {
   const { src } = useArchicad();
   const answer = useAnswer(src, () => readProjectNotes(src));
   const [typed, setTyped] = useEntered('notes', eachOf(textOf), {});

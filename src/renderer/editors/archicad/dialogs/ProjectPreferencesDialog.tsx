@@ -4,7 +4,6 @@ import { useArchicad } from '../editorContext';
 import { SelectField } from '../fields/fields';
 import { CopyDialog, ReadForm } from './kit/CopyDialog';
 import { AmountField } from './kit/formFields';
-import { openedBy } from './kit/ProjectDialog';
 import { useEntered } from './kit/useEntered';
 import { unitLabel, workingUnits } from './projectChoices';
 import {
@@ -16,9 +15,7 @@ import {
   type WorkingUnits,
 } from './projectInfo';
 
-export const ProjectPreferencesDialog = openedBy('options.projectPreferences', ProjectPreferences);
-
-function ProjectPreferences() {
+export function ProjectPreferencesDialog() {
   const { src } = useArchicad();
   const answer = useAnswer(src, () => readWorkingUnits(src));
   const [chosen, setChosen] = useEntered<WorkingUnits>('units', eachOf(record), {});

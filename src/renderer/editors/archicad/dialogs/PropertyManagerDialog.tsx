@@ -1,15 +1,15 @@
 import { useMemo, useState } from 'react';
 import { isAccepted } from '../../kit/edits/outcome';
 import { DialogButton } from '../chrome/dialogKit';
-import { useArchicad } from '../editorContext';
+import { useArchicad, useTabMemory } from '../editorContext';
 import type { ArchicadEditor } from '../editorTypes';
 import { SelectField } from '../fields/fields';
 import { EntryForm, NewEntryButtons } from './kit/EntryForm';
 import { AddDeleteButtons, EntryList, ListAndPane, type ListRow } from './kit/EntryList';
 import { FieldRow, FormGrid, TextRow } from './kit/formFields';
 import { ManagerDialog } from './kit/ManagerDialog';
-import { useEntryEdits, useManagedList, useTabMemory, useTyped } from './kit/managed';
-import { openedBy, ReadState } from './kit/ProjectDialog';
+import { useEntryEdits, useManagedList, useTyped } from './kit/managed';
+import { ReadState } from './kit/ProjectDialog';
 import { useEntered } from './kit/useEntered';
 import { propertyValueTypes } from './projectChoices';
 import {
@@ -21,8 +21,6 @@ import {
   readPropertyDefinitions,
 } from './propertyDefinitions';
 
-export const PropertyManagerDialog = openedBy('options.properties', PropertyManager);
-
 /** Archicad lists no groups without properties. */
 const groupsOfTabs = new WeakMap<ArchicadEditor, readonly string[]>();
 
@@ -30,7 +28,7 @@ const NONE: readonly string[] = [];
 
 const groupLabel = (group: string) => group || 'No group';
 
-function PropertyManager() {
+export function PropertyManagerDialog() {
   const { src } = useArchicad();
   const { value: properties, isMissing, readAgain } = useManagedList(src, () => readPropertyDefinitions(src));
   const [createdGroups, setCreatedGroups] = useTabMemory(groupsOfTabs, NONE);

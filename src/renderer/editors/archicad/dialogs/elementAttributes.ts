@@ -12,9 +12,12 @@ export interface AttributeField {
   readonly choices?: readonly string[];
 }
 
+/** As Archicad names it. */
+export type AttributeType =
+  'ZoneCategory' | 'BuildingMaterial' | 'Surface' | 'Fill' | 'Composite' | 'Profile';
+
 export interface AttributeTab {
-  /** As Archicad names it. */
-  readonly type: string;
+  readonly type: AttributeType;
   readonly label: string;
   readonly command: string;
   readonly list: string;

@@ -5,6 +5,7 @@ import { readArchicad } from '../archicadReads';
 import { CloseIcon, StarIcon } from '../chrome/icons/controls';
 import { FolderIcon } from '../chrome/icons/views';
 import { useArchicad, useArchicadSelector } from '../editorContext';
+import type { PanelProps } from '../editorTypes';
 import { textValue } from '../fields/values';
 import { initialDrawSettings } from '../tools/settings/toolSettings';
 import {
@@ -17,18 +18,13 @@ import {
 } from './favorites';
 
 /** Archicad's favorites, over the drawing: for the selected elements, or for the tool in hand. */
-export function FavoritesPalette() {
-  const isOpen = useArchicadSelector(({ favoritesOpen }) => favoritesOpen);
-  return isOpen && <Palette />;
-}
-
-function Palette() {
+export function FavoritesPalette({ command }: PanelProps) {
   const { store } = useArchicad();
   const plan = useArchicadSelector((state) => state.plan);
   const selected = useArchicadSelector((state) => state.selected);
   const drawTool = useArchicadSelector((state) => state.drawTool);
   const of = favoritesOf({ plan, selected, drawTool });
-  const close = () => store.setState({ favoritesOpen: false });
+  const close = () => store.getState().closePanel(command);
   return (
     <section
       aria-label="Favorites"

@@ -9,7 +9,8 @@ import { readArchicad } from '../archicadReads';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
 import { MinusIcon, PlusIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
-import { useArchicad, useArchicadSelector } from '../editorContext';
+import { useArchicad, useArchicadSelector, useTabMemory } from '../editorContext';
+import type { ArchicadEditor } from '../editorTypes';
 import { classificationSystemsIn } from '../elementReads/classifications';
 import { customPropertiesIn } from '../elementReads/properties';
 import { activePlan, activeView } from '../store/readers';
@@ -30,22 +31,24 @@ const DEBOUNCE_MS = 350;
 const AGAIN_MS = 3000;
 
 export function FindSelectDialog() {
-  const isOpen = useArchicadSelector(({ openDialog }) => openDialog === 'edit.findSelect');
   const plan = useArchicadSelector(activePlan);
-  return isOpen && plan && <FindSelect plan={plan} />;
+  return plan && <FindSelect plan={plan} />;
 }
+
+/** What each tab looks for. */
+const searches = new WeakMap<ArchicadEditor, ElementSearch>();
 
 type Taking = 'replace' | 'add' | 'remove';
 
 function FindSelect({ plan }: { readonly plan: PlanDocument }) {
   const { store } = useArchicad();
-  const search = useArchicadSelector((state) => state.search);
+  const [search, setSearch] = useTabMemory(searches, findSelectMemory.search);
   const { criteria, allStories } = search;
   /** Enter was pressed before anything was found. */
   const [isEntered, setIsEntered] = useState(false);
   function change(changes: Partial<ElementSearch>): void {
     setIsEntered(false);
-    store.setState({ search: { ...search, ...changes } });
+    setSearch({ ...search, ...changes });
   }
   const setCriteria = (changed: readonly Criterion[]) => change({ criteria: changed });
 
@@ -73,7 +76,7 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
   const found = isUnsettled ? (isMissing ? 'unanswered' : 'looking') : searched;
   const ids = typeof found === 'string' ? [] : found;
 
-  const close = () => store.setState({ openDialog: null });
+  const { closeDialog: close } = store.getState();
   function take(how: Taking): void {
     if (ids.length === 0) return;
     findSelectMemory.search = { criteria: keyed, allStories };

@@ -62,7 +62,11 @@ function ToolFloorPlanRow({ tool }: { readonly tool: string }) {
   return (
     <InfoGroup title={LABEL}>
       <InfoCell row="cells">
-        <button type="button" className={BUTTON} onClick={() => store.setState({ toolSettingsOpen: tool })}>
+        <button
+          type="button"
+          className={BUTTON}
+          onClick={() => store.getState().openDialog({ id: 'toolSettings', tool })}
+        >
           <Face />
         </button>
       </InfoCell>

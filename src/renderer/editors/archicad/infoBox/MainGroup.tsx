@@ -107,7 +107,7 @@ function ToolHead({ tool: { tool, draws } }: { readonly tool: ArchicadToolSpec }
             <InfoButton
               icon={draws.icon ?? ArrowToolIcon}
               label="Tool Settings"
-              onClick={() => store.setState({ toolSettingsOpen: tool })}
+              onClick={() => store.getState().openDialog({ id: 'toolSettings', tool })}
             />
           </InfoCell>
           <FavoritesToggle />

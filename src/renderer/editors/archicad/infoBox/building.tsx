@@ -137,7 +137,11 @@ function HeightsRow({ subject, icon, upper, lower }: HeightsRowProps) {
   const { store } = useArchicad();
   const isTool = subject.kind === 'tool';
   const open = () =>
-    isTool ? store.setState({ toolSettingsOpen: subject.tool }) : store.getState().openSettings('geometry');
+    store
+      .getState()
+      .openDialog(
+        isTool ? { id: 'toolSettings', tool: subject.tool } : { id: 'selectionSettings', focus: 'geometry' },
+      );
   return (
     <InfoGroup title="Bottom and Top">
       <InfoPictogram icon={icon} row="both" x={8} w={34} />

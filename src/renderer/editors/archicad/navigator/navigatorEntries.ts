@@ -143,9 +143,8 @@ const isStoryPlace = (item: NavigatorItem): boolean => item.type === 'StoryItem'
 /** Everything that the Navigator offers for an item, made for it. */
 function entriesFor(item: NavigatorItem, { editor, map, collapse, rename }: NavigatorPlace) {
   const { store, navigator } = editor;
-  const { plan, live, openViews } = store.getState();
-  const openStories = (story: NavigatorItem | null) => () =>
-    store.setState({ openDialog: 'design.stories', dialogItem: story });
+  const { plan, live, openViews, openDialog } = store.getState();
+  const openStories = () => openDialog({ id: 'stories' });
   const stories = commandOf('design.stories');
   const newWorksheet = commandOf('document.newWorksheet');
   const open = () => void navigator.open(item);
@@ -197,12 +196,18 @@ function entriesFor(item: NavigatorItem, { editor, map, collapse, rename }: Navi
         label: 'Create New Story…',
         icon: NewStoryIcon,
         keys: [],
-        run: openStories(null),
+        run: openStories,
       },
     },
-    storySettings: { command: { ...stories, icon: StorySettingsIcon, run: openStories(null) } },
+    storySettings: { command: { ...stories, icon: StorySettingsIcon, run: openStories } },
     deleteStory: (label: string): NavigatorEntry => ({
-      command: { id: 'nav.delete', label, icon: DeleteIcon, ...WRITES, run: openStories(item) },
+      command: {
+        id: 'nav.delete',
+        label,
+        icon: DeleteIcon,
+        ...WRITES,
+        run: () => openDialog({ id: 'stories', story: storyIndexOfNode(item) }),
+      },
       refusal: storyDeleteRefusal(item, plan),
     }),
     newWorksheet: { command: { ...newWorksheet, icon: NewWorksheetIcon } },
@@ -211,7 +216,7 @@ function entriesFor(item: NavigatorItem, { editor, map, collapse, rename }: Navi
         id: 'nav.duplicate',
         label: 'Duplicate',
         ...WRITES,
-        run: () => store.setState({ openDialog: 'nav.duplicate', dialogItem: item }),
+        run: () => openDialog({ id: 'duplicateWorksheet', item }),
       },
       refusal: isLocalNode(item) ? NEEDS_ARCHICAD : null,
     },

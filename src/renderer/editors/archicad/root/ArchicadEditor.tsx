@@ -3,15 +3,13 @@ import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
 import { HostAway } from '../../kit/HostAway';
 import { HoverInfo } from '../canvas/HoverInfo';
-import { SnapPointOptions } from '../canvas/SnapPointOptions';
 import { StoryPicker3D } from '../canvas/StoryPicker3D';
 import { CanvasNotice } from '../chrome/CanvasNotice';
 import { EditorFrame } from '../chrome/EditorFrame';
 import { StatusLine } from '../chrome/StatusLine';
 import { useEditorKeys } from '../commands/keys';
-import { DIALOGS } from '../dialogs/table';
+import { OpenDialogs } from '../dialogs/OpenDialogs';
 import { ArchicadEditorContext, useArchicad, useArchicadSelector } from '../editorContext';
-import { FavoritesPalette } from '../favorites/FavoritesPalette';
 import { activeView } from '../store/readers';
 import { PetPalette } from '../tools/nodes/PetPalette';
 import { DrawingNotes } from './DrawingNotes';
@@ -36,11 +34,7 @@ export function ArchicadEditor({ tab }: ViewerProps) {
           </>
         }
         statusLine={<StatusLine />}
-      >
-        {DIALOGS.map(({ id, Component }) => (
-          <Component key={id} />
-        ))}
-      </EditorFrame>
+      />
     </ArchicadEditorContext>
   );
 }
@@ -79,9 +73,8 @@ function DrawingArea({ editor }: { readonly editor: ArchicadTabEditor }) {
       )}
       {is3d && <StoryPicker3D />}
       {isReady && <DrawingNotes />}
-      <SnapPointOptions />
       <PetPalette />
-      <FavoritesPalette />
+      <OpenDialogs />
       <CanvasNotice />
     </div>
   );

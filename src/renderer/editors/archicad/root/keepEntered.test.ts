@@ -14,14 +14,16 @@ test('a dialog comes back with what was entered in it, until that is sent or giv
   vi.stubGlobal('dolva', fakeDolva({ unsent }).api);
   const first = createArchicadEditorStore('/house.pln');
   const endFirst = keepEntered(first);
-  first.setState({ openDialog: 'file.projectNotes', entered: { notes: { city: 'Lindau' } } });
+  const dialog = { id: 'command', command: 'file.projectNotes' } as const;
+  first.getState().openDialog(dialog);
+  first.getState().enter('notes', { city: 'Lindau' });
   endFirst();
 
   const second = createArchicadEditorStore('/house.pln');
   const endSecond = keepEntered(second);
-  await expect.poll(() => second.getState().openDialog).toBe('file.projectNotes');
+  await expect.poll(() => second.getState().dialog).toEqual(dialog);
   expect(second.getState().entered).toEqual({ notes: { city: 'Lindau' } });
-  second.setState({ openDialog: null, entered: {} });
+  second.getState().closeDialog();
   expect(kept).toBeNull();
   endSecond();
 });

@@ -6,7 +6,10 @@ import type { ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 const REST_MS = 300;
 const KEY = 'dialog';
 
-type Kept = Pick<ArchicadEditorState, 'entered'> & { readonly openDialog: string };
+interface Kept extends Pick<ArchicadEditorState, 'entered'> {
+  /** The command that it belongs to. */
+  readonly openDialog: string;
+}
 
 const keptDialog = recordOf<Kept>({ openDialog: text, entered: record });
 
@@ -19,8 +22,9 @@ export function keepEntered(store: ArchicadEditorStore): Stop {
   function keep(): void {
     clearTimeout(resting);
     resting = undefined;
-    const { openDialog, entered } = store.getState();
-    dolva.unsent.keep(place, KEY, Object.keys(entered).length > 0 ? { openDialog, entered } : null);
+    const { dialog, entered } = store.getState();
+    const isEmpty = dialog?.id !== 'command' || Object.keys(entered).length === 0;
+    dolva.unsent.keep(place, KEY, isEmpty ? null : { openDialog: dialog.command, entered });
   }
   owner.own(() => resting !== undefined && keep());
   owner.own(
@@ -34,7 +38,9 @@ export function keepEntered(store: ArchicadEditorStore): Stop {
   dolva.unsent.take(place).then(
     ({ [KEY]: message }) => {
       const kept = keptDialog(message);
-      if (kept && !owner.ended && store.getState().openDialog === null) store.setState(kept);
+      const { dialog, openDialog } = store.getState();
+      if (!kept || owner.ended || dialog !== null) return;
+      openDialog({ id: 'command', command: kept.openDialog }, kept.entered);
     },
     (error: unknown) => console.error('What was entered in a dialog could not be read', error),
   );

@@ -26,15 +26,18 @@ import { readSelectionSettings, type SelectionSettingsData } from './readSelecti
 import { type StagedChange, type StagedChanges, stagedEdit, withChanges } from './stagedChanges';
 import { typeTitle } from './typeTitle';
 
+export interface SelectionSettingsDialogProps {
+  /** The field, or the tab, that it opens at. */
+  readonly focus?: string;
+}
+
 /** All settings of the selected elements. They are changed together, with OK. */
-export function SelectionSettingsDialog() {
-  const { store } = useArchicad();
-  const isOpen = useArchicadSelector(({ settingsOpen }) => settingsOpen);
+export function SelectionSettingsDialog({ focus }: SelectionSettingsDialogProps) {
+  const { closeDialog } = useArchicad().store.getState();
   const plan = useArchicadSelector(activePlan);
-  const close = () => store.getState().closeSettings();
   return (
-    <Dialog open={isOpen && plan !== null} onOpenChange={close}>
-      {isOpen && plan && (
+    <Dialog open={plan !== null} onOpenChange={closeDialog}>
+      {plan && (
         <ArchicadDialog
           aria-describedby={undefined}
           className="w-[640px] max-w-[calc(100%-2rem)] sm:max-w-[640px]"
@@ -42,7 +45,7 @@ export function SelectionSettingsDialog() {
           // Whoever misses the dialog by a hair would lose all that they have changed in it.
           onInteractOutside={(event) => event.preventDefault()}
         >
-          <Settings plan={plan} onClose={close} />
+          <Settings plan={plan} focus={focus ?? null} onClose={closeDialog} />
         </ArchicadDialog>
       )}
     </Dialog>
@@ -75,15 +78,16 @@ const WITH_PARAMETERS = ['Object', 'Lamp', 'Door', 'Window', 'Skylight'];
 
 interface SettingsProps {
   readonly plan: PlanDocument;
+  readonly focus: string | null;
   onClose(): void;
 }
 
-function Settings({ plan, onClose }: SettingsProps) {
+function Settings({ plan, focus, onClose }: SettingsProps) {
   const { store, edits } = useArchicad();
   // What is selected later is no concern of this dialog.
-  const [{ selected, settingsFocus: focus, databaseId }] = useState(() => {
+  const [{ selected, databaseId }] = useState(() => {
     const state = store.getState();
-    return { ...state, databaseId: activeDatabaseId(state) };
+    return { selected: state.selected, databaseId: activeDatabaseId(state) };
   });
   const ready = useArchicadSelector((state) => commandContext(state).ready);
   const writeBlock = useArchicadSelector((state) => commandContext(state).writeBlock);

@@ -4,29 +4,37 @@ import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import { CornerDialog } from '../chrome/CornerDialog';
 import { DialogButton, DialogFooter } from '../chrome/dialogKit';
 import { solidOperationLabel, solidOperations } from '../dialogs/projectChoices';
-import { useArchicad, useArchicadSelector } from '../editorContext';
-import type { SolidOperationsState } from '../editorTypes';
+import { useArchicad, useArchicadSelector, useTabMemory } from '../editorContext';
+import type { ArchicadEditor, PanelProps } from '../editorTypes';
 import { SelectField } from '../fields/fields';
 import { countPairs, elementNames, linkedPairs, solidPairs } from './solidLinks';
 
 /** More than anybody cuts by hand, and few enough for one command. */
 const MOST_PAIRS = 10_000;
 
-/** Elements that cut, meet or join others, taken from the selection. */
-export function SolidOperationsDialog() {
-  const dialog = useArchicadSelector(({ solidOperations }) => solidOperations);
-  return dialog && <SolidOperations dialog={dialog} />;
+interface Taken {
+  readonly targets: readonly string[];
+  readonly operators: readonly string[];
 }
 
-function SolidOperations({ dialog }: { readonly dialog: SolidOperationsState }) {
+const NONE: Taken = { targets: [], operators: [] };
+const takenInTabs = new WeakMap<ArchicadEditor, Taken>();
+/** As Archicad names them: what was done last. */
+const operationsOfTabs = new WeakMap<ArchicadEditor, string>();
+
+/** Elements that cut, meet or join others, taken from the selection. */
+export function SolidOperationsDialog({ command }: PanelProps) {
   const { src, store, edits } = useArchicad();
-  const { targets, operators } = dialog;
-  const value = useArchicadSelector((state) => state.solidOperation);
+  const [taken, setTaken] = useTabMemory(takenInTabs, NONE);
+  const { targets, operators } = taken;
+  const [value, setValue] = useTabMemory(operationsOfTabs, 'Subtraction');
   const [isReading, setIsReading] = useState(false);
   const pairs = countPairs(targets, operators);
-  const take = (list: 'targets' | 'operators') =>
-    store.setState(({ selected }) => ({ solidOperations: { ...dialog, [list]: selected } }));
-  const close = () => store.setState({ solidOperations: null });
+  const take = (list: 'targets' | 'operators') => setTaken({ ...taken, [list]: store.getState().selected });
+  function close(): void {
+    setTaken(NONE);
+    store.getState().closePanel(command);
+  }
   /** They are of the project, also while a worksheet is shown. */
   const run = (op: ArchicadOp, label: string) => void edits.runEdit({ ...op, label }, targets, null);
 
@@ -58,7 +66,7 @@ function SolidOperations({ dialog }: { readonly dialog: SolidOperationsState }) 
 
   return (
     <CornerDialog
-      id="solidOperations"
+      command={command}
       title="Solid Element Operations"
       className="w-[396px] min-[1500px]:w-[560px]"
       onClose={close}
@@ -79,8 +87,8 @@ function SolidOperations({ dialog }: { readonly dialog: SolidOperationsState }) 
             width={288}
             value={value}
             options={solidOperations}
-            onCommit={(solidOperation) => {
-              store.setState({ solidOperation });
+            onCommit={(operation) => {
+              setValue(operation);
               return true;
             }}
           />

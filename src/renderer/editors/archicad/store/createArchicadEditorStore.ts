@@ -1,12 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { NO_UNDO } from '../../../../shared/cad/archicad/operations';
 import type { ArchicadEditorActions, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
-import { findSelectMemory } from '../findSelect/criteria';
+import { dialogActions, NOTHING_ENTERED } from './dialogActions';
 import { editActions } from './editActions';
 import { planActions } from './planActions';
 import { selectionActions } from './selectionActions';
 
-const EMPTY: Omit<ArchicadEditorState, 'src' | 'search'> = {
+const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   phase: 'loading',
   plan: null,
   prepared: null,
@@ -74,25 +74,15 @@ const EMPTY: Omit<ArchicadEditorState, 'src' | 'search'> = {
   clipboard: null,
   picked: null,
   pickedHole: null,
-  toolSeed: null,
-  filletTarget: null,
   boxPending: false,
   areaDraft: null,
   quickHeld: false,
   groupsSuspended: false,
 
-  openDialog: null,
-  entered: {},
-  dialogItem: null,
-  settingsOpen: false,
-  settingsFocus: null,
-  toolSettingsOpen: null,
-  snapsOpen: false,
-  favoritesOpen: false,
-  solidOperations: null,
-  designOptions: null,
-  cornerDialog: null,
-  solidOperation: 'Subtraction',
+  dialog: null,
+  entered: NOTHING_ENTERED,
+  panels: [],
+  askedPanel: null,
   confirm: null,
   canvasNotice: null,
 };
@@ -101,9 +91,9 @@ export function createArchicadEditorStore(src: string): ArchicadEditorStore {
   return createStore<ArchicadEditorState & ArchicadEditorActions>()((set) => ({
     ...EMPTY,
     src,
-    search: findSelectMemory.search,
     ...planActions(set),
     ...selectionActions(set),
     ...editActions(set),
+    ...dialogActions(set),
   }));
 }

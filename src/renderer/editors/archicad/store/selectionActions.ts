@@ -53,8 +53,6 @@ export function selectionActions(set: SetState) {
     clearGuides: (story) =>
       set(({ guides }) => ({ guides: story === undefined ? new Map() : new Map(guides).set(story, []) })),
 
-    openSettings: (focus) => set(() => ({ settingsOpen: true, settingsFocus: focus ?? null })),
-    closeSettings: () => set(() => ({ settingsOpen: false, settingsFocus: null })),
     setCanvasNotice: (text) => set(() => ({ canvasNotice: text === null ? null : { text, at: Date.now() } })),
   } satisfies Partial<ArchicadEditorActions>;
 }

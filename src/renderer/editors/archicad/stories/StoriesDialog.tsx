@@ -3,9 +3,8 @@ import { cn } from '../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../kit/Dialog';
 import { missingAnswerText, useAnswer } from '../../kit/useAnswer';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
-import { useArchicad, useArchicadSelector } from '../editorContext';
+import { useArchicad } from '../editorContext';
 import { keepsDraft, NumberField, TextField } from '../fields/fields';
-import { storyIndexOfNode } from '../navigator/navigatorTree';
 import {
   deletionQuestion,
   readStories,
@@ -18,28 +17,24 @@ import {
   withoutHeights,
 } from './stories';
 
-/** Opens for the whole project, or for a story that is to go. */
-export function StoriesDialog() {
-  const isOpen = useArchicadSelector(({ openDialog }) => openDialog === 'design.stories');
-  return isOpen ? <StorySettings /> : null;
+export interface StoriesDialogProps {
+  /** The index of the one that it opens for, to be deleted. */
+  readonly story?: number | null;
 }
 
-function StorySettings() {
+export function StoriesDialog({ story = null }: StoriesDialogProps) {
   const { src, store, edits } = useArchicad();
   const [before, setBefore] = useState<Stories | null>(null);
   const [stories, setStories] = useState<Stories>([]);
   const { value: read, isMissing } = useAnswer(src, () => readStories(src));
   const [isTyping, setIsTyping] = useState(false);
-  const [selected, setSelected] = useState<number | null>(() => {
-    const { dialogItem } = store.getState();
-    return dialogItem && storyIndexOfNode(dialogItem);
-  });
+  const [selected, setSelected] = useState(story);
   if (read !== before) {
     setBefore(read);
     setStories(read ?? []);
   }
 
-  const close = () => store.setState({ openDialog: null, dialogItem: null });
+  const { closeDialog: close } = store.getState();
   const isChanged = before !== null && storiesDiffer(before, stories);
 
   function apply(): void {
@@ -58,7 +53,7 @@ function StorySettings() {
     if (removed.length === 0) run();
     else {
       const question = { ...deletionQuestion(removed), confirmLabel: 'Delete', destructive: true };
-      store.setState({ confirm: { ...question, onConfirm: run } });
+      store.getState().ask({ ...question, onConfirm: run });
     }
   }
 

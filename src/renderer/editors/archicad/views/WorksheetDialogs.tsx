@@ -15,9 +15,7 @@ import {
 } from './worksheetIds';
 
 export function NewWorksheetDialog() {
-  const isOpen = useArchicadSelector(({ openDialog }) => openDialog === 'document.newWorksheet');
   const create = useCreation();
-  if (!isOpen) return null;
   return (
     <WorksheetForm
       title="New Worksheet"
@@ -31,14 +29,7 @@ export function NewWorksheetDialog() {
   );
 }
 
-export function DuplicateWorksheetDialog() {
-  const item = useArchicadSelector(({ openDialog, dialogItem }) =>
-    openDialog === 'nav.duplicate' ? dialogItem : null,
-  );
-  return item && <DuplicateWorksheet key={item.id} item={item} />;
-}
-
-function DuplicateWorksheet({ item }: { readonly item: NavigatorItem }) {
+export function DuplicateWorksheetDialog({ item }: { readonly item: NavigatorItem }) {
   const { src, navigator } = useArchicad();
   const databases = useArchicadSelector(({ plan }) => plan?.databases ?? NONE);
   const [sourceId, setSourceId] = useState<string | null>(null);
@@ -142,7 +133,7 @@ function WorksheetForm(props: WorksheetFormProps) {
   const [id, setId] = useState(() => nextWorksheetId(databases));
   const isTaken = id.trim() !== '' && isWorksheetIdTaken(databases, id);
   const canCreate = name.trim() !== '' && id.trim() !== '' && !isTaken && !refused && isReady;
-  const close = () => store.setState({ openDialog: null, dialogItem: null });
+  const { closeDialog: close } = store.getState();
   const create = () => {
     if (!canCreate) return;
     close();

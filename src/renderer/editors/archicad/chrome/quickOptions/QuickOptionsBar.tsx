@@ -20,11 +20,11 @@ import {
   StructureIcon,
 } from '../icons/quickOptions';
 import { QuickOptionField } from './QuickOptionField';
-import { windowSettingOf } from './windowSettings';
+import { type WindowSettingId, windowSettingOf } from './windowSettings';
 import { ZoomField } from './ZoomField';
 
 interface Row {
-  readonly setting: string;
+  readonly setting: WindowSettingId;
   readonly icon: EditorIcon;
   readonly offIn?: readonly ViewKind[];
   /** What its icon opens. */

@@ -1,45 +1,23 @@
 import { useEffect, useState } from 'react';
 import { cn } from '../../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../../kit/Dialog';
-import { useArchicad, useArchicadSelector } from '../../editorContext';
+import { useArchicad } from '../../editorContext';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../dialogKit';
 import { ChosenIcon } from '../icons/controls';
 import {
   applyWindowSetting,
   type SettingChoices,
-  type WindowSetting,
+  type WindowSettingId,
   windowSettingOf,
 } from './windowSettings';
 
-/** Of each command the setting that it is about. */
-const SETTINGS: Readonly<Record<string, string>> = {
-  'view.structureDisplay': 'qo.structure',
-  'view.mvo': 'qo.mvo',
-  'view.overrides': 'qo.override',
-  'options.penSets': 'qo.penSet',
-};
-
 /** Chooses one setting of Archicad's window from a list. */
-export function WindowSettingDialog() {
-  const { store } = useArchicad();
-  const id = useArchicadSelector(({ openDialog }) =>
-    openDialog === null ? undefined : SETTINGS[openDialog],
-  );
-  const close = () => store.setState({ openDialog: null });
-  return (
-    <Dialog open={id !== undefined} onOpenChange={(open) => !open && close()}>
-      {id !== undefined && <Choices key={id} setting={windowSettingOf(id)} onClose={close} />}
-    </Dialog>
-  );
-}
+export const windowSettingDialog = (setting: WindowSettingId) => () => <Choices id={setting} />;
 
-interface ChoicesProps {
-  readonly setting: WindowSetting;
-  onClose(): void;
-}
-
-function Choices({ setting, onClose }: ChoicesProps) {
+function Choices({ id }: { readonly id: WindowSettingId }) {
   const { src, store } = useArchicad();
+  const { closeDialog } = store.getState();
+  const setting = windowSettingOf(id);
   const { label, note, load } = setting;
   const [known, setKnown] = useState<SettingChoices | 'reading' | null>('reading');
   const [selected, setSelected] = useState<string | null>(null);
@@ -61,47 +39,51 @@ function Choices({ setting, onClose }: ChoicesProps) {
   const chosen = choices.find(({ value }) => value === selected);
   const apply = (choice = chosen) => {
     if (!choice) return;
-    onClose();
+    closeDialog();
     applyWindowSetting(store, setting, choice);
   };
   const status =
     known === 'reading' ? 'Reading Archicad…' : known ? 'None in this project.' : 'Archicad did not answer.';
   return (
-    <ArchicadDialog className="sm:max-w-[407px]">
-      <DialogTitleBar title={label} />
-      <div className="flex min-h-0 flex-col gap-2 p-3">
-        <DialogDescription className="text-sm">{note ?? "Archicad's window for this tab."}</DialogDescription>
-        <div
-          role="listbox"
-          aria-label={label}
-          className="flex max-h-[343px] flex-col overflow-y-auto rounded-[6px] border border-(--ac-field-edge) bg-(--ac-field) p-1"
-        >
-          {choices.length === 0 && <p className="px-2 py-1 text-(--ac-text-3)">{status}</p>}
-          {choices.map((choice) => (
-            <button
-              key={choice.value}
-              type="button"
-              role="option"
-              aria-selected={choice.value === selected}
-              className={cn(
-                'focus-inset flex h-6 shrink-0 items-center gap-1.5 rounded-[5px] px-1.5 text-left',
-                choice.value === selected ? 'bg-(--ac-selected)' : 'hover:bg-(--ac-hover)',
-              )}
-              onClick={() => setSelected(choice.value)}
-              onDoubleClick={() => apply(choice)}
-            >
-              <ChosenIcon className={cn('shrink-0', choice.value !== current && 'invisible')} />
-              <span className="truncate">{choice.label}</span>
-            </button>
-          ))}
+    <Dialog open onOpenChange={closeDialog}>
+      <ArchicadDialog className="sm:max-w-[407px]">
+        <DialogTitleBar title={label} />
+        <div className="flex min-h-0 flex-col gap-2 p-3">
+          <DialogDescription className="text-sm">
+            {note ?? "Archicad's window for this tab."}
+          </DialogDescription>
+          <div
+            role="listbox"
+            aria-label={label}
+            className="flex max-h-[343px] flex-col overflow-y-auto rounded-[6px] border border-(--ac-field-edge) bg-(--ac-field) p-1"
+          >
+            {choices.length === 0 && <p className="px-2 py-1 text-(--ac-text-3)">{status}</p>}
+            {choices.map((choice) => (
+              <button
+                key={choice.value}
+                type="button"
+                role="option"
+                aria-selected={choice.value === selected}
+                className={cn(
+                  'focus-inset flex h-6 shrink-0 items-center gap-1.5 rounded-[5px] px-1.5 text-left',
+                  choice.value === selected ? 'bg-(--ac-selected)' : 'hover:bg-(--ac-hover)',
+                )}
+                onClick={() => setSelected(choice.value)}
+                onDoubleClick={() => apply(choice)}
+              >
+                <ChosenIcon className={cn('shrink-0', choice.value !== current && 'invisible')} />
+                <span className="truncate">{choice.label}</span>
+              </button>
+            ))}
+          </div>
         </div>
-      </div>
-      <DialogFooter>
-        <DialogButton onClick={onClose}>Cancel</DialogButton>
-        <DialogButton primary disabled={!chosen || selected === current} onClick={() => apply()}>
-          Apply
-        </DialogButton>
-      </DialogFooter>
-    </ArchicadDialog>
+        <DialogFooter>
+          <DialogButton onClick={closeDialog}>Cancel</DialogButton>
+          <DialogButton primary disabled={!chosen || selected === current} onClick={() => apply()}>
+            Apply
+          </DialogButton>
+        </DialogFooter>
+      </ArchicadDialog>
+    </Dialog>
   );
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { ArchicadUiRequest } from '../../../../../shared/cad/archicad/link';
 import { fakeDolva } from '../../../../dev/fakeDolva';
 import { createArchicadEditorStore } from '../../store/createArchicadEditorStore';
-import { applyWindowSetting, windowSettingOf } from './windowSettings';
+import { applyWindowSetting, type WindowSettingId, windowSettingOf } from './windowSettings';
 
 /** What Archicad answers; a command that is missing gets none. */
 let answers: Readonly<Record<string, unknown>>;
@@ -27,7 +27,12 @@ beforeEach(() => {
 const labels = (choices: readonly { readonly label: string }[] = []) => choices.map(({ label }) => label);
 
 test.each<
-  [id: string, answers: Readonly<Record<string, unknown>>, choices: RegExp | null, current?: string | null]
+  [
+    id: WindowSettingId,
+    answers: Readonly<Record<string, unknown>>,
+    choices: RegExp | null,
+    current?: string | null,
+  ]
 >([
   ['qo.archicadScale', { GetCurrentWindowDrawingScale: { scale: 75 } }, /1:50 1:75 1:100/, '75'],
   ['qo.archicadScale', { GetCurrentWindowDrawingScale: { scale: 100 } }, /1:50 1:100 1:200/, '100'],

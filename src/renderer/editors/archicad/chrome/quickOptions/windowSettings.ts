@@ -17,8 +17,8 @@ export interface SettingChoices {
 }
 
 /** Something that Archicad's own window shows in one way or another. None of it changes the project. */
-export interface WindowSetting {
-  readonly id: string;
+export interface WindowSetting<Id extends string = string> {
+  readonly id: Id;
   readonly label: string;
   readonly note?: string;
   /** To be asked before it is changed. */
@@ -61,7 +61,9 @@ const itemsIn = (answer: Fields | null, list: string, id: string): readonly Attr
     return value === null ? [] : [{ value, label: textOf(entry?.name) ?? '' }];
   });
 
-const windowSettings: readonly WindowSetting[] = [
+const settingList = <const Id extends string>(settings: readonly WindowSetting<Id>[]) => settings;
+
+const windowSettings = settingList([
   {
     id: 'qo.layerCombination',
     label: 'Layer Combination',
@@ -195,9 +197,11 @@ const windowSettings: readonly WindowSetting[] = [
     },
     request: (name) => ({ route: 'graphic_override', body: { name } }),
   },
-];
+]);
 
-export function windowSettingOf(id: string): WindowSetting {
+export type WindowSettingId = (typeof windowSettings)[number]['id'];
+
+export function windowSettingOf(id: WindowSettingId): WindowSetting {
   const setting = windowSettings.find((known) => known.id === id);
   if (!setting) throw new Error(`No window setting ${id}`);
   return setting;
@@ -212,7 +216,7 @@ export function applyWindowSetting(
 ): void {
   const { confirm } = setting;
   const apply = () => sendWindowSetting(store, setting, choice, onApplied);
-  if (confirm) store.setState({ confirm: { ...confirm, confirmLabel: 'Change', onConfirm: apply } });
+  if (confirm) store.getState().ask({ ...confirm, confirmLabel: 'Change', onConfirm: apply });
   else void apply();
 }
 

@@ -2,14 +2,9 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { isAccepted } from '../../../kit/edits/outcome';
 import type { Answer } from '../../../kit/useAnswer';
 import { DialogButton, DialogFooter } from '../../chrome/dialogKit';
+import { useArchicad } from '../../editorContext';
 import type { ArchicadOutcome } from '../../editorTypes';
-import {
-  ProjectDialog,
-  type ProjectDialogProps,
-  ReadState,
-  useCloseDialog,
-  useDiscardQuestion,
-} from './ProjectDialog';
+import { ProjectDialog, type ProjectDialogProps, ReadState, useDiscardQuestion } from './ProjectDialog';
 import { type ProjectEdit, useProjectEdits } from './useProjectEdits';
 
 export interface CopyDialogProps extends Pick<ProjectDialogProps, 'title' | 'note' | 'className'> {
@@ -22,24 +17,24 @@ export interface CopyDialogProps extends Pick<ProjectDialogProps, 'title' | 'not
 
 /** People change a copy in it of what Archicad has; OK sends the difference as one step. */
 export function CopyDialog({ edit, onLeft, children, ...look }: CopyDialogProps) {
-  const close = useCloseDialog();
+  const { closeDialog } = useArchicad().store.getState();
   const askFirst = useDiscardQuestion(edit !== null);
   const { isSending, send } = useProjectEdits();
   const apply = () =>
     edit &&
     send(edit, (outcome) => {
-      if (isAccepted(outcome)) close();
+      if (isAccepted(outcome)) closeDialog();
       else onLeft?.(outcome);
     });
   return (
-    <ProjectDialog {...look} onLeave={() => askFirst(close)} onMain={apply}>
+    <ProjectDialog {...look} onLeave={() => askFirst(closeDialog)} onMain={apply}>
       <div inert={isSending} className="min-h-0 overflow-y-auto">
         {children}
       </div>
       <DialogFooter>
         {isSending && <span className="mr-auto text-(--ac-text-2)">Sending to Archicad…</span>}
         {/* What is on its way can't be called back. */}
-        <DialogButton onClick={close}>{isSending ? 'Close' : 'Cancel'}</DialogButton>
+        <DialogButton onClick={closeDialog}>{isSending ? 'Close' : 'Cancel'}</DialogButton>
         <DialogButton primary disabled={edit === null} onClick={apply}>
           OK
         </DialogButton>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { CloseFooter } from '../../chrome/dialogKit';
-import { ProjectDialog, type ProjectDialogProps, useCloseDialog, useDiscardQuestion } from './ProjectDialog';
+import { useArchicad } from '../../editorContext';
+import { ProjectDialog, type ProjectDialogProps, useDiscardQuestion } from './ProjectDialog';
 
 export interface ManagerDialogProps extends Omit<ProjectDialogProps, 'onLeave'> {
   /** Something was typed in it that has not been applied. */
@@ -11,9 +12,9 @@ export interface ManagerDialogProps extends Omit<ProjectDialogProps, 'onLeave'> 
 
 /** What is done in it goes to Archicad at once, each thing as a step of its own. */
 export function ManagerDialog({ isChanged, isSending, children, ...rest }: ManagerDialogProps) {
-  const close = useCloseDialog();
+  const { closeDialog } = useArchicad().store.getState();
   const askFirst = useDiscardQuestion(isChanged);
-  const leave = () => askFirst(close);
+  const leave = () => askFirst(closeDialog);
   return (
     <ProjectDialog {...rest} onLeave={leave}>
       <div inert={isSending} className="min-h-0 overflow-y-auto">

@@ -1,21 +1,7 @@
-import { type ComponentType, type KeyboardEvent, type ReactNode, useCallback } from 'react';
+import type { KeyboardEvent, ReactNode } from 'react';
 import { Dialog, DialogDescription } from '../../../../kit/Dialog';
 import { ArchicadDialog, DialogTitleBar } from '../../chrome/dialogKit';
-import type { CommandId } from '../../commands/table';
-import { useArchicad, useArchicadSelector } from '../../editorContext';
-
-/** A dialog of a command. It begins anew each time that it opens. */
-export function openedBy(command: CommandId, Content: ComponentType): ComponentType {
-  return function OpenedDialog() {
-    const isOpen = useArchicadSelector(({ openDialog }) => openDialog === command);
-    return isOpen ? <Content /> : null;
-  };
-}
-
-export function useCloseDialog(): () => void {
-  const { store } = useArchicad();
-  return useCallback(() => store.setState({ openDialog: null, entered: {} }), [store]);
-}
+import { useArchicad } from '../../editorContext';
 
 export interface ProjectDialogProps {
   readonly title: string;
@@ -49,14 +35,13 @@ export function useDiscardQuestion(isChanged: boolean): (goOn: () => void) => vo
   return (onConfirm) => {
     if (!isChanged) onConfirm();
     else {
-      const confirm = {
+      store.getState().ask({
         title: 'Discard your changes?',
         description: 'Archicad does not have them yet.',
         confirmLabel: 'Discard',
         destructive: true,
         onConfirm,
-      };
-      store.setState({ confirm });
+      });
     }
   };
 }

@@ -1,8 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { eachOf, type Read, text } from '../../../../../shared/read';
 import { type Answer, useAnswer } from '../../../kit/useAnswer';
-import { useArchicad } from '../../editorContext';
-import type { ArchicadEditor } from '../../editorTypes';
 import { useEntered } from './useEntered';
 import { type ProjectEdit, useProjectEdits } from './useProjectEdits';
 
@@ -110,15 +108,4 @@ export function useEntryEdits<Entry>(
         readAgain();
       }),
   };
-}
-
-/** Something that outlasts its dialog, as long as the tab; `values` has it for all tabs. */
-export function useTabMemory<Value>(values: WeakMap<ArchicadEditor, Value>, initial: Value) {
-  const editor = useArchicad();
-  const [value, setValue] = useState(() => values.get(editor) ?? initial);
-  const remember = (next: Value) => {
-    values.set(editor, next);
-    setValue(next);
-  };
-  return [value, remember] as const;
 }

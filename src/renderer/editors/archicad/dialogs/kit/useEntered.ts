@@ -15,9 +15,7 @@ export function useEntered<Value extends object | null>(
   const [value, setValue] = useState<Value>(() => read(store.getState().entered[name]) ?? empty);
   const enter = (next: Value) => {
     setValue(next);
-    const { [name]: _old, ...others } = store.getState().entered;
-    const isEmpty = next === null || Object.keys(next).length === 0;
-    store.setState({ entered: isEmpty ? others : { ...others, [name]: next } });
+    store.getState().enter(name, next);
   };
   return [value, enter];
 }

@@ -44,7 +44,7 @@ export function useProjectEdits(): ProjectEdits {
         onEnd(outcome);
       };
       if (!question) void onConfirm();
-      else store.setState({ confirm: { ...question, confirmLabel: 'Delete', destructive: true, onConfirm } });
+      else store.getState().ask({ ...question, confirmLabel: 'Delete', destructive: true, onConfirm });
     },
   };
 }

@@ -3,27 +3,40 @@ import { toast } from 'sonner';
 import { cn } from '../../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../../kit/Dialog';
 import { GlassInput } from '../../../../kit/Field';
+import type { PlanPointer } from '../../../../plans/planTypes';
 import { ArchicadDialog, DialogButton, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
-import type { CommandId } from '../../commands/table';
-import { useArchicad, useArchicadSelector } from '../../editorContext';
-import type { ArchicadEditorState } from '../../editorTypes';
-import { filletNode } from '../nodes/areaEdits';
+import { useArchicad } from '../../editorContext';
+import { type FilletedNode, filletNode } from '../nodes/areaEdits';
 import { resizeTool } from '../reshape/resize';
 import { chamferOrFillet, copiesIn, millimetresIn, ratioIn } from './dialogValues';
 import { startAt } from './heldSelection';
-import { type FilletSettings, modifySettings } from './modifySettings';
+import { modifySettings } from './modifySettings';
 import { multiplyTool } from './multiply';
 
 /** They ask for numbers before an edit or a tool. What was typed stays until the next time, also after Cancel. */
 
-export function MultiplyDialog() {
+const typed = { ...modifySettings, elevation: '1000' };
+
+function useLastTyped<Name extends keyof typeof typed>(name: Name) {
+  const [value, setValue] = useState(typed[name]);
+  const type = (next: (typeof typed)[Name]) => {
+    typed[name] = next;
+    setValue(next);
+  };
+  return [value, type] as const;
+}
+
+export interface MultiplyDialogProps {
+  /** The click that opened it, with which its tool begins. */
+  readonly seed?: PlanPointer;
+}
+
+export function MultiplyDialog({ seed }: MultiplyDialogProps) {
   const editor = useArchicad();
-  const seed = useArchicadSelector(({ toolSeed }) => toolSeed);
-  const [settings, setSettings] = useState(modifySettings.multiply);
+  const [settings, setSettings] = useLastTyped('multiply');
   const { count, mode, distribute } = settings;
   return (
     <NumbersDialog
-      command="edit.multiply"
       title="Multiply"
       description="Copies of the selection, placed on the plan after OK."
       onOk={() => {
@@ -63,11 +76,10 @@ export function MultiplyDialog() {
 
 export function ResizeDialog() {
   const { tools } = useArchicad();
-  const [settings, setSettings] = useState(modifySettings.resize);
+  const [settings, setSettings] = useLastTyped('resize');
   const { ratio, copy } = settings;
   return (
     <NumbersDialog
-      command="edit.resize"
       title="Resize"
       description="The selection scaled about a point you click after OK."
       okDisabled={Math.abs(ratio - 1) <= 1e-6}
@@ -97,11 +109,10 @@ export function ResizeDialog() {
 
 export function ElevateDialog() {
   const { edits } = useArchicad();
-  const [text, setText] = useState('1000');
+  const [text, setText] = useLastTyped('elevation');
   const height = millimetresIn(text);
   return (
     <NumbersDialog
-      command="edit.elevate"
       title="Elevate"
       description="Moves the selection up, or down with a negative height."
       className="sm:max-w-[340px]"
@@ -113,23 +124,26 @@ export function ElevateDialog() {
   );
 }
 
-export function FilletDialog() {
+export interface FilletDialogProps {
+  /** Without it, it is about the two selected elements. */
+  readonly node?: FilletedNode;
+}
+
+export function FilletDialog({ node }: FilletDialogProps) {
   const editor = useArchicad();
-  const target = useArchicadSelector((state) => state.filletTarget);
-  const [settings, setSettings] = useState<FilletSettings>(modifySettings.fillet);
+  const [settings, setSettings] = useLastTyped('fillet');
   const { mode, radius, distance2 } = settings;
   const isChamfer = mode === 'chamfer';
   return (
     <NumbersDialog
-      command="edit.fillet"
       title="Fillet/Chamfer"
-      description={filletText(target)}
+      description={filletText(node)}
       okDisabled={radius <= 0}
       onOk={() => {
         modifySettings.fillet = settings;
-        if (target) {
+        if (node) {
           const fillet = { mode, radius, ...(distance2 !== null && { distance2 }) };
-          void filletNode(editor, target, fillet).then((refusal) => refusal && toast.message(refusal));
+          void filletNode(editor, node, fillet).then((refusal) => refusal && toast.message(refusal));
           return;
         }
         const [a, b, ...more] = editor.store.getState().selected;
@@ -168,14 +182,12 @@ export function FilletDialog() {
   );
 }
 
-function filletText(target: ArchicadEditorState['filletTarget']): string {
-  if (!target) return 'The corner of the two selected walls or lines.';
-  return target.all ? 'Every node of this polygon.' : 'This node of the polygon.';
+function filletText(node: FilletedNode | undefined): string {
+  if (!node) return 'The corner of the two selected walls or lines.';
+  return node.all ? 'Every node of this polygon.' : 'This node of the polygon.';
 }
 
 interface NumbersDialogProps {
-  /** The one that opens it. */
-  readonly command: CommandId;
   readonly title: string;
   readonly description: string;
   readonly className?: string;
@@ -185,17 +197,15 @@ interface NumbersDialogProps {
 }
 
 function NumbersDialog(props: NumbersDialogProps) {
-  const { command, title, description, className = 'sm:max-w-[380px]', okDisabled, onOk, children } = props;
-  const { store } = useArchicad();
-  const isOpen = useArchicadSelector(({ openDialog }) => openDialog === command);
-  const close = () => store.setState({ openDialog: null, toolSeed: null });
+  const { title, description, className = 'sm:max-w-[380px]', okDisabled, onOk, children } = props;
+  const { closeDialog: close } = useArchicad().store.getState();
   const confirm = () => {
     if (okDisabled) return;
     close();
     onOk();
   };
   return (
-    <Dialog open={isOpen} onOpenChange={(open) => !open && close()}>
+    <Dialog open onOpenChange={close}>
       <ArchicadDialog className={className}>
         <DialogTitleBar title={title} />
         <form

@@ -47,9 +47,17 @@ export async function deleteEdge({ src, edits }: Editor, hit: Extract<EditHit, {
   return null;
 }
 
+/** A node of an area, or all nodes beside it. */
+export interface FilletedNode {
+  /** Of the area. */
+  readonly id: string;
+  readonly at: PlanPoint;
+  readonly all: boolean;
+}
+
 export async function filletNode(
   { src, edits }: Editor,
-  { id, at, all }: NonNullable<ArchicadEditorState['filletTarget']>,
+  { id, at, all }: FilletedNode,
   fillet: Fillet,
 ): Refusal {
   const geometry = await readElementGeometry(src, id);

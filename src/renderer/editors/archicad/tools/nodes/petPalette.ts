@@ -163,12 +163,12 @@ function run(editor: ArchicadEditor, palette: PetPaletteState, row: string): voi
 }
 
 function runAtOnce(editor: ArchicadEditor, { feature, seed }: PetPaletteState, row: string): void {
-  const { store } = editor;
+  const { openDialog } = editor.store.getState();
   if (row === 'pet.deleteEdge' && feature.kind === 'edge') {
     void deleteEdge(editor, feature).then((refusal) => refusal && toast.message(refusal));
   } else if ((row === 'pet.filletNode' || row === 'pet.filletAll') && feature.kind === 'vertex') {
-    const filletTarget = { id: feature.id, at: feature.at, all: row === 'pet.filletAll' };
-    store.setState({ filletTarget, openDialog: 'edit.fillet' });
-  } else if (row === 'edit.elevate') store.setState({ openDialog: row });
-  else if (row === 'edit.multiply') store.setState({ openDialog: row, toolSeed: seed });
+    const node = { id: feature.id, at: feature.at, all: row === 'pet.filletAll' };
+    openDialog({ id: 'fillet', node });
+  } else if (row === 'edit.elevate') openDialog({ id: 'elevate' });
+  else if (row === 'edit.multiply') openDialog({ id: 'multiply', seed });
 }

@@ -31,5 +31,8 @@ test('an object faces the second click, in steps with Shift, and is sized and so
 test('without a library part, an object tool asks for one instead of starting', () => {
   const hand = new ToolHand();
   hand.take(objectTool);
-  expect(hand.store.getState()).toMatchObject({ drawTool: null, toolSettingsOpen: 'object' });
+  expect(hand.store.getState()).toMatchObject({
+    drawTool: null,
+    dialog: { id: 'toolSettings', tool: 'object' },
+  });
 });

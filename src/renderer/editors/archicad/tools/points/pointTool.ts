@@ -58,7 +58,7 @@ function placesPoints(context: ArchicadToolContext, spec: ArchicadToolSpec, kind
     start() {
       const { needs } = kind;
       if (!needs || context.values()[needs.setting]) return undefined;
-      context.store.setState({ toolSettingsOpen: spec.tool });
+      context.store.getState().openDialog({ id: 'toolSettings', tool: spec.tool });
       return needs.text;
     },
     down(pointer) {

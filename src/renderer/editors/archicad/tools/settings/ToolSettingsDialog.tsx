@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Dialog } from '../../../../kit/Dialog';
 import { ArchicadDialog, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
-import { useArchicad, useArchicadSelector } from '../../editorContext';
+import { useArchicad } from '../../editorContext';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { drawsWithFavorites } from '../../favorites/favorites';
 import { keepsDraft, SelectField, TextField } from '../../fields/fields';
@@ -15,12 +15,11 @@ import { toolOf } from '../table';
 const CONTROL_W = 260;
 
 /** What new elements of a tool start from; nothing changes before OK. */
-export function ToolSettingsDialog() {
-  const { store } = useArchicad();
-  const tool = toolOf(useArchicadSelector(({ toolSettingsOpen }) => toolSettingsOpen));
-  const close = () => store.setState({ toolSettingsOpen: null });
+export function ToolSettingsDialog({ tool: id }: { readonly tool: string }) {
+  const { closeDialog } = useArchicad().store.getState();
+  const tool = toolOf(id);
   return (
-    <Dialog open={tool !== undefined} onOpenChange={close}>
+    <Dialog open={tool !== undefined} onOpenChange={closeDialog}>
       {tool && (
         <ArchicadDialog
           aria-describedby={undefined}
@@ -28,7 +27,7 @@ export function ToolSettingsDialog() {
           onEscapeKeyDown={keepsDraft}
         >
           <DialogTitleBar title={`${tool.label} Default Settings`} />
-          <Settings tool={tool} onClose={close} />
+          <Settings tool={tool} onClose={closeDialog} />
         </ArchicadDialog>
       )}
     </Dialog>

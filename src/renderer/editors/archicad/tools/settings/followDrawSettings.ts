@@ -92,7 +92,7 @@ function followToolDefaults(src: string, store: ArchicadEditorStore): Stop {
     [
       version(state),
       state.drawTool,
-      state.toolSettingsOpen,
+      toolInSettings(state),
       !canReadAll(version(state)) && state.lastPlaced.at(-1),
     ].join();
   let latest = 0;
@@ -116,6 +116,10 @@ function followToolDefaults(src: string, store: ArchicadEditorStore): Stop {
   };
 }
 
+/** The tool whose settings are open. */
+const toolInSettings = ({ dialog }: ArchicadEditorState) =>
+  dialog?.id === 'toolSettings' ? dialog.tool : null;
+
 const canReadAll = (version: string | undefined) => archicadPluginSupports(version, 'elementDefaults');
 
 async function readAll(src: string, version: string | undefined): Promise<Readonly<Record<string, Fields>>> {
@@ -134,10 +138,10 @@ async function readAll(src: string, version: string | undefined): Promise<Readon
 /** Older plugins tell nothing of tools, but what one has just made was made with its settings. */
 async function readLastPlaced(
   src: string,
-  { drawTool, toolSettingsOpen, lastPlaced }: ArchicadEditorState,
+  state: ArchicadEditorState,
 ): Promise<Readonly<Record<string, Fields>>> {
-  const tool = toolOf(drawTool ?? toolSettingsOpen);
-  const last = lastPlaced.at(-1);
+  const tool = toolOf(state.drawTool ?? toolInSettings(state));
+  const last = state.lastPlaced.at(-1);
   if (!tool?.draws?.defaultsType || last === undefined) return {};
   const answer = await readArchicad(src, 'GetDetailsOfElements', { elements: elementRefs([last]) });
   const [entry] = recordsOf(answer, 'detailsOfElements');

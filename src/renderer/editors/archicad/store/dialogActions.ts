@@ -1,0 +1,27 @@
+import { without } from '../../kit/ids';
+import type { ArchicadEditorActions, ArchicadEditorState } from '../editorTypes';
+import type { SetState } from './planActions';
+
+export const NOTHING_ENTERED: ArchicadEditorState['entered'] = {};
+
+/** What lies over the editor, and beside its drawing. */
+export function dialogActions(set: SetState) {
+  return {
+    openDialog: (dialog, entered = NOTHING_ENTERED) => set(() => ({ dialog, entered })),
+    closeDialog: () => set(() => ({ dialog: null, entered: NOTHING_ENTERED })),
+    enter: (name, value) =>
+      set(({ entered: { [name]: _old, ...others } }) => {
+        const isEmpty = value === null || Object.keys(value).length === 0;
+        return { entered: isEmpty ? others : { ...others, [name]: value } };
+      }),
+
+    openPanel: (command) =>
+      set(({ panels }) => ({ panels: [...without(panels, [command]), command], askedPanel: command })),
+    raisePanel: (command) =>
+      set(({ panels }) => ({ panels: [...without(panels, [command]), command], askedPanel: null })),
+    closePanel: (command) => set(({ panels }) => ({ panels: without(panels, [command]), askedPanel: null })),
+
+    ask: (confirm) => set(() => ({ confirm })),
+    closeQuestion: (question) => set(({ confirm }) => (confirm === question ? { confirm: null } : {})),
+  } satisfies Partial<ArchicadEditorActions>;
+}
