@@ -2,7 +2,8 @@ import type { PlanDocument, PlanPoint } from '../../../../shared/cad/plan';
 import type { EditGhost, EditSpec, MovedState, PendingEdit } from '../editorTypes';
 import { withOwnedIds } from '../geometry/openings';
 import { mirrorPoint, rotatePoint } from '../geometry/points';
-import { applyOpeningRules, type OpeningOffsets } from './openingRules';
+import { applyOpeningRules } from './openingRules';
+import type { OpeningOffsets } from './openingSlides';
 import { isTransformSpec } from './operations';
 
 /** How edits are drawn before Archicad has carried them out. */

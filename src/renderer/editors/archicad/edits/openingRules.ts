@@ -1,22 +1,23 @@
 import type { ArchicadOp, OpPoint, OpVector } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { EditSpec } from '../editorTypes';
-import { dropOwnedIds, withOwned } from '../geometry/openings';
+import { dropOwnedIds } from '../geometry/openings';
 import { mirrorPoint, roundCoord } from '../geometry/points';
 import {
   alongWall,
   classifyOpeningMoves,
   fitOpeningAt,
   OPENING_PROBLEMS,
+  type OpeningMoves,
+  type OpeningOffsets,
   type OpeningSlide,
-  openingsOverlap,
+  offsetsOf,
+  slideOpenings,
+  wayAlong,
 } from './openingSlides';
 import { elementTypesOf, modifyOpForHost, operationsOf } from './operations';
 
 type Ids = readonly string[];
-
-/** How far each element is drawn from its place. */
-export type OpeningOffsets = ReadonlyMap<string, OpPoint>;
 
 /** What becomes of an edit that moves doors and windows. Null where none of them needs a rule. */
 export interface OpeningRulesResult {
@@ -43,12 +44,6 @@ const PASTE_STORY = 'A door or window stays in its wall, so it cannot be pasted 
 /** One that was pushed back into its wall did not land where it was sent. */
 const landsAt = (along: number, wanted: number) => Math.abs(along - wanted) <= 1e-6;
 
-/** The way along the wall, as Archicad is told. */
-const wayOf = ({ dir }: OpeningSlide, distance: number): OpPoint => [
-  roundCoord(dir.x * distance),
-  roundCoord(dir.y * distance),
-];
-
 /** Elements that go the same way share an operation. */
 export function groupCopiesByVector(
   copies: readonly { readonly id: string; readonly vector: OpPoint }[],
@@ -64,53 +59,45 @@ export function groupCopiesByVector(
 }
 
 export function slideOpeningsForMove(
-  plan: PlanDocument,
-  ids: Ids,
+  moves: OpeningMoves,
   by: OpVector,
   copy: boolean,
 ): OpeningRulesResult | null {
-  const { slides, free, refusal } = classifyOpeningMoves(plan, ids);
+  const { slides, free, refusal } = moves;
   if (refusal) return refused(refusal);
   if (slides.length === 0) return null;
   const [dx, dy, dz] = by;
-  const fitted = slides.map((slide) => ({ slide, fit: fitOpeningAt(slide, alongWall(slide, by), { copy }) }));
-  const problem =
-    fitted.find(({ fit }) => fit.problem)?.fit.problem ?? (openingsOverlap(fitted) ? 'overlap' : null);
-  if (problem) return refused(OPENING_PROBLEMS[problem]);
+  const { fitted, problem } = slideOpenings(moves, by, { copy });
+  if (problem) return refused(problem);
 
   const operations: ArchicadOp[] = [];
-  const offsets = new Map<string, OpPoint>();
-  for (const { slide, fit } of fitted) {
-    const { el, opening, wall, from } = slide;
-    const shift = roundCoord(fit.along - from);
-    offsets.set(el.guid, wayOf(slide, shift));
-    const fields = {
-      ...(shift !== 0 && { centerOffset: roundCoord(fit.along) }),
-      ...(dz !== 0 && { sillHeight: roundCoord(opening.sillHeight + dz) }),
-    };
-    if (!copy && Object.keys(fields).length > 0) {
-      operations.push(modifyOpForHost(el.type, [el.guid], wall.guid, fields));
-    }
-  }
   if (copy) {
-    const copies = [...offsets].map(([id, vector]) => ({ id, vector }));
+    const copies = fitted.map(({ slide, way }) => ({ id: slide.el.guid, vector: way }));
     operations.push(
       ...groupCopiesByVector(copies, dz).map((group) => ({ op: 'ac.move' as const, ...group, copy })),
     );
+  } else {
+    for (const { slide, fit, shift } of fitted) {
+      const { el, opening, wall } = slide;
+      const fields = {
+        ...(shift !== 0 && { centerOffset: roundCoord(fit.along) }),
+        ...(dz !== 0 && { sillHeight: roundCoord(opening.sillHeight + dz) }),
+      };
+      if (Object.keys(fields).length > 0) {
+        operations.push(modifyOpForHost(el.type, [el.guid], wall.guid, fields));
+      }
+    }
   }
-  for (const id of free) offsets.set(id, [dx, dy]);
   if (free.length > 0) operations.push({ op: 'ac.move', ids: free, by, ...(copy && { copy }) });
-  return { operations, offsets };
+  return { operations, offsets: offsetsOf(moves, [dx, dy], fitted) };
 }
 
 export function slideOpeningsForMultiply(
-  plan: PlanDocument,
-  ids: Ids,
+  { slides, free, refusal }: OpeningMoves,
   by: OpVector,
   count: number,
   distribute: boolean,
 ): OpeningRulesResult | null {
-  const { slides, free, refusal } = classifyOpeningMoves(plan, ids);
   if (refusal) return refused(refusal);
   if (slides.length === 0) return null;
   for (const slide of slides) {
@@ -122,7 +109,10 @@ export function slideOpeningsForMultiply(
       if (!landsAt(along, slide.from + step)) return refused(COPY_OFF);
     }
   }
-  const copies = slides.map((slide) => ({ id: slide.el.guid, vector: wayOf(slide, alongWall(slide, by)) }));
+  const copies = slides.map((slide) => ({
+    id: slide.el.guid,
+    vector: wayAlong(slide, alongWall(slide, by)),
+  }));
   const groups = [...groupCopiesByVector(copies, by[2]), ...(free.length > 0 ? [{ ids: free, by }] : [])];
   return {
     operations: groups.map(({ ids: together, by: way }) => ({
@@ -136,19 +126,15 @@ export function slideOpeningsForMultiply(
 }
 
 /** The refusal, if there is one. Turning an opening in place is left to Archicad. */
-export function checkOpeningRotate(plan: PlanDocument, ids: Ids, copy: boolean): string | null {
-  if (!copy) return null;
-  const { slides, refusal } = classifyOpeningMoves(plan, ids);
-  return slides.length > 0 || refusal ? ROTATED_COPY : null;
+export function checkOpeningRotate({ slides, refusal }: OpeningMoves, copy: boolean): string | null {
+  return copy && (slides.length > 0 || refusal) ? ROTATED_COPY : null;
 }
 
 export function checkOpeningMirror(
-  plan: PlanDocument,
-  ids: Ids,
+  { slides, refusal }: OpeningMoves,
   axis: readonly [OpPoint, OpPoint] | null,
   copy: boolean,
 ): string | null {
-  const { slides, refusal } = classifyOpeningMoves(plan, ids);
   if (copy) return slides.length > 0 || refusal ? MIRRORED_COPY : null;
   if (!axis) return null;
   const [a, b] = axis.map(([x, y]) => ({ x, y }));
@@ -167,39 +153,38 @@ export function checkOpeningMirror(
 }
 
 export function checkOpeningPaste(
-  plan: PlanDocument,
-  ids: Ids,
+  moves: OpeningMoves,
   by: OpVector,
   cut: boolean,
   floorIndex: number | undefined,
 ): OpeningRulesResult | null {
-  const { slides, refusal } = classifyOpeningMoves(plan, ids);
+  const { slides, refusal } = moves;
   if (refusal) return refused(refusal);
   if (slides.length === 0) return null;
   if (floorIndex !== undefined) return refused(PASTE_STORY);
   const [dx, dy] = by;
   const leaves = ({ dir, hit }: OpeningSlide) => Math.abs(dy * dir.x - dx * dir.y) > hit.width;
-  return slides.some(leaves) ? refused(PASTE_ELSEWHERE) : slideOpeningsForMove(plan, ids, by, !cut);
+  return slides.some(leaves) ? refused(PASTE_ELSEWHERE) : slideOpeningsForMove(moves, by, !cut);
 }
 
-export function isTransformOp(op: ArchicadOp): op is TransformOp {
-  return ['ac.move', 'ac.rotate', 'ac.mirror', 'ac.multiply', 'ac.paste'].includes(op.op);
-}
+const isTransformOp = (op: ArchicadOp): op is TransformOp =>
+  ['ac.move', 'ac.rotate', 'ac.mirror', 'ac.multiply', 'ac.paste'].includes(op.op);
 
-export function applyOpeningRulesToOp(plan: PlanDocument, op: TransformOp): OpeningRulesResult | null {
+function applyOpeningRulesToOp(plan: PlanDocument, op: TransformOp): OpeningRulesResult | null {
+  const moves = classifyOpeningMoves(plan, op.ids);
   const refusedWith = (refusal: string | null) => (refusal ? refused(refusal) : null);
   switch (op.op) {
     case 'ac.move':
-      return slideOpeningsForMove(plan, op.ids, op.by, op.copy === true);
+      return slideOpeningsForMove(moves, op.by, op.copy === true);
     case 'ac.rotate':
-      return refusedWith(checkOpeningRotate(plan, op.ids, op.copy === true));
+      return refusedWith(checkOpeningRotate(moves, op.copy === true));
     case 'ac.mirror':
-      return refusedWith(checkOpeningMirror(plan, op.ids, op.axis, op.copy === true));
+      return refusedWith(checkOpeningMirror(moves, op.axis, op.copy === true));
     case 'ac.multiply':
-      if (!op.by) return refusedWith(checkOpeningRotate(plan, op.ids, true));
-      return slideOpeningsForMultiply(plan, op.ids, op.by, op.count, op.distribute === true);
+      if (!op.by) return refusedWith(checkOpeningRotate(moves, true));
+      return slideOpeningsForMultiply(moves, op.by, op.count, op.distribute === true);
     case 'ac.paste':
-      return checkOpeningPaste(plan, op.ids, op.by, op.cut === true, op.floorIndex);
+      return checkOpeningPaste(moves, op.by, op.cut === true, op.floorIndex);
   }
 }
 
@@ -228,5 +213,5 @@ export function applyOpeningRules(plan: PlanDocument, spec: EditSpec, ids: Ids):
     for (const [id, offset] of result?.offsets ?? []) offsets.set(id, offset);
   }
   if (spec.op !== 'ac.move' || spec.copy || offsets.size === 0) return { operations };
-  return { operations, offsets: withOwned(plan.elements, offsets) };
+  return { operations, offsets };
 }

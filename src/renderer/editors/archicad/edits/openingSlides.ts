@@ -1,3 +1,4 @@
+import type { OpPoint } from '../../../../shared/cad/archicad/operations';
 import type { OpeningBlock, PlanDocument, PlanElement, PlanPoint } from '../../../../shared/cad/plan';
 import {
   checkOpeningPlacement,
@@ -6,7 +7,8 @@ import {
   type WallHit,
   type WallRange,
 } from '../../../plans/rooms/wallHits';
-import { dropOwnedIds } from '../geometry/openings';
+import { dropOwnedIds, withOwned } from '../geometry/openings';
+import { roundCoord } from '../geometry/points';
 
 /** Openings of one wall may come that near, in metres. */
 const OPENING_GAP = 0.002;
@@ -18,6 +20,9 @@ export const OPENING_PROBLEMS = {
 
 const WALL_ELSEWHERE = "This opening's wall is not on this plan.";
 const WALL_CURVED = 'A door or window in a curved wall cannot be moved from here: move it in Archicad.';
+
+/** How far each element goes from its place. */
+export type OpeningOffsets = ReadonlyMap<string, OpPoint>;
 
 /** A door or window that moves by itself, and so along its wall. */
 export interface OpeningSlide {
@@ -38,10 +43,10 @@ export interface OpeningSlide {
 
 export interface OpeningMoves {
   readonly slides: readonly OpeningSlide[];
-  /** They go with an owner that moves. */
-  readonly carried: readonly string[];
   /** They can go anywhere. */
   readonly free: readonly string[];
+  /** Of all that moves, also of what goes along with another, the slide or the free one whose way it goes. */
+  readonly leaders: ReadonlyMap<string, string>;
   /** Why the openings can't be moved. */
   readonly refusal: string | null;
 }
@@ -65,7 +70,9 @@ export function classifyOpeningMoves(plan: PlanDocument, ids: readonly string[])
     else if (wall.wall.arc || wall.wall.arcAngle) refusals.push(WALL_CURVED);
     else slides.push(slideOf(el, opening, wall, openings, new Set(ids)));
   }
-  return { slides, free, carried: ids.filter((id) => !kept.has(id)), refusal: refusals[0] ?? null };
+  const leading = [...slides.map(({ el }) => el.guid), ...free];
+  const leaders = withOwned(plan.elements, new Map(leading.map((id) => [id, id])));
+  return { slides, free, leaders, refusal: refusals[0] ?? null };
 }
 
 function slideOf(
@@ -120,13 +127,43 @@ export function fitOpeningAt(
   return checkOpeningPlacement(wanted, opening.width, scale, taken, tolerancePx);
 }
 
+/** An opening that is moved, where it comes to lie. */
 export interface FittedOpening {
   readonly slide: OpeningSlide;
   readonly fit: OpeningPlacement;
+  /** Along its wall. */
+  readonly shift: number;
+  readonly way: OpPoint;
+}
+
+/** Where the openings come to lie when everything is moved by `way`, and why that can't be. */
+export function slideOpenings(
+  { slides }: OpeningMoves,
+  way: readonly number[],
+  options: Parameters<typeof fitOpeningAt>[2],
+): { readonly fitted: readonly FittedOpening[]; readonly problem: string | null } {
+  const fitted = slides.map((slide) => {
+    const fit = fitOpeningAt(slide, alongWall(slide, way), options);
+    const shift = roundCoord(fit.along - slide.from);
+    return { slide, fit, shift, way: wayAlong(slide, shift) };
+  });
+  const problem =
+    fitted.find(({ fit }) => fit.problem)?.fit.problem ?? (openingsOverlap(fitted) ? 'overlap' : null);
+  return { fitted, problem: problem && OPENING_PROBLEMS[problem] };
+}
+
+/** Everything goes by `way`, but for openings that slide, and what goes along with each. */
+export function offsetsOf(
+  { leaders }: OpeningMoves,
+  way: OpPoint,
+  slid: readonly Pick<FittedOpening, 'slide' | 'way'>[],
+): OpeningOffsets {
+  const own = new Map(slid.map((opening) => [opening.slide.el.guid, opening.way]));
+  return new Map([...leaders].map(([id, leader]) => [id, own.get(leader) ?? way]));
 }
 
 /** Whether two that move together come to lie on one another. */
-export function openingsOverlap(fitted: readonly FittedOpening[]): boolean {
+function openingsOverlap(fitted: readonly Pick<FittedOpening, 'slide' | 'fit'>[]): boolean {
   return fitted.some(({ slide, fit }, at) =>
     fitted.slice(at + 1).some((other) => {
       const room = (fit.width + other.fit.width) / 2 - OPENING_GAP;
@@ -138,3 +175,9 @@ export function openingsOverlap(fitted: readonly FittedOpening[]): boolean {
 /** How far a way goes along the opening's wall. */
 export const alongWall = ({ dir }: OpeningSlide, [dx, dy]: readonly number[]): number =>
   dir.x * (dx ?? 0) + dir.y * (dy ?? 0);
+
+/** The way along the wall, as Archicad is told. */
+export const wayAlong = ({ dir }: OpeningSlide, distance: number): OpPoint => [
+  roundCoord(dir.x * distance),
+  roundCoord(dir.y * distance),
+];

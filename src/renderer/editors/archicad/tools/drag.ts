@@ -1,4 +1,4 @@
-import type { PlanDocument, PlanPoint } from '../../../../shared/cad/plan';
+import type { PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import { drawRubberBand } from '../../../plans/draw/overlays';
 import type { PlanPointer, ScreenPoint } from '../../../plans/planTypes';
@@ -9,18 +9,9 @@ import { drawPreviewShapes } from '../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CopyMode } from '../editorTypes';
-import {
-  alongWall,
-  classifyOpeningMoves,
-  type FittedOpening,
-  fitOpeningAt,
-  OPENING_PROBLEMS,
-  type OpeningMoves,
-  openingsOverlap,
-} from '../edits/openingSlides';
-import { doorHandOf, withOwned } from '../geometry/openings';
+import { alongWall, type FittedOpening, offsetsOf, slideOpenings } from '../edits/openingSlides';
+import { doorHandOf } from '../geometry/openings';
 import { roundCoord, unitVector } from '../geometry/points';
-import { activePlan } from '../store/readers';
 import { CLICK_PX, copyModeAfter, drawWays, holdSelection, SHORTEST } from './modify/heldSelection';
 import { scaleOf } from './toolSession';
 
@@ -46,8 +37,6 @@ interface Dragged {
   readonly way: PlanPoint;
   /** Doors and windows that go along their walls. */
   readonly openings: readonly FittedOpening[];
-  /** How far each element goes that does not simply go the whole way. */
-  readonly offsets: ReadonlyMap<string, PlanPoint>;
   readonly problem: string | null;
 }
 
@@ -61,7 +50,7 @@ function createDrag(
 ): ArchicadTool {
   const { store, edits } = context;
   const selection = holdSelection(context);
-  const selected = selection.ids;
+  const { ids: selected, openingMoves } = selection;
   let mode = initialMode;
   let from: PlanPoint | null = seed?.plan ?? null;
   let to: PlanPoint | null = null;
@@ -71,39 +60,21 @@ function createDrag(
   let copies: readonly Dragged[] = [];
   let lastCopyAt: ScreenPoint | null = null;
 
-  let known: { readonly of: PlanDocument; readonly moves: OpeningMoves } | null = null;
-  function openingMoves(): OpeningMoves {
-    const plan = activePlan(store.getState());
-    if (!plan) return { slides: [], free: selected, carried: [], refusal: null };
-    if (known?.of !== plan) known = { of: plan, moves: classifyOpeningMoves(plan, selected) };
-    return known.moves;
-  }
-
   const isCopy = () => mode !== 'move' || held.alt;
 
   function draggedTo(start: PlanPoint, point: PlanPoint, snaps = true): Dragged {
-    const { slides, free } = openingMoves();
+    const moves = openingMoves();
+    const { slides, free } = moves;
     const isLone = slides.length === 1 && free.length === 0;
     const way = dragVector(start, point, held.shift && free.length > 0);
-    const openings = slides.map((slide) => ({
-      slide,
-      fit: fitOpeningAt(slide, alongWall(slide, [way.x, way.y]), {
-        scale: scaleOf(context),
-        tolerancePx: isLone && snaps ? MIDDLE_REACH_PX : 0,
-        copy: isCopy(),
-      }),
-    }));
-    const slid = openings.map(
-      ({ slide, fit }) => [slide.el.guid, scaled(slide.dir, fit.along - slide.from)] as const,
-    );
-    const problem = openings.find(({ fit }) => fit.problem)?.fit.problem;
-    return {
-      // Archicad is told how far it goes and not where the hand was.
-      way: (isLone && slid[0]?.[1]) || way,
-      openings,
-      offsets: new Map(slid),
-      problem: problem || openingsOverlap(openings) ? OPENING_PROBLEMS[problem ?? 'overlap'] : null,
-    };
+    const { fitted, problem } = slideOpenings(moves, [way.x, way.y], {
+      scale: scaleOf(context),
+      tolerancePx: isLone && snaps ? MIDDLE_REACH_PX : 0,
+      copy: isCopy(),
+    });
+    const own = isLone ? fitted[0]?.way : undefined;
+    // Archicad is told how far it goes and not where the hand was.
+    return { way: own ? { x: own[0], y: own[1] } : way, openings: fitted, problem };
   }
 
   const now = () => (from && to ? draggedTo(from, to) : null);
@@ -115,21 +86,16 @@ function createDrag(
       takeBack();
       return;
     }
-    const { way, offsets } = dragged;
-    const pair = ({ x, y }: PlanPoint) => [x, y] as const;
+    const { way, openings } = dragged;
     const until = Number.POSITIVE_INFINITY;
-    if (offsets.size === 0) store.setState({ moved: { ids: selected, by: pair(way), until } });
-    else {
-      const all = new Map([...offsetsOf(dragged)].map(([id, by]) => [id, pair(by)]));
-      store.setState({ moved: { ids: selected, offsets: all, until } });
-    }
+    const moved =
+      openings.length === 0
+        ? { ids: selected, by: [way.x, way.y] as const, until }
+        : { ids: selected, offsets: offsetsTo(dragged), until };
+    store.setState({ moved });
   }
 
-  function offsetsOf({ way, offsets }: Dragged): ReadonlyMap<string, PlanPoint> {
-    const elements = activePlan(store.getState())?.elements ?? [];
-    const { free } = openingMoves();
-    return withOwned(elements, new Map([...free.map((id) => [id, way] as const), ...offsets]));
-  }
+  const offsetsTo = ({ way, openings }: Dragged) => offsetsOf(openingMoves(), [way.x, way.y], openings);
 
   function takeBack(): void {
     if (store.getState().moved?.until === Number.POSITIVE_INFINITY) store.setState({ moved: null });
@@ -218,10 +184,10 @@ function createDrag(
       return true;
     },
     overlay(overlay) {
-      for (const copy of copies) drawWays(offsetsOf(copy), overlay);
+      for (const copy of copies) drawWays(offsetsTo(copy), overlay);
       const dragged = now();
       if (!from || !dragged) return;
-      if (isCopy()) drawWays(offsetsOf(dragged), overlay);
+      if (isCopy()) drawWays(offsetsTo(dragged), overlay);
       const { ctx, view, dpr, paper } = overlay;
       const { way, openings } = dragged;
       for (const { slide, fit } of openings) {

@@ -1,4 +1,5 @@
-import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
+import type { OpPoint } from '../../../../../shared/cad/archicad/operations';
+import type { PlanDocument, PlanElement } from '../../../../../shared/cad/plan';
 import { drawMovedElements, drawTransformedElements } from '../../../../plans/draw/highlights';
 import type { PlanPointer } from '../../../../plans/planTypes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
@@ -11,6 +12,7 @@ import type {
   CopyMode,
   EditSpec,
 } from '../../editorTypes';
+import { classifyOpeningMoves, type OpeningMoves, type OpeningOffsets } from '../../edits/openingSlides';
 import { withOwnedIds } from '../../geometry/openings';
 import { activePlan } from '../../store/readers';
 
@@ -24,6 +26,8 @@ export interface HeldSelection {
   readonly ids: readonly string[];
   /** Those of them that lie on the story that is shown. */
   elements(): readonly PlanElement[];
+  /** What its doors and windows can do. Worked out once for each plan, since tools ask with every move of the pointer. */
+  openingMoves(): OpeningMoves;
   /** One copy after the other, since each joins the selection. Resolves once Archicad has answered, or refused. */
   sendCopy(spec: EditSpec): Promise<void>;
   /** Whoever selects something else has other plans. */
@@ -36,6 +40,7 @@ export function holdSelection(context: ArchicadToolContext, isOneView = false): 
   const ids = store.getState().selected;
   let kept: ReadonlySet<string> = new Set(ids);
   let sending: Promise<void> = Promise.resolve();
+  let known: { readonly of: PlanDocument; readonly moves: OpeningMoves } | null = null;
 
   function keep(created: readonly string[]): void {
     const { selected, setSelected } = store.getState();
@@ -47,6 +52,12 @@ export function holdSelection(context: ArchicadToolContext, isOneView = false): 
   return {
     ids,
     elements: () => context.storyElements().filter(({ guid }) => ids.includes(guid)),
+    openingMoves() {
+      const plan = activePlan(store.getState());
+      if (!plan) return { slides: [], free: ids, leaders: new Map(), refusal: null };
+      if (known?.of !== plan) known = { of: plan, moves: classifyOpeningMoves(plan, ids) };
+      return known.moves;
+    },
     sendCopy(spec) {
       const send = async () => {
         const outcome = await edits.runEdit(spec, ids);
@@ -102,14 +113,14 @@ export function drawGhost(
 
 /** Draws each element as far from its place as it goes; `share` is for copies on the way there. */
 export function drawWays(
-  ways: ReadonlyMap<string, PlanPoint>,
+  ways: OpeningOffsets,
   { ctx, view, dpr, paper, scene }: ToolOverlay,
   share = 1,
 ): void {
   if (!scene) return;
-  const alike = new Map<PlanPoint, Set<string>>();
+  const alike = new Map<OpPoint, Set<string>>();
   for (const [id, way] of ways) alike.set(way, (alike.get(way) ?? new Set()).add(id));
-  for (const [{ x, y }, ids] of alike) {
+  for (const [[x, y], ids] of alike) {
     drawMovedElements(ctx, scene, ids, { x: x * share, y: y * share }, view, dpr, paper);
   }
 }

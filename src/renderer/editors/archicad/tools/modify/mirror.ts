@@ -6,7 +6,6 @@ import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { checkOpeningMirror } from '../../edits/openingRules';
 import { mirrorPoint, roundCoord } from '../../geometry/points';
-import { activePlan } from '../../store/readers';
 import { drawGhost, holdSelection, SHORTEST } from './heldSelection';
 
 const MIRRORS = {
@@ -53,8 +52,7 @@ function createMirror(
   }
 
   function refusal(over: ReturnType<typeof axis>): string | null {
-    const plan = activePlan(store.getState());
-    return plan && checkOpeningMirror(plan, held.ids, over, isCopy());
+    return checkOpeningMirror(held.openingMoves(), over, isCopy());
   }
 
   return {

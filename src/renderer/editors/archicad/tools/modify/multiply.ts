@@ -1,5 +1,5 @@
 import type { OpVector } from '../../../../../shared/cad/archicad/operations';
-import type { PlanDocument, PlanPoint } from '../../../../../shared/cad/plan';
+import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { drawRubberBand } from '../../../../plans/draw/overlays';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
@@ -8,10 +8,8 @@ import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { checkOpeningRotate, slideOpeningsForMultiply } from '../../edits/openingRules';
-import { alongWall, classifyOpeningMoves, type OpeningMoves } from '../../edits/openingSlides';
-import { withOwned } from '../../geometry/openings';
+import { alongWall, offsetsOf, wayAlong } from '../../edits/openingSlides';
 import { roundCoord, unitVector } from '../../geometry/points';
-import { activePlan } from '../../store/readers';
 import { drawWays, holdSelection, SHORTEST } from './heldSelection';
 import { type MultiplySettings, modifySettings } from './modifySettings';
 import { createTurn } from './turn';
@@ -43,33 +41,24 @@ function createRotation(
       reference: 'Click a reference point',
       angle: 'Click the end of the turn · Shift = 15° steps · type an angle in degrees · Esc steps back',
     },
-    refuse: (plan, ids) => checkOpeningRotate(plan, ids, true),
+    refuse: (moves) => checkOpeningRotate(moves, true),
     spec: (rotation) => ({ op: 'ac.multiply', count, rotation, distribute }),
     angles: (angle) => sharesOf(settings).map((share) => angle * share),
   });
 }
-
-const NO_OPENINGS: OpeningMoves = { slides: [], free: [], carried: [], refusal: null };
 
 function createMultiply(
   context: ArchicadToolContext,
   spec: ArchicadToolSpec,
   settings: MultiplySettings,
 ): ArchicadTool {
-  const { store, edits } = context;
+  const { edits } = context;
   const { count, distribute } = settings;
   const held = holdSelection(context);
+  const { openingMoves } = held;
   let from: PlanPoint | null = null;
   let to: PlanPoint | null = null;
   let shift = false;
-
-  let known: { readonly of: PlanDocument; readonly moves: OpeningMoves } | null = null;
-  function openingMoves(): OpeningMoves {
-    const plan = activePlan(store.getState());
-    if (!plan) return NO_OPENINGS;
-    if (known?.of !== plan) known = { of: plan, moves: classifyOpeningMoves(plan, held.ids) };
-    return known.moves;
-  }
 
   /** Doors and windows alone go along their wall, wherever the pointer is. */
   const soleWall = () => {
@@ -86,9 +75,8 @@ function createMultiply(
   }
 
   function refusal({ x, y }: PlanPoint): string | null {
-    const plan = activePlan(store.getState());
-    if (!plan || openingMoves().slides.length === 0 || Math.hypot(x, y) < SHORTEST) return null;
-    return slideOpeningsForMultiply(plan, held.ids, [x, y, 0], count, distribute)?.refusal ?? null;
+    if (Math.hypot(x, y) < SHORTEST) return null;
+    return slideOpeningsForMultiply(openingMoves(), [x, y, 0], count, distribute)?.refusal ?? null;
   }
 
   function commit(): void {
@@ -101,13 +89,9 @@ function createMultiply(
   }
 
   function drawCopies({ x, y }: PlanPoint, overlay: ToolOverlay): void {
-    const { free, slides } = openingMoves();
-    const ways = new Map(free.map((id) => [id, { x, y }]));
-    for (const slide of slides) {
-      const along = alongWall(slide, [x, y]);
-      ways.set(slide.el.guid, { x: slide.dir.x * along, y: slide.dir.y * along });
-    }
-    const all = withOwned(activePlan(store.getState())?.elements ?? [], ways);
+    const moves = openingMoves();
+    const slid = moves.slides.map((slide) => ({ slide, way: wayAlong(slide, alongWall(slide, [x, y])) }));
+    const all = offsetsOf(moves, [x, y], slid);
     for (const share of sharesOf(settings)) drawWays(all, overlay, share);
   }
 

@@ -15,6 +15,7 @@ import type {
 } from '../../editorTypes';
 import { countedNoun } from '../../edits/labels';
 import { checkOpeningPaste } from '../../edits/openingRules';
+import { classifyOpeningMoves } from '../../edits/openingSlides';
 import { withOwnedIds } from '../../geometry/openings';
 import { elementBounds } from '../../geometry/outlines';
 import { roundCoord } from '../../geometry/points';
@@ -67,8 +68,9 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
   function refusalAt(clipboard: EditorClipboard, point: PlanPoint): string | null {
     const plan = activePlan(store.getState());
     const { ids, cut } = clipboard;
-    const found = plan && checkOpeningPaste(plan, ids, wayTo(clipboard, point), cut, otherStory(clipboard));
-    return found?.refusal ?? null;
+    if (!plan) return null;
+    const moves = classifyOpeningMoves(plan, ids);
+    return checkOpeningPaste(moves, wayTo(clipboard, point), cut, otherStory(clipboard))?.refusal ?? null;
   }
 
   async function paste(clipboard: EditorClipboard, point: PlanPoint, story: number): Promise<void> {

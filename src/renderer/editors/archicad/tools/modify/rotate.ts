@@ -20,7 +20,7 @@ export function rotateTool(mode: CopyMode = 'move'): ArchicadToolSpec {
           reference: 'Enter Rotation Arc Start Point.',
           angle: 'Complete Rotation Arc.',
         },
-        refuse: (plan, ids) => checkOpeningRotate(plan, ids, mode !== 'move'),
+        refuse: (moves) => checkOpeningRotate(moves, mode !== 'move'),
         spec: (rotation, copy) => ({ op: 'ac.rotate', ...rotation, ...(copy && { copy }) }),
         angles: (angle) => [angle],
       }),

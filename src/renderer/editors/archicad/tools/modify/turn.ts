@@ -13,6 +13,7 @@ import type {
   CopyMode,
   EditSpec,
 } from '../../editorTypes';
+import type { OpeningMoves } from '../../edits/openingSlides';
 import { selectionCentre } from '../../geometry/outlines';
 import { rotatePoint, roundCoord, snapAngle } from '../../geometry/points';
 import { activePlan } from '../../store/readers';
@@ -27,7 +28,7 @@ export interface TurnOptions {
   readonly mode?: CopyMode;
   readonly hints: { readonly centre: string; readonly reference: string; readonly angle: string };
   /** Why these elements can't be turned. */
-  refuse(plan: PlanDocument, ids: readonly string[]): string | null;
+  refuse(moves: OpeningMoves): string | null;
   spec(rotation: OpRotation, copy: boolean): EditSpec;
   /** All the angles at which the selection will stand. */
   angles(angle: number): readonly number[];
@@ -105,8 +106,7 @@ export function createTurn(
   return {
     spec,
     start() {
-      const plan = activePlan(store.getState());
-      const refusal = plan && options.refuse(plan, held.ids);
+      const refusal = options.refuse(held.openingMoves());
       if (refusal) return refusal;
       store.setState({ copyMode: mode });
       return undefined;
