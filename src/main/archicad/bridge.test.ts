@@ -59,7 +59,7 @@ test('an older add-on lists the floor plan only while its window is in front', a
     if (command === 'GetCurrentWindowType') return done({ currentWindowType: window });
     return Object.keys(parameters as object).length > 0
       ? done({ elements: [], executionResultForDatabases: [{ success: false }] })
-      : done({ elements: [{ elementId: { guid: 'abc' } }, { elementId: null }] });
+      : done({ elements: [{ elementId: { guid: 'ABC' } }, { elementId: null }] });
   });
   expect(await floorPlanGuids(port)).toEqual(['ABC']);
   window = 'Section';

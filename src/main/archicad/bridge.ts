@@ -1,3 +1,4 @@
+import { upperAnswer } from '../../shared/cad/archicad/guids';
 import { isRecord } from '../../shared/isRecord';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
 import { NoAnswerInTime, portRange, requestPort } from '../cad/portRequest';
@@ -75,19 +76,9 @@ export async function archicadCall(
   timeoutMs: number,
 ): Promise<ArchicadReply> {
   const { text } = await requestPort(port, { body: request, timeoutMs });
-  const reply: unknown = JSON.parse(withUpperGuids(text));
+  const reply: unknown = JSON.parse(upperAnswer(text));
   return isRecord(reply) ? (reply as ArchicadReply) : {};
 }
-
-/** Only those that differ, since an answer can name millions. */
-const LOWER_GUID = /"guid"\s*:\s*"(?=[^"]*[a-f])[\dA-Fa-f-]{36}"/g;
-
-/**
- * Archicad and its add-on each spell the same GUID in their own case. From here on there is one, so that identities
- * can be compared as they are.
- */
-const withUpperGuids = (text: string): string =>
-  text.replace(LOWER_GUID, (field) => field.slice(0, -37) + field.slice(-37).toUpperCase());
 
 export function addOnRequest(commandName: string, parameters: Fields = {}): ArchicadRequest {
   return {
@@ -190,7 +181,7 @@ export function withArchicadLock<Result>(
 }
 
 /**
- * The upper-case GUIDs of everything on the floor plan. Older add-ons list only the window in front, so that
+ * The GUIDs of everything on the floor plan. Older add-ons list only the window in front, so that
  * must then be the floor plan before and after. Call it under the port's lock.
  */
 export async function floorPlanGuids(port: number, timeoutMs = FLOOR_PLAN_MS): Promise<readonly string[]> {
@@ -218,10 +209,10 @@ async function checkFloorPlanInFront(port: number): Promise<void> {
   );
 }
 
-/** Upper-case GUIDs of a list of `{ elementId: { guid } }`; other entries are left out. */
+/** The GUIDs of a list of `{ elementId: { guid } }`; other entries are left out. */
 export function elementGuids(list: unknown): readonly string[] {
   return recordsOf(list).flatMap(({ elementId }) =>
-    isRecord(elementId) && typeof elementId.guid === 'string' ? [elementId.guid.toUpperCase()] : [],
+    isRecord(elementId) && typeof elementId.guid === 'string' ? [elementId.guid] : [],
   );
 }
 

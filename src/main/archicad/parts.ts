@@ -131,7 +131,7 @@ export interface ArchicadOpener {
   waitForArchicadRun(path: string, progress: Progress, signal?: AbortSignal): Promise<boolean>;
 }
 
-/** One change of a project; GUIDs are upper case. */
+/** One change of a project. */
 export interface ChangeSet {
   readonly source: 'editor' | 'agent' | 'archicad';
   readonly added: readonly string[];

@@ -135,7 +135,7 @@ export class PlanPatches {
     const patch = hasElements(unread)
       ? await this.plans.readPlanPatch(this.file, changed, deleted, revision)
       : NOTHING;
-    const elsewhere = new Set(patch?.elsewhere.map(upperCased));
+    const elsewhere = new Set(patch?.elsewhere);
     const pending3d = deleted.length > 0 || changed.some((id) => !elsewhere.has(id));
     if (pending3d) this.#markModelStale();
     if (!patch || this.#isStopped) return;
@@ -158,8 +158,8 @@ export class PlanPatches {
   }
 
   #notePending({ elements, removed, pendingPolygons, undecided }: PlanPatch): void {
-    for (const id of [...elements.map(({ guid }) => guid), ...removed]) this.#pending.delete(upperCased(id));
-    for (const id of [...pendingPolygons, ...undecided]) this.#pending.add(upperCased(id));
+    for (const id of [...elements.map(({ guid }) => guid), ...removed]) this.#pending.delete(id);
+    for (const id of [...pendingPolygons, ...undecided]) this.#pending.add(id);
     if (this.#pending.size > 0) {
       this.#pendingTimer ??= setInterval(() => void this.#readPending(), PENDING_MS).unref();
     } else {
@@ -184,5 +184,3 @@ export class PlanPatches {
     this.#pendingTimer = undefined;
   }
 }
-
-const upperCased = (id: string): string => id.toUpperCase();

@@ -1,3 +1,4 @@
+import { upperGuids } from '../../shared/cad/archicad/guids';
 import type { OutlineArc, PlanPoint, PlanRing } from '../../shared/cad/plan';
 import { isRecord } from '../../shared/isRecord';
 import { numberOr, recordsOf } from '../cad/values';
@@ -29,7 +30,11 @@ export function guidOf(reference: unknown): string | null {
   return textOr(guid, null) ?? guidOf(elementId) ?? guidOf(attributeId);
 }
 
-/** The same for an owner, which may be none. */
+/** For places where some commands tell the GUID itself instead of a reference. */
+export const plainGuidOf = (value: unknown): string | null =>
+  typeof value === 'string' && value !== '' ? upperGuids(value) : guidOf(value);
+
+/** The same as `guidOf` for an owner, which may be none. */
 export function ownerGuidOf(reference: unknown): string | null {
   const guid = guidOf(reference);
   return guid === NULL_GUID ? null : guid;

@@ -28,6 +28,8 @@ export class PlanFiles {
     /** What tells the program's folders from those of others. */
     private readonly prefix: string,
     private readonly name: string,
+    /** Brings the text of one that an older version wrote into today's form. */
+    private readonly renew: (text: string) => string = (text) => text,
   ) {}
 
   /** Where everything that is read from a project is kept. */
@@ -53,7 +55,7 @@ export class PlanFiles {
       this.#keep(file, known);
       return known.document;
     }
-    const document = parsePlan(await readFile(file, 'utf8').catch(() => ''));
+    const document = parsePlan(this.renew(await readFile(file, 'utf8').catch(() => '')));
     if (document) this.#keep(file, { document, size: found.size, mtimeMs: found.mtimeMs });
     return document;
   }

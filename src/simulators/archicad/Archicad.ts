@@ -1,6 +1,6 @@
 import { Events } from '../frame/postEvent';
 import type { Changes, Project } from './Project';
-import { type Fields, reference } from './values';
+import { type Fields, inLowerCase, reference } from './values';
 
 /** Said to a client as Archicad says it: by a code, and words for its user. */
 export class Refusal extends Error {
@@ -106,7 +106,7 @@ export class Archicad {
   private tell(bodyFor: (wants: Fields) => Fields | null): void {
     for (const client of this.clients) {
       const body = bodyFor(client.wants);
-      if (body) this.events.post({ ...client, path: '/element_notification' }, body);
+      if (body) this.events.post({ ...client, path: '/element_notification' }, inLowerCase(body));
     }
   }
 }

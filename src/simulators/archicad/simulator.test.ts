@@ -88,7 +88,7 @@ test('clients hear what the user does', async () => {
   simulator.act('save');
   await vi.waitFor(() => expect(heard).toHaveLength(2));
   expect(heard).toMatchObject([
-    { changedElements: [{ elementId: { guid: wall } }] },
+    { changedElements: [{ elementId: { guid: wall.toLowerCase() } }] },
     { projectEvent: { event: 'Save' } },
   ]);
   client.closeAllConnections();

@@ -10,7 +10,7 @@ import type { Project } from './Project';
 import { saveProjectFile } from './projectFile';
 import { seedProject } from './seed';
 import { userActions } from './userActions';
-import { type Fields, recordOf, textOf } from './values';
+import { type Fields, inLowerCase, recordOf, textOf } from './values';
 
 const PORTS = Array.from({ length: 21 }, (_, index) => 19723 + index);
 
@@ -44,7 +44,9 @@ export async function startArchicadSimulator(options: ArchicadOptions = {}): Pro
   archicad.version = options.version ?? archicad.version;
   archicad.addOnVersion = options.addOnVersion ?? archicad.addOnVersion;
   if (file && !existsSync(file)) saveProjectFile(file, archicad.version);
-  running = await startProgram(archicadProgram(archicad), PORTS, port);
+  // A large building is there to measure with, and has too many.
+  const spelled = building ? JSON.stringify : inLowerCase;
+  running = await startProgram(archicadProgram(archicad, spelled), PORTS, port);
   return {
     ...running,
     archicad,
@@ -79,8 +81,8 @@ const refuse = (code: number, message: string): ProgramReply => ({
   body: { succeeded: false, error: { code, message } },
 });
 
-/** Answers the JSON interface. */
-function archicadProgram(archicad: Archicad): SimulatedProgram {
+/** Answers the JSON interface; the add-on has a spelling of its own. */
+function archicadProgram(archicad: Archicad, spelled: (answer: Fields) => string): SimulatedProgram {
   const answer = ({ isAddOn, command, parameters }: Asked): Fields => {
     archicad.checkFree();
     const run = (isAddOn ? addOnCommands : officialCommands).get(command);
@@ -105,7 +107,10 @@ function archicadProgram(archicad: Archicad): SimulatedProgram {
     answer: (request) => {
       if (!isRecord(request.body)) return refuse(USER_INPUT - 1, 'The request is no JSON object');
       try {
-        return { body: { succeeded: true, result: answer(askedBy(request)) } };
+        const asked = askedBy(request);
+        const body = { succeeded: true, result: answer(asked) };
+        const headers = { 'Content-Type': 'application/json' };
+        return asked.isAddOn ? { headers, body: spelled(body) } : { body };
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         return refuse(error.code, error.message);

@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { isRecord } from '../../shared/isRecord';
+import type { Fields } from '../frame/program';
 import { numberOf, recordOf, recordsOf } from '../frame/values';
 import type { EdgeArc } from '../geometry/curves';
 import type { Point, Ring } from '../geometry/points';
@@ -21,6 +22,10 @@ export function guidFor(words: string): string {
 }
 
 export const newGuid = (): string => randomUUID().toUpperCase();
+
+/** As JSON. The add-on spells GUIDs in another way than Archicad. */
+export const inLowerCase = (answer: Fields): string =>
+  JSON.stringify(answer).replace(/"guid":"[^"]*"/g, (field) => field.toLowerCase());
 
 export function pointOf(value: unknown): Point | null {
   const { x, y } = recordOf(value);

@@ -20,14 +20,15 @@ export class Events {
     },
   };
 
-  post(listener: Listener, body: object): void {
+  /** Records are sent as JSON. */
+  post(listener: Listener, body: object | string): void {
     if (this.#toLose > 0) this.#toLose -= 1;
     else this.#telling = this.#telling.then(() => postEvent(listener, body));
   }
 }
 
 /** A listener that is gone or silent misses it, as it would with the real program. */
-function postEvent({ host, port, path }: Listener, body: object): Promise<void> {
+function postEvent({ host, port, path }: Listener, body: object | string): Promise<void> {
   return new Promise((resolve) => {
     const headers = { 'Content-Type': 'application/json' };
     const sent = request({ host, port, method: 'POST', path, headers, agent: false });
@@ -35,6 +36,6 @@ function postEvent({ host, port, path }: Listener, body: object): Promise<void> 
     sent.on('close', resolve);
     sent.on('error', () => {});
     sent.on('response', (response) => response.resume());
-    sent.end(JSON.stringify(body));
+    sent.end(typeof body === 'string' ? body : JSON.stringify(body));
   });
 }

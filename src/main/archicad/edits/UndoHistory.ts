@@ -151,7 +151,7 @@ export class UndoHistory {
 
   #note(set: ChangeSet): void {
     if (set.source === 'editor' && !this.#isUnsettled) return;
-    const ids = new Set(idsOf(set).map((id) => id.toUpperCase()));
+    const ids = new Set(idsOf(set));
     for (const entry of [...this.#undo, ...this.#redo]) {
       if (entry.step.counterAfter < set.counter && entry.step.ids.some((id) => ids.has(id))) {
         entry.hasChanged = true;

@@ -54,7 +54,7 @@ export async function carriedSelection(
 async function withoutHung(archicad: EditedArchicad, ids: readonly string[]): Promise<CarriedSelection> {
   const entries = await readDetails(archicad, ids, ['type']);
   const typeOf = (id: string) => textOr(entries.get(id)?.type, '');
-  const selected = new Map(ids.map((id) => [id.toUpperCase(), id]));
+  const selected = new Map(ids.map((id) => [id, id]));
   const carriedBy = new Map<string, string>();
   const lone: { readonly id: string; readonly wall: string | null }[] = [];
 
@@ -63,7 +63,7 @@ async function withoutHung(archicad: EditedArchicad, ids: readonly string[]): Pr
   for (const id of hung) {
     const own = details.get(id)?.details;
     const owner = isRecord(own) ? ownerGuidOf(own.ownerElementId) : null;
-    const carrier = selected.get(owner?.toUpperCase() ?? '');
+    const carrier = selected.get(owner ?? '');
     if (carrier !== undefined) carriedBy.set(id, carrier);
     else if (typeOf(id) === 'Door' || typeOf(id) === 'Window') lone.push({ id, wall: owner });
   }

@@ -48,7 +48,7 @@ export const createCommandByType: Readonly<
   Label: ['CreateLabels', 'labelsData'],
 };
 
-/** An element that was to be made: its id in upper case, or why there is none. */
+/** An element that was to be made: its id, or why there is none. */
 export type Made =
   { readonly id: string; readonly message?: never } | { readonly id: null; readonly message: string };
 

@@ -5,7 +5,7 @@ import { createDimensions, replaceDimension } from './dimensions';
 import { type ElementChange, modifyElements, writeElements } from './elementTypes';
 import { deleteCreated, undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
-import { type PerIdOutcome, upperCased } from './replies';
+import type { PerIdOutcome } from './replies';
 import { readDimensionForReplace } from './stateReaders';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -53,7 +53,7 @@ function resultOf({ made, warnings }: Creation, hostIds: readonly string[]): Par
   const created = createdByItem.flatMap((id) => id ?? []);
   return {
     // What the new elements sit in has changed with them.
-    ok: created.length > 0 ? upperCased(hostIds) : [],
+    ok: created.length > 0 ? hostIds : [],
     failed: made.flatMap(({ id, message }, place) => (id === null ? [{ id: `new:${place}`, message }] : [])),
     created,
     createdByItem,

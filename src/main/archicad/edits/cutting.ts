@@ -25,7 +25,7 @@ export const sentLine = ([from, to]: OpLine) => ({
 
 interface CutElement {
   readonly id: string;
-  /** Upper-case, mostly with the element's own id among them. None when it wasn't cut. */
+  /** Mostly with the element's own id among them. None when it wasn't cut. */
   readonly pieces: readonly string[];
   /** Why there are none. */
   readonly refusal: string;
@@ -56,8 +56,8 @@ export async function split(
     failed: elements
       .filter(({ pieces }) => pieces.length === 0)
       .map(({ id, refusal }) => ({ id, message: refusal })),
-    created: cut.flatMap(({ id, pieces }) => pieces.filter((piece) => piece !== id.toUpperCase())),
-    originalGone: cut.some(({ id, pieces }) => !pieces.includes(id.toUpperCase())),
+    created: cut.flatMap(({ id, pieces }) => pieces.filter((piece) => piece !== id)),
+    originalGone: cut.some(({ id, pieces }) => !pieces.includes(id)),
   };
 }
 
@@ -77,8 +77,8 @@ export async function insertWallNode(
   const { failed } = await modifyElements(archicad, type, changes);
   return {
     ok: [id],
-    created: pieces.filter((piece) => piece !== id.toUpperCase()),
-    originalGone: !pieces.includes(id.toUpperCase()),
+    created: pieces.filter((piece) => piece !== id),
+    originalGone: !pieces.includes(id),
     warnings: failed.map(({ message }) => `The new node did not move: ${message}`),
   };
 }
@@ -95,9 +95,8 @@ function endAtCut(details: unknown, [from, to]: OpLine): 'begCoordinate' | 'endC
 
 export async function trim(
   archicad: EditedArchicad,
-  { ids: [given = ''], cuts, at }: GeometryOp<'trim'>,
+  { ids: [id = ''], cuts, at }: GeometryOp<'trim'>,
 ): Promise<Partial<OpResult>> {
-  const id = given.toUpperCase();
   let pieces: readonly string[] = [id];
   for (const line of cuts) {
     const cut = await cutElements(archicad, pieces, line);
@@ -107,7 +106,7 @@ export async function trim(
   const clicked = nearestPiece(pieces, entries, at) ?? id;
   const [heir] = pieces.filter((piece) => piece !== clicked);
   if (heir === undefined) {
-    return { failed: [{ id: given, message: 'Nothing crosses it there to trim to' }] };
+    return { failed: [{ id, message: 'Nothing crosses it there to trim to' }] };
   }
   // What others know the element by should stay: it takes another piece's place, which goes instead.
   const staysItself = clicked === id && (await takePlace(archicad, id, entries.get(heir), pieces));
@@ -118,7 +117,7 @@ export async function trim(
   const isGone = !left.includes(id);
   return {
     ok: [id],
-    failed: failed.map(({ message }) => ({ id: given, message })),
+    failed: failed.map(({ message }) => ({ id, message })),
     created: left.filter((piece) => piece !== id),
     replaced: isGone ? [[id, heir]] : [],
     originalGone: isGone,

@@ -205,10 +205,10 @@ async function readAgain(
   const records = new Map(
     entries.map((entry) => {
       const record = isRecord(entry[entryName]) ? entry[entryName] : entry;
-      return [guidOf(record)?.toUpperCase(), record];
+      return [guidOf(record), record];
     }),
   );
-  return (record) => records.get(guidOf(record)?.toUpperCase());
+  return (record) => records.get(guidOf(record));
 }
 
 const differingFields = (one: Fields, other: Fields): readonly string[] =>
@@ -264,7 +264,6 @@ async function createClassificationItem(
 }
 
 interface ClassificationItem {
-  /** Upper case. */
   readonly guid: string;
   readonly id?: string;
   readonly parent: string | null;
@@ -274,7 +273,7 @@ interface ClassificationItem {
 function itemsIn(list: unknown, parent: string | null = null): readonly ClassificationItem[] {
   return recordsOf(list).flatMap((entry) => {
     const item = isRecord(entry.classificationItem) ? entry.classificationItem : entry;
-    const guid = guidOf(item.classificationItemId)?.toUpperCase();
+    const guid = guidOf(item.classificationItemId);
     const own = guid ? [{ guid, id: textIfAny(item.id), parent }] : [];
     return [...own, ...itemsIn(item.children, guid ?? parent)];
   });
@@ -307,6 +306,6 @@ export async function findClassificationItem(
   parent: string | null,
 ): Promise<string | null> {
   const items = await classificationItems(archicad, system);
-  const found = items.find((item) => item.id === id && item.parent === (parent?.toUpperCase() ?? null));
+  const found = items.find((item) => item.id === id && item.parent === parent);
   return found?.guid ?? null;
 }

@@ -164,7 +164,7 @@ async function readOptions(archicad: EditedArchicad, ids: Ids): Promise<Readonly
     ids.flatMap((id, place) => {
       const entry = entries[place];
       if (!isRecord(entry) || entry.error) return [];
-      return [[id, ownerGuidOf(entry.designOptionId)?.toUpperCase() ?? null]];
+      return [[id, ownerGuidOf(entry.designOptionId)]];
     }),
   );
 }

@@ -23,7 +23,7 @@ const MOST_VERTICES = 64;
 
 interface DimensionPoint {
   readonly at: OpPoint;
-  /** What it lies on, in upper case. */
+  /** What it lies on. */
   readonly element: string | undefined;
   /** Which point of the element it is, where that is known. */
   readonly ref: Fields | null;
@@ -36,7 +36,7 @@ function pointsOf({ points }: Fields): readonly DimensionPoint[] {
   return recordsOf(points).flatMap(({ at, element, ref }) => {
     const [x, y] = listOf(at);
     const place = exactPoint({ x, y });
-    const id = textIfAny(element)?.toUpperCase();
+    const id = textIfAny(element);
     return place ? [{ at: place, element: id, ref: id !== undefined && isRecord(ref) ? ref : null }] : [];
   });
 }
@@ -81,7 +81,7 @@ export async function replaceDimension(
   return {
     created: [made.id],
     createdByItem: [made.id],
-    replaced: [[id.toUpperCase(), made.id]],
+    replaced: [[id, made.id]],
     warnings,
   };
 }
@@ -93,7 +93,7 @@ const sentPlace = (place: unknown) => {
 };
 
 interface Witness {
-  readonly element: string | undefined;
+  readonly element: string | null;
   readonly at: OpPoint;
 }
 
@@ -108,7 +108,7 @@ async function readWitnesses(
     const entry = entries[place];
     return recordsOf(isRecord(entry) ? entry.witnessPoints : null).flatMap((witness) => {
       const at = exactPoint(witness.coordinate);
-      return at ? [{ at, element: ownerGuidOf(witness.baseElementId)?.toUpperCase() }] : [];
+      return at ? [{ at, element: ownerGuidOf(witness.baseElementId) }] : [];
     });
   });
 }

@@ -85,7 +85,7 @@ export function checkOpsFresh(
     if (complete) {
       const asked = new Set(uniqueIds(ids));
       const others = sets.filter(({ source }) => source !== 'editor').flatMap(idsOf);
-      const changed = [...new Set(others.filter((id) => asked.has(id.toUpperCase())))];
+      const changed = [...new Set(others.filter((id) => asked.has(id)))];
       if (changed.length === 0) return null;
       const message = 'These elements changed in Archicad since the editor last read them.';
       return { status: 'stale', message, expected, current, ids: changed };

@@ -85,14 +85,14 @@ async function connect(archicad: EditedArchicad, op: GeometryOp<'fillet' | 'cham
         ];
   const elementPairs = pairs.map((pair) => ({ ...sentPair(pair), ...shape }));
   const entries = listOf((await archicad.tapir(command, { elementPairs })).connectingElements);
-  const made = pairs.map((_, place) => ownerGuidOf(entries[place])?.toUpperCase());
+  const made = pairs.map((_, place) => ownerGuidOf(entries[place]));
   return {
     ok: [...new Set(pairs.filter((_, place) => made[place]).flat())],
     failed: pairs.flatMap((pair, place) => {
       const message = errorMessage(entries[place], 'Archicad could not join them');
       return made[place] ? [] : pair.map((id) => ({ id, message }));
     }),
-    created: made.filter((id) => id !== undefined),
+    created: made.filter((id) => id !== null),
   };
 }
 
@@ -135,14 +135,14 @@ async function resize(archicad: EditedArchicad, { ids, origin, ratio, copy }: Ge
   const parameters = { origin: sentPoint(origin), ratio, ...(copy && { copy }) };
   const reply = await archicad.tapir('ResizeElements', { elements: elementsOf(ids), ...parameters });
   const entries = listOf(reply.resizedElements);
-  const resized = ids.map((_, place) => ownerGuidOf(entries[place])?.toUpperCase());
+  const resized = ids.map((_, place) => ownerGuidOf(entries[place]));
   return {
     ok: ids.filter((_, place) => resized[place]),
     failed: ids.flatMap((id, place) => {
       const message = errorMessage(entries[place], 'Archicad could not resize it');
       return resized[place] ? [] : [{ id, message }];
     }),
-    created: copy ? resized.filter((id) => id !== undefined) : [],
+    created: copy ? resized.filter((id) => id !== null) : [],
   };
 }
 

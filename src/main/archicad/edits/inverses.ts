@@ -57,8 +57,8 @@ export function restoreValues<Value>(
   { ok }: OpResult,
   make: (ids: readonly string[], value: Value) => ArchicadOp,
 ): readonly ArchicadOp[] {
-  const changed = new Set(ok.map((id) => id.toUpperCase()));
-  return groupIdsByValue(new Map([...values].filter(([id]) => changed.has(id.toUpperCase()))), make);
+  const changed = new Set(ok);
+  return groupIdsByValue(new Map([...values].filter(([id]) => changed.has(id))), make);
 }
 
 /** The same for operations that write one value into each element and can write the old ones just as well. */

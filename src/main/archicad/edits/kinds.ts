@@ -35,7 +35,7 @@ export interface CreatedAttribute {
   readonly guid: string;
 }
 
-/** What one operation did. Ids of what it made are upper case. */
+/** What one operation did. */
 export interface OpResult {
   readonly ok: Ids;
   /** Beside elements also what could not be made, as "new:" and its place, or by its name. */

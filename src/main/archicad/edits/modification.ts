@@ -146,7 +146,7 @@ export async function textModifyByRecreate(
     failed.push(...refusals);
     if (refusals.length > 0) continue;
     ok.push(id);
-    replaced.push([id.toUpperCase(), made.id]);
+    replaced.push([id, made.id]);
   }
   return { ok, failed, replaced };
 }

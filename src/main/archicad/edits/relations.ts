@@ -6,7 +6,7 @@ import { askInBatches } from '../plan/client';
 import { guidOf, listOf, ownerGuidOf, textOr } from '../values';
 import { forChanged, undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
-import { elementId, errorMessage, madeGuid, perIdOutcome, sendToEach, upperCased } from './replies';
+import { elementId, errorMessage, madeGuid, perIdOutcome, sendToEach } from './replies';
 import { favoriteSnapshot, readSolidLinks, solidLinkKey } from './stateReaders';
 
 type Ids = readonly string[];
@@ -81,7 +81,7 @@ export const relations: OperationKinds<
       return {
         undo: ({ ok }) =>
           ok.flatMap((before): readonly ArchicadOp[] => {
-            const ids = members.get(before.toUpperCase()) ?? [];
+            const ids = members.get(before) ?? [];
             return ids.length > 1 ? [{ op: 'ac.group', ids, before }] : [];
           }),
       };
@@ -143,11 +143,11 @@ async function reserve(
   const holders = new Map(
     recordsOf(reply.conflicts).map((conflict) => {
       const { userName } = isRecord(conflict.user) ? conflict.user : {};
-      return [guidOf(conflict)?.toUpperCase(), textOr(userName, 'another user')];
+      return [guidOf(conflict), textOr(userName, 'another user')];
     }),
   );
   if (holders.size === 0) return perIdOutcome(reply, ids);
-  const holderOf = (id: string) => holders.get(id.toUpperCase());
+  const holderOf = (id: string) => holders.get(id);
   return {
     ok: ids.filter((id) => !holderOf(id)),
     failed: ids.flatMap((id) => (holderOf(id) ? [{ id, message: `Reserved by ${holderOf(id)}` }] : [])),
@@ -161,7 +161,7 @@ async function readGroupMembers(archicad: EditedArchicad): Promise<ReadonlyMap<s
   const ask = async (batch: Ids) =>
     (await archicad.tapir('GetGroupsOfElements', { elements: elementsOf(batch) })).groupGuids;
   await askInBatches(elementGuids(elements), GROUPS_AT_ONCE, ask, (id, entry) => {
-    const group = ownerGuidOf(entry?.groupId)?.toUpperCase();
+    const group = ownerGuidOf(entry?.groupId);
     if (group) members.set(group, [...(members.get(group) ?? []), id]);
   });
   return members;
@@ -192,9 +192,9 @@ async function writeSolidLinks(
 }
 
 function changedLinks(links: readonly SolidLink[], { ok, refusedLinks }: OpResult): readonly SolidLink[] {
-  const changed = new Set(upperCased(ok));
+  const changed = new Set(ok);
   const refused = new Set(refusedLinks);
-  return links.filter(({ target }, place) => changed.has(target.toUpperCase()) && !refused.has(place));
+  return links.filter(({ target }, place) => changed.has(target) && !refused.has(place));
 }
 
 const forLinks = (

@@ -11,7 +11,6 @@ const REFUSED = 'Archicad refused it';
 const DETAILS_AT_ONCE = 100;
 
 export interface PerIdOutcome {
-  /** Spelled as they were asked for. */
   readonly ok: readonly string[];
   readonly failed: readonly RefusedElement[];
 }
@@ -46,7 +45,7 @@ export function errorMessage(entry: unknown, fallback = REFUSED): string {
 /** For entries that name what was made, in a field of its own; null when they tell of an error. */
 export function madeGuid(entry: unknown, field: string): string | null {
   if (!isRecord(entry) || entry.error) return null;
-  return ownerGuidOf(entry[field])?.toUpperCase() ?? null;
+  return ownerGuidOf(entry[field]);
 }
 
 /** For lists whose entries have an id, in a field that tells its kind, beside what is the same for all of them. */
@@ -61,8 +60,7 @@ export async function sendToEach(
 }
 
 /**
- * What Archicad tells about elements, by their ids as they are spelled here: all of it unless `fields` says
- * less. Those that it can't tell about are missing.
+ * What Archicad tells about elements, by their ids: all of it unless `fields` says less. Those that it can't tell about are missing.
  */
 export async function readDetails(
   archicad: EditedArchicad,
@@ -81,7 +79,7 @@ export async function readDetails(
   return entries;
 }
 
-/** Upper-case ids of what hangs on each of the elements, by their ids as they are spelled here. */
+/** The ids of what hangs on each of the elements, by theirs. */
 export async function readConnected(
   archicad: EditedArchicad,
   ids: readonly string[],
@@ -110,7 +108,4 @@ export function exactPoint(value: unknown): OpPoint | null {
   return Number.isFinite(x) && Number.isFinite(y) ? [Number(x), Number(y)] : null;
 }
 
-/** Archicad, the add-on and the pages each spell ids in their own case. */
-export const upperCased = (ids: readonly string[]): readonly string[] => ids.map((id) => id.toUpperCase());
-
-export const uniqueIds = (ids: readonly string[]): readonly string[] => [...new Set(upperCased(ids))];
+export const uniqueIds = (ids: readonly string[]): readonly string[] => [...new Set(ids)];

@@ -14,6 +14,7 @@ import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditConte
 import { archicadOpTouchedIds, editedArchicad } from './sequence';
 import { UndoHistory } from './UndoHistory';
 import { deleteUndoFavorites } from './undoFavorites';
+import { withUpperIds } from './upperIds';
 
 const LEFT_MS = 5000;
 
@@ -84,8 +85,9 @@ export function createEditRequests(
   });
 
   return {
-    async runArchicadOps(path, request) {
-      if (!isRequest(request)) return { status: 'failed', code: 'bad_request', message: 'Unknown edit.' };
+    async runArchicadOps(path, given) {
+      if (!isRequest(given)) return { status: 'failed', code: 'bad_request', message: 'Unknown edit.' };
+      const request = withUpperIds(given);
       return inProject(path, async (ctx, history) => {
         const touched = request.operations.flatMap(archicadOpTouchedIds);
         const stale = checkOpsFresh(ctx.journal, request.expected.revision, touched);

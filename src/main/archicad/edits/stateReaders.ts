@@ -189,7 +189,7 @@ export async function favoriteSnapshot(
       const changed = new Set(uniqueIds(result.ok));
       return ids.flatMap((id, place): ArchicadOp[] => {
         const favorite = names[place];
-        if (favorite === undefined || !changed.has(id.toUpperCase())) return [];
+        if (favorite === undefined || !changed.has(id)) return [];
         const all = { applySettings: true, applyClassifications: true };
         return [
           { op: 'ac.favorite', ids: [id], favorite, ...all, applyCategories: true, applyProperties: true },
@@ -260,7 +260,7 @@ export async function readDimensionForReplace(
   return {
     points: recordsOf(data.witnessPoints).flatMap((witness) => {
       const at = exactPoint(witness.coordinate);
-      const element = ownerGuidOf(witness.baseElementId)?.toUpperCase();
+      const element = ownerGuidOf(witness.baseElementId);
       return at ? [{ at, ...(element && { element, ref: witnessReference(witness) }) }] : [];
     }),
     direction,
@@ -312,9 +312,8 @@ export async function readDimensionSettings(
   return all;
 }
 
-/** The same for every spelling of the ids. */
 export const solidLinkKey = ({ target, operator }: Pick<SolidLink, 'target' | 'operator'>): string =>
-  `${target}|${operator}`.toUpperCase();
+  `${target}|${operator}`;
 
 /** The links that elements are the targets of, by `solidLinkKey`. */
 export async function readSolidLinks(

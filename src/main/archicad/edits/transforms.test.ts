@@ -39,7 +39,7 @@ test('a door goes with its wall, and fares as the wall does', async () => {
   expect(await project.edit({ op: 'ac.move', ids: both, by: [1, 0, 0] })).toMatchObject({
     status: 'rejected',
     message: 'It is hidden',
-    failed: [{ id: wall('IW-02') }, { id: both[0], message: 'It is hidden' }],
+    failed: [{ id: wall('IW-02') }, { id: door('D-02'), message: 'It is hidden' }],
   });
 });
 

@@ -4,9 +4,9 @@ import { recordsOf } from '../../cad/values';
 import { elementGuids, elementsOf } from '../bridge';
 import { guidOf, listOf, textIfAny } from '../values';
 import type { EditedArchicad, OperationKinds } from './kinds';
-import { perIdOutcome, uniqueIds, upperCased } from './replies';
+import { perIdOutcome, uniqueIds } from './replies';
 
-/** An element that a roof or shell cuts off. Ids are upper case. */
+/** An element that a roof or shell cuts off. */
 interface TrimPair {
   readonly id: string;
   readonly trimmer: string;
@@ -57,11 +57,10 @@ export const trims: OperationKinds<'ac.trim' | 'ac.untrim'> = {
     async inverse({ pairs, elements = [] }, archicad) {
       const read = await readElementTrims(archicad, pairs?.map(({ id }) => id) ?? elements);
       const typeOf = new Map(read.map((pair) => [keyOf(pair), pair.trimType]));
-      const removed = (pairs ?? read).map((pair): TrimPair => {
-        const trimmed = { id: pair.id.toUpperCase(), trimmer: pair.trimmer.toUpperCase() };
-        return { ...trimmed, trimType: pair.trimType ?? typeOf.get(keyOf(trimmed)) };
-      });
-      return { undo: ({ ok }) => trimAgain(removed, new Set(upperCased(ok))) };
+      const removed = (pairs ?? read).map(
+        (pair): TrimPair => ({ ...pair, trimType: pair.trimType ?? typeOf.get(keyOf(pair)) }),
+      );
+      return { undo: ({ ok }) => trimAgain(removed, new Set(ok)) };
     },
   },
 };
@@ -93,7 +92,7 @@ export async function readElementTrims(
     const answer = answers[place];
     if (isRecord(answer) && !answer.error) {
       return recordsOf(answer.trimmedBy).flatMap((trim) => {
-        const trimmer = guidOf(trim)?.toUpperCase();
+        const trimmer = guidOf(trim);
         return trimmer ? [{ id, trimmer, trimType: textIfAny(trim.trimType) }] : [];
       });
     }

@@ -13,7 +13,7 @@ export interface UndoStep {
   readonly inverse: readonly ArchicadOp[] | null;
   /** What has to be done once the step has left the history. */
   readonly cleanup: readonly ArchicadOp[];
-  /** Upper-case, of all that it touched or made. */
+  /** Of all that it touched or made. */
   readonly ids: readonly string[];
   /** What each operation made, null for what failed; null in all where nobody knows which is which. */
   readonly created: readonly (readonly (string | null)[] | null)[];
@@ -26,22 +26,22 @@ export interface UndoStep {
 
 type Pairs = readonly (readonly [old: string, now: string])[];
 
-/** Upper-case ids to those that have taken their place; null for what has gone. */
+/** Ids to those that have taken their place; null for what has gone. */
 export type NewIds = ReadonlyMap<string, string | null>;
 
 /** An element may have been made again more than once; only the last of its ids counts. */
 export function finalIds(pairs: Pairs): ReadonlyMap<string, string> {
-  const next = new Map(pairs.map(([old, now]) => [old.toUpperCase(), now]));
+  const next = new Map(pairs.map(([old, now]) => [old, now]));
   const lastOf = (id: string) => {
     let last = id;
-    for (let hop = 0; hop < next.size; hop += 1) last = next.get(last.toUpperCase()) ?? last;
+    for (let hop = 0; hop < next.size; hop += 1) last = next.get(last) ?? last;
     return last;
   };
   return new Map([...next.keys()].map((id) => [id, lastOf(id)]));
 }
 
 export function withReplacedIds(step: UndoStep, ids: ReadonlyMap<string, string>): UndoStep {
-  const renamed = (id: string) => ids.get(id.toUpperCase()) ?? id;
+  const renamed = (id: string) => ids.get(id) ?? id;
   const inOperations = (operations: readonly ArchicadOp[]) =>
     operations.map((op) => withIds(op, ids).operation);
   return {
@@ -58,7 +58,7 @@ export function withReplacedIds(step: UndoStep, ids: ReadonlyMap<string, string>
 export function idsMadeAgain(old: UndoStep, now: UndoStep): NewIds {
   const ids = new Map<string, string | null>();
   const note = (id: string | null, successor: string | null) => {
-    if (id && id.toUpperCase() !== successor?.toUpperCase()) ids.set(id.toUpperCase(), successor);
+    if (id && id !== successor) ids.set(id, successor);
   };
   old.created.forEach((list, place) => {
     const made = now.created[place];
@@ -81,8 +81,8 @@ export function afterRedo(step: UndoStep, ids: NewIds): UndoStep {
     ...step,
     forward: changed.map(({ operation }) => operation),
     ids: step.ids.flatMap((id) => {
-      const now = ids.get(id.toUpperCase());
-      return now === null ? [] : [now?.toUpperCase() ?? id];
+      const now = ids.get(id);
+      return now === null ? [] : [now ?? id];
     }),
     ...(broken !== undefined && { broken }),
   };
@@ -95,11 +95,11 @@ function withIds(
   ids: NewIds,
 ): { readonly operation: ArchicadOp; readonly isBroken: boolean } {
   let isBroken = false;
-  const isGone = (value: unknown) => typeof value === 'string' && ids.get(value.toUpperCase()) === null;
+  const isGone = (value: unknown) => typeof value === 'string' && ids.get(value) === null;
   const changed = (value: unknown, field: string): unknown => {
     if (typeof value === 'string') {
       if (isGone(value)) isBroken = true;
-      return ids.get(value.toUpperCase()) ?? value;
+      return ids.get(value) ?? value;
     }
     if (Array.isArray(value)) {
       const kept = value.filter((entry) => !isGone(entry));

@@ -8,7 +8,6 @@ type Fields = Readonly<Record<string, unknown>>;
 
 /** An element of a worksheet, as Archicad tells of it. */
 export interface WorksheetElement {
-  /** Upper case. */
   readonly guid: string;
   readonly type: string;
   readonly entry: Fields;

@@ -10,7 +10,7 @@ import type {
   IndexSessionInfo,
 } from '../../models/modelIndex/session';
 import { withArchicadLock } from '../bridge';
-import { upperGuid } from '../journal/references';
+import { elementGuid } from '../journal/references';
 import type { ArchicadHolder, ArchicadJournal } from '../parts';
 import { readPlanElementsFull } from '../plan/elements';
 import { notOpenMessage } from '../waitTexts';
@@ -259,7 +259,7 @@ export class ArchicadIndexSession implements IndexSession {
 
   async #ids(asked: readonly string[]): Promise<IndexIdsResult> {
     const revision = this.#opened.journal.revision();
-    const ids = [...new Set(asked.flatMap((id) => upperGuid(id) ?? []))];
+    const ids = [...new Set(asked.flatMap((id) => elementGuid(id) ?? []))];
     // Without the list each is asked about, and those that are gone are found out then.
     const present = await this.#project.guids().then(
       (guids) => new Set(guids),

@@ -1,7 +1,7 @@
 import { recordsOf } from '../../cad/values';
 import { textOr } from '../values';
 import { type ArchicadCommandSession, askAbout } from './ArchicadCommandSession';
-import { fieldsOf, humanizeKey, upperGuidOf } from './values';
+import { fieldsOf, humanizeKey, idOf } from './values';
 
 /*
  * What elements are assigned to: classifications, categories, design options and groups. A GUID that is null or
@@ -39,7 +39,7 @@ export type Classifications = ReadonlyMap<string, string>;
 export async function readClassificationSystems(io: ArchicadCommandSession): Promise<readonly NamedGuid[]> {
   const answer = await io.tryTapir('GetClassificationSystems');
   return recordsOf(answer?.classificationSystems).flatMap((entry) => {
-    const guid = upperGuidOf(entry.classificationSystemId);
+    const guid = idOf(entry.classificationSystemId);
     return guid ? [{ guid, name: textOr(entry.name, guid) }] : [];
   });
 }
@@ -55,8 +55,8 @@ export async function readClassifications(
     const items = new Map<string, string>();
     recordsOf(classificationIds).forEach((entry, place) => {
       const id = entry.classificationId ? fieldsOf(entry.classificationId) : entry;
-      const system = upperGuidOf(id.classificationSystemId) ?? systems[place]?.guid;
-      const item = upperGuidOf(id.classificationItemId);
+      const system = idOf(id.classificationSystemId) ?? systems[place]?.guid;
+      const item = idOf(id.classificationItemId);
       if (system && item) items.set(system, item);
     });
     return items;
@@ -70,7 +70,7 @@ export function readElementCategories(
 ): Promise<ReadonlyMap<string, readonly CategoryValue[]>> {
   return askAbout(io, 'GetCategoryValuesOfElements', ids, ({ categoryValues }) =>
     recordsOf(categoryValues).flatMap((entry) => {
-      const guid = upperGuidOf(entry.categoryValueId);
+      const guid = idOf(entry.categoryValueId);
       const type = textOr(entry.type, null);
       return guid && type ? [{ guid, type, name: textOr(entry.name, guid) }] : [];
     }),
@@ -87,7 +87,7 @@ export function readDesignOptionOfElements(
 }
 
 function designOptionOf(entry: Readonly<Record<string, unknown>>): DesignOption | null {
-  const guid = upperGuidOf(entry.designOptionId);
+  const guid = idOf(entry.designOptionId);
   if (!guid) return null;
   const { name, id, ownerSetName } = entry;
   return { guid, name: textOr(name, ''), code: textOr(id, null), set: textOr(ownerSetName, null) };
@@ -97,7 +97,7 @@ export function readGroupsOfElements(
   io: ArchicadCommandSession,
   ids: readonly string[],
 ): Promise<ReadonlyMap<string, string>> {
-  return askAbout(io, 'GetGroupsOfElements', ids, ({ groupId }) => upperGuidOf(groupId));
+  return askAbout(io, 'GetGroupsOfElements', ids, ({ groupId }) => idOf(groupId));
 }
 
 export async function readDesignOptionSets(io: ArchicadCommandSession): Promise<{
@@ -108,10 +108,10 @@ export async function readDesignOptionSets(io: ArchicadCommandSession): Promise<
   const options = recordsOf((await io.tryTapir('GetDesignOptions'))?.designOptions);
   return {
     sets: sets.flatMap((entry) => {
-      const guid = upperGuidOf(entry.designOptionSetId);
+      const guid = idOf(entry.designOptionSetId);
       if (!guid) return [];
       const members = recordsOf(entry.designOptions).flatMap(
-        ({ designOptionId }) => upperGuidOf(designOptionId) ?? [],
+        ({ designOptionId }) => idOf(designOptionId) ?? [],
       );
       return [{ guid, name: textOr(entry.name, ''), options: members }];
     }),
@@ -122,11 +122,11 @@ export async function readDesignOptionSets(io: ArchicadCommandSession): Promise<
 export async function readCategoryCatalogue(io: ArchicadCommandSession): Promise<readonly ElementCategory[]> {
   const answer = await io.tryTapir('GetElementCategories');
   return recordsOf(answer?.categories).flatMap((entry) => {
-    const guid = upperGuidOf(entry.categoryId);
+    const guid = idOf(entry.categoryId);
     if (!guid) return [];
     const type = textOr(entry.type, '');
     const values = recordsOf(entry.values).flatMap((value) => {
-      const id = upperGuidOf(value.categoryValueId);
+      const id = idOf(value.categoryValueId);
       return id ? [{ guid: id, name: textOr(value.name, id) }] : [];
     });
     return [{ guid, type, name: textOr(entry.name, humanizeKey(type)), values }];

@@ -10,7 +10,7 @@ import { listIn, textOr } from '../values';
 import type { ArchicadCommandSession, Fields } from './ArchicadCommandSession';
 import { readCategoryCatalogue, readDesignOptionSets } from './assignments';
 import type { ProjectFacts } from './ProjectFacts';
-import { catalogueId, fieldsOf, joinedName, upperGuidOf } from './values';
+import { catalogueId, fieldsOf, idOf, joinedName } from './values';
 
 /* What a project has beside its elements: each domain fits one batch. */
 
@@ -67,7 +67,7 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
   for (const [attributeType, kind, prefix] of ATTRIBUTES) {
     const answer = await io.tryTapir('GetAttributesByType', { attributeType });
     for (const entry of recordsOf(answer?.attributes)) {
-      const guid = upperGuidOf(entry);
+      const guid = idOf(entry);
       // Elements name their layer by its number.
       const id = prefix === 'layer' ? `layer:${numberOr(entry.index, 0)}` : catalogueId(prefix, guid);
       if (!guid || !id) continue;
@@ -142,7 +142,7 @@ export async function readTypes(io: ArchicadCommandSession): Promise<IndexBatch>
   const favorites = favoriteEntities(folders?.rootFolder, '', null);
   const { attributes } = await withArchicadLock(io.port, () => readProjectAttributes(io.port));
   const { composites } = attributes;
-  const ids = composites.map(({ guid }) => `comp:${guid.toUpperCase()}`);
+  const ids = composites.map(({ guid }) => `comp:${guid}`);
   return {
     domain: 'types',
     entities: favorites,
@@ -219,7 +219,7 @@ function navigatorEntities(
           name: joinedName(item.uiId, name),
           parent,
           kind: type === 'LayoutItem' ? 'sheet' : /Folder|Root|Subset/i.test(type) ? 'other' : kind,
-          extra: { map, source: upperGuidOf(item.sourceNavigatorItemId) },
+          extra: { map, source: idOf(item.sourceNavigatorItemId) },
         },
       ]
     : [];

@@ -127,14 +127,12 @@ export function elementRelationRows(
     to ? [[id, rel, to, data]] : [];
   const measured = [...(dimension?.witnesses.map(({ base }) => base) ?? []), levelDimension?.owner];
   return [
-    ...row('hosted_by', (opening?.owner ?? (type === 'Opening' ? parent : null))?.toUpperCase()),
+    ...row('hosted_by', opening?.owner ?? (type === 'Opening' ? parent : null)),
     ...row('other', catalogueId('mat', material), { rel: 'material' }),
     ...row('other', catalogueId('zonecat', zone?.category), { rel: 'zone_category' }),
     ...row('in_group', group),
-    ...row('tags', type === 'Label' ? parent?.toUpperCase() : null),
-    ...[...new Set(measured.map((base) => base?.toUpperCase()))].flatMap((base) =>
-      row('dimension_ref', base),
-    ),
+    ...row('tags', type === 'Label' ? parent : null),
+    ...[...new Set(measured)].flatMap((base) => row('dimension_ref', base)),
   ];
 }
 

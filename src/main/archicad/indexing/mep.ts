@@ -3,7 +3,7 @@ import type { IndexBatch, IndexPort } from '../../models/modelIndex/batch';
 import { listIn, textOr } from '../values';
 import { type ArchicadCommandSession, askAbout, type Fields } from './ArchicadCommandSession';
 import type { RelationRow } from './relations';
-import { catalogueId, upperGuidOf } from './values';
+import { catalogueId, idOf } from './values';
 
 /** A duct, a pipe or a piece of equipment. */
 export interface MepElement {
@@ -21,7 +21,7 @@ export interface MepPorts {
 export async function readMepElements(io: ArchicadCommandSession): Promise<readonly MepElement[]> {
   const answer = await io.tryTapir('GetMEPElements');
   return recordsOf(answer && listIn(answer)).flatMap((entry) => {
-    const guid = upperGuidOf(entry.elementId);
+    const guid = idOf(entry.elementId);
     return guid ? [{ guid, type: textOr(entry.type, null), domain: textOr(entry.domain, null) }] : [];
   });
 }
@@ -31,7 +31,7 @@ export async function readMepPorts(io: ArchicadCommandSession, ids: readonly str
   const byId = await askAbout(io, 'GetMEPPorts', ids, ({ ports }) => recordsOf(ports));
   const all = [...byId].flatMap(([id, ports]) =>
     ports.flatMap((port) => {
-      const guid = upperGuidOf(port.portId);
+      const guid = idOf(port.portId);
       return guid ? [{ id, port: guid, told: port }] : [];
     }),
   );
@@ -44,7 +44,7 @@ export async function readMepPorts(io: ArchicadCommandSession, ids: readonly str
   return {
     ports: all.map(({ id, port, told }) => portRow(id, port, told)),
     port_links: all.flatMap(({ id, port, told }) => {
-      const [other, otherPort] = [upperGuidOf(told.connectedElementId), upperGuidOf(told.connectedPortId)];
+      const [other, otherPort] = [idOf(told.connectedElementId), idOf(told.connectedPortId)];
       return other && otherPort ? [[id, port, other, otherPort] as const] : [];
     }),
     relations: [...memberships.values()],

@@ -4,7 +4,7 @@ import { elementsOf } from '../bridge';
 import { guidOf, listIn, NULL_GUID, textOr } from '../values';
 import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';
 import { booleanCell } from './properties';
-import { fieldsOf, humanizeKey, type KeyedValue, upperGuidOf, type ValueCell } from './values';
+import { fieldsOf, humanizeKey, idOf, type KeyedValue, type ValueCell } from './values';
 
 export interface Quantities {
   readonly values: ReadonlyMap<string, number>;
@@ -41,7 +41,7 @@ function quantitiesOf({ quantities }: Fields): Quantities {
     typeof value === 'number' && Number.isFinite(value) ? [[name, value] as const] : [],
   );
   const skins = recordsOf(fields.skins).flatMap((skin) => {
-    const material = upperGuidOf(skin.buildingMaterialId);
+    const material = idOf(skin.buildingMaterialId);
     if (!material) return [];
     const [volume, area] = [numberOr(skin.volume, null), numberOr(skin.projectedArea, null)];
     return [{ material, volume, area, core: skin.isCore === true, finish: skin.isFinish === true }];
@@ -222,7 +222,7 @@ function settingOf(path: string, name: string, value: unknown): SettingValue | n
     return isShort && isPlain ? setting('string', { num: null, text: value.join('; ') }) : null;
   }
   const record = fieldsOf(value);
-  const guid = Object.keys(record).length <= 2 ? upperGuidOf(record) : null;
+  const guid = Object.keys(record).length <= 2 ? idOf(record) : null;
   if (guid === null) return null;
   const prefix = REFERENCES.find(([pattern]) => pattern.test(name))?.[1];
   return setting('ref', { num: null, text: guid }, prefix ? `${prefix}:${guid}` : guid);

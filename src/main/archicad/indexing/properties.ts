@@ -4,7 +4,7 @@ import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { elementsOf } from '../bridge';
 import { listOf, textOr } from '../values';
 import { type ArchicadCommandSession, byElement, type Fields } from './ArchicadCommandSession';
-import { fieldsOf, plainNumber, upperGuidOf, type ValueCell } from './values';
+import { fieldsOf, idOf, plainNumber, type ValueCell } from './values';
 
 export interface PropertyDefinition {
   readonly guid: string;
@@ -35,7 +35,7 @@ export async function readPropertyDefinitions(
 ): Promise<readonly PropertyDefinition[]> {
   const { properties } = await io.tapir('GetAllProperties');
   return recordsOf(properties).flatMap((entry) => {
-    const guid = upperGuidOf(entry.propertyId);
+    const guid = idOf(entry.propertyId);
     if (!guid) return [];
     const { propertyType } = entry;
     return [

@@ -70,7 +70,7 @@ test('gives quantities their units', () => {
 
 test('walks through the settings of an element', () => {
   const settings = readElementSettings({
-    buildingMaterialId: { guid: W.toLowerCase() },
+    buildingMaterialId: { guid: W },
     compositeId: { guid: '00000000-0000-0000-0000-000000000000' },
     polygonOutline: [{ x: 1, y: 2 }],
     pen: { penIndex: 3, isOverridden: false },

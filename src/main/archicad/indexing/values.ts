@@ -1,6 +1,6 @@
 import { isRecord } from '../../../shared/isRecord';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
-import { guidOf, NULL_GUID, textOr } from '../values';
+import { NULL_GUID, plainGuidOf, textOr } from '../values';
 
 /** A value as an index keeps it: its number in SI units, and what Archicad shows. */
 export interface ValueCell {
@@ -23,15 +23,15 @@ export function humanizeKey(key: string): string {
   return words.charAt(0).toUpperCase() + words.slice(1);
 }
 
-/** As all ids of an index are spelled; null for Archicad's "none". */
-export function upperGuidOf(reference: unknown): string | null {
-  const guid = typeof reference === 'string' && reference !== '' ? reference : guidOf(reference);
-  return guid === null || guid === NULL_GUID ? null : guid.toUpperCase();
+/** Of what an answer names; null for Archicad's "none". */
+export function idOf(reference: unknown): string | null {
+  const guid = plainGuidOf(reference);
+  return guid === null || guid === NULL_GUID ? null : guid;
 }
 
 /** The id of something that stands in a catalogue, such as "mat:" and the GUID of a building material. */
 export function catalogueId(prefix: string, reference: unknown): string | null {
-  const guid = upperGuidOf(reference);
+  const guid = idOf(reference);
   return guid === null ? null : `${prefix}:${guid}`;
 }
 

@@ -6,7 +6,7 @@ import { listIn } from '../values';
 import type { ArchicadCommandSession } from './ArchicadCommandSession';
 import type { CategoryValue, Classifications } from './assignments';
 import type { PropertyValues } from './properties';
-import { upperGuidOf } from './values';
+import { idOf } from './values';
 
 /** What people may change of an element without Archicad counting it as a change of the element itself. */
 export interface DigestInputs {
@@ -55,7 +55,7 @@ export async function readModificationStamps(
   if (!answer) return null;
   const stamps = new Map<string, string>();
   for (const entry of recordsOf(listIn(answer))) {
-    const guid = upperGuidOf(entry);
+    const guid = idOf(entry);
     const { modiStamp } = entry;
     if (guid && (typeof modiStamp === 'string' || typeof modiStamp === 'number')) {
       stamps.set(guid, `s${modiStamp}`);

@@ -11,7 +11,7 @@ test('an edit that creates elements has every change while it runs, then only th
   const sourceOf = (...ids: string[]) => attribution.of(ids, false).source;
   const finish = attribution.noteEdit([], 'ac.create', 'Wall');
   expect(attribution.of([DOOR], true)).toEqual({ source: 'editor', op: 'ac.create', label: 'Wall' });
-  finish([WALL.toLowerCase()]);
+  finish([WALL]);
   expect([sourceOf(DOOR), sourceOf(DOOR, WALL)]).toEqual(['archicad', 'editor']);
   vi.advanceTimersByTime(5000);
   expect(sourceOf(WALL)).toBe('archicad');
@@ -29,7 +29,9 @@ test('of several edits of one element, a change belongs to the last', () => {
 test('an agent has what its scripts named for a minute, and everything while it works', () => {
   const attribution = new Attribution();
   expect(attribution.noteAgentLines([{ t: '', ids: ['no guid'] }, { t: '' }])).toBe(false);
-  expect(attribution.noteAgentLines([{ t: '', ids: [WALL], op: 'move', label: null }])).toBe(true);
+  expect(attribution.noteAgentLines([{ t: '', ids: [WALL.toLowerCase()], op: 'move', label: null }])).toBe(
+    true,
+  );
   expect(attribution.of([WALL], false)).toEqual({ source: 'agent', op: 'move', label: null });
   expect(attribution.of([DOOR], true).source).toBe('agent');
   expect(attribution.of([DOOR], false, 'write').source).toBe('editor');

@@ -1,6 +1,6 @@
 import type { JournalLine } from '../../../shared/cad/live';
 import type { ChangeSet, CheckReason } from '../parts';
-import { upperGuid } from './references';
+import { elementGuid } from './references';
 
 const EDITOR_MS = 5000;
 const AGENT_MS = 60_000;
@@ -26,10 +26,10 @@ export class Attribution {
     op: string | null,
     label: string | null,
   ): (created?: readonly string[]) => void {
-    const edit: Mark = { ids: new Set(ids.map(upperCased)), op, label, until: Number.POSITIVE_INFINITY };
+    const edit: Mark = { ids: new Set(ids), op, label, until: Number.POSITIVE_INFINITY };
     this.#edits = [...this.#edits, edit];
     return (created = []) => {
-      for (const id of created) edit.ids.add(upperCased(id));
+      for (const id of created) edit.ids.add(id);
       edit.until = Date.now() + EDITOR_MS;
     };
   }
@@ -38,7 +38,7 @@ export class Attribution {
   noteAgentLines(lines: readonly JournalLine[]): boolean {
     const steps = lines
       .map(({ ids, op, label }) => ({
-        ids: new Set(Array.isArray(ids) ? ids.flatMap((id) => upperGuid(id) ?? []) : []),
+        ids: new Set(Array.isArray(ids) ? ids.flatMap((id) => elementGuid(id) ?? []) : []),
         op: typeof op === 'string' ? op : null,
         label: typeof label === 'string' ? label : null,
         until: Date.now() + AGENT_MS,
@@ -69,4 +69,3 @@ export class Attribution {
 }
 
 const isCurrent = ({ until }: Mark): boolean => until > Date.now();
-const upperCased = (id: string): string => id.toUpperCase();

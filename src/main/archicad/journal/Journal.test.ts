@@ -113,6 +113,12 @@ test('what a user does becomes one set a burst, told, numbered and written down'
   });
 });
 
+test('what scripts wrote down is told in the spelling of all others', async () => {
+  const id = guidOf(WALL) ?? '';
+  await journals.appendJournalLine(file, { ids: [id.toLowerCase()] });
+  expect(await journals.readJournalTail(file)).toMatchObject([{ ids: [id] }]);
+});
+
 test('a check finds what nobody reported, and says who did it', async () => {
   const { journal } = await follow();
   await moveByCommand();

@@ -1,7 +1,7 @@
 import { recordsOf } from '../../cad/values';
 import { ArchicadBridgeError, elementsOf, floorPlanGuids, tapirCall } from '../bridge';
 import { guidOf, listIn, ownerGuidOf } from '../values';
-import { guidsOf, upperGuid } from './references';
+import { elementGuid, guidsOf } from './references';
 
 const CAPTURE_MS = 60_000;
 const CHANGES_MS = 120_000;
@@ -56,7 +56,7 @@ export async function readStamps(port: number): Promise<Stamps | null> {
         STAMPS_MS,
       );
       for (const entry of recordsOf(listIn(answer))) {
-        const guid = guidOf(entry)?.toUpperCase();
+        const guid = guidOf(entry);
         const { modiStamp } = entry;
         const isStamp = typeof modiStamp === 'string' || typeof modiStamp === 'number';
         if (guid && isStamp && stamps.has(guid)) stamps.set(guid, String(modiStamp));
@@ -77,5 +77,5 @@ export async function ownersOf(port: number, guids: readonly string[]): Promise<
   );
   return recordsOf(listIn(answer))
     .filter(({ hierarchicalElementType }) => hierarchicalElementType === 'ChildElement')
-    .flatMap(({ ownerElementId }) => upperGuid(ownerGuidOf(ownerElementId)) ?? []);
+    .flatMap(({ ownerElementId }) => elementGuid(ownerGuidOf(ownerElementId)) ?? []);
 }

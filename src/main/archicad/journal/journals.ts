@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { upperGuids } from '../../../shared/cad/archicad/guids';
 import type { ArchicadJournalLine } from '../../../shared/cad/archicad/link';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
@@ -84,7 +85,8 @@ export function createArchicadJournals(
 
     async readJournalTail(path, limit) {
       const lines = await fileOf(path).tail(limit);
-      return lines.map((line): ArchicadJournalLine => ({ ...line, ids: textsOf(line.ids) }));
+      // Scripts of the agent write lines, too.
+      return lines.map((line): ArchicadJournalLine => ({ ...line, ids: textsOf(line.ids).map(upperGuids) }));
     },
 
     async stopAllJournals() {

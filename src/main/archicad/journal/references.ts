@@ -9,8 +9,11 @@ export interface ElementReference {
   readonly old: string | null;
 }
 
-/** Of a GUID or a reference to an element; null when it is neither. */
-export function upperGuid(value: unknown): string | null {
+/**
+ * Of a GUID or a reference to an element; null when it is neither. Also for what comes from elsewhere than Archicad's
+ * answers: its notifications, and the lines that scripts write.
+ */
+export function elementGuid(value: unknown): string | null {
   const guid = typeof value === 'string' ? value : guidOf(value);
   return guid !== null && GUID.test(guid) ? guid.toUpperCase() : null;
 }
@@ -18,8 +21,8 @@ export function upperGuid(value: unknown): string | null {
 /** What is no reference is left out. */
 export function referencesOf(list: unknown): readonly ElementReference[] {
   return recordsOf(list).flatMap((entry) => {
-    const guid = upperGuid(entry);
-    return guid === null ? [] : [{ guid, old: upperGuid(entry.oldElementId) }];
+    const guid = elementGuid(entry);
+    return guid === null ? [] : [{ guid, old: elementGuid(entry.oldElementId) }];
   });
 }
 

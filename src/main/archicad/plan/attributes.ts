@@ -80,14 +80,14 @@ export async function readPlanAttributes(client: Client, warnings: string[]): Pr
   });
   await table('Layers', async () => {
     const listed = await listByAddOn(client, 'Layer');
-    const indices = new Map(listed.map(({ guid, index }) => [guid.toUpperCase(), index]));
+    const indices = new Map(listed.map(({ guid, index }) => [guid, index]));
     await attributes(
       client,
       'GetLayerAttributes',
       listed.map(({ guid }) => guid),
       (guid, found) => {
         layers.push({
-          index: indices.get(guid.toUpperCase()) ?? 0,
+          index: indices.get(guid) ?? 0,
           guid,
           name: textOr(found.name, ''),
           hidden: found.isHidden === true,
@@ -119,16 +119,14 @@ export async function readProjectAttributes(
 }
 
 export async function readLineTypes(client: Client): Promise<readonly PlanLineType[]> {
-  const listed = new Map(
-    (await listByAddOn(client, 'Line')).map((attribute) => [attribute.guid.toUpperCase(), attribute]),
-  );
+  const listed = new Map((await listByAddOn(client, 'Line')).map((attribute) => [attribute.guid, attribute]));
   const fields = ['lineType', 'dashItems', 'scaleWithPlan'];
   const lineTypes: PlanLineType[] = [];
   for (const attributeIds of idBatches([...listed.values()].map(({ guid }) => guid))) {
     const { lines } = await client.tapir('GetLines', { attributeIds, fields });
     for (const entry of recordsOf(lines)) {
       const line = unwrap(entry);
-      const attribute = listed.get(guidOf(line)?.toUpperCase() ?? '');
+      const attribute = listed.get(guidOf(line) ?? '');
       if (!line || !attribute) continue;
       lineTypes.push({
         ...attribute,
@@ -282,12 +280,12 @@ async function readComposites(client: Client, composites: PlanComposite[], warni
   });
   await tolerate(
     async () => {
-      const places = new Map(composites.map(({ guid }, place) => [guid.toUpperCase(), place]));
+      const places = new Map(composites.map(({ guid }, place) => [guid, place]));
       for (const attributeIds of idBatches(guids)) {
         const answer = await client.tapir('GetComposites', { attributeIds, fields: ['useWith'] });
         for (const entry of recordsOf(answer.composites)) {
           const found = unwrap(entry);
-          const place = places.get(guidOf(found)?.toUpperCase() ?? '') ?? -1;
+          const place = places.get(guidOf(found) ?? '') ?? -1;
           const composite = composites[place];
           if (!composite || !Array.isArray(found?.useWith)) continue;
           const useWith = listOf(found.useWith)

@@ -91,7 +91,7 @@ function relatedTo(
   records: readonly PlanElement[],
   guids: readonly string[],
 ): { readonly all: ReadonlySet<string>; readonly dependents: readonly string[] } {
-  const hosts = records.flatMap(({ opening }) => opening?.owner?.toUpperCase() ?? []);
+  const hosts = records.flatMap(({ opening }) => opening?.owner ?? []);
   // They lie where they did in their wall, so Archicad doesn't call them changed when it moves.
   const openings = openingsOf(elements, new Set(guids));
   const neighbours = new Set([...hosts, ...wallsTouching(elements, records), ...openings]);

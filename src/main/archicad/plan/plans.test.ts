@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rename, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -119,6 +119,19 @@ test('the agent gets the plan as it is now, also while a run works in the projec
   expect(await look()).toBe('cache');
   said.revision = 's.3.c';
   expect(await look()).toBe('converted');
+});
+
+test('the plan of an older version may spell its elements in another way', async () => {
+  const { path: file } = await prepare();
+  const door = await planned('D-02');
+  const text = (await readFile(file, 'utf8')).replaceAll(/[\dA-F]{8}(-[\dA-F]{4}){3}-[\dA-F]{12}/g, (guid) =>
+    guid.toLowerCase(),
+  );
+  const note = 'c0ffee00-0000-4000-8000-00000000cafe';
+  await writeFile(file, text.replace('"id":"D-02"', `"id":"${note}"`));
+  plans = createArchicadPlans(testFacts({ home }), neighbours());
+  expect(door?.opening?.owner).toBe(guidOf('IW-02'));
+  expect(await planned(note)).toEqual({ ...door, id: note });
 });
 
 test('another window makes way for the floor plan, and comes back after a failure', async () => {
@@ -250,7 +263,7 @@ test('only what is on the floor plan gets into the plan', async () => {
   expect(await patch(['DRAWN'])).toMatchObject({ undecided: ['DRAWN'], elements: [] });
   expect(await planned('DRAWN')).toBeUndefined();
 
-  plans.noteCreatedElements(path, ['drawn']);
+  plans.noteCreatedElements(path, ['DRAWN']);
   const asked = commands().length;
   expect(await patch(['DRAWN'])).toMatchObject({ undecided: [], ids: ['DRAWN'] });
   expect(commands().slice(asked)).not.toContain('GetAllElements');

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { isAbsolute } from 'node:path';
+import { upperGuids, upperPlan } from '../../../shared/cad/archicad/guids';
 import type { PlanStory } from '../../../shared/cad/plan';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
@@ -30,7 +31,7 @@ export function createArchicadPlans(
   { home, env, agentWork }: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork'>,
   { instances, opener, journals }: PlanParts,
 ): ArchicadPlans {
-  const files = new PlanFiles(home, 'archicad-', 'plan.v5.json');
+  const files = new PlanFiles(home, 'archicad-', 'plan.v5.json', upperPlan);
   const jobs = new PrepareJobs();
   /** What the editor made and no patch has read since, by the folder of its project. */
   const created = new Map<string, Set<string>>();
@@ -102,11 +103,13 @@ export function createArchicadPlans(
       if (guids.length === 0) return;
       const folder = files.folder(expand(path));
       const made = created.get(folder) ?? new Set();
-      for (const guid of guids) made.add(guid.toUpperCase());
+      for (const guid of guids) made.add(guid);
       created.set(folder, made);
     },
     floorPlanInFront,
-    readArchicadViewDatabase: (path, databaseId, rebuild, force) =>
-      answerViewRequest({ path: expand(path), databaseId, rebuild, force }, files, { instances, journals }),
+    readArchicadViewDatabase(path, view, rebuild, force) {
+      const request = { path: expand(path), databaseId: upperGuids(view), rebuild, force };
+      return answerViewRequest(request, files, { instances, journals });
+    },
   };
 }

@@ -47,7 +47,7 @@ test('what is written beside an element follows it', () => {
   const witnesses = [{ at: { x: 0, y: 0 }, onLine: { x: 0, y: 1 }, value: 0, base: 'W' }];
   const elements = [
     element('dimension', { dimension: { witnesses } as unknown as PlanElement['dimension'] }),
-    element('label', { type: 'Label', parent: 'w' }),
+    element('label', { type: 'Label', parent: 'W' }),
     element('opening', { type: 'Opening', parent: 'W' }),
     element('W', { type: 'Label', parent: 'W' }),
   ];

@@ -67,7 +67,7 @@ export function dependentsOf(
   elements: readonly PlanElement[],
   guids: ReadonlySet<string>,
 ): readonly string[] {
-  const isAmong = (guid: string | undefined) => guid !== undefined && guids.has(guid.toUpperCase());
+  const isAmong = (guid: string | undefined) => guid !== undefined && guids.has(guid);
   return elements
     .filter(
       ({ guid, type, parent, dimension, levelDimension }) =>
@@ -80,7 +80,5 @@ export function dependentsOf(
 }
 
 export function openingsOf(elements: readonly PlanElement[], walls: ReadonlySet<string>): readonly string[] {
-  return elements
-    .filter(({ opening }) => walls.has(opening?.owner?.toUpperCase() ?? ''))
-    .map(({ guid }) => guid);
+  return elements.filter(({ opening }) => walls.has(opening?.owner ?? '')).map(({ guid }) => guid);
 }

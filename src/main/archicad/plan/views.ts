@@ -7,7 +7,7 @@ import {
 import { primitiveBounds } from '../../../shared/cad/primitiveBounds';
 import { numberOr, recordsOf } from '../../cad/values';
 import { tapirCall } from '../bridge';
-import { guidOf, ownerGuidOf, textIfAny, textOr } from '../values';
+import { guidOf, ownerGuidOf, plainGuidOf, textOr } from '../values';
 import { planCommandClient } from './client';
 import { addHotspotSymbol } from './drawings';
 import { type PlanRecord, readPlanElements } from './elements';
@@ -40,7 +40,7 @@ export async function listViewDatabases(port: number): Promise<readonly ViewData
         kind: textOr(entry.type, 'View'),
         name: textOr(entry.name, 'View'),
         referenceId: textOr(entry.referenceId, null),
-        navigatorItemId: guidOf(entry.navigatorItemId) ?? textIfAny(entry.navigatorItemId),
+        navigatorItemId: plainGuidOf(entry.navigatorItemId) ?? undefined,
       },
     ];
   });

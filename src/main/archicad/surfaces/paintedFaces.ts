@@ -2,7 +2,7 @@ import type { SurfaceBox } from '../../../shared/cad/archicad/surfaces';
 import { isRecord } from '../../../shared/isRecord';
 import { numberOr, recordsOf } from '../../cad/values';
 import { elementGuids, elementsOf } from '../bridge';
-import { guidOf, listOf, roundTo, textOr } from '../values';
+import { listOf, plainGuidOf, roundTo } from '../values';
 
 /** All points p with normal · p = offset, in metres with Z up. */
 interface PaintedPlane {
@@ -35,7 +35,7 @@ const BUDGET_MS = 60_000;
 /** Reads from Archicad which surface each face has; the exported model knows one for each element. */
 export async function readPaintedFaces(
   call: AddOnCall,
-  /** By upper-case GUID. */
+  /** By their GUIDs. */
   surfaceNames: ReadonlyMap<string, string>,
 ): Promise<readonly PaintedFace[]> {
   // Also for the lists: an Archicad that hangs would take a minute for each.
@@ -85,7 +85,7 @@ function facesOf(
     const points = listOf(vertices).map(pointOf);
     for (const point of points) corners.push(point);
     for (const { surfaceId, vertexIds } of recordsOf(polygons)) {
-      const surface = surfaceNames.get((textOr(surfaceId, null) ?? guidOf(surfaceId) ?? '').toUpperCase());
+      const surface = surfaceNames.get(plainGuidOf(surfaceId) ?? '');
       const ring = listOf(vertexIds).flatMap((id) => {
         const point = points[Number(id)];
         return point ? [point] : [];

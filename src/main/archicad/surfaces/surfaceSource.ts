@@ -41,7 +41,7 @@ export async function readSurfaceSource(
   const names = new Map<string, string>();
   for (const { attributeId, name } of recordsOf(attributes)) {
     const guid = guidOf(attributeId);
-    if (guid !== null) names.set(guid.toUpperCase(), textOr(name, ''));
+    if (guid !== null) names.set(guid, textOr(name, ''));
   }
   const surfaces = await readSurfaces(call, recordsOf(attributes));
 
@@ -163,7 +163,7 @@ async function readObjectParts(
   );
   const objects = recordsOf(typesOfElements).flatMap(({ typeOfElement }) => {
     const { elementType, elementId } = fieldsIn(typeOfElement);
-    return (['Object', 'Lamp'].includes(textOr(elementType, '')) && guidOf(elementId)?.toUpperCase()) || [];
+    return (['Object', 'Lamp'].includes(textOr(elementType, '')) && guidOf(elementId)) || [];
   });
 
   const parts: ObjectPart[] = [];

@@ -1,3 +1,4 @@
+import { upperPlan } from '../../../shared/cad/archicad/guids';
 import type { PlanDocument } from '../../../shared/cad/plan';
 import { projectProgram } from '../../../shared/cad/programs';
 import { isRecord } from '../../../shared/isRecord';
@@ -25,7 +26,9 @@ export async function readPreparedPlan(
     : await dolva.models.preparePlan(src, options);
   signal.throwIfAborted();
   if (prepared.status !== 'ready') return { prepared, plan: null };
-  const file = await parsePlanFile(await readFileBytes(prepared.path, signal), signal);
+  const text = new TextDecoder().decode(await readFileBytes(prepared.path, signal));
+  const isOld = prepared.app === 'archicad' && prepared.source !== 'converted';
+  const file = await parsePlanFile(isOld ? upperPlan(text) : text, signal);
   signal.throwIfAborted();
   const { warning } = prepared;
   const warnings = file.warnings.filter((text) => text !== warning);
@@ -34,8 +37,7 @@ export async function readPreparedPlan(
   return { prepared, plan };
 }
 
-async function parsePlanFile(bytes: Uint8Array, signal: AbortSignal): Promise<PlanDocument> {
-  const text = new TextDecoder().decode(bytes);
+async function parsePlanFile(text: string, signal: AbortSignal): Promise<PlanDocument> {
   const content = await inTurns(parseJsonSteps(text, 'elements'), signal);
   const isPlan = isRecord(content) && Array.isArray(content.elements) && Array.isArray(content.stories);
   if (!isPlan || content.version !== 1) {

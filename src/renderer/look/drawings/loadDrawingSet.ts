@@ -1,3 +1,4 @@
+import { upperPlan } from '../../../shared/cad/archicad/guids';
 import type { PlanDocument } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import type { ListedDrawing } from '../../../shared/records/look';
@@ -126,7 +127,8 @@ async function openPlan(path: string, refresh: boolean): Promise<DrawingSet> {
 }
 
 export async function readPlan(path: string): Promise<ProjectPlan> {
-  const content: unknown = JSON.parse(new TextDecoder().decode(await readFileBytes(path)));
+  const text = new TextDecoder().decode(await readFileBytes(path));
+  const content: unknown = JSON.parse(upperPlan(text));
   if (!isPlanDocument(content)) throw new Error('The plan file is not in a form the viewer reads.');
   return { path, document: content, maps: planStyleMaps(content) };
 }

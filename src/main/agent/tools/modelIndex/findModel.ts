@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { upperGuids } from '../../../../shared/cad/archicad/guids';
 import type { ToolExecContext } from '../../../../shared/records/tools';
 import type { IndexedModel, ModelIndex } from '../../../models/modelIndex/modelIndex';
 import type { FunctionTool } from '../tool';
@@ -83,6 +84,10 @@ export async function resolveIndexedModel(
     `The index of ${basename(model.path)} is not usable yet (${why}). Read the model live with native_test meanwhile.`,
   );
 }
+
+/** As the index of the model has them: whoever writes a script reads the GUIDs of Archicad in another spelling. */
+export const idAsIndexed = ({ status }: IndexedModel, id: string): string =>
+  status.app === 'archicad' ? upperGuids(id) : id;
 
 const pathsOf = (models: readonly IndexedModel[]): string => models.map(({ path }) => path).join(', ');
 

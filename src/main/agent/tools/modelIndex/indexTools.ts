@@ -8,6 +8,7 @@ import { checkNames } from './filterNames';
 import {
   INDEXING_OFF_NOTE,
   type IndexReading,
+  idAsIndexed,
   MOST_BYTES,
   ModelQueryError,
   projectModelsOf,
@@ -81,7 +82,7 @@ export const modelQuery = telling(async (args, { context }, { modelIndex }) => {
   let query: IndexQuery;
   if (own) query = { sql: own, params: Array.isArray(args.params) ? args.params : [] };
   else {
-    const filter = isRecord(args.filter) ? args.filter : {};
+    const filter = isRecord(args.filter) ? filterAsIndexed(model, args.filter) : {};
     const paramsOut = textsIn(args.params_out).slice(0, MOST_COLUMNS);
     // One more than are answered, which tells whether there are more.
     const limit = maxRows + 1;
@@ -106,6 +107,18 @@ export const modelQuery = telling(async (args, { context }, { modelIndex }) => {
     },
   };
 });
+
+function filterAsIndexed(model: IndexedModel, filter: Row): Row {
+  const indexed = (id: unknown) => (typeof id === 'string' ? idAsIndexed(model, id) : id);
+  const { ids, related, level, type } = filter;
+  return {
+    ...filter,
+    ids: Array.isArray(ids) ? ids.map(indexed) : ids,
+    level: indexed(level),
+    type: indexed(type),
+    related: isRecord(related) ? { ...related, to: indexed(related.to) } : related,
+  };
+}
 
 export const textsIn = (list: unknown): readonly string[] =>
   Array.isArray(list) ? list.map((item) => String(item ?? '').trim()).filter((text) => text !== '') : [];

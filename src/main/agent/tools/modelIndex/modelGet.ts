@@ -1,6 +1,13 @@
 import type { IndexedModel } from '../../../models/modelIndex/modelIndex';
 import { placesFor } from './entityFilter';
-import { type IndexReading, MOST_BYTES, ModelQueryError, resolveIndexedModel, telling } from './findModel';
+import {
+  type IndexReading,
+  idAsIndexed,
+  MOST_BYTES,
+  ModelQueryError,
+  resolveIndexedModel,
+  telling,
+} from './findModel';
 import { rowsToObjects, textsIn } from './indexTools';
 
 type Row = Readonly<Record<string, unknown>>;
@@ -31,7 +38,9 @@ const INTERNAL = new Set(['eid', 'type_eid', 'domain', 'seq']);
 export const modelGet = telling(async (args, { context }, { modelIndex }) => {
   const model = await resolveIndexedModel(modelIndex, context, args.model);
   const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
-  const ids = textsIn(args.ids).slice(0, MOST_ENTITIES);
+  const ids = textsIn(args.ids)
+    .slice(0, MOST_ENTITIES)
+    .map((id) => idAsIndexed(model, id));
   if (ids.length === 0) throw new ModelQueryError('Pass `ids`.');
   const include = textsIn(args.include);
   const parts = new Set(include.length > 0 ? include : MODEL_GET_INCLUDES);

@@ -40,7 +40,7 @@ function readWitness(witness: Details): DimensionWitness | null {
   const onLine = pointOf(witness.dimensionPosition);
   if (!at || !onLine) return null;
   const measured = { at, onLine, value: roundTo(numberOr(witness.dimensionValue, 0), 4) };
-  const base = guidOf(witness.baseElementId)?.toUpperCase();
+  const base = guidOf(witness.baseElementId);
   if (!base) return measured;
   return {
     ...measured,

@@ -97,7 +97,7 @@ test('a dimension tells what it measures', () => {
     dimensionLinePosition: at(0, 2),
     direction: at(3, 4),
     witnessPoints: [
-      { coordinate: at(0, 0), dimensionPosition: at(0, 2), baseElementId: { guid: 'ab' }, inIndex: 2 },
+      { coordinate: at(0, 0), dimensionPosition: at(0, 2), baseElementId: { guid: 'AB' }, inIndex: 2 },
       { coordinate: at(5, 0), dimensionPosition: at(5, 2), dimensionValue: 5.00001 },
       { coordinate: at(9, 0) },
     ],

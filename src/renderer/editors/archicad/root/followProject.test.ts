@@ -115,6 +115,14 @@ test('a plan from before the link shows at once, and is then read anew', async (
   await vi.waitFor(() => expect(shown()).toEqual(['saved']));
 });
 
+test('a kept plan may spell its elements as an older version did', async () => {
+  const guid = 'C0FFEE00-0000-4000-8000-00000000CAFE';
+  onDisk = planOf([planElement('Wall', guid.toLowerCase())]);
+  prepare = () => ready('cache');
+  project = followProject(store);
+  await vi.waitFor(() => expect(shown()).toEqual([guid]));
+});
+
 test('a project that can not be read says why, and can be tried again', async () => {
   prepare = () => ({ status: 'busy', app: 'archicad', path: PATH, message: 'Archicad is busy' });
   project = followProject(store);
