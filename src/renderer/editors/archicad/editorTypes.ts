@@ -1,5 +1,4 @@
 import type { ComponentType } from 'react';
-import type { StoreApi } from 'zustand/vanilla';
 import type { FieldsByType } from '../../../shared/cad/archicad/elementFields';
 import type {
   ArchicadLiveEvent,
@@ -24,6 +23,7 @@ import type {
 import type { Notice, Stop } from '../../../shared/lifecycle';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { KeyChord } from '../../kit/commands/command';
+import type { ReadonlyStore } from '../../kit/readonlyStore';
 import type { HostModelView3DHandle } from '../../models/live/hostViewTypes';
 import type { PlanCanvasHandle } from '../../plans/canvas/planCanvasTypes';
 import type { PlanPointer } from '../../plans/planTypes';
@@ -248,13 +248,6 @@ export interface EditorClipboard {
   readonly databaseId?: string;
 }
 
-/** Settings taken from one element, to be given to others; by the keys of its fields. */
-export interface PickedParameters {
-  readonly type: string;
-  readonly layer: number;
-  readonly values: Readonly<Record<string, FieldValue>>;
-}
-
 export interface ConfirmRequest {
   readonly title: string;
   readonly description: string;
@@ -318,8 +311,6 @@ export interface ArchicadEditorState {
   readonly navSelected: string | null;
   /** Counts up when the Navigator's trees have to be read again. */
   readonly navRevision: number;
-  /** Counts up when settings of Archicad's window have to be read again. */
-  readonly windowSettingTick: number;
   /** 100 for 1:100; null for the story's own. */
   readonly windowScale: number | null;
   /** The story that the 3D view shows alone. */
@@ -344,7 +335,6 @@ export interface ArchicadEditorState {
 
   readonly modelReady: boolean;
   readonly stale3d: boolean;
-  readonly editCount: number;
   /** 0 when the 3D model should follow at once. */
   readonly lastEditAt: number;
   readonly modelRefresh: number;
@@ -379,7 +369,6 @@ export interface ArchicadEditorState {
   readonly showRefLines: boolean;
 
   readonly clipboard: EditorClipboard | null;
-  readonly picked: PickedParameters | null;
   readonly pickedHole: { readonly id: string; readonly contour: number; readonly at: PlanPoint } | null;
   readonly boxPending: boolean;
   readonly areaDraft: { readonly shape: string; readonly nodes: number } | null;
@@ -399,39 +388,57 @@ export interface ArchicadEditorState {
   readonly canvasNotice: { readonly text: string; readonly at: number } | null;
 }
 
-/** Each changes the state in one step. Fields without an action of their own are set with `setState`. */
+/** Each changes the state in one step. */
 export interface ArchicadEditorActions {
   startLoading(): void;
   setPlan(plan: PlanDocument, prepared: PrepareResult | null): void;
   setBlocked(prepared: PrepareResult): void;
   setError(message: string, prepared?: PrepareResult | null): void;
   pushProgress(message: string, hint?: string | null): void;
+  setRefreshing(isRefreshing: boolean): void;
 
   applyPatch(patch: ArchicadPlanPatch): void;
   setLive(live: ArchicadLiveState): void;
   noteEvent(event: ArchicadLiveEvent): void;
+  setTeamwork(isTeamwork: boolean): void;
 
   openView(view: EditorView, activate?: boolean): void;
   closeView(id: string): void;
   activateView(id: string): void;
+  /** The same views, with other titles. */
+  retitleViews(views: readonly EditorView[]): void;
   setDatabase(databaseId: string, state: DatabaseViewState): void;
   setDatabaseList(databases: readonly ViewDatabase[]): void;
   staleDatabases(): void;
   staleDatabase(databaseId: string): void;
   setNavTree(map: NavigatorMapId, tree: NavTreeState): void;
   bumpNavRevision(): void;
-  bumpWindowSetting(): void;
+  showNavigatorMap(map: NavigatorMapId): void;
+  openNavigator(map: NavigatorMapId): void;
+  closeNavigator(): void;
+  selectNavItem(id: string | null): void;
+  setWindowScale(scale: number): void;
+  showStoryIn3d(story: number | null): void;
   bumpReservations(): void;
 
   pick(id: string | null, additive: boolean): void;
   pickMany(ids: Ids, additive: boolean): void;
+  pickHole(hole: ArchicadEditorState['pickedHole']): void;
+  hover(id: string | null): void;
   setSelected(ids: Ids, source?: 'editor' | 'archicad'): void;
   /** Null holds against all of Archicad's reports until the next call. */
   holdSelectionEcho(ids: Ids | null): void;
+  setSelectionTool(tool: ArchicadEditorState['tool']): void;
+  suspendGroups(isSuspended: boolean): void;
+  holdQuick(isHeld: boolean): void;
+  setBoxPending(isPending: boolean): void;
+  setClipboard(clipboard: EditorClipboard): void;
   toggleLayer(index: number): void;
+  showAllLayers(): void;
   hide(ids: Ids): void;
   unhide(ids: Ids): void;
 
+  setModelReady(isReady: boolean): void;
   markStale3d(): void;
   bumpModelRefresh(): void;
 
@@ -440,16 +447,36 @@ export interface ArchicadEditorActions {
   addGhost(ghost: EditGhost): void;
   settleGhost(key: string, created: Ids): void;
   dropGhost(key: string): void;
+  setMoved(moved: MovedState | null): void;
+  setPending(edits: readonly PendingEdit[]): void;
+  setUndo(undo: ArchicadUndoState): void;
+  /** What Repeat does again. */
+  setLastTransform(spec: EditSpec): void;
 
   setModifyTool(id: string | null): void;
   setDrawTool(id: string | null): void;
+  setCopyMode(mode: CopyMode): void;
+  setToolUi(toolUi: ToolUiState | null): void;
+  setLastPlaced(ids: Ids): void;
+  setPetPalette(palette: PetPaletteState | null): void;
+  armWand(isArmed: boolean): void;
+  openInPlaceText(text: InPlaceText): void;
+  /** Another one may be open by now, which stays. */
+  closeInPlaceText(text: InPlaceText): void;
   setDrawSettings(tool: string, settings: DrawSettings): void;
-  setToolDefaults(tool: string, details: Fields): void;
+  /** What has been set meanwhile goes before. */
+  restoreDrawSettings(kept: ArchicadEditorState['drawSettings']): void;
+  /** Of these tools; what is known of others stays. */
+  setToolDefaults(defaults: ArchicadEditorState['toolDefaults']): void;
   setAreaDraft(draft: ArchicadEditorState['areaDraft']): void;
 
   addGuide(story: number, line: readonly [PlanPoint, PlanPoint]): void;
   /** Of all stories when none is given. */
   clearGuides(story?: number): void;
+  changeSnaps(change: Partial<SnapPrefs>): void;
+  setSnapGrid(isOn: boolean): void;
+  setSnapGridStep(metres: number): void;
+  toggleRefLines(): void;
 
   openDialog(dialog: OpenDialog, entered?: ArchicadEditorState['entered']): void;
   closeDialog(): void;
@@ -464,7 +491,7 @@ export interface ArchicadEditorActions {
   setCanvasNotice(text: string | null): void;
 }
 
-export type ArchicadEditorStore = StoreApi<ArchicadEditorState & ArchicadEditorActions>;
+export type ArchicadEditorStore = ReadonlyStore<ArchicadEditorState & ArchicadEditorActions>;
 
 export type ShownModel = Pick<HostModelView3DHandle, 'fit' | 'capturePng' | 'screenBoundsOf' | 'reload'>;
 

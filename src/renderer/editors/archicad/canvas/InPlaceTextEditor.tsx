@@ -58,7 +58,7 @@ function TextEditor({ record }: { readonly record: InPlaceText }) {
     };
     if (commits) record.onCommit(text, changes);
     else record.onCancel();
-    store.setState(({ inPlaceText }) => (inPlaceText === record ? { inPlaceText: null } : {}));
+    store.getState().closeInPlaceText(record);
   }
   const closeNow = useRef(close);
   closeNow.current = close;

@@ -18,7 +18,7 @@ export function SnapPointOptions() {
     <SnapSettingsDialog
       title="Snap Point Options"
       snaps={snaps}
-      setSnaps={(change) => store.setState(({ snapPrefs }) => ({ snapPrefs: { ...snapPrefs, ...change } }))}
+      setSnaps={store.getState().changeSnaps}
       onClose={store.getState().closeDialog}
       hideKinds={['connector']}
       hideKeys
@@ -31,7 +31,7 @@ export function SnapPointOptions() {
           <input
             type="checkbox"
             checked={snapGrid}
-            onChange={(event) => store.setState({ snapGrid: event.target.checked })}
+            onChange={(event) => store.getState().setSnapGrid(event.target.checked)}
             className="size-4 accent-accent"
           />
           Snap to the grid where nothing else snaps
@@ -41,7 +41,7 @@ export function SnapPointOptions() {
           <select
             id={stepId}
             value={step}
-            onChange={(event) => store.setState({ snapGridStep: Number(event.target.value) })}
+            onChange={(event) => store.getState().setSnapGridStep(Number(event.target.value))}
             className="field h-7 px-1.5 text-sm"
           >
             {GRID_STEPS.map((metres) => (

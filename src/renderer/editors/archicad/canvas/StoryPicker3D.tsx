@@ -14,7 +14,7 @@ export function StoryPicker3D() {
       <select
         value={shown ?? ALL}
         onChange={({ target: { value } }) =>
-          store.setState({ story3d: value === ALL ? null : Number(value) })
+          store.getState().showStoryIn3d(value === ALL ? null : Number(value))
         }
         className="h-6 rounded-full bg-transparent px-1 text-ink"
       >

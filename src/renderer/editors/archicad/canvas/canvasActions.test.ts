@@ -84,7 +84,7 @@ test('a click selects, keeps several together, and on nothing lets go before it 
   expect(click(null)).toBeUndefined();
   expect(state().selected).toEqual([]);
   expect(click(null)).toBe('box');
-  store.setState({ tool: 'marquee' });
+  store.getState().setSelectionTool('marquee');
   expect(click('a')).toBe('box');
   expect(state().selected).toEqual([]);
 });

@@ -45,10 +45,10 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
     if (isPicked && element?.type === 'Mesh') return true;
     if (isHole && !isPicked) {
       const { id, contour } = hit;
-      store.setState({ pickedHole: { id, contour, at: hit.kind === 'vertex' ? hit.at : hit.a } });
+      state().pickHole({ id, contour, at: hit.kind === 'vertex' ? hit.at : hit.a });
       return true;
     }
-    if (pickedHole) store.setState({ pickedHole: null });
+    if (pickedHole) state().pickHole(null);
     return false;
   }
 

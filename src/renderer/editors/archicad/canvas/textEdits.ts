@@ -60,7 +60,7 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
     },
     onCancel() {},
   };
-  store.setState({ inPlaceText });
+  store.getState().openInPlaceText(inPlaceText);
 }
 
 /** Null where nothing has changed, or nothing would be left of the text. */

@@ -38,7 +38,7 @@ export function LayerPopup({ layers }: { readonly layers: readonly PlanLayer[] }
           onCloseAutoFocus={(event) => event.preventDefault()}
         >
           <DropdownMenu.Label className={menuLook.note}>This tab only</DropdownMenu.Label>
-          <DropdownMenu.Item className={menuLook.item} onSelect={() => store.setState({ hiddenLayers: [] })}>
+          <DropdownMenu.Item className={menuLook.item} onSelect={store.getState().showAllLayers}>
             Show all layers
           </DropdownMenu.Item>
           <DropdownMenu.Separator className={menuLook.separator} />

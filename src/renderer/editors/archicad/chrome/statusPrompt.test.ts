@@ -33,9 +33,8 @@ test.each<[Partial<ArchicadEditorState>, string | RegExp]>([
     'Enter Rotation Vector of Selection Rectangle.',
   ],
 ])('%j: %s', (changes, prompt) => {
-  const store = createArchicadEditorStore('/house.pln');
-  store.setState(changes);
-  expect(statusPrompt(store.getState())).toEqual(
+  const state = createArchicadEditorStore('/house.pln').getState();
+  expect(statusPrompt({ ...state, ...changes })).toEqual(
     typeof prompt === 'string' ? prompt : expect.stringMatching(prompt),
   );
 });

@@ -48,14 +48,12 @@ function copies(cut: boolean) {
     const databaseId = activeDatabaseId(state);
     const ids = elements.map(({ guid }) => guid);
     noteCopyIn(state.src);
-    editor.store.setState({
-      clipboard: {
-        ids,
-        cut,
-        story: story.index,
-        base: centreOf(bounds.reduce(joinBounds)),
-        ...(databaseId !== null && { databaseId }),
-      },
+    state.setClipboard({
+      ids,
+      cut,
+      story: story.index,
+      base: centreOf(bounds.reduce(joinBounds)),
+      ...(databaseId !== null && { databaseId }),
     });
     const what = countedNoun(ids.length, 'element');
     toast.message(cut ? `Cut ${what}: Paste moves them.` : `Copied ${what}.`);
@@ -114,7 +112,7 @@ async function toggleSuspendGroups({ src, store }: ArchicadEditor): Promise<void
     toast.error(answer.message || 'Archicad did not change Suspend Groups.');
     return;
   }
-  store.setState({ groupsSuspended: suspend });
+  store.getState().suspendGroups(suspend);
   toast.message(
     suspend
       ? 'Groups suspended: elements of a group select one by one.'

@@ -60,14 +60,15 @@ function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
 
 /** Gives up the nearest thing: a step of the tool, the picked hole, the selection, the marquee. */
 function stepBack({ store, tools }: ArchicadEditor): boolean {
-  const { petPalette, tool, pickedHole, selected, setSelected } = store.getState();
+  const state = store.getState();
+  const { petPalette, tool, pickedHole, selected } = state;
   if (petPalette) {
     tools.stop('cancel');
-    store.setState({ petPalette: null });
+    state.setPetPalette(null);
   } else if (tools.active()) tools.escape();
-  else if (tool === 'marquee') store.setState({ tool: 'arrow' });
-  else if (pickedHole) store.setState({ pickedHole: null });
-  else if (selected.length > 0) setSelected([]);
+  else if (tool === 'marquee') state.setSelectionTool('arrow');
+  else if (pickedHole) state.pickHole(null);
+  else if (selected.length > 0) state.setSelected([]);
   else return false;
   return true;
 }
@@ -83,12 +84,13 @@ function canHoldSpace(state: ArchicadEditorState): boolean {
  * click take the outline of a room.
  */
 function holdSpace(store: ArchicadEditorStore): void {
-  if (store.getState().quickHeld) return;
-  store.setState({ quickHeld: true });
+  const { quickHeld, holdQuick } = store.getState();
+  if (quickHeld) return;
+  holdQuick(true);
   const over = new AbortController();
   const release = () => {
     over.abort();
-    store.setState({ quickHeld: false });
+    holdQuick(false);
   };
   window.addEventListener('keyup', ({ key }) => key === ' ' && release(), { signal: over.signal });
   window.addEventListener('blur', release, { signal: over.signal });

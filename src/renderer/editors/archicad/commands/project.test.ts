@@ -13,7 +13,7 @@ test('edits that come to wait while another project is chosen are asked about be
       async project(_path, request) {
         sent.push(request);
         if (request.file !== 'choose') return { status: 'canceled' };
-        store.setState({ pending: [{}] as unknown as ArchicadEditorState['pending'] });
+        store.getState().setPending([{}] as unknown as ArchicadEditorState['pending']);
         return { status: 'chosen' };
       },
     },

@@ -7,7 +7,7 @@ const selects =
   (tool: 'arrow' | 'marquee') =>
   ({ store, tools }: ArchicadEditor) => {
     tools.stop('exit');
-    store.setState({ tool });
+    store.getState().setSelectionTool(tool);
   };
 
 export const selectionTools = commandList([

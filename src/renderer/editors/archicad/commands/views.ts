@@ -23,7 +23,7 @@ const palette = <const Name extends string>(name: Name, label: string): EditorCo
 const navigates =
   (navigatorMap: NavigatorMapId) =>
   ({ store }: ArchicadEditor) => {
-    store.setState({ navigatorMap, navigatorOpen: true });
+    store.getState().openNavigator(navigatorMap);
     showPalette('navigator', true);
   };
 
@@ -80,7 +80,7 @@ export const viewCommands = commandList([
     id: 'document.showAllLayers',
     label: 'Show All Layers',
     note: "Shows every layer in this tab. Archicad's own layer settings are not changed.",
-    run: ({ store }) => store.setState({ hiddenLayers: [] }),
+    run: ({ store }) => store.getState().showAllLayers(),
   },
   { id: 'document.newWorksheet', label: 'New Independent Worksheet…', ...WRITES, Dialog: NewWorksheetDialog },
 
@@ -120,8 +120,8 @@ export const viewCommands = commandList([
     keys: ['Shift+S'],
     isOn: ({ snapGrid }) => snapGrid,
     run({ store }) {
-      const { snapGrid, snapGridStep } = store.getState();
-      store.setState({ snapGrid: !snapGrid });
+      const { snapGrid, snapGridStep, setSnapGrid } = store.getState();
+      setSnapGrid(!snapGrid);
       toast.message(
         snapGrid
           ? 'Snap to the grid is off.'
@@ -136,10 +136,10 @@ export const viewCommands = commandList([
     label: 'Outline Polygon with Magic Wand',
     isOn: ({ wandArmed }) => wandArmed,
     run({ store }) {
-      const wandArmed = !store.getState().wandArmed;
-      store.setState({ wandArmed });
+      const isArmed = !store.getState().wandArmed;
+      store.getState().armWand(isArmed);
       toast.message(
-        wandArmed
+        isArmed
           ? 'Magic Wand: with Slab, Fill or Zone, click inside walls to take the space’s outline (Space-click does it once).'
           : 'Magic Wand off.',
       );
@@ -149,7 +149,7 @@ export const viewCommands = commandList([
     id: 'edit.refLine.show',
     label: 'Show Reference Lines',
     isOn: ({ showRefLines }) => showRefLines,
-    run: ({ store }) => store.setState(({ showRefLines }) => ({ showRefLines: !showRefLines })),
+    run: ({ store }) => store.getState().toggleRefLines(),
   },
 ]);
 

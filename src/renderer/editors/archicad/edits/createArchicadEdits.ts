@@ -128,18 +128,18 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     const until = Date.now() + MOVE_HOLD_MS;
     const moved = movedBy(spec, ids, until, offsets);
     if (spec.op === 'ac.delete') state().hide(ids);
-    else if (moved) store.setState({ moved });
+    else if (moved) state().setMoved(moved);
     else return;
     // Should no patch ever come, the plan tells what is there.
     later(MOVE_HOLD_MS + 50, () => {
-      if ((state().moved?.until ?? Number.POSITIVE_INFINITY) <= Date.now()) store.setState({ moved: null });
+      if ((state().moved?.until ?? Number.POSITIVE_INFINITY) <= Date.now()) state().setMoved(null);
       if (spec.op === 'ac.delete') state().unhide(ids);
     });
   }
 
   function takeBack(spec: EditSpec, ids: Ids): void {
     if (spec.op === 'ac.delete') state().unhide(ids);
-    if (state().moved?.ids.some((id) => ids.includes(id))) store.setState({ moved: null });
+    if (state().moved?.ids.some((id) => ids.includes(id))) state().setMoved(null);
   }
 
   function selectCopies(spec: EditSpec, created: Ids): void {
@@ -157,7 +157,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     label: string,
   ): void {
     const actions = state();
-    store.setState({ undo });
+    actions.setUndo(undo);
     if (spec.op === 'create') {
       if (created.length > 0) {
         actions.settleGhost(spec.key, created);
@@ -176,12 +176,12 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     if (spec.op === 'ac.reserve' || spec.op === 'ac.release') actions.bumpReservations();
     if (failed.length > 0) {
       if (spec.op === 'ac.delete') actions.unhide(failed.map(({ id }) => id));
-      if (isTransformSpec(spec)) store.setState({ moved: null });
+      if (isTransformSpec(spec)) state().setMoved(null);
     }
     if (isTransformSpec(spec)) {
       // Repeated, it is for whatever is selected by then.
       const { ids, keepSelection, ...lastTransform } = spec;
-      store.setState({ lastTransform });
+      actions.setLastTransform(lastTransform);
     }
   }
 
@@ -196,7 +196,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   const queue = new EditQueue<PendingEdit>({
     src,
     hasKeys: false,
-    show: (pending) => store.setState({ pending }),
+    show: state().setPending,
     renew: (kept) => ({ ...kept, spec: renewedSpec(kept.spec) }),
     canSend: () => !liveWriteBlock(state().live) && !state().live?.agentBusy,
     send: async (edit) => {
@@ -247,20 +247,18 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       }
     },
     deleteSelection() {
-      const { selected, plan } = state();
+      const { selected, plan, ask } = state();
       if (selected.length === 0) return;
       const hasWorksheet = [...elementTypesOf(plan, selected).values()].includes('Worksheet');
       const what = hasWorksheet
         ? 'The worksheet goes with its marker, with everything drawn in it. Dolva cannot undo this'
         : 'Dolva cannot undo deleting elements';
-      store.setState({
-        confirm: {
-          title: selected.length === 1 ? 'Delete this element?' : `Delete ${selected.length} elements?`,
-          description: `${what}. ${archicadUndoCan()}.`,
-          confirmLabel: 'Delete',
-          destructive: true,
-          onConfirm: () => void edits.runEdit({ op: 'ac.delete' }, selected),
-        },
+      ask({
+        title: selected.length === 1 ? 'Delete this element?' : `Delete ${selected.length} elements?`,
+        description: `${what}. ${archicadUndoCan()}.`,
+        confirmLabel: 'Delete',
+        destructive: true,
+        onConfirm: () => void edits.runEdit({ op: 'ac.delete' }, selected),
       });
     },
     applyPending: () => queue.apply(),

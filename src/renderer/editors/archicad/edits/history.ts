@@ -15,7 +15,7 @@ export function createHistory(store: ArchicadEditorStore) {
 
   async function readUndo(): Promise<void> {
     try {
-      store.setState({ undo: await dolva.archicad.undoState(src) });
+      state().setUndo(await dolva.archicad.undoState(src));
     } catch {
       // What was known still holds as well as anything.
     }
@@ -41,7 +41,7 @@ export function createHistory(store: ArchicadEditorStore) {
     switch (answer.status) {
       case 'ok': {
         const { result } = answer;
-        store.setState({ undo: result.undo });
+        state().setUndo(result.undo);
         remapSelection(store, result.replaced, selected);
         state().staleDatabases();
         state().bumpNavRevision();
@@ -51,18 +51,16 @@ export function createHistory(store: ArchicadEditorStore) {
         return outcome;
       }
       case 'not_undoable':
-        store.setState({ undo: answer.undo });
+        state().setUndo(answer.undo);
         toast.message(answer.message);
         return outcome;
       case 'changed':
-        store.setState({
-          undo: answer.undo,
-          confirm: {
-            title: 'Undo anyway?',
-            description: answer.message,
-            confirmLabel: 'Undo anyway',
-            onConfirm: () => void step('Undo', true),
-          },
+        state().setUndo(answer.undo);
+        state().ask({
+          title: 'Undo anyway?',
+          description: answer.message,
+          confirmLabel: 'Undo anyway',
+          onConfirm: () => void step('Undo', true),
         });
         return outcome;
       default:

@@ -21,7 +21,7 @@ export function FoldedNavigator() {
       const { activeElement } = document;
       // Fields take what was typed when they lose the keyboard, and hear nothing once they are gone.
       if (activeElement instanceof HTMLElement && box.current?.contains(activeElement)) activeElement.blur();
-      store.setState({ navigatorOpen: false });
+      store.getState().closeNavigator();
     };
     // Somebody may have asked for it while it had its place.
     close();
@@ -51,7 +51,9 @@ export function FoldedNavigator() {
   }, [store]);
 
   function show(navigatorMap: NavigatorMapId, byKey: boolean): void {
-    store.setState({ navigatorMap, navigatorOpen: !isOpen || navigatorMap !== map });
+    const { openNavigator, closeNavigator } = store.getState();
+    if (isOpen && navigatorMap === map) closeNavigator();
+    else openNavigator(navigatorMap);
     if (byKey) requestAnimationFrame(() => box.current?.querySelector<HTMLElement>(ROW)?.focus());
   }
 
@@ -62,7 +64,7 @@ export function FoldedNavigator() {
           className="absolute inset-y-0 right-full z-30 flex max-w-[calc(100cqw-90px)] flex-col border-(--ac-edge) border-l shadow-lg"
           style={{ width }}
         >
-          <NavigatorPalette onOpened={() => store.setState({ navigatorOpen: false })} />
+          <NavigatorPalette onOpened={store.getState().closeNavigator} />
         </div>
       )}
       <div

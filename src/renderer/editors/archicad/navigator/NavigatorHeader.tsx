@@ -58,7 +58,7 @@ export function NavigatorHeader({ map }: { readonly map: NavigatorMapId }) {
               id === 'ProjectMap' &&
                 'relative mr-2.5 after:absolute after:top-1 after:-right-1.5 after:bottom-1 after:w-px after:bg-(--ac-edge)',
             )}
-            onClick={() => editor.store.setState({ navigatorMap: id })}
+            onClick={() => editor.store.getState().showNavigatorMap(id)}
           >
             <Icon />
           </button>

@@ -52,7 +52,7 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
   const layout = useLayoutInfo(selected, map);
   const setName = usePublisherSetName(map);
 
-  const select = ({ id }: NavigatorItem) => store.setState({ navSelected: id });
+  const select = ({ id }: NavigatorItem) => store.getState().selectNavItem(id);
   const placeOf = (item: NavigatorItem | null): NavigatorPlace => ({
     editor,
     map,
@@ -189,7 +189,7 @@ function useRowOfView(map: NavigatorMapId, root: NavigatorItem | null): string |
   const place = `${map} ${view?.id} ${root?.id}`;
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows that are selected by hand stay selected.
   useEffect(() => {
-    if (rowNow.current !== null) store.setState({ navSelected: rowNow.current });
+    if (rowNow.current !== null) store.getState().selectNavItem(rowNow.current);
   }, [store, place]);
   return row;
 }

@@ -50,7 +50,7 @@ export function followNavigator(
     const root = answer.ok ? navTreeFromAnswer(answer.result.navigatorItemTree) : null;
     if (root) {
       state().setNavTree(map, { status: 'ready', root });
-      store.setState(({ openViews }) => ({ openViews: retitleDatabaseTabs(openViews, root, map) }));
+      state().retitleViews(retitleDatabaseTabs(state().openViews, root, map));
     } else if (state().navTrees.get(map)?.status !== 'ready') {
       const message = answer.ok ? 'Archicad listed nothing here.' : answer.message;
       state().setNavTree(map, { status: 'error', message });
@@ -173,20 +173,18 @@ export function followNavigator(
 
   function remove(item: NavigatorItem, map: NavigatorMapId): void {
     const isWorksheet = map === 'ProjectMap' && item.type === 'WorksheetDrawingItem';
-    store.setState({
-      confirm: {
-        title: `Delete ${item.name ? `“${item.name}”` : 'this item'}?`,
-        description: isWorksheet
-          ? `The worksheet goes with everything drawn in it. Dolva cannot undo this; ${archicadUndoCan()}.`
-          : `Dolva cannot undo deleting Navigator items. ${archicadUndoCan()}.`,
-        confirmLabel: 'Delete',
-        destructive: true,
-        onConfirm: async () => {
-          const outcome = await edits.runEdit({ op: 'ac.nav.delete', itemIds: [item.id] });
-          if (outcome.became !== 'done') return;
-          store.setState({ navSelected: null });
-          if (map === 'LayoutBook') closeTabOf(item);
-        },
+    state().ask({
+      title: `Delete ${item.name ? `“${item.name}”` : 'this item'}?`,
+      description: isWorksheet
+        ? `The worksheet goes with everything drawn in it. Dolva cannot undo this; ${archicadUndoCan()}.`
+        : `Dolva cannot undo deleting Navigator items. ${archicadUndoCan()}.`,
+      confirmLabel: 'Delete',
+      destructive: true,
+      onConfirm: async () => {
+        const outcome = await edits.runEdit({ op: 'ac.nav.delete', itemIds: [item.id] });
+        if (outcome.became !== 'done') return;
+        state().selectNavItem(null);
+        if (map === 'LayoutBook') closeTabOf(item);
       },
     });
   }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
 import { planOf } from '../../../plans/testing/planOf';
-import type { ArchicadEditor, ArchicadEditorState, NavigatorItem, NavigatorMapId } from '../editorTypes';
+import type { ArchicadEditor, NavigatorItem, NavigatorMapId } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { type NavigatorMenu, navItemMenu, navigatorTools } from './navigatorEntries';
 
@@ -10,7 +11,7 @@ function placeIn(map: NavigatorMapId, { stories = STORIES, version = '1.7.4-dolv
   const store = createArchicadEditorStore('/house.pln');
   store.getState().setPlan(planOf([], { stories, activeStory: 0 }), null);
   // Of all that is known of Archicad, only this is asked for.
-  store.setState({ live: { addon: { version } } as ArchicadEditorState['live'] });
+  store.getState().setLive({ addon: { version } } as ArchicadLiveState);
   // No entry is chosen here, so none acts.
   const editor = { store } as ArchicadEditor;
   return { editor, map, isRoot: false, collapse() {}, rename() {} };

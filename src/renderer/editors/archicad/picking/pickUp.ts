@@ -13,7 +13,6 @@ import type {
   FieldContext,
   FieldValue,
   InfoField,
-  PickedParameters,
 } from '../editorTypes';
 import { countedNoun } from '../edits/labels';
 import { mergeEditSpecs, operationsOf } from '../edits/operations';
@@ -24,6 +23,15 @@ import { TOOLS } from '../tools/table';
 
 type Fields = Readonly<Record<string, unknown>>;
 type PlanElements = readonly PlanElement[];
+
+/** Settings taken from one element, to be given to others; by the keys of its fields. */
+export interface PickedParameters {
+  readonly type: string;
+  readonly layer: number;
+  readonly values: Readonly<Record<string, FieldValue>>;
+}
+
+const pickedIn = new WeakMap<ArchicadEditor, PickedParameters>();
 
 /** What makes one element another one is never carried over. */
 const carried = (fields: readonly InfoField[]) =>
@@ -117,7 +125,7 @@ export async function pickUp(editor: ArchicadEditor): Promise<void> {
   const [entry] = recordsOf(answer, 'detailsOfElements');
   const details = !entry?.error && isRecord(entry?.details) ? entry.details : undefined;
   const picked = pickUpFields(element, details, plan);
-  store.setState({ picked });
+  pickedIn.set(editor, picked);
   const drawing = pickedSettings(picked, store.getState().drawSettings);
   if (drawing) store.getState().setDrawSettings(drawing.tool, drawing.settings);
   const type = element.type.toLowerCase();
@@ -129,7 +137,7 @@ export function inject(editor: ArchicadEditor): void {
   const { store, edits } = editor;
   const state = store.getState();
   const plan = activePlan(state);
-  const { picked } = state;
+  const picked = pickedIn.get(editor);
   const tell = (text: string) => void toast.message(`Inject Parameters: ${text}`);
   if (!picked) {
     tell("pick up an element's settings first.");

@@ -156,7 +156,7 @@ test('drawn to the right, an area takes only what it encloses', () => {
 
 test('a marquee through all stories takes what lies above and below, once it is closed', () => {
   ArchicadUiPrefs.setState({ selectionShape: 'rectangle', marqueeStories: 'all' });
-  store.setState({ tool: 'marquee' });
+  store.getState().setSelectionTool('marquee');
   expect(begin(0, 0)).toBe('box');
   const { plan } = store.getState();
   const take = (final: boolean) => plan && areas.take(sceneOf(plan), rectangle(0, 0, 3, 3), 'ltr', final);

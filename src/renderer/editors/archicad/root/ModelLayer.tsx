@@ -45,8 +45,8 @@ export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
         storyFilter={storyFilter}
         selected={selected}
         onPick={(id, additive) => store.getState().pick(id, additive)}
-        onHover={(hovered) => store.setState({ hovered })}
-        onReadyChange={(modelReady) => store.setState({ modelReady })}
+        onHover={store.getState().hover}
+        onReadyChange={store.getState().setModelReady}
         refreshToken={refresh}
         zoomSensitivity={ZOOM_SENSITIVITY}
         areaSelect={tool === 'marquee'}

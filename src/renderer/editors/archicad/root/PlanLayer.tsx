@@ -109,7 +109,7 @@ function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readon
         pickHit={(shown, point, scale) => pick(shown, point, scale, (id) => elements.get(id))}
         areaTake={areas.take}
         areaLine={areaSelectionMode}
-        onHover={(id) => store.setState({ hovered: id })}
+        onHover={store.getState().hover}
         onHoverMove={(at) => {
           pointer.current = at;
           if (hovered) canvas.current?.redraw();
@@ -120,10 +120,10 @@ function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readon
           const { selected: before, setSelected } = store.getState();
           if (at.hit && !before.includes(at.hit)) setSelected([at.hit]);
           // Its note would lie under the menu.
-          store.setState({ hovered: null });
+          store.getState().hover(null);
           setMenuAt(at);
         }}
-        onBoxPending={(boxPending) => store.setState({ boxPending })}
+        onBoxPending={store.getState().setBoxPending}
       />
       <EmptyNote scene={scene.whole} />
       <Annotations view="2d" />

@@ -81,11 +81,11 @@ export function followProject(store: ArchicadEditorStore): FollowedProject {
       return;
     }
     if (refreshing) return;
-    store.setState({ refreshing: true });
+    state().setRefreshing(true);
     const session = sessionOf(state().live?.revision);
     await read(true);
     if (owner.ended) return;
-    store.setState({ refreshing: false });
+    state().setRefreshing(false);
     state().staleDatabases();
     state().bumpNavRevision();
     state().markStale3d();
@@ -112,7 +112,7 @@ export function followProject(store: ArchicadEditorStore): FollowedProject {
     catchUp();
     if (live.state === 'live' && !wasLive) {
       void readArchicad(src, 'GetProjectInfo').then((info) => {
-        if (info) store.setState({ teamwork: info.isTeamwork === true });
+        if (info) state().setTeamwork(info.isTeamwork === true);
       });
     }
   }

@@ -24,7 +24,6 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   navTrees: new Map(),
   navSelected: null,
   navRevision: 0,
-  windowSettingTick: 0,
   windowScale: null,
   story3d: null,
 
@@ -43,7 +42,6 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
 
   modelReady: false,
   stale3d: false,
-  editCount: 0,
   lastEditAt: 0,
   modelRefresh: 0,
 
@@ -72,7 +70,6 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   showRefLines: false,
 
   clipboard: null,
-  picked: null,
   pickedHole: null,
   boxPending: false,
   areaDraft: null,

@@ -37,6 +37,10 @@ export function editActions(set: SetState) {
         return { added: next };
       }),
     dropGhost: (key) => changeGhost(key, () => null),
+    setMoved: (moved) => set(() => ({ moved })),
+    setPending: (pending) => set(() => ({ pending })),
+    setUndo: (undo) => set(() => ({ undo })),
+    setLastTransform: (lastTransform) => set(() => ({ lastTransform })),
 
     // Only one tool runs at a time, and Arrow stands behind each.
     setModifyTool: (modifyTool) =>
@@ -51,10 +55,18 @@ export function editActions(set: SetState) {
           ? { drawTool, toolUi: null, wandArmed: false }
           : { drawTool, modifyTool: null, copyMode: 'move', tool: 'arrow', petPalette: null },
       ),
+    setCopyMode: (copyMode) => set(() => ({ copyMode })),
+    setToolUi: (toolUi) => set(() => ({ toolUi })),
+    setLastPlaced: (lastPlaced) => set(() => ({ lastPlaced })),
+    setPetPalette: (petPalette) => set(() => ({ petPalette })),
+    armWand: (wandArmed) => set(() => ({ wandArmed })),
+    openInPlaceText: (inPlaceText) => set(() => ({ inPlaceText })),
+    closeInPlaceText: (text) => set(({ inPlaceText }) => (inPlaceText === text ? { inPlaceText: null } : {})),
     setDrawSettings: (tool, settings) =>
       set(({ drawSettings }) => ({ drawSettings: { ...drawSettings, [tool]: settings } })),
-    setToolDefaults: (tool, details) =>
-      set(({ toolDefaults }) => ({ toolDefaults: { ...toolDefaults, [tool]: details } })),
+    restoreDrawSettings: (kept) =>
+      set(({ drawSettings }) => ({ drawSettings: { ...kept, ...drawSettings } })),
+    setToolDefaults: (found) => set(({ toolDefaults }) => ({ toolDefaults: { ...toolDefaults, ...found } })),
     setAreaDraft: (areaDraft) => set(() => ({ areaDraft, boxPending: areaDraft !== null })),
   } satisfies Partial<ArchicadEditorActions>;
 }

@@ -47,10 +47,13 @@ export function planActions(set: SetState) {
         progressHint,
       })),
 
+    setRefreshing: (refreshing) => set(() => ({ refreshing })),
+
     applyPatch: (patch) => set((state) => withPatch(state, patch)),
     setLive: (live) => set(() => ({ live })),
     noteEvent: (lastEvent) =>
       set(({ live }) => ({ lastEvent, live: advanceRevision(live, lastEvent.revision) })),
+    setTeamwork: (teamwork) => set(() => ({ teamwork })),
 
     openView: (view, activate = true) =>
       set(({ openViews }) => ({
@@ -59,6 +62,7 @@ export function planActions(set: SetState) {
       })),
     closeView: (id) => set((state) => withoutView(state, id)),
     activateView: (activeViewId) => set(() => ({ activeViewId, pickedHole: null })),
+    retitleViews: (openViews) => set(() => ({ openViews })),
     setDatabase: (databaseId, next) => set((state) => withDatabase(state, databaseId, next)),
     setDatabaseList: (databases) =>
       set(({ plan, openViews, activeViewId }) => {
@@ -85,10 +89,16 @@ export function planActions(set: SetState) {
 
     setNavTree: (map, tree) => set(({ navTrees }) => ({ navTrees: new Map(navTrees).set(map, tree) })),
     bumpNavRevision: () => set(({ navRevision }) => ({ navRevision: navRevision + 1 })),
-    bumpWindowSetting: () => set(({ windowSettingTick }) => ({ windowSettingTick: windowSettingTick + 1 })),
+    showNavigatorMap: (navigatorMap) => set(() => ({ navigatorMap })),
+    openNavigator: (navigatorMap) => set(() => ({ navigatorMap, navigatorOpen: true })),
+    closeNavigator: () => set(() => ({ navigatorOpen: false })),
+    selectNavItem: (navSelected) => set(() => ({ navSelected })),
+    setWindowScale: (windowScale) => set(() => ({ windowScale })),
+    showStoryIn3d: (story3d) => set(() => ({ story3d })),
     bumpReservations: () => set(({ reservationTick }) => ({ reservationTick: reservationTick + 1 })),
 
-    markStale3d: () => set(({ editCount }) => ({ stale3d: true, lastEditAt: 0, editCount: editCount + 1 })),
+    setModelReady: (modelReady) => set(() => ({ modelReady })),
+    markStale3d: () => set(() => ({ stale3d: true, lastEditAt: 0 })),
     bumpModelRefresh: () => set(({ modelRefresh }) => ({ stale3d: false, modelRefresh: modelRefresh + 1 })),
   } satisfies Partial<ArchicadEditorActions>;
 }
@@ -151,7 +161,6 @@ function withPatch(state: State, patch: ArchicadPlanPatch): Change {
     live: advanceRevision(state.live, revision),
     pendingPolygons,
     stale3d: state.stale3d || pending3d !== false,
-    editCount: state.editCount + 1,
     lastEditAt: Date.now(),
   };
 }

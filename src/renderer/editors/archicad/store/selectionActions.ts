@@ -26,6 +26,8 @@ export function selectionActions(set: SetState) {
         return select(selected.includes(id) ? without(selected, [id]) : [...selected, id]);
       }),
     pickMany: (ids, additive) => set(({ selected }) => select(additive ? union(selected, ids) : ids)),
+    pickHole: (pickedHole) => set(() => ({ pickedHole })),
+    hover: (hovered) => set(() => ({ hovered })),
     setSelected: (selected, selectionSource = 'editor') =>
       set(({ pickedHole }) => ({ selected, selectionSource, pickedHole: holeFor(pickedHole, selected) })),
     holdSelectionEcho: (ids) =>
@@ -35,12 +37,19 @@ export function selectionActions(set: SetState) {
           until: ids === null ? Number.POSITIVE_INFINITY : Date.now() + SELECTION_ECHO_MS,
         },
       })),
+    setSelectionTool: (tool) => set(() => ({ tool })),
+    suspendGroups: (groupsSuspended) => set(() => ({ groupsSuspended })),
+    holdQuick: (quickHeld) => set(() => ({ quickHeld })),
+    setBoxPending: (boxPending) => set(() => ({ boxPending })),
+    setClipboard: (clipboard) => set(() => ({ clipboard })),
+
     toggleLayer: (index) =>
       set(({ hiddenLayers }) => ({
         hiddenLayers: hiddenLayers.includes(index)
           ? hiddenLayers.filter((layer) => layer !== index)
           : [...hiddenLayers, index],
       })),
+    showAllLayers: () => set(() => ({ hiddenLayers: [] })),
     hide: (ids) =>
       set(({ hiddenIds, selected, pickedHole }) => {
         const left = without(selected, ids);
@@ -52,6 +61,10 @@ export function selectionActions(set: SetState) {
       set(({ guides }) => ({ guides: new Map(guides).set(story, [...(guides.get(story) ?? []), line]) })),
     clearGuides: (story) =>
       set(({ guides }) => ({ guides: story === undefined ? new Map() : new Map(guides).set(story, []) })),
+    changeSnaps: (change) => set(({ snapPrefs }) => ({ snapPrefs: { ...snapPrefs, ...change } })),
+    setSnapGrid: (snapGrid) => set(() => ({ snapGrid })),
+    setSnapGridStep: (snapGridStep) => set(() => ({ snapGridStep })),
+    toggleRefLines: () => set(({ showRefLines }) => ({ showRefLines: !showRefLines })),
 
     setCanvasNotice: (text) => set(() => ({ canvasNotice: text === null ? null : { text, at: Date.now() } })),
   } satisfies Partial<ArchicadEditorActions>;

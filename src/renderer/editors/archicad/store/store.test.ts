@@ -90,7 +90,7 @@ test('a patch settles what was drawn ahead of it', () => {
   state().addGhost({ ...ghost, key: 'waiting', created: null });
   state().hide(['b']);
   state().setSelected(['a', 'c']);
-  store.setState({ moved: { ids: ['a'], by: [1, 0], until: 0 } });
+  state().setMoved({ ids: ['a'], by: [1, 0], until: 0 });
 
   state().applyPatch(patch({ elements: [planElement('Wall', 'd')], removed: ['b', 'c'] }));
   expect([...state().added.keys()]).toEqual(['waiting']);
@@ -166,7 +166,7 @@ test('who can not write is told why', () => {
 test('a picked hole is left with its view, so that Delete takes nothing that nobody sees', () => {
   const hole = { id: 'a', contour: 1, at: { x: 0, y: 0 } };
   const leave = (way: () => void) => {
-    store.setState({ pickedHole: hole });
+    state().pickHole(hole);
     way();
     return state().pickedHole;
   };

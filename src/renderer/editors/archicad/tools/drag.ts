@@ -92,13 +92,13 @@ function createDrag(
       openings.length === 0
         ? { ids: selected, by: [way.x, way.y] as const, until }
         : { ids: selected, offsets: offsetsTo(dragged), until };
-    store.setState({ moved });
+    store.getState().setMoved(moved);
   }
 
   const offsetsTo = ({ way, openings }: Dragged) => offsetsOf(openingMoves(), [way.x, way.y], openings);
 
   function takeBack(): void {
-    if (store.getState().moved?.until === Number.POSITIVE_INFINITY) store.setState({ moved: null });
+    if (store.getState().moved?.until === Number.POSITIVE_INFINITY) store.getState().setMoved(null);
   }
 
   function drop(dragged: Dragged, screen?: ScreenPoint): void {
@@ -141,7 +141,7 @@ function createDrag(
     start() {
       const { refusal } = openingMoves();
       if (refusal) return refusal;
-      store.setState({ copyMode: mode });
+      store.getState().setCopyMode(mode);
       return undefined;
     },
     down(pointer) {

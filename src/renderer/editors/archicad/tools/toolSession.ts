@@ -69,7 +69,7 @@ export function createToolSession(
       };
       return spec.create(context, spec);
     },
-    publishUi: (toolUi) => store.setState({ toolUi }),
+    publishUi: state().setToolUi,
     setTool(tool) {
       if (tool === null) {
         if (state().modifyTool !== null) state().setModifyTool(null);
@@ -78,7 +78,7 @@ export function createToolSession(
       else state().setModifyTool(tool);
     },
     toolRunning: ({ modifyTool, drawTool }) => modifyTool !== null || drawTool !== null,
-    setLastPlaced: (lastPlaced) => store.setState({ lastPlaced }),
+    setLastPlaced: state().setLastPlaced,
     selectPlaced: (placed) => state().setSelected(placed),
     subscribe: store.subscribe,
   });

@@ -1,13 +1,12 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useArchicad, useArchicadSelector } from '../../editorContext';
 import { activeView } from '../../store/readers';
-import type { SettingChoices, WindowSetting } from './windowSettings';
+import { type SettingChoices, settingsChanged, type WindowSetting } from './windowSettings';
 
 /** A setting as Archicad has it, read again with whatever may have changed it while `isOn`. */
 export function useWindowSetting(setting: WindowSetting, isOn: boolean) {
   const { src, store } = useArchicad();
   const viewId = useArchicadSelector((state) => activeView(state)?.id);
-  const tick = useArchicadSelector((state) => state.windowSettingTick);
   const [known, setKnown] = useState<SettingChoices | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
   /** What was chosen last, until Archicad confirms it. */
@@ -24,7 +23,7 @@ export function useWindowSetting(setting: WindowSetting, isOn: boolean) {
     setHasFailed(answer === null);
     const { live } = store.getState();
     if (setting.id === 'qo.archicadScale' && answer?.current && live?.activeWindow === 'FloorPlan') {
-      store.setState({ windowScale: Number(answer.current) });
+      store.getState().setWindowScale(Number(answer.current));
     }
   }
   const loadNow = useEffectEvent(load);
@@ -36,7 +35,8 @@ export function useWindowSetting(setting: WindowSetting, isOn: boolean) {
     return () => {
       latest.current++;
     };
-  }, [isOn, readWith, tick]);
+  }, [isOn, readWith]);
+  useEffect(() => (isOn ? settingsChanged.on(() => void loadNow()) : undefined), [isOn]);
 
   return {
     known,

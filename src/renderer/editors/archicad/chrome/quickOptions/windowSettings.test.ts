@@ -81,7 +81,7 @@ test('a setting changes for the story that is shown, and a pen set only after a 
   );
   await applied;
   expect(sent).toEqual([{ route: 'scale', body: { scale: 20, storyIndex: 2 } }]);
-  expect(store.getState()).toMatchObject({ windowScale: 20, windowSettingTick: 1 });
+  expect(store.getState().windowScale).toBe(20);
 
   applyWindowSetting(store, windowSettingOf('qo.penSet'), { value: 'P', label: 'Print' });
   expect(sent).toHaveLength(1);

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import type { ArchicadUiRequest } from '../../../../../shared/cad/archicad/link';
 import { isRecord } from '../../../../../shared/isRecord';
+import { Notice } from '../../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../../app/backend/coreErrorMessage';
 import { type AttributeChoice, readArchicad, readAttributeChoices, recordsOf } from '../../archicadReads';
 import type { ArchicadEditorStore } from '../../editorTypes';
@@ -207,6 +208,9 @@ export function windowSettingOf(id: WindowSettingId): WindowSetting {
   return setting;
 }
 
+/** One of them was changed here, which may have changed others. */
+export const settingsChanged = new Notice();
+
 /** Changes it in Archicad's window, which first comes to the story that the tab shows. */
 export function applyWindowSetting(
   store: ArchicadEditorStore,
@@ -236,8 +240,8 @@ async function sendWindowSetting(
     toast.error(answer.message || `Archicad did not change the ${label.toLowerCase()}.`);
     return;
   }
-  if (route === 'scale' && view?.kind === 'plan') store.setState({ windowScale: Number(choice.value) });
-  state.bumpWindowSetting();
+  if (route === 'scale' && view?.kind === 'plan') state.setWindowScale(Number(choice.value));
+  settingsChanged.emit();
   onApplied?.();
   toast.message(`${label}: ${choice.label} in Archicad's window.`);
 }

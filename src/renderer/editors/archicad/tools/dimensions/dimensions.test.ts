@@ -83,7 +83,7 @@ test('the drawn faces of straight walls are lines to measure between', () => {
     planElement('Wall', 'across', { cut: [ring(0, 0, 8, 0.3)] }),
     planElement('Wall', 'up', { cut: [ring(0, 0, 0.3, 8)] }),
   ]);
-  hand.store.setState({ snapPrefs: { off: false, kinds: {}, angleStep: 0 } });
+  hand.store.getState().changeSnaps({ off: false });
   hand.take(angleDimensionTool, 'angle', { smallArc: true });
   hand.click([5, 0.32], [0.32, 5], [2.7, 2.1]);
   expect(textsOf(hand)).toEqual(['90.00°']);

@@ -15,8 +15,9 @@ const itemOf = ({ created }: ToolHand) => JSON.parse(JSON.stringify(created.at(-
 /** Types into the field that is open on the plan, and clicks beside it. */
 function type(hand: ToolHand, text: string, changes = {}): void {
   const record = hand.store.getState().inPlaceText;
-  record?.onCommit(text, changes);
-  hand.store.setState({ inPlaceText: null });
+  if (!record) return;
+  record.onCommit(text, changes);
+  hand.store.getState().closeInPlaceText(record);
 }
 
 test.each<[string, [number, number][], string, object]>([

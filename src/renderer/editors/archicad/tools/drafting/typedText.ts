@@ -107,17 +107,17 @@ export class TypedText {
   show(): void {
     if (!this.#record || this.#isShown) return;
     this.#isShown = true;
-    this.context.store.setState({ inPlaceText: this.#record });
+    this.context.store.getState().openInPlaceText(this.#record);
   }
 
   cancel(): void {
-    if (this.isOpen) this.context.store.setState({ inPlaceText: null });
+    this.leave();
     this.#record = null;
   }
 
   /** What was typed so far is kept, as with a click beside it. */
   leave(): void {
-    if (this.isOpen) this.context.store.setState({ inPlaceText: null });
+    if (this.#record) this.context.store.getState().closeInPlaceText(this.#record);
   }
 
   /** As much room as the text will take, roughly. */

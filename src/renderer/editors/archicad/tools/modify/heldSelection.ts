@@ -94,7 +94,7 @@ export function copyModeAfter(
   { alt, ctrl }: Pick<PlanPointer, 'alt' | 'ctrl'>,
 ): CopyMode {
   if (!alt || !ctrl || mode === 'multiple') return mode;
-  store.setState({ copyMode: 'multiple' });
+  store.getState().setCopyMode('multiple');
   return 'multiple';
 }
 

@@ -60,7 +60,7 @@ function createMirror(
     start() {
       const refused = mode === 'copy' ? refusal(null) : null;
       if (refused) return refused;
-      store.setState({ copyMode: mode });
+      store.getState().setCopyMode(mode);
       return undefined;
     },
     down(pointer) {

@@ -85,10 +85,10 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     };
     // What was cut lies there from now on, and is copied from there the next time.
     const moved: EditorClipboard = { ...clipboard, base: point, story, cut: false };
-    if (cut) store.setState({ clipboard: moved });
+    if (cut) store.getState().setClipboard(moved);
     const outcome = await edits.runEdit(spec, ids);
     const isMoved = isAccepted(outcome) || outcome.became === 'unknown';
-    if (cut && !isMoved && store.getState().clipboard === moved) store.setState({ clipboard });
+    if (cut && !isMoved && store.getState().clipboard === moved) store.getState().setClipboard(clipboard);
   }
 
   function drawClipboard(clipboard: EditorClipboard, at: PlanPoint, overlay: ToolOverlay): void {

@@ -138,7 +138,7 @@ test('copies in a row take their number from the dialog, and doors have to fit i
 test('what was cut moves once and is copied from there, unless Archicad did not move it', async () => {
   const clipboard = { ids: ['line'], base: at(0, 1), story: 0, cut: true };
   state().setSelected([]);
-  hand.store.setState({ clipboard });
+  state().setClipboard(clipboard);
   hand.tools.start(pasteTool);
   hand.click([3, 1]);
   hand.tools.start(pasteTool);
@@ -149,26 +149,24 @@ test('what was cut moves once and is copied from there, unless Archicad did not 
     { ids, spec: { op: 'ac.paste', by: [0, 1, 0], label: 'Paste an element' } },
   ]);
   hand.outcome = refusedEdit('It is locked.');
-  hand.store.setState({ clipboard });
+  state().setClipboard(clipboard);
   hand.tools.start(pasteTool);
   hand.click([3, 1]);
   await vi.waitFor(() => expect(state().clipboard).toBe(clipboard));
 });
 
 test('what was copied on a floor plan goes to its other stories and to no worksheet', () => {
-  hand.store.setState({ clipboard: { ids: ['line'], base: at(0, 1), story: 1, cut: false } });
+  state().setClipboard({ ids: ['line'], base: at(0, 1), story: 1, cut: false });
   hand.tools.start(pasteTool);
   hand.click([0, 1]);
   expect(specs()).toMatchObject([{ by: [0, 0, 0], floorIndex: 0 }]);
-  hand.store.setState({
-    clipboard: { ids: ['line'], base: at(0, 1), story: -1000, cut: false, databaseId: 'sheet' },
-  });
+  state().setClipboard({ ids: ['line'], base: at(0, 1), story: -1000, cut: false, databaseId: 'sheet' });
   hand.tools.start(pasteTool);
   expect(state().modifyTool).toBeNull();
 });
 
 test('Paste says when the last copy was made in another project, and brings nothing older', () => {
-  hand.store.setState({ clipboard: { ids: ['line'], cut: false, story: 0, base: at(0, 0) } });
+  state().setClipboard({ ids: ['line'], cut: false, story: 0, base: at(0, 0) });
   noteCopyIn('/barn.pln');
   hand.tools.start(pasteTool);
   expect(state().modifyTool).toBeNull();

@@ -108,7 +108,7 @@ export function createTurn(
     start() {
       const refusal = options.refuse(held.openingMoves());
       if (refusal) return refusal;
-      store.setState({ copyMode: mode });
+      store.getState().setCopyMode(mode);
       return undefined;
     },
     down(pointer) {

@@ -159,7 +159,7 @@ function run(editor: ArchicadEditor, palette: PetPaletteState, row: string): voi
   }
   // A tool that starts ends the one before it, and with that its palette.
   const isRunning = store.getState().modifyTool !== null;
-  store.setState({ petPalette: isRunning ? { ...palette, active: row } : null });
+  store.getState().setPetPalette(isRunning ? { ...palette, active: row } : null);
 }
 
 function runAtOnce(editor: ArchicadEditor, { feature, seed }: PetPaletteState, row: string): void {

@@ -177,7 +177,7 @@ function drawsOutlines(
         : 'No enclosed space here for the magic wand';
       return;
     }
-    context.store.setState({ wandArmed: false });
+    context.store.getState().armWand(false);
     finish({ ...completed(found.ring), ...(isAbout() && { mark: point }) });
   }
 

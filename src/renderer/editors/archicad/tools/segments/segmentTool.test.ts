@@ -141,7 +141,7 @@ test('Escape gives up the chain, then the tool, and selects what was drawn', asy
 test('a wall takes what was set, leaves the rest to Archicad, and is drawn as thick as it will be', () => {
   const hand = new ToolHand();
   const details = { begThickness: 0.2, referenceLineLocation: 'Outside', flipped: false };
-  hand.store.getState().setToolDefaults('wall', { layerIndex: 3, details });
+  hand.store.getState().setToolDefaults({ wall: { layerIndex: 3, details } });
   hand.take(wallTool, 'single', { structure: 'composite:C1', topLink: '1', height: 2.5, thickness: null });
   hand.click(A, B);
   const [wall] = hand.created;

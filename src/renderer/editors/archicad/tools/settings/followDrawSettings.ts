@@ -70,8 +70,7 @@ function keepDrawSettings(src: string, store: ArchicadEditorStore): Stop {
   void KEPT.load().then(
     ({ projects: { [src]: kept } }) => {
       // What was set meanwhile goes before.
-      if (kept && !isEnded)
-        store.setState(({ drawSettings }) => ({ drawSettings: { ...kept, ...drawSettings } }));
+      if (kept && !isEnded) store.getState().restoreDrawSettings(kept);
     },
     () => {},
   );
@@ -103,7 +102,7 @@ function followToolDefaults(src: string, store: ArchicadEditorStore): Stop {
       ? await readAll(src, version(state))
       : await readLastPlaced(src, state);
     if (run === latest && Object.keys(found).length > 0) {
-      store.setState(({ toolDefaults }) => ({ toolDefaults: { ...toolDefaults, ...found } }));
+      store.getState().setToolDefaults(found);
     }
   }
 

@@ -43,7 +43,7 @@ export class ToolHand extends PlanHand<ArchicadEditorState> {
     this.tools = createToolSession(this.store, edits as ArchicadEdits);
     endUnfitTools(this.store, this.tools);
     this.store.getState().setPlan(planOf(elements, changes), null);
-    this.store.setState({ snapPrefs: { off: true, kinds: {}, angleStep: 0 } });
+    this.store.getState().changeSnaps({ off: true });
     this.setLive();
     this.holdPlan();
   }
