@@ -1,18 +1,6 @@
-import { type ReactNode, useState } from 'react';
-import { flushSync } from 'react-dom';
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from './Dialog';
 import { GlassButton } from './GlassButton';
-
-export interface ConfirmActionDialogProps {
-  readonly open: boolean;
-  onOpenChange(open: boolean): void;
-  readonly title: ReactNode;
-  readonly description?: ReactNode;
-  readonly confirmLabel?: string;
-  readonly destructive?: boolean;
-  /** Reports its own failures. When it throws, the dialog stays open for another try. */
-  onConfirm(): void | Promise<void>;
-}
+import { type ConfirmProps, useConfirming } from './useConfirming';
 
 export function ConfirmActionDialog({
   open,
@@ -22,25 +10,10 @@ export function ConfirmActionDialog({
   confirmLabel = 'Confirm',
   destructive = false,
   onConfirm,
-}: ConfirmActionDialogProps) {
-  const [busy, setBusy] = useState(false);
-
-  async function confirm(button: HTMLElement) {
-    setBusy(true);
-    try {
-      await onConfirm();
-      onOpenChange(false);
-    } catch {
-      // Told to the user by the action itself. While it was disabled, the button could not keep the focus.
-      flushSync(() => setBusy(false));
-      button.focus();
-    } finally {
-      setBusy(false);
-    }
-  }
-
+}: ConfirmProps) {
+  const { busy, confirm, changeOpen } = useConfirming({ onOpenChange, onConfirm });
   return (
-    <Dialog open={open} onOpenChange={(next) => !busy && onOpenChange(next)}>
+    <Dialog open={open} onOpenChange={changeOpen}>
       <DialogContent
         showCloseButton={false}
         // Dims a dialog that it stands above.
@@ -61,7 +34,7 @@ export function ConfirmActionDialog({
             variant={destructive ? 'destructive' : 'primary'}
             className="min-w-24"
             busy={busy}
-            onClick={(event) => void confirm(event.currentTarget)}
+            onClick={confirm}
           >
             {confirmLabel}
           </GlassButton>

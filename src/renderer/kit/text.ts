@@ -84,8 +84,13 @@ export function formatCount(count: number): string {
 }
 
 /** "1 row", "12,000 rows". */
-export function counted(count: number, noun: string): string {
+export function countLabel(count: number, noun: string): string {
   return `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`;
+}
+
+/** "a wall", "an object", "3 walls". */
+export function countedNoun(count: number, noun: string): string {
+  return count === 1 ? `${/^[aeiou]/i.test(noun) ? 'an' : 'a'} ${noun}` : countLabel(count, noun);
 }
 
 /** US dollars, with more decimals the smaller the sum. */

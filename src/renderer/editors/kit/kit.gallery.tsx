@@ -3,6 +3,7 @@ import type { LiveState } from '../../../shared/cad/live';
 import { GlassButton } from '../../kit/GlassButton';
 import { ToolbarTool } from '../../kit/toolbar';
 import { AwayNote } from './AwayNote';
+import { DrawingNote, DrawingWarnings, EmptyDrawing } from './DrawingNote';
 import { HostAway, type HostAwayProps } from './HostAway';
 import { HostStatePanel, type HostStatePanelProps } from './HostStatePanel';
 import { LongWait } from './LongWait';
@@ -55,6 +56,13 @@ export default {
       program="Revit"
       task={{ what: 'exporting the 3D model', since: new Date(Date.now() - 42_000).toISOString() }}
     />
+  ),
+  'Notes on a drawing': () => (
+    <div className="relative flex h-48 w-120 flex-col items-start justify-between border bg-canvas p-3 text-xs">
+      <EmptyDrawing title="Nothing on Attic" detail="No element of the project is shown on this story." />
+      <DrawingNote>Reading the view from Archicad…</DrawingNote>
+      <DrawingWarnings lines={'Beams could not be read.\nColumns could not be read.'} />
+    </div>
   ),
   'Row that scrolls': () => (
     <Strip className="w-72 gap-1 border p-1">

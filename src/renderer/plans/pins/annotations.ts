@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Stop } from '../../../shared/lifecycle';
 import type { ElementsAttachment } from '../../../shared/protocol/frames';
-import { extensionOf } from '../../kit/text';
+import { countLabel, extensionOf } from '../../kit/text';
 
 /** What a message can name at most. */
 const MOST_ITEMS = 200;
@@ -86,7 +86,7 @@ export function buildAnnotationAttachment(
   return {
     id: crypto.randomUUID(),
     // Also counts those that the message leaves out.
-    name: `Annotation · ${count} element${count === 1 ? '' : 's'}`,
+    name: `Annotation · ${countLabel(count, 'element')}`,
     local_path: modelPath,
     kind: 'elements',
     size: null,

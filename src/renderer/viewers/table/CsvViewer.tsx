@@ -2,7 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { readFileBytes, useSource } from '../../app/files/fileBytes';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
-import { counted } from '../../kit/text';
+import { countLabel } from '../../kit/text';
 import { ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { WorkerCalls } from '../kit/workerCalls';
 import type { CsvCalls } from './csvWorker';
@@ -26,7 +26,7 @@ export function CsvViewer({ tab }: ViewerProps) {
   return (
     <ViewerFrame>
       <ViewerToolbar>
-        <span className="truncate px-1.5">{csv ? counted(csv.columnCount, 'column') : tab.title}</span>
+        <span className="truncate px-1.5">{csv ? countLabel(csv.columnCount, 'column') : tab.title}</span>
         <ToolbarSpacer />
         {csv && shown && csv.rowCount > 0 && (
           <Pages rowCount={csv.rowCount} index={shown.index} onShow={show} />
@@ -53,7 +53,7 @@ export function CsvViewer({ tab }: ViewerProps) {
 function footerOf(rowCount: number, columnCount: number, index: number): string {
   const pages = pageCountOf(rowCount);
   const place =
-    pages > 1 ? `Page ${index + 1} of ${pages} · ${PAGE_ROWS} rows per page` : counted(rowCount, 'row');
+    pages > 1 ? `Page ${index + 1} of ${pages} · ${PAGE_ROWS} rows per page` : countLabel(rowCount, 'row');
   return columnCount > COLUMN_LIMIT ? `${place} · ${columnsText(columnCount)}` : place;
 }
 

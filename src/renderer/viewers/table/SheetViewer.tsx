@@ -2,7 +2,7 @@ import { readFileBytes, useSource } from '../../app/files/fileBytes';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { cn } from '../../kit/cn';
-import { counted } from '../../kit/text';
+import { countLabel } from '../../kit/text';
 import { ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { WorkerCalls } from '../kit/workerCalls';
 import { sheetLocator } from './locators';
@@ -63,7 +63,7 @@ export function SheetViewer({ tab }: ViewerProps) {
 function footerOf({ rowCount, columnCount }: Sheet): string {
   const rows =
     rowCount > SHEET_ROW_LIMIT
-      ? `Showing first ${SHEET_ROW_LIMIT.toLocaleString()} of ${counted(rowCount, 'row')}`
-      : counted(rowCount, 'row');
+      ? `Showing first ${SHEET_ROW_LIMIT.toLocaleString()} of ${countLabel(rowCount, 'row')}`
+      : countLabel(rowCount, 'row');
   return columnCount > 0 ? `${rows} · ${columnsText(columnCount)}` : rows;
 }

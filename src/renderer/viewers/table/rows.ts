@@ -1,4 +1,4 @@
-import { counted } from '../../kit/text';
+import { countLabel } from '../../kit/text';
 
 export type Row = readonly string[];
 
@@ -24,6 +24,6 @@ export function columnCountOf(header: Row, rows: readonly Row[]): number {
 
 /** "12 columns", or how many of them are shown. */
 export function columnsText(count: number): string {
-  const columns = counted(count, 'column');
+  const columns = countLabel(count, 'column');
   return count > COLUMN_LIMIT ? `first ${COLUMN_LIMIT} of ${columns}` : columns;
 }

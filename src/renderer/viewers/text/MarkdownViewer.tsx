@@ -6,7 +6,7 @@ import { localPathOf } from '../../app/tabs/EditorTabsStore';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { MarkdownView } from '../../chat/view/markdown/MarkdownView';
-import { counted } from '../../kit/text';
+import { countLabel } from '../../kit/text';
 import { ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { sectionLocator } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
@@ -28,7 +28,7 @@ export function MarkdownViewer({ tab }: ViewerProps) {
     <ViewerFrame>
       <ViewerToolbar>
         <span className="truncate px-1.5 tabular-nums">
-          {file ? `${formatFileSize(file.size)} · ${counted(file.words, 'word')}` : tab.title}
+          {file ? `${formatFileSize(file.size)} · ${countLabel(file.words, 'word')}` : tab.title}
         </span>
         <ToolbarSpacer />
         <ToolbarTool

@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import { useSource } from '../../app/files/fileBytes';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
-import { counted } from '../../kit/text';
+import { countLabel } from '../../kit/text';
 import { ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { PlainText } from './PlainText';
 import { formatFileSize, readText } from './readText';
@@ -20,7 +20,7 @@ export function TextViewer({ tab }: ViewerProps) {
     <ViewerFrame>
       <ViewerToolbar>
         <span className="truncate px-1.5 tabular-nums">
-          {file ? `${formatFileSize(file.size)} · ${counted(file.lines, 'line')}` : tab.title}
+          {file ? `${formatFileSize(file.size)} · ${countLabel(file.lines, 'line')}` : tab.title}
         </span>
         <ToolbarSpacer />
         <CopyTextButton text={file?.text} label="Copy" />

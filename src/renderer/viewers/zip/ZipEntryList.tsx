@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { useVisibleRows } from '../../app/layout/useVisibleRows';
 import { SearchField } from '../../kit/SearchField';
-import { counted, formatBytes } from '../../kit/text';
+import { countLabel, formatBytes } from '../../kit/text';
 import { useScrollPlace } from '../kit/useScrollPlace';
 import type { ZipEntry } from './listZipEntries';
 
@@ -26,7 +26,7 @@ export function ZipEntryList({ tabId, entries }: ZipEntryListProps) {
       <div className="shrink-0 border-b p-2">
         <SearchField
           value={filter}
-          placeholder={counted(entries.length, 'file')}
+          placeholder={countLabel(entries.length, 'file')}
           label="Filter archive contents"
           onChange={setFilter}
         />

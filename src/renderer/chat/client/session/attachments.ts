@@ -5,7 +5,7 @@ import type {
   MessageAttachment,
 } from '../../../../shared/protocol/frames';
 import type { PickedFile } from '../../../../shared/records/files';
-import { extensionOf } from '../../../kit/text';
+import { countLabel, extensionOf } from '../../../kit/text';
 import type { ComposerAttachment } from '../sessionTypes';
 import { isImageExtension } from './previews';
 
@@ -52,7 +52,7 @@ export function withElements(attachments: Attachments, elements: ElementsAttachm
   const items = [...held, ...elements.items.filter(({ id }) => !known.has(id))].slice(0, ELEMENTS_LIMIT);
   const next: ComposerAttachment = {
     id: joined?.id ?? crypto.randomUUID(),
-    name: `${items.length} element${items.length === 1 ? '' : 's'} · ${elements.model_name}`,
+    name: `${countLabel(items.length, 'element')} · ${elements.model_name}`,
     ...placeOf(elements.model_path),
     kind: 'elements',
     elements: { ...elements, items },

@@ -1,5 +1,5 @@
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
-import { extensionOf, formatBytes, middleEllipsis } from '../../../kit/text';
+import { countLabel, extensionOf, formatBytes, middleEllipsis } from '../../../kit/text';
 import type { ComposerAttachment } from '../../client/sessionTypes';
 
 /** What the composer and a sent message both know of an attachment, and what only the composer knows. */
@@ -12,14 +12,13 @@ export type ShownAttachment = Pick<
 
 const joined = (parts: readonly (string | null | undefined)[], by = ' · ') => parts.filter(Boolean).join(by);
 const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
-const counted = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`;
 
 export function attachmentTitle({ name, elements, excerpt }: ShownAttachment): string {
   if (excerpt) {
     const text = onOneLine(excerpt.text);
     return `“${text.length > 44 ? `${text.slice(0, 43)}…` : text}”`;
   }
-  if (elements) return elements.note || counted(elements.items.length, 'element');
+  if (elements) return elements.note || countLabel(elements.items.length, 'element');
   return middleEllipsis(name, 30);
 }
 

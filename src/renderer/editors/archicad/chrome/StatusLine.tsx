@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
 import { cn } from '../../../kit/cn';
+import { countLabel } from '../../../kit/text';
 import { LiveBadge } from '../../../models/live/LiveBadge';
-import { countLabel } from '../../kit/countLabel';
 import { LongWait } from '../../kit/LongWait';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { HistoryPanel } from './HistoryPanel';

@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { type Bounds2, joinBounds } from '../../../../shared/geometry/bounds';
-import { countLabel } from '../../kit/countLabel';
+import { countLabel } from '../../../kit/text';
 import type { ArchicadEditor } from '../editorTypes';
 import { modifyLabel } from '../edits/labels';
 import { flipOpeningSide, REFERENCE_LINE_OPTIONS } from '../geometry/openings';

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
-import { countLabel } from '../../kit/countLabel';
+import { countLabel } from '../../../kit/text';
 import { CornerDialog } from '../chrome/CornerDialog';
 import { CloseFooter, DialogButton } from '../chrome/dialogKit';
 import { PlusIcon } from '../chrome/icons/controls';

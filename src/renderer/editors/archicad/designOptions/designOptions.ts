@@ -1,8 +1,8 @@
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import { countedNoun } from '../../../kit/text';
 import { readArchicad, recordsOf } from '../archicadReads';
 import type { ProjectEdit } from '../dialogs/kit/useProjectEdits';
 import { uniqueName } from '../dialogs/projectChoices';
-import { countedNoun } from '../edits/labels';
 import { textOf } from '../elementReads/answers';
 import { guidValue } from '../fields/values';
 

@@ -1,12 +1,7 @@
 import type { GeometryCommand } from '../../../../shared/cad/archicad/operations';
 import { chordText } from '../../../kit/commands/command';
-import { countLabel } from '../../kit/countLabel';
+import { countLabel } from '../../../kit/text';
 import type { EditSpec, EditSpecOf } from '../editorTypes';
-
-/** "a wall", "an object", "3 walls". */
-export function countedNoun(count: number, noun: string): string {
-  return count === 1 ? `${/^[aeiou]/i.test(noun) ? 'an' : 'a'} ${noun}` : `${count} ${noun}s`;
-}
 
 const ELEMENT_TYPE_LABELS: Readonly<Record<string, string>> = {
   Hatch: 'Fill',

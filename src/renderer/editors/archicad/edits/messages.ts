@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
-import { countLabel } from '../../kit/countLabel';
+import { countLabel } from '../../../kit/text';
 import { lostAnswerMessage } from '../../kit/edits/lostAnswer';
 import { refusedEdit } from '../../kit/edits/outcome';
 import type { ArchicadOutcome } from '../editorTypes';

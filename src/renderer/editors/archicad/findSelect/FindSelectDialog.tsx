@@ -3,7 +3,7 @@ import { toast } from 'sonner';
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 import { cn } from '../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../kit/Dialog';
-import { countLabel } from '../../kit/countLabel';
+import { countLabel } from '../../../kit/text';
 import { missingAnswerText, useAnswer } from '../../kit/useAnswer';
 import { readArchicad } from '../archicadReads';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';

@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
+import { countedNoun } from '../../../kit/text';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
 import { selectedElements } from '../commands/elements';
 import type {
@@ -14,7 +15,6 @@ import type {
   FieldValue,
   InfoField,
 } from '../editorTypes';
-import { countedNoun } from '../edits/labels';
 import { mergeEditSpecs, operationsOf } from '../edits/operations';
 import { infoFieldsOf } from '../fields/infoFields';
 import { activePlan } from '../store/readers';

@@ -1,8 +1,7 @@
-import { RotateCw, TriangleAlert } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { RotateCw } from 'lucide-react';
 import { BusyRing } from '../../../kit/BusyRing';
-import { cn } from '../../../kit/cn';
 import type { PlanScene } from '../../../plans/planTypes';
+import { DrawingNote, DrawingWarnings, EmptyDrawing } from '../../kit/DrawingNote';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { activeView, drawingWarnings, isWorksheetView, viewName } from '../store/readers';
 
@@ -15,26 +14,8 @@ export function DrawingNotes() {
         <span className="flex-1" />
         <ViewNote />
       </div>
-      <WarningNote />
+      <DrawingWarnings lines={useArchicadSelector(drawingWarnings)} />
     </div>
-  );
-}
-
-interface NoteProps {
-  readonly title?: string;
-  readonly className?: string;
-  readonly children: ReactNode;
-}
-
-function Note({ className, ...rest }: NoteProps) {
-  return (
-    <p
-      className={cn(
-        'pointer-events-auto flex min-h-6 min-w-0 items-center gap-1.5 rounded-full bg-raised px-2.5 text-ink-2 shadow-sm',
-        className,
-      )}
-      {...rest}
-    />
   );
 }
 
@@ -46,18 +27,18 @@ function ReadingNote() {
   const rough = useArchicadSelector((state) => state.pendingPolygons);
   if (isRefreshing) {
     return (
-      <Note title={hint ?? 'Reading the whole project again from Archicad'}>
+      <DrawingNote title={hint ?? 'Reading the whole project again from Archicad'}>
         <BusyRing className="size-3" />
         <span className="truncate">{line ?? 'Refreshing from Archicad…'}</span>
-      </Note>
+      </DrawingNote>
     );
   }
   if (rough === 0) return null;
   const elements = rough === 1 ? '1 changed element is' : `${rough.toLocaleString()} changed elements are`;
   return (
-    <Note title="Archicad gives the exact floor-plan shapes only while its floor plan window is in front.">
+    <DrawingNote title="Archicad gives the exact floor-plan shapes only while its floor plan window is in front.">
       <span className="truncate">{elements} drawn roughly until the floor plan is in front in Archicad</span>
-    </Note>
+    </DrawingNote>
   );
 }
 
@@ -71,9 +52,9 @@ function ViewNote() {
   if (view?.kind !== 'database') return null;
   if (isLoading) {
     return (
-      <Note>
+      <DrawingNote>
         <BusyRing className="size-3" /> Reading the view from Archicad…
-      </Note>
+      </DrawingNote>
     );
   }
   if (isWorksheetView(view)) return null;
@@ -86,18 +67,6 @@ function ViewNote() {
     >
       <RotateCw aria-hidden="true" className="size-3" /> Rebuild
     </button>
-  );
-}
-
-/** What is wrong with the drawing, or why it may be older than the project. */
-function WarningNote() {
-  const warnings = useArchicadSelector(drawingWarnings);
-  if (warnings === '') return null;
-  return (
-    <Note title={warnings} className="mx-auto max-w-full text-warning">
-      <TriangleAlert aria-hidden="true" className="size-3 shrink-0" />
-      <span className="truncate">{warnings.split('\n')[0]}</span>
-    </Note>
   );
 }
 
@@ -120,11 +89,5 @@ export function EmptyNote({ scene }: { readonly scene: PlanScene | null }) {
       : [];
   };
   const [title, advice] = texts();
-  if (!title) return null;
-  return (
-    <div className="pointer-events-none absolute inset-0 flex flex-col items-center justify-center gap-1 p-6 text-center">
-      <p className="selectable pointer-events-auto font-medium">{title}</p>
-      {advice && <p className="text-ink-2 text-sm">{advice}</p>}
-    </div>
-  );
+  return title ? <EmptyDrawing title={title} detail={advice} /> : null;
 }

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { toast } from 'sonner';
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 import { Dialog } from '../../../kit/Dialog';
-import { countLabel } from '../../kit/countLabel';
+import { countLabel } from '../../../kit/text';
 import { readDimensionData } from '../archicadReads';
 import {
   ArchicadDialog,

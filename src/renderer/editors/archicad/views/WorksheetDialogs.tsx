@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useState } from 'react';
 import { Dialog, DialogDescription } from '../../../kit/Dialog';
 import { GlassInput } from '../../../kit/Field';
+import { countLabel } from '../../../kit/text';
 import { replyOf } from '../../kit/edits/outcome';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
 import { useArchicad, useArchicadSelector } from '../editorContext';
@@ -96,7 +97,7 @@ const COPIED_TYPES: ReadonlySet<string> = new Set([
 /** What a copy of a worksheet will lack. */
 export function duplicateWorksheetNote(counts: ReadonlyMap<string, number>): string | null {
   const left = [...counts].filter(([type]) => !COPIED_TYPES.has(type));
-  const items = left.map(([type, count]) => `${count} ${spacedWords(type)}${count === 1 ? '' : 's'}`);
+  const items = left.map(([type, count]) => countLabel(count, spacedWords(type)));
   const last = items.pop();
   if (last === undefined) return null;
   const named = items.length > 0 ? `${items.join(', ')} and ${last}` : last;

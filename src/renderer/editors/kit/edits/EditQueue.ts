@@ -3,7 +3,7 @@ import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { pathKey } from '../../../app/folders/pathKey';
 import { UnfinishedWorkStore } from '../../../app/tabs/unfinishedWork';
-import { countLabel } from '../countLabel';
+import { countLabel } from '../../../kit/text';
 import type { EditOutcome } from './outcome';
 
 /** An edit that waits until the agent has finished. It is kept on the disk: plain data only. */

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useMemo } from 'react';
 import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
 import { PopoverContent } from '../../../kit/Popover';
-import { counted } from '../../../kit/text';
+import { countLabel } from '../../../kit/text';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { type HistoryRow, revitHistoryRows, undoableRow, withJournal } from './historyRows';
@@ -167,7 +167,7 @@ function HistoryLine({ row, canUndo }: { readonly row: HistoryRow; readonly canU
         {text}
       </span>
       {created > 0 && (
-        <span title={`${counted(created, 'element')} created`} className="text-success tabular-nums">
+        <span title={`${countLabel(created, 'element')} created`} className="text-success tabular-nums">
           +{created}
         </span>
       )}

@@ -3,7 +3,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
 import { Popover, PopoverAnchor } from '../../../kit/Popover';
-import { counted } from '../../../kit/text';
+import { countLabel } from '../../../kit/text';
 import { useNow } from '../../../kit/useNow';
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { LongWait } from '../../kit/LongWait';
@@ -49,7 +49,7 @@ export function RevitStatusBar() {
       <Note title="Active design option (coming soon)" className="@max-[900px]/editor:hidden text-ink-3">
         <Layers aria-hidden="true" className="size-3" /> Main Model
       </Note>
-      <Note title={selected === 0 ? 'Nothing selected' : `${counted(selected, 'element')} selected`}>
+      <Note title={selected === 0 ? 'Nothing selected' : `${countLabel(selected, 'element')} selected`}>
         <MousePointer2 aria-hidden="true" className="size-3" /> :{selected}
       </Note>
     </div>
@@ -87,7 +87,7 @@ function Placements() {
       className="text-info"
       title="Elements placed in this tab are being made in Revit, one call after another"
     >
-      <BusyRing className="size-3" /> Applying {counted(count, 'placement')}…
+      <BusyRing className="size-3" /> Applying {countLabel(count, 'placement')}…
     </Note>
   );
 }

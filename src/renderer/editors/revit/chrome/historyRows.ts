@@ -1,5 +1,5 @@
 import type { RevitJournalLine } from '../../../../shared/cad/revit/link';
-import { counted } from '../../../kit/text';
+import { countLabel } from '../../../kit/text';
 import type { RevitHistoryEntry } from '../editorTypes';
 
 type Category = 'change' | 'undo' | 'redo' | 'save';
@@ -54,7 +54,7 @@ const OPERATIONS: Readonly<Record<string, string | undefined>> = {
 function inWords(name: string, ids: RevitHistoryEntry['ids']): string {
   const plain = name.replace(OWN_STEP, '');
   const done = OPERATIONS[plain];
-  return done ? `${done} ${counted(ids.length, 'element')}` : plain;
+  return done ? `${done} ${countLabel(ids.length, 'element')}` : plain;
 }
 
 export function revitHistoryText(entry: RevitHistoryEntry): string {

@@ -2,7 +2,7 @@ import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../s
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
-import { countLabel } from '../../kit/countLabel';
+import { countLabel } from '../../../kit/text';
 import { askTwice } from '../../kit/edits/lostAnswer';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { isLostAnswer } from './messages';

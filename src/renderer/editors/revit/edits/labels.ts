@@ -1,4 +1,4 @@
-import { countLabel } from '../../kit/countLabel';
+import { countLabel } from '../../../kit/text';
 import type { RevitEditSpec } from '../editorTypes';
 
 /** What an edit is called wherever the user hears of it. */

@@ -5,7 +5,7 @@ import type {
   RevitOpsResult,
   RevitWarning,
 } from '../../../../shared/cad/revit/operations';
-import { countLabel } from '../../kit/countLabel';
+import { countLabel } from '../../../kit/text';
 import { lostAnswerMessage } from '../../kit/edits/lostAnswer';
 import { refusedEdit } from '../../kit/edits/outcome';
 import type { RevitOutcome } from '../editorTypes';

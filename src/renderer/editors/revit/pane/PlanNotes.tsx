@@ -2,6 +2,7 @@ import { CircleAlert } from 'lucide-react';
 import { useShallow } from 'zustand/react/shallow';
 import { BusyRing } from '../../../kit/BusyRing';
 import type { PlanScene } from '../../../plans/planTypes';
+import { EmptyDrawing } from '../../kit/DrawingNote';
 import { useRevit } from '../editorContext';
 import type { RevitDocState } from '../editorTypes';
 import { activeRevitView, activeViewOverrides, storyOf, usesViewPlan } from '../store/views';
@@ -51,12 +52,10 @@ export function PlanNotes({ scene }: { readonly scene: PlanScene | null }) {
   const note = useRevit(useShallow((shown) => planNote(shown, scene)));
   if (!note) return null;
   const { title, detail, state } = note;
-  return (
-    <div className="pointer-events-none absolute inset-0 flex flex-col items-center justify-center gap-1.5 p-6 text-center">
-      {state === 'reading' && <BusyRing />}
-      {state === 'unread' && <CircleAlert aria-hidden="true" className="size-5 text-ink-3" />}
-      <p className="selectable pointer-events-auto font-medium">{title}</p>
-      {detail && <p className="selectable pointer-events-auto max-w-90 text-ink-2 text-sm">{detail}</p>}
-    </div>
-  );
+  const icon = {
+    reading: <BusyRing />,
+    unread: <CircleAlert aria-hidden="true" className="size-5 text-ink-3" />,
+    empty: null,
+  }[state];
+  return <EmptyDrawing icon={icon} title={title} detail={detail} />;
 }

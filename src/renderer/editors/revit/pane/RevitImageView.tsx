@@ -10,6 +10,7 @@ import { GlassButton } from '../../../kit/GlassButton';
 import { ErrorState } from '../../../kit/states';
 import { ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../../kit/toolbar';
 import { usePanZoom } from '../../../kit/usePanZoom';
+import { DrawingNote } from '../../kit/DrawingNote';
 import { useRevitEditor } from '../editorContext';
 import type { RevitOpenView } from '../editorTypes';
 import { type RevitCapture, useRevitCapture } from './useRevitCapture';
@@ -99,9 +100,9 @@ export function RevitImageView({ view, visible }: RevitImageViewProps) {
           />
         )}
         {picture && capturing && (
-          <p className="absolute top-2.5 left-2.5 flex h-6 items-center gap-1.5 rounded-full bg-raised px-2.5 text-xs shadow-sm">
+          <DrawingNote className="absolute top-2.5 left-2.5 text-xs">
             <BusyRing className="size-3" /> Capturing again…
-          </p>
+          </DrawingNote>
         )}
         {!picture && !error && <ViewerStatePanel loading message={`Capturing ${title} in Revit…`} />}
         {error && (

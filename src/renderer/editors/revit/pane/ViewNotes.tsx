@@ -1,8 +1,8 @@
-import { Glasses, TriangleAlert } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { Glasses } from 'lucide-react';
 import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
-import { counted } from '../../../kit/text';
+import { countLabel } from '../../../kit/text';
+import { DrawingNote, DrawingWarnings } from '../../kit/DrawingNote';
 import { revitLevelText } from '../chrome/statusText';
 import { revitToolSpecFor } from '../commands/table';
 import { useRevit, useRevitEditor } from '../editorContext';
@@ -40,31 +40,13 @@ export function ViewNotes() {
   );
 }
 
-interface NoteProps {
-  readonly title?: string;
-  readonly className?: string;
-  readonly children: ReactNode;
-}
-
-function Note({ className, ...rest }: NoteProps) {
-  return (
-    <p
-      className={cn(
-        'pointer-events-auto flex min-h-6 min-w-0 items-center gap-1.5 rounded-full bg-raised px-2.5 text-ink-2 shadow-sm',
-        className,
-      )}
-      {...rest}
-    />
-  );
-}
-
 function ReadingNote() {
   const isRefreshing = useRevit((state) => state.refreshing);
   const progress = useRevit((state) => state.levelProgress);
   const line = useRevit(({ progressLines }) => progressLines.at(-1));
   if (!isRefreshing && !progress) return null;
   return (
-    <Note
+    <DrawingNote
       title={
         isRefreshing
           ? 'Reading the whole model again from Revit'
@@ -75,7 +57,7 @@ function ReadingNote() {
       <span className="truncate">
         {isRefreshing ? (line ?? 'Refreshing from Revit…') : progress && revitLevelText(progress)}
       </span>
-    </Note>
+    </DrawingNote>
   );
 }
 
@@ -95,24 +77,19 @@ function ToolNotes() {
     <div className="flex min-w-0 max-w-[70%] @max-[620px]/pane:max-w-full flex-col items-center gap-1.5">
       {tool && (
         // One draws under it as well.
-        <Note className="pointer-events-none max-w-full rounded-xl py-1 text-center">
+        <DrawingNote className="pointer-events-none max-w-full rounded-xl py-1 text-center">
           <span className="min-w-0">
             <span className="font-medium text-ink">{tool.label}</span> · {tool.hint}
           </span>
-        </Note>
+        </DrawingNote>
       )}
       {tool?.warning && (
-        <Note className="pointer-events-none max-w-full rounded-xl py-1 text-center text-danger">
+        <DrawingNote className="pointer-events-none max-w-full rounded-xl py-1 text-center text-danger">
           {tool.warning}
-        </Note>
+        </DrawingNote>
       )}
-      {areaSelect && !tool && <Note className="rounded-lg py-1 text-center">{boxHint}</Note>}
-      {warnings[0] && (
-        <Note title={warnings.join('\n')} className="max-w-full text-warning">
-          <TriangleAlert aria-hidden="true" className="size-3 shrink-0" />
-          <span className="truncate">{warnings[0]}</span>
-        </Note>
-      )}
+      {areaSelect && !tool && <DrawingNote className="rounded-lg py-1 text-center">{boxHint}</DrawingNote>}
+      <DrawingWarnings lines={warnings.join('\n')} />
     </div>
   );
 }
@@ -141,7 +118,7 @@ function HiddenBadge() {
     else edits.resetOverrides();
   };
   return (
-    <Note className="shrink-0 pr-1">
+    <DrawingNote className="shrink-0 pr-1">
       <Glasses aria-hidden="true" className="size-3.5" />
       <span className="@max-[400px]/pane:hidden">
         {isRevealing ? 'Reveal Hidden Elements' : 'Temporary Hide/Isolate'}
@@ -158,7 +135,7 @@ function HiddenBadge() {
       >
         {isRevealing ? 'Close' : 'Reset'}
       </button>
-    </Note>
+    </DrawingNote>
   );
 }
 
@@ -171,13 +148,13 @@ function PlanFacts() {
   const name = usesViewPlan(view) ? view.title : story.name;
   const facts = [
     view.kind === 'ceiling' ? `${name} (ceiling plan)` : name,
-    counted(scene.whole.count, 'element'),
+    countLabel(scene.whole.count, 'element'),
     `cut at +${(story.cutHeight ?? 1.2).toFixed(2)} m`,
     ...(story.viewSheet ? [`on sheet ${story.viewSheet.number}`] : []),
   ];
   return (
-    <Note className="@max-[620px]/pane:hidden h-7">
+    <DrawingNote className="@max-[620px]/pane:hidden h-7">
       <span className="truncate">{facts.join(' · ')}</span>
-    </Note>
+    </DrawingNote>
   );
 }

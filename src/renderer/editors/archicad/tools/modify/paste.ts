@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import type { OpVector } from '../../../../../shared/cad/archicad/operations';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
-import { fileNameOf } from '../../../../kit/text';
+import { countedNoun, fileNameOf } from '../../../../kit/text';
 import { drawMovedElements } from '../../../../plans/draw/highlights';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
@@ -13,7 +13,6 @@ import type {
   ArchicadToolSpec,
   EditorClipboard,
 } from '../../editorTypes';
-import { countedNoun } from '../../edits/labels';
 import { checkOpeningPaste } from '../../edits/openingRules';
 import { classifyOpeningMoves } from '../../edits/openingSlides';
 import { withOwnedIds } from '../../geometry/openings';

@@ -1,13 +1,13 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { polylineWithArcs } from '../../../../../shared/geometry/arcs';
 import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
+import { countedNoun } from '../../../../kit/text';
 import type { ScreenPoint } from '../../../../plans/planTypes';
 import { type SpaceOutline, spaceOutline } from '../../../../plans/rooms/spaceOutline';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CreateResult } from '../../editorTypes';
-import { countedNoun } from '../../edits/labels';
 import { unitVector } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { baseDepthRectangle, continued, cornerRectangle } from '../segments/segments';

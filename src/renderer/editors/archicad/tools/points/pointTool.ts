@@ -1,7 +1,7 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { countedNoun } from '../../../../kit/text';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { countedNoun } from '../../edits/labels';
 import { numberValue } from '../../fields/values';
 import { snapAngle } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';

@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { arcThroughSweep } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { countedNoun } from '../../../../kit/text';
 import { drawRubberBand } from '../../../../plans/draw/overlays';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
@@ -8,7 +9,6 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { countedNoun } from '../../edits/labels';
 import { unitVector } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { scaleOf } from '../toolSession';

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { countLabel } from '../../../../kit/text';
 import type { RevitSketch, RevitTool, RevitToolContext, RevitToolSpec, SketchLine } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
 import { LeftDrawings } from '../LeftDrawings';
@@ -258,7 +259,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: 
       if (!drawn) return { phase: isSending ? 'sending' : 'auto', hint: ceiling.hint };
       const { mode, selected, segments, problem } = drawn;
       const count = segments.length;
-      const sketched = count > 0 ? `${count} line${count === 1 ? '' : 's'} sketched. ` : '';
+      const sketched = count > 0 ? `${countLabel(count, 'line')} sketched. ` : '';
       const what = kind.open ? 'path' : 'boundary';
       return {
         phase: isSending ? 'sending' : mode,

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { countLabel } from '../../../../kit/text';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
@@ -53,8 +54,6 @@ export const stairTool: RevitToolSpec = {
 
 const leftRuns = new LeftDrawings<PlanLine>();
 
-const countedRisers = (count: number): string => `${count} riser${count === 1 ? '' : 's'}`;
-
 function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   const draft = new LineDraft();
   const place = createPlacementRunner(context);
@@ -91,7 +90,7 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
   function surplus(): string | null {
     const over = risersOf(runs()) - needed();
     if (lines.length === 0 || over <= 0) return null;
-    return `The stair needs ${countedRisers(needed())} only: Esc takes back the last run`;
+    return `The stair needs ${countLabel(needed(), 'riser')} only: Esc takes back the last run`;
   }
 
   function body(): StairBody {
@@ -128,7 +127,7 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
     if (lines.length === 0) return 'Draw a run first: click its foot, then its head';
     const missing = remaining(runs());
     const isShort =
-      missing > 0 && `${countedRisers(missing)} remaining: draw another run to reach the top level`;
+      missing > 0 && `${countLabel(missing, 'riser')} remaining: draw another run to reach the top level`;
     return obstacle() ?? (isShort || surplus());
   }
 
@@ -161,7 +160,7 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
       { category: { builtin: CATEGORY } },
       1,
     );
-    const label = `Create Stair (${countedRisers(risersOf(drawn))})`;
+    const label = `Create Stair (${countLabel(risersOf(drawn), 'riser')})`;
     const ghost = stairShapes(drawn, body());
     isSending = true;
     left.keep([]);
