@@ -1,3 +1,4 @@
+import { FindSelectIcon, InjectIcon, PickUpIcon } from '../chrome/icons/editing';
 import type { ArchicadEditor } from '../editorTypes';
 import { FindSelectDialog } from '../findSelect/FindSelectDialog';
 import { inject, pickUp } from '../picking/pickUp';
@@ -25,6 +26,7 @@ export const selectingCommands = commandList([
   {
     id: 'edit.findSelect',
     label: 'Find & Select…',
+    icon: FindSelectIcon,
     keys: ['Mod+F'],
     idleOnly: true,
     Dialog: FindSelectDialog,
@@ -36,6 +38,12 @@ export const selectingCommands = commandList([
     needsSelection: true,
     run: opens({ id: 'selectionSettings' }),
   },
-  { id: 'std.pickUp', label: 'Pick Up Parameters', idleOnly: true, run: (editor) => void pickUp(editor) },
-  { id: 'std.inject', label: 'Inject Parameters', ...WRITES, run: inject },
+  {
+    id: 'std.pickUp',
+    label: 'Pick Up Parameters',
+    icon: PickUpIcon,
+    idleOnly: true,
+    run: (editor) => void pickUp(editor),
+  },
+  { id: 'std.inject', label: 'Inject Parameters', icon: InjectIcon, ...WRITES, run: inject },
 ]);

@@ -3,7 +3,6 @@ import { arrangeCommands } from './arrange';
 import { actionOf, commandContext, commandState } from './availability';
 import { elementCommands } from './elements';
 import { historyCommands } from './history';
-import { iconFor } from './icons';
 import { laterCommands } from './later';
 import { projectCommands } from './project';
 import { selectingCommands } from './selecting';
@@ -26,10 +25,7 @@ const listed = [
 export type CommandId = (typeof listed)[number]['id'];
 
 /** All that can be done in the editor, from wherever it is offered. Of two with one key, the first has it. */
-export const COMMANDS: readonly EditorCommand[] = [
-  ...listed,
-  ...toolboxGroups.flatMap(({ tools }) => tools),
-].map((command) => ({ ...iconFor(command.id), ...command }));
+export const COMMANDS: readonly EditorCommand[] = [...listed, ...toolboxGroups.flatMap(({ tools }) => tools)];
 
 const byId = new Map(COMMANDS.map((command) => [command.id, command]));
 

@@ -1,3 +1,4 @@
+import { FitIcon } from '../chrome/icons/editing';
 import type { EditorCommand } from '../editorTypes';
 import { commandList } from './commandList';
 import { elementCommands } from './elements';
@@ -20,7 +21,7 @@ function button<const Name extends string>(
 }
 
 export const toolbarCommands = commandList([
-  button('home', 'view.fit'),
+  button('home', 'view.fit', { icon: FitIcon }),
   button('undo', 'edit.undo', { keys: ['Mod+Z'] }),
   button('redo', 'edit.redo', { keys: ['Mod+Shift+Z'] }),
   button('findSelect', 'edit.findSelect', { label: 'Find & Select' }),

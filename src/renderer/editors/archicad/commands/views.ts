@@ -1,5 +1,13 @@
 import { toast } from 'sonner';
 import { SnapPointOptions } from '../canvas/SnapPointOptions';
+import {
+  GridBackgroundIcon,
+  GridSnapIcon,
+  GuideSegmentIcon,
+  MeasureIcon,
+  RemoveGuidesIcon,
+  SnapPointValuesIcon,
+} from '../chrome/icons/editing';
 import { windowSettingDialog } from '../chrome/quickOptions/WindowSettingDialog';
 import type { ArchicadEditor, ArchicadEditorState, EditorCommand, NavigatorMapId } from '../editorTypes';
 import { FavoritesPalette } from '../favorites/FavoritesPalette';
@@ -107,16 +115,24 @@ export const viewCommands = commandList([
     Dialog: windowSettingDialog('qo.override'),
   },
 
-  { id: 'std.guides', label: 'Create Guide Line Segment', keys: ['Shift+L'], isOn: isDrawing('guide') },
-  { id: 'std.measure', label: 'Measure', isOn: isDrawing('measure') },
+  {
+    id: 'std.guides',
+    label: 'Create Guide Line Segment',
+    icon: GuideSegmentIcon,
+    keys: ['Shift+L'],
+    isOn: isDrawing('guide'),
+  },
+  { id: 'std.measure', label: 'Measure', icon: MeasureIcon, isOn: isDrawing('measure') },
   {
     id: 'guides.removeAll',
     label: 'Remove All Guide Lines',
+    icon: RemoveGuidesIcon,
     run: ({ store }) => store.getState().clearGuides(),
   },
   {
     id: 'std.grids',
     label: 'Grid Snap',
+    icon: GridSnapIcon,
     keys: ['Shift+S'],
     isOn: ({ snapGrid }) => snapGrid,
     run({ store }) {
@@ -129,8 +145,13 @@ export const viewCommands = commandList([
       );
     },
   },
-  { id: 'options.snaps', label: 'Snap Point Options', Dialog: SnapPointOptions },
-  { id: 'view.gridSnapOptions', label: 'Grid Snap Options', Dialog: SnapPointOptions },
+  { id: 'options.snaps', label: 'Snap Point Options', icon: SnapPointValuesIcon, Dialog: SnapPointOptions },
+  {
+    id: 'view.gridSnapOptions',
+    label: 'Grid Snap Options',
+    icon: GridBackgroundIcon,
+    Dialog: SnapPointOptions,
+  },
   {
     id: 'std.magicWand',
     label: 'Outline Polygon with Magic Wand',
