@@ -103,6 +103,13 @@ test('what a file orders is asked for, and the key is nowhere', async () => {
     if (name.endsWith('.profile') || !statSync(path, { throwIfNoEntry: false })?.isFile()) continue;
     expect(readFileSync(path).includes(KEY), name).toBe(false);
   }
+  if (process.platform !== 'linux') return;
+  const { pid } = app.process;
+  const children = readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8').trim().split(' ');
+  expect(children.length).toBeGreaterThan(1);
+  for (const each of [pid, ...children]) {
+    expect(readFileSync(`/proc/${each}/environ`).includes(KEY), `${each}`).toBe(false);
+  }
 });
 
 test('a message in mid-run steers it, and all is there after a restart', async () => {

@@ -7,7 +7,8 @@ import { showStartFailure, startFailureIn } from '../shell/host/failureWindow';
 import { openHostShell } from '../shell/host/HostShell';
 import { findUserFolders, type UserFolders } from '../shell/host/userFolders';
 import type { Core } from './core';
-import { configuredService, type ServiceAddresses, startLocalService, takeModelKey } from './localService';
+import { configuredService, type ServiceAddresses, startLocalService } from './localService';
+import { KEY_ON_INPUT, readModelKey, takeModelKey } from './modelKey';
 
 /** The version in package.json, put in by the build. */
 declare const __APP_VERSION__: string;
@@ -15,7 +16,7 @@ declare const __APP_VERSION__: string;
 declare const __BUILT_IN_SETTINGS__: NodeJS.ProcessEnv;
 
 const { env, platform } = process;
-const DOLVA_MODEL_KEY = takeModelKey(env);
+const givenKey = takeModelKey(env);
 const home = homedir();
 const { DOLVA_PROGRAM, DOLVA_UPDATE_FAILED } = env;
 // The app's terminals inherit the rest, and a checkout that is started there is no packed build.
@@ -43,7 +44,8 @@ async function findService(): Promise<ServiceAddresses> {
   if (configured) return configured;
   return startLocalService({
     userData,
-    env: { ...__BUILT_IN_SETTINGS__, ...env, DOLVA_MODEL_KEY },
+    env: { ...__BUILT_IN_SETTINGS__, ...env },
+    modelKey,
     answersCodes: Boolean(DOLVA_PROGRAM),
     tell,
   });
@@ -75,6 +77,8 @@ async function failToStart(error: unknown): Promise<never> {
   }
   process.exit(1);
 }
+
+const modelKey = givenKey === KEY_ON_INPUT ? await readModelKey().catch(failToStart) : givenKey;
 
 const openShell = async () =>
   openHostShell({

@@ -2,6 +2,7 @@ import { fork } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { KEY_ON_INPUT } from './modelKey';
 
 /** Where pages find the hosted service, and what is special about it; they read it from their document. */
 export type ServiceAddresses = Readonly<
@@ -44,17 +45,11 @@ export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | nu
   };
 }
 
-/** Whatever the core starts gets its environment, and the key of a language model is for the local service alone. */
-export function takeModelKey(env: NodeJS.ProcessEnv): string | undefined {
-  const { DOLVA_MODEL_KEY } = env;
-  // Empty instead of gone: whoever starts a login shell then knows that there is one to be taken away again.
-  if (DOLVA_MODEL_KEY) env.DOLVA_MODEL_KEY = '';
-  return DOLVA_MODEL_KEY;
-}
-
 export interface LocalServiceFacts {
   readonly userData: string;
   readonly env: NodeJS.ProcessEnv;
+  /** Of the language model. */
+  readonly modelKey: string | undefined;
   /** For an app that nobody started on a terminal, where its sign-in codes would stand. */
   readonly answersCodes: boolean;
   readonly tell: (mishap: string) => void;
@@ -62,15 +57,16 @@ export interface LocalServiceFacts {
 
 /** Starts the service of this machine, which ends with this process. */
 export async function startLocalService(facts: LocalServiceFacts): Promise<ServiceAddresses> {
-  const { userData, env, answersCodes, tell } = facts;
+  const { userData, env, modelKey, answersCodes, tell } = facts;
   // Known to the app's pages alone, and good for this start only.
   const key = randomBytes(24).toString('base64url');
   const own = {
     DOLVA_SERVICE_DATA: join(userData, 'service'),
     DOLVA_SERVICE_KEY: key,
     DOLVA_SERVICE_CODES: answersCodes ? 'answer' : 'print',
+    DOLVA_MODEL_KEY: modelKey && KEY_ON_INPUT,
   };
-  const address = `localhost:${await runService({ ...env, ...own }, tell)}/${key}`;
+  const address = `localhost:${await runService({ ...env, ...own }, modelKey, tell)}/${key}`;
   return {
     backendBase: `http://${address}/api/v1`,
     socketBase: `ws://${address}`,
@@ -87,9 +83,15 @@ interface ServiceStarted {
 }
 
 /** Answers the port. Should the service break down later, it comes back there, where the pages look for it. */
-function runService(env: NodeJS.ProcessEnv, tell: (mishap: string) => void): Promise<number> {
+function runService(
+  env: NodeJS.ProcessEnv,
+  modelKey: string | undefined,
+  tell: (mishap: string) => void,
+): Promise<number> {
   const program = fileURLToPath(new URL('../service/index.js', import.meta.url));
-  const service = fork(program, { env, stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+  const service = fork(program, { env, stdio: ['pipe', 'inherit', 'inherit', 'ipc'] });
+  // It may have ended before it has read the key, which is told below.
+  service.stdin?.on('error', () => {}).end(modelKey);
   // It ends by itself when this process is gone, but only once it has started.
   const endWithApp = () => void service.kill();
   process.on('exit', endWithApp);
@@ -109,7 +111,7 @@ function runService(env: NodeJS.ProcessEnv, tell: (mishap: string) => void): Pro
       resolve(port);
       service.once('exit', (code, signal) => {
         console.error(`[service] ended with ${signal ?? `code ${code}`} and is started again.`);
-        runService({ ...env, DOLVA_SERVICE_PORT: String(port) }, tell).catch((error: unknown) =>
+        runService({ ...env, DOLVA_SERVICE_PORT: String(port) }, modelKey, tell).catch((error: unknown) =>
           console.error('[service] could not be started again:', error),
         );
       });

@@ -1,3 +1,4 @@
+import { text } from 'node:stream/consumers';
 import { createConnect } from '../network/connect';
 import { connectBy } from '../network/connectBy';
 import { reasonOf } from '../shared/reasonOf';
@@ -20,6 +21,8 @@ if (!DOLVA_SERVICE_DATA) {
 const mishaps: string[] = [];
 
 async function findModel() {
+  // In its environment other programs could read the key.
+  if (env.DOLVA_MODEL_KEY === '-') env.DOLVA_MODEL_KEY = (await text(process.stdin)).trim();
   const model = modelSettings(env);
   // It is handed on to whatever this process starts.
   delete env.DOLVA_MODEL_KEY;
