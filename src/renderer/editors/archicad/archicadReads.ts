@@ -171,7 +171,7 @@ export async function readAttributeChoices(
       if (!attribute || entry?.error) return [];
       const guid = isRecord(attribute.attributeId) ? attribute.attributeId.guid : undefined;
       if (typeof guid !== 'string' || guid === '') return [];
-      return [{ value: guid.toUpperCase(), label: String(attribute.name ?? '') }];
+      return [{ value: guid, label: String(attribute.name ?? '') }];
     })
     .sort((a, b) => byLabel.compare(a.label, b.label));
 }

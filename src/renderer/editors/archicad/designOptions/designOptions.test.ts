@@ -19,24 +19,24 @@ const id = (designOptionId: string) => ({ designOptionId: { guid: designOptionId
 const ANSWERS: Readonly<Record<string, unknown>> = {
   GetDesignOptionSets: {
     designOptionSets: [
-      { designOptionSetId: { guid: 'terrace' }, name: 'Option Set', designOptions: [id('deck')] },
-      { designOptionSetId: { guid: 'roof' }, name: 'Option Set 2', designOptions: [id('flat'), {}] },
-      { designOptionSetId: { guid: 'empty' }, name: 'Garage' },
+      { designOptionSetId: { guid: 'TERRACE' }, name: 'Option Set', designOptions: [id('DECK')] },
+      { designOptionSetId: { guid: 'ROOF' }, name: 'Option Set 2', designOptions: [id('FLAT'), {}] },
+      { designOptionSetId: { guid: 'EMPTY' }, name: 'Garage' },
     ],
   },
   GetDesignOptions: {
     designOptions: [
-      { ...id('deck'), name: 'Option', id: '1', ownerSetName: 'Option Set' },
-      { ...id('flat'), name: 'Flat', id: 'F' },
-      { ...id('garden'), name: 'Garden', id: '2', ownerSetName: 'Option Set' },
+      { ...id('DECK'), name: 'Option', id: '1', ownerSetName: 'Option Set' },
+      { ...id('FLAT'), name: 'Flat', id: 'F' },
+      { ...id('GARDEN'), name: 'Garden', id: '2', ownerSetName: 'Option Set' },
     ],
   },
   GetDesignOptionCombinations: {
     designOptionCombinations: [
       {
-        designOptionCombinationId: { guid: 'built' },
+        designOptionCombinationId: { guid: 'BUILT' },
         name: 'As built',
-        activeDesignOptions: [id('deck'), id('flat')],
+        activeDesignOptions: [id('DECK'), id('FLAT')],
       },
     ],
   },

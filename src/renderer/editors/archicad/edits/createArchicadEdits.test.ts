@@ -230,7 +230,7 @@ test('new elements are made in the order in which they were drawn, and stand unt
 
 test('copies are selected, and elements that Archicad made anew stay selected', async () => {
   state().setSelected(['a', 'b']);
-  answer = () => done({ replaced: [['A', 'a2']] });
+  answer = () => done({ replaced: [['a', 'a2']] });
   await edits.runEdit(DRAG);
   expect(state().selected).toEqual(['a2', 'b']);
   await edits.runEdit({ ...DRAG, ids: ['c'] });

@@ -53,19 +53,19 @@ export interface OpeningMoves {
 
 export function classifyOpeningMoves(plan: PlanDocument, ids: readonly string[]): OpeningMoves {
   const kept = new Set(dropOwnedIds(plan, ids));
-  const elements = new Map(plan.elements.map((element) => [element.guid.toUpperCase(), element]));
+  const elements = new Map(plan.elements.map((element) => [element.guid, element]));
   const openings = plan.elements.filter(({ opening }) => opening);
   const slides: OpeningSlide[] = [];
   const free: string[] = [];
   const refusals: string[] = [];
   for (const id of kept) {
-    const el = elements.get(id.toUpperCase());
+    const el = elements.get(id);
     const opening = el?.opening;
     if (!opening || opening.kind === 'skylight') {
       free.push(id);
       continue;
     }
-    const wall = opening.owner ? elements.get(opening.owner.toUpperCase()) : undefined;
+    const wall = opening.owner ? elements.get(opening.owner) : undefined;
     if (!wall?.wall) refusals.push(WALL_ELSEWHERE);
     else if (wall.wall.arc || wall.wall.arcAngle) refusals.push(WALL_CURVED);
     else slides.push(slideOf(el, opening, wall, openings, new Set(ids)));

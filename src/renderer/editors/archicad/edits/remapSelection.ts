@@ -7,11 +7,11 @@ export function remapSelection(
   before: readonly string[],
 ): void {
   if (replaced.length === 0) return;
-  const names = new Map(replaced.map(([old, now]) => [old.toUpperCase(), now]));
+  const names = new Map(replaced);
   const { selected, holdSelectionEcho, setSelected } = store.getState();
   // A patch may have taken the old ones out of the selection already; what the user chose since holds.
   const isUntouched = selected.every((id) => before.includes(id));
-  const next = (isUntouched ? before : selected).map((id) => names.get(id.toUpperCase()) ?? id);
+  const next = (isUntouched ? before : selected).map((id) => names.get(id) ?? id);
   if (next.join() === selected.join()) return;
   holdSelectionEcho(next);
   setSelected(next);

@@ -50,7 +50,7 @@ export function structureChoices(
   only?: StructureType,
 ): readonly FieldOption[] {
   const choice = (kind: StructureType, guid: string, label: string) => ({
-    value: `${STRUCTURE_PREFIX[kind]}:${guid.toUpperCase()}`,
+    value: `${STRUCTURE_PREFIX[kind]}:${guid}`,
     label,
   });
   const of = {
@@ -100,7 +100,7 @@ export function storyOptions({ stories }: PlanDocument): readonly FieldOption[] 
 }
 
 export function lineTypeOptions({ lineTypes }: PlanDocument): readonly FieldOption[] {
-  return lineTypes.map(({ guid, name }) => ({ value: guid.toUpperCase(), label: name }));
+  return lineTypes.map(({ guid, name }) => ({ value: guid, label: name }));
 }
 
 export function lineTypesBlock({ lineTypes }: PlanDocument): string | null {

@@ -52,7 +52,7 @@ const fillCategoryField = category(
 );
 
 const fillIdOf = (details: Details, { hatch }: PlanElement): string | undefined => {
-  const guid = guidValue(details?.fillId) ?? hatch?.fill?.toUpperCase();
+  const guid = guidValue(details?.fillId) ?? hatch?.fill ?? undefined;
   return guid === NO_FILL ? undefined : guid;
 };
 
@@ -65,8 +65,8 @@ function fillOptions({ plan, elements, details }: FieldContext) {
   const use = others.length === 0 ? USES[Number(of)] : undefined;
   const used = new Set(elements.map((element) => fillIdOf(details.get(element.guid), element)));
   return plan.fills
-    .filter((fill) => use === undefined || fill[use] !== false || used.has(fill.guid.toUpperCase()))
-    .map(({ guid, name }) => ({ value: guid.toUpperCase(), label: name }));
+    .filter((fill) => use === undefined || fill[use] !== false || used.has(fill.guid))
+    .map(({ guid, name }) => ({ value: guid, label: name }));
 }
 
 const colour = (key: string, label: string): InfoField => ({
@@ -131,7 +131,7 @@ export const lineFamilyFields: readonly InfoField[] = [
     kind: 'select',
     info: true,
     options: ({ plan }) => lineTypeOptions(plan),
-    read: (details, element) => guidValue(details?.lineTypeId) ?? lineOf(element)?.lineType?.toUpperCase(),
+    read: (details, element) => guidValue(details?.lineTypeId) ?? lineOf(element)?.lineType,
     edit: named('Set Line Type', setsAttribute('lineTypeId')),
     blocked: ({ plan }) => lineTypesBlock(plan),
   },

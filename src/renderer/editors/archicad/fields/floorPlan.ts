@@ -175,7 +175,7 @@ export function surfaceField(key: ElementFieldName, label: string): InfoField {
     section: 'model',
     options: ({ plan }) => [
       { value: '', label: 'From Structure' },
-      ...plan.surfaces.map(({ guid, name }) => ({ value: guid.toUpperCase(), label: name })),
+      ...plan.surfaces.map(({ guid, name }) => ({ value: guid, label: name })),
     ],
     read(details) {
       if (!details) return undefined;

@@ -19,12 +19,8 @@ function placeOf(element: PlanElement, { details }: FieldContext): Place {
   };
 }
 
-const hostOf = ({ plan }: FieldContext, { opening }: PlanElement): PlanElement | undefined => {
-  const owner = opening?.owner?.toUpperCase();
-  return owner === undefined
-    ? undefined
-    : plan.elements.find(({ wall, guid }) => wall && guid.toUpperCase() === owner);
-};
+const hostOf = ({ plan }: FieldContext, { opening }: PlanElement): PlanElement | undefined =>
+  opening && plan.elements.find(({ wall, guid }) => wall && guid === opening.owner);
 
 /** Why an opening can't be there; `elements` are those that may be in its way. */
 function refusalAt(

@@ -61,8 +61,8 @@ const coverFillFields: readonly InfoField[] = [
     options: ({ plan }) =>
       plan.fills
         .filter(({ forCover }) => forCover !== false)
-        .map(({ guid, name }) => ({ value: guid.toUpperCase(), label: name })),
-    read: (details, { slab }) => guidValue(coverOf(details)?.fillId) ?? slab?.floorFill?.fill.toUpperCase(),
+        .map(({ guid, name }) => ({ value: guid, label: name })),
+    read: (details, { slab }) => guidValue(coverOf(details)?.fillId) ?? slab?.floorFill?.fill,
     edit: setsCover('fillId', (guid) => ({ guid })),
   },
   coverPen('foregroundPen', 'Cover Fill Pen', 1, (slab) => slab?.floorFill?.foreground),

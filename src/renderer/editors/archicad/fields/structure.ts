@@ -27,7 +27,7 @@ export function structureAttributeOf(element: PlanElement, details: Details): st
     Profile: () => guidValue(details?.profileId) ?? element.profile,
     Basic: () => guidValue(details?.buildingMaterialId) ?? element.material,
   }[type]();
-  return guid && `${STRUCTURE_PREFIX[type]}:${guid.toUpperCase()}`;
+  return guid && `${STRUCTURE_PREFIX[type]}:${guid}`;
 }
 
 /** Null when the elements differ, or it is not known. */

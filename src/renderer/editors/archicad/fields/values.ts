@@ -20,7 +20,7 @@ export function pointValue(value: unknown): PlanPoint | undefined {
   return typeof x === 'number' && typeof y === 'number' ? { x, y } : undefined;
 }
 
-/** Of a reference to an attribute, in upper case as everywhere in the editor. */
+/** Of a reference to an attribute. */
 export function guidValue(value: unknown): string | undefined {
-  return textValue(isRecord(value) ? value.guid : undefined)?.toUpperCase();
+  return textValue(isRecord(value) ? value.guid : undefined);
 }

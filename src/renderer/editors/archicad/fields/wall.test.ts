@@ -23,7 +23,7 @@ const NEIGHBOUR = wall('neighbour', 5, { a: at(4, -2), b: at(4, 2) });
 const DOOR = planElement('Door', 'D', {
   opening: {
     kind: 'door',
-    owner: 'ONE',
+    owner: 'one',
     width: 0.9,
     height: 2,
     sillHeight: 0,
@@ -99,7 +99,7 @@ test('another kind of structure begins with the first one that walls can have', 
   expect(walls.edit('structureType', 'Composite')).toEqual({
     op: 'modify',
     fields: {
-      Wall: { structureType: 'Composite', compositeId: { guid: composites[0]?.guid.toUpperCase() } },
+      Wall: { structureType: 'Composite', compositeId: { guid: composites[0]?.guid } },
     },
   });
   expect(walls.options('topLink')).toContain('1. Attic (Home + 1)');

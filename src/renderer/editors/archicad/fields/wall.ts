@@ -72,11 +72,9 @@ const lengthBlock = (context: FieldContext) =>
 /** An opening has to stay in its wall. */
 function lengthRefusal(length: number, { plan, elements }: FieldContext): string | null {
   if (length < MIN_WALL_LENGTH) return 'A wall must be at least 10 mm long.';
-  const walls = new Set(elements.map(({ guid }) => guid.toUpperCase()));
+  const walls = new Set(elements.map(({ guid }) => guid));
   const ends = plan.elements.flatMap(({ opening }) =>
-    opening?.owner && walls.has(opening.owner.toUpperCase())
-      ? [opening.centerOffset + opening.width / 2]
-      : [],
+    opening?.owner && walls.has(opening.owner) ? [opening.centerOffset + opening.width / 2] : [],
   );
   const reach = Math.max(0, ...ends);
   if (reach <= length + 1e-6) return null;

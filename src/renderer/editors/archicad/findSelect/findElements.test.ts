@@ -18,7 +18,7 @@ const fireRatings: Readonly<Record<string, Fields>> = {
   w3: { error: { message: 'gone' } },
   w4: { propertyValues: [{ isAvailable: false, propertyValue: { value: '' } }] },
 };
-const items: Readonly<Record<string, string>> = { w1: 'wall-item', w2: NO_ITEM };
+const items: Readonly<Record<string, string>> = { w1: 'WALL-ITEM', w2: NO_ITEM };
 
 /** What was asked for, as "command: elements". */
 async function search(criteria: readonly Criterion[], isAnswering = true) {

@@ -66,7 +66,7 @@ test('what goes with its owner is not moved twice', () => {
     planElement('Railing', 'A', { parent: 'B' }),
     planElement('Railing', 'B', { parent: 'A' }),
   ]);
-  expect(dropOwnedIds(plan, ['w', 'D'])).toEqual(['w']);
+  expect(dropOwnedIds(plan, ['W', 'D'])).toEqual(['W']);
   expect(dropOwnedIds(plan, ['D'])).toEqual(['D']);
   expect(dropOwnedIds(plan, ['D', 'A'])).toEqual(['D', 'A']);
 });

@@ -63,17 +63,17 @@ const ownerOf = ({ opening, parent }: PlanElement): string | undefined => openin
 /** Without those that go with another of them anyway, as a door goes with its wall. */
 export function dropOwnedIds(plan: PlanDocument, ids: readonly string[]): readonly string[] {
   if (ids.length < 2) return ids;
-  const elements = new Map(plan.elements.map((element) => [element.guid.toUpperCase(), element]));
-  const chosen = new Set(ids.map((id) => id.toUpperCase()));
+  const elements = new Map(plan.elements.map((element) => [element.guid, element]));
+  const chosen = new Set(ids);
   const ownerIn = (id: string) => {
     const element = elements.get(id);
-    const owner = element && ownerOf(element)?.toUpperCase();
+    const owner = element && ownerOf(element);
     return owner && elements.has(owner) ? owner : undefined;
   };
   return ids.filter((id) => {
     // Damaged projects hold elements that own each other.
-    const seen = new Set([id.toUpperCase()]);
-    for (let owner = ownerIn(id.toUpperCase()); owner && !seen.has(owner); owner = ownerIn(owner)) {
+    const seen = new Set([id]);
+    for (let owner = ownerIn(id); owner && !seen.has(owner); owner = ownerIn(owner)) {
       if (chosen.has(owner)) return false;
       seen.add(owner);
     }

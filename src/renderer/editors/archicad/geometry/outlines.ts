@@ -46,10 +46,10 @@ export const centreOf = ({ minX, minY, maxX, maxY }: Bounds2): PlanPoint => ({
 
 /** About which elements turn together; null when none of them has a place. */
 export function selectionCentre(plan: PlanDocument, ids: readonly string[]): PlanPoint | null {
-  const acting = new Set(dropOwnedIds(plan, ids).map((id) => id.toUpperCase()));
+  const acting = new Set(dropOwnedIds(plan, ids));
   let all = EMPTY_BOUNDS;
   for (const element of plan.elements) {
-    if (!acting.has(element.guid.toUpperCase())) continue;
+    if (!acting.has(element.guid)) continue;
     const outline = elementOutline(element);
     const bounds = outline.length > 0 ? null : elementBounds(element);
     const corners = bounds && [

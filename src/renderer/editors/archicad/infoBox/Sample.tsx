@@ -46,8 +46,8 @@ interface SampleProps {
 
 /** How the chosen line type or fill looks; nothing for other settings. */
 export function Sample({ plan, setting }: SampleProps) {
-  const chosen = String(effectiveValue(setting)).toUpperCase();
-  const isChosen = ({ guid }: { readonly guid: string }) => guid.toUpperCase() === chosen;
+  const chosen = String(effectiveValue(setting));
+  const isChosen = ({ guid }: { readonly guid: string }) => guid === chosen;
   if (setting.key === 'lineTypeId') {
     const type = plan.lineTypes.find(isChosen);
     return type && <Dashes dash={type.dash} />;

@@ -71,9 +71,7 @@ function MaterialPicker({ setting, plan }: MaterialPickerProps) {
 
 function MaterialList({ setting, plan, onPick }: MaterialPickerProps & { onPick(value: string): void }) {
   const [query, setQuery] = useState('');
-  const ids = new Map(
-    plan.materials.map(({ guid, id }) => [`${STRUCTURE_PREFIX.Basic}:${guid.toUpperCase()}`, id ?? '']),
-  );
+  const ids = new Map(plan.materials.map(({ guid, id }) => [`${STRUCTURE_PREFIX.Basic}:${guid}`, id ?? '']));
   const wanted = query.trim().toLowerCase();
   const found = setting.options.filter(({ value, label }) =>
     `${label}\n${ids.get(value) ?? ''}`.toLowerCase().includes(wanted),

@@ -90,6 +90,6 @@ function Names({ selection: { elements, context } }: { readonly selection: Selec
 }
 
 function plannedId({ worksheetMarker }: PlanElement, root: NavigatorItem | null): string | undefined {
-  const view = worksheetMarker?.viewItem?.toUpperCase();
-  return findFirstNode(root, ({ id }) => id.toUpperCase() === view)?.uiId ?? worksheetMarker?.referenceId;
+  const view = worksheetMarker?.viewItem;
+  return findFirstNode(root, ({ id }) => id === view)?.uiId ?? worksheetMarker?.referenceId;
 }

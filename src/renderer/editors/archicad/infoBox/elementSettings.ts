@@ -30,8 +30,8 @@ const IN_ITS_HOST = 'Doors, windows and skylights are on the story of what they 
 
 /** Whether an opening would go to another story without what it is in. */
 function leavesHost(elements: readonly PlanElement[]): boolean {
-  const selected = new Set(elements.map(({ guid }) => guid.toUpperCase()));
-  return elements.some(({ opening }) => opening && !selected.has(opening.owner?.toUpperCase() ?? ''));
+  const selected = new Set(elements.map(({ guid }) => guid));
+  return elements.some(({ opening }) => opening && !selected.has(opening.owner ?? ''));
 }
 
 /** What every element has. */
@@ -119,7 +119,7 @@ const readOnly = (key: string, label: string, value: string): ShownSetting => ({
 /** For elements whose structure can't be changed. */
 export function builtOf(plan: PlanDocument, elements: readonly PlanElement[]): readonly ShownSetting[] {
   const is = (guid: SettingValue) => (attribute: { readonly guid: string }) =>
-    attribute.guid.toUpperCase() === String(guid).toUpperCase();
+    attribute.guid === String(guid);
   const composite = shared(elements, (element) => element.composite);
   const material = shared(elements, (element) => element.material);
   if ([composite, material].some(({ placeholder }) => placeholder === VARIES_TEXT)) return [];

@@ -42,6 +42,6 @@ test("a tool shows its settings over Archicad's, and an emptied field goes back 
   expect(setting('structureType')).toMatchObject({ value: 'Basic' });
   expect(setting('structureId').emptyLabel).toBe(`${material?.name} (Archicad default)`);
   void setting('structureType').commit('Composite');
-  expect(settings.values.structure).toBe(`composite:${plan.composites[0]?.guid.toUpperCase()}`);
+  expect(settings.values.structure).toBe(`composite:${plan.composites[0]?.guid}`);
   expect(setting('structureId').options).toHaveLength(plan.composites.length);
 });

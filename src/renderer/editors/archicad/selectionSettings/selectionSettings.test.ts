@@ -104,13 +104,13 @@ const ANSWERS: Readonly<Record<string, object>> = {
   },
   GetElementCategories: {
     categories: [
-      { type: 'Position', values: [{ categoryValueId: id('v'), name: 'Interior' }] },
+      { type: 'Position', values: [{ categoryValueId: id('V'), name: 'Interior' }] },
       { type: 'RenovationFilter', values: [{ categoryValueId: id('r'), name: 'All' }] },
       { type: 'Unseen', values: [{ categoryValueId: id('u'), isVisibleOnUI: false }] },
     ],
   },
   GetCategoryValuesOfElements: {
-    categoryValuesOfElements: ['v', 'v'].map((guid) => ({
+    categoryValuesOfElements: ['V', 'V'].map((guid) => ({
       categoryValues: [{ type: 'Position', categoryValueId: id(guid) }],
     })),
   },

@@ -13,7 +13,7 @@ test('every target meets every operator but itself', () => {
 });
 
 test('only links that are there are removed', async () => {
-  const linksOf: Readonly<Record<string, readonly string[]>> = { A: ['c', 'x'], B: [] };
+  const linksOf: Readonly<Record<string, readonly string[]>> = { A: ['C', 'X'], B: [] };
   let isAnswering = true;
   globalThis.dolva = fakeDolva({
     archicad: {

@@ -27,11 +27,11 @@ export async function linkedPairs(
   const answer = await readArchicad(src, 'GetSolidElementLinks', { elements: elementRefs(targets) });
   if (!answer) return null;
   const entries = recordsOf(answer, 'solidLinks');
-  const chosen = new Map(operators.map((operator) => [operator.toUpperCase(), operator]));
+  const chosen = new Set(operators);
   return targets.flatMap((target, at) =>
     recordsOf(entries[at] ?? null, 'solidLinksWithTheGivenTarget').flatMap((link) => {
-      const operator = chosen.get(guidValue(link?.operatorId) ?? '');
-      return operator === undefined ? [] : [{ target, operator }];
+      const operator = guidValue(link?.operatorId);
+      return operator !== undefined && chosen.has(operator) ? [{ target, operator }] : [];
     }),
   );
 }

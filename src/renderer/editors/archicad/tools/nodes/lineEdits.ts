@@ -18,7 +18,7 @@ export type End = 'begCoordinate' | 'endCoordinate';
 function openingsOf({ elements }: PlanDocument, { guid }: PlanElement) {
   return elements.flatMap((element) => {
     const { opening, type } = element;
-    const isHere = opening?.owner?.toUpperCase() === guid.toUpperCase();
+    const isHere = opening?.owner === guid;
     return opening && isHere ? [{ id: element.guid, elementType: type, opening }] : [];
   });
 }

@@ -30,7 +30,7 @@ export const fillTool: ArchicadToolSpec = {
         options: ({ fills }) =>
           fills
             .filter(({ forDraft }) => forDraft !== false)
-            .map(({ guid, name }) => ({ value: guid.toUpperCase(), label: name })),
+            .map(({ guid, name }) => ({ value: guid, label: name })),
         fromDefaults: ({ details }) => (isRecord(details) ? guidValue(details.fillId) : undefined),
       }),
       colour('foregroundColor', 'Foreground'),

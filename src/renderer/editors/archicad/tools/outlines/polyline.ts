@@ -39,6 +39,6 @@ export const polylineTool: ArchicadToolSpec = {
 /** Archicad makes polylines with the number of a line type; one that the plan does not know is set afterwards. */
 function lineTypePayload(plan: PlanDocument | null, guid: string | undefined) {
   if (guid === undefined) return {};
-  const known = plan?.lineTypes.find((type) => type.guid.toUpperCase() === guid.toUpperCase());
+  const known = plan?.lineTypes.find((type) => type.guid === guid);
   return known ? { lineTypeIndex: known.index } : { post: { modify: { lineTypeId: { guid } } } };
 }
