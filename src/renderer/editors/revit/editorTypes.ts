@@ -63,7 +63,6 @@ export interface RevitViewRecord {
   readonly type: string;
   readonly level_id: number | null;
   readonly is_template: boolean;
-  readonly is_active?: boolean;
   readonly scale?: number | null;
   readonly discipline?: string | null;
   readonly detail_level?: string | null;
@@ -157,7 +156,6 @@ export interface RevitCreateSpec {
   readonly ghost: readonly PreviewShape[];
   /** Elements that it is placed on or joined to. */
   readonly dependsOn: Ids;
-  readonly retryOnStale: 'if-deps-unchanged' | 'always';
   /** The view it is made in; without it, the one that is shown. Null for none. */
   readonly viewId?: number | null;
   /** It belongs to its view alone. */
@@ -288,7 +286,6 @@ export interface RevitGhost extends EditGhost {
   readonly created: Ids | null;
   /** The revision in which they are there. */
   readonly until: string | null;
-  readonly at: number;
 }
 
 /** In the plan: turned about its origin by so many degrees, then moved. */
@@ -695,7 +692,6 @@ export interface RibbonTab {
 /** The Revit view that the running tool draws in. */
 export interface RevitTargetView {
   readonly id: number;
-  readonly name: string;
   /** 100 for 1:100. */
   readonly scale: number;
   readonly sheet: { readonly number: string; readonly name: string | null } | null;

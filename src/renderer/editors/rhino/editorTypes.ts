@@ -1,6 +1,5 @@
 import type { ComponentType } from 'react';
 import type { Camera, Group, Matrix4, OrthographicCamera, PerspectiveCamera, Ray, Vector3 } from 'three';
-import type { StoreApi } from 'zustand/vanilla';
 import type {
   RhinoCatalog,
   RhinoObject,
@@ -15,6 +14,7 @@ import type { RhinoCommandState, RhinoLiveState, RhinoPatch } from '../../../sha
 import type { RhinoOp, RhinoOpsReply, RhinoPlaneAxes } from '../../../shared/cad/rhino/operations';
 import type { RhinoPanels } from '../../../shared/cad/rhino/panels';
 import type { Notice, Stop } from '../../../shared/lifecycle';
+import type { ReadonlyStore } from '../../kit/readonlyStore';
 import type { PatchedScene } from '../../models/live/PatchedScene';
 import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome } from '../kit/edits/outcome';
@@ -104,7 +104,6 @@ export interface RhinoEngine {
 
 export interface RhinoWireHit {
   readonly id: string;
-  readonly depth: number;
   /** On the line, where it passes closest to the pointer. */
   readonly point: Vector3;
   readonly segment: readonly [Vector3, Vector3];
@@ -180,7 +179,6 @@ export interface RhinoRunner {
   /** The command waits for an answer; else it is at work. */
   readonly asks: boolean;
   readonly wantsPoint: boolean;
-  readonly wantsObjects: boolean;
   /** The plane of the view that is worked in; the views set it. */
   plane: CPlane;
   run(name: string, procedure: (ask: RhinoQuestions) => Promise<void>): Promise<void>;
@@ -281,7 +279,6 @@ export interface RhinoEdits {
   redo(): Promise<EditOutcome>;
   save(): Promise<EditOutcome>;
   applyPending(): Promise<void>;
-  discardPending(): void;
 }
 
 /** An edit that waits until Rhino can take it. */
@@ -339,6 +336,7 @@ export interface RhinoDocState {
   readonly focusPoint: RhinoPoint | null;
 }
 
+/** Each changes the state in one step. */
 export interface RhinoDocActions {
   setPackage(document: RhinoPackage): void;
   applyPatch(patch: Pick<RhinoPatch, 'objects' | 'removed' | 'catalog'>): void;
@@ -361,13 +359,15 @@ export interface RhinoDocActions {
   hideOptimistically(ids: Iterable<string>): void;
   /** All of them without ids. */
   clearOptimistic(ids?: Iterable<string>): void;
-  fail(message: string): void;
+  setPending(edits: readonly RhinoQueuedEdit[]): void;
+  setError(error: string | null): void;
+  setWarning(warning: string | null): void;
   setPlacing(placing: RhinoPlacing | null): void;
   setSafeFrame(settings: RhinoPanels['safe_frame'] | null): void;
   setFocusPoint(point: RhinoPoint | null): void;
 }
 
-export type RhinoDocStore = StoreApi<RhinoDocState & RhinoDocActions>;
+export type RhinoDocStore = ReadonlyStore<RhinoDocState & RhinoDocActions>;
 
 // The viewer of a tab
 

@@ -52,7 +52,6 @@ function wall(changes: Partial<RevitCreateSpec> = {}): RevitCreateSpec {
     primary: [op.key],
     ghost: [],
     dependsOn: [],
-    retryOnStale: 'always',
     ...changes,
   };
 }

@@ -85,7 +85,7 @@ export function createPlacements(
     runCreate: (spec, onRetry) => run(spec, spec.key, onRetry),
     send(spec, key, again) {
       underWay++;
-      const waiting = { created: null, until: null, queued: false, at: Date.now() };
+      const waiting = { created: null, until: null, queued: false };
       state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, ...waiting });
       const sending = last.then(() => attempt(spec, key, again, true));
       last = sending.catch(() => {});

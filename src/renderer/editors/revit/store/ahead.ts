@@ -58,10 +58,10 @@ export function revitMovePoint({ dx, dy, turn = 0 }: RevitMove, { x, y }: PlanPo
   return { x: x * cos - y * sin + dx, y: x * sin + y * cos + dy };
 }
 
-function withWaiting(ahead: Ahead, { spec, ids, createdAt: at }: RevitPendingOp, details: Details): Ahead {
+function withWaiting(ahead: Ahead, { spec, ids }: RevitPendingOp, details: Details): Ahead {
   if (spec.type !== 'create') return withEditAhead(ahead, spec, ids, details);
   const { key, story, ghost: shapes } = spec;
-  const ghost = { key, story, shapes, created: null, until: null, queued: true, at };
+  const ghost = { key, story, shapes, created: null, until: null, queued: true };
   return { ...ahead, added: new Map(ahead.added).set(key, ghost) };
 }
 

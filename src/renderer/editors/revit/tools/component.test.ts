@@ -44,7 +44,7 @@ test('a desk stands where one clicks, turned by Space along the wall and then by
     { rotation_deg: 180 },
   ]);
   expect(sent()[0]).not.toHaveProperty('rotation_deg');
-  expect(hand.created[0]).toMatchObject({ label: 'Place Desk: 60 cm', retryOnStale: 'always' });
+  expect(hand.created[0]).toMatchObject({ label: 'Place Desk: 60 cm' });
 });
 
 test('with two clicks the second one shows the direction', async () => {

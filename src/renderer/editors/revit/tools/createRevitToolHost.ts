@@ -143,6 +143,6 @@ function revitTargetView(state: RevitDocState): RevitTargetView | null {
   const view = activeRevitView(state);
   const id = revitViewIdOf(state, view);
   if (!view || id === null) return null;
-  const { scale, sheet, name } = revitViewInfo(state, view);
-  return { id, name: name ?? view.title, scale, sheet };
+  const { scale, sheet } = revitViewInfo(state, view);
+  return { id, scale, sheet };
 }

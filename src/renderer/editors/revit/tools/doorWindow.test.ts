@@ -28,10 +28,7 @@ test('a door faces the side of the pointer, and Space swings it the other way', 
   hand.key(' ');
   // Near the end it is pushed in, so that all of it lies in the wall.
   hand.click([3.9, -0.05]);
-  expect(hand.created).toMatchObject([
-    { label: 'Create Door', dependsOn: ['7'], retryOnStale: 'if-deps-unchanged' },
-    {},
-  ]);
+  expect(hand.created).toMatchObject([{ label: 'Create Door', dependsOn: ['7'] }, {}]);
   const [first, second] = hand.created.map(({ ops }) => ops[0]?.data);
   expect(first).toMatchObject({ host_id: 7, point: [3, 0], facing: [0, 1], hand: [-1, 0] });
   expect(first).not.toHaveProperty('sill_height');

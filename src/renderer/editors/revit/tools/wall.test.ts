@@ -29,7 +29,7 @@ test('a chain goes on from wall to wall until it is closed', async () => {
     { a: [4, 3], b: [0, 0] },
   ]);
   expect(state().toolUi).toMatchObject({ phase: 'start', chain: 3 });
-  expect(hand.created[0]).toMatchObject({ retryOnStale: 'always', viewId: 20, story: 0 });
+  expect(hand.created[0]).toMatchObject({ dependsOn: [], viewId: 20, story: 0 });
   await Promise.resolve();
   expect(state().lastPlaced).toEqual(['1000', '1001', '1002']);
 });

@@ -63,10 +63,6 @@ export class RhinoCommandRunner implements RhinoRunner {
     return this.#run?.question?.kind === 'point';
   }
 
-  get wantsObjects(): boolean {
-    return this.#run?.question?.kind === 'objects';
-  }
-
   #publish(state: RhinoRunnerState): void {
     this.#state = state;
     this.onState(state);

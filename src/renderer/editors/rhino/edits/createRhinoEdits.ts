@@ -101,7 +101,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   const queue = new EditQueue<RhinoQueuedEdit>({
     src,
     hasKeys: true,
-    show: (pending) => store.setState({ pending }),
+    show: state().setPending,
     canSend: () => canTakeEdits(state()),
     // A command in Rhino is over in a moment, and changes nothing that somebody would want to look at first.
     asks: (edits) => edits.some(({ waitsFor }) => waitsFor === 'agent'),
@@ -146,7 +146,6 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     redo: () => steer('Redo', dolva.rhino.redo),
     save: () => steer('Save', dolva.rhino.save),
     applyPending: () => queue.apply(),
-    discardPending: () => queue.discard(),
     end: owner.end,
   };
 }

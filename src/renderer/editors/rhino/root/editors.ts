@@ -1,7 +1,7 @@
-import type { StoreApi } from 'zustand/vanilla';
 import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
 import type { DocumentTab } from '../../../app/tabs/EditorTabsStore';
 import { TabState } from '../../../app/tabs/TabState';
+import type { ReadonlyStore } from '../../../kit/readonlyStore';
 import { releaseDrawing } from '../../../models/disposeObjectTree';
 import type { RhinoCommandContext, RhinoEditor, RhinoSceneRefs } from '../editorTypes';
 import { createRhinoEdits } from '../edits/createRhinoEdits';
@@ -17,7 +17,7 @@ import { type FollowedDocument, followDocument } from './followDocument';
 import { type OpenedInRhino, openInRhino } from './openInRhino';
 
 export interface RhinoTabEditor extends RhinoEditor, Pick<FollowedDocument, 'load' | 'reload'> {
-  readonly opened: StoreApi<OpenedInRhino>;
+  readonly opened: ReadonlyStore<OpenedInRhino>;
   /** The document, once it can be drawn. */
   drawn(): DrawnModel | null;
   /** Draws the document in these views. */
@@ -112,7 +112,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
         ['tier', 'objects', 'catalog', 'localHiddenLayers', 'optimisticHidden', 'pending'] as const
       ).some((key) => next[key] !== before[key]);
       // Whoever closes Rhino later is not told any more that it opens.
-      if (next.tier === 'live' && before.tier !== 'live') opened.setState({ answer: { status: 'held' } });
+      if (next.tier === 'live' && before.tier !== 'live') opened.getState().noteOpen();
       if (changes) show();
       else if (next.selected !== before.selected || next.hovered !== before.hovered) {
         const drawn = document.drawn();

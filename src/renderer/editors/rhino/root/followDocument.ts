@@ -1,4 +1,4 @@
-import { createStore, type StoreApi } from 'zustand/vanilla';
+import { createStore } from 'zustand/vanilla';
 import type {
   RhinoEvent,
   RhinoLiveState,
@@ -9,12 +9,12 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { pathKey } from '../../../app/folders/pathKey';
 import { type EditorTabsData, EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
+import type { ReadonlyStore } from '../../../kit/readonlyStore';
 import { isAbort } from '../../../models/aborted';
 import { loadFile } from '../../../models/viewer/loadFile';
 import type { ViewerLoadState } from '../../../models/viewer/ViewerLoadState';
 import type { RhinoDocStore, RhinoSnapFinder } from '../editorTypes';
 import { DrawnModel } from '../scene/DrawnModel';
-import { tierOf } from '../store/createRhinoDocStore';
 
 /** Gathers a burst of changes into one patch of the 3D model. */
 const PATCH_3D_MS = 120;
@@ -24,7 +24,7 @@ const UNPATCHED = 'The 3D view lacks the last changes, since Rhino did not give 
 const OUTPUT_LINES = 6;
 
 export interface FollowedDocument {
-  readonly load: StoreApi<{ readonly state: ViewerLoadState<DrawnModel> }>;
+  readonly load: ReadonlyStore<{ readonly state: ViewerLoadState<DrawnModel> }>;
   /** The last one stays until the next is there. */
   drawn(): DrawnModel | null;
   /** Reads everything again. */
@@ -67,13 +67,11 @@ export function followDocument(
     if (signal.aborted) return null;
     meanwhile = null;
     if (answer.status === 'failed') {
-      state().fail(answer.message);
+      state().setError(answer.message);
       return null;
     }
     const { tier, catalog } = answer.package;
     state().setPackage(answer.package);
-    const { live } = state();
-    if (live) store.setState({ tier: tierOf(live) });
     for (const patch of missed) if (patch.counter > catalog.counter) state().applyPatch(patch);
     return tier;
   }
@@ -92,7 +90,7 @@ export function followDocument(
       if (!signal.aborted) load.setState({ state: next });
     };
     tell({ phase: 'preparing' });
-    store.setState({ error: null });
+    state().setError(null);
     const tier = await readPackage(signal);
     if (signal.aborted) return;
     source = tier;
@@ -103,7 +101,7 @@ export function followDocument(
         refusalOf: () => null,
         async show(model, { patches = [], warning = null }, build) {
           const next = await DrawnModel.build(model, patches, { ...build, signal });
-          store.setState({ warning });
+          state().setWarning(warning);
           return next;
         },
       },
@@ -152,14 +150,14 @@ export function followDocument(
           await drawn?.patch(answer);
           onDrawn();
         }
-        store.setState(({ warning }) => ({ warning: warning === UNPATCHED ? null : warning }));
+        if (state().warning === UNPATCHED) state().setWarning(null);
       }
     } catch (error) {
       if (!isAbort(error) && !owner.ended) {
         if (state().warning !== UNPATCHED) {
           state().log(`The 3D view did not update: ${coreErrorMessage(error)}`, 'error');
         }
-        store.setState({ warning: UNPATCHED });
+        state().setWarning(UNPATCHED);
         lacksPatch = true;
         clearTimeout(timer);
         timer = setTimeout(() => void patch3d(), PATCH_AGAIN_MS);

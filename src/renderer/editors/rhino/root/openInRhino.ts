@@ -1,7 +1,8 @@
 import { toast } from 'sonner';
-import { createStore, type StoreApi } from 'zustand/vanilla';
+import { createStore } from 'zustand/vanilla';
 import type { RhinoOpenAnswer } from '../../../../shared/cad/rhino/link';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import type { ReadonlyStore } from '../../../kit/readonlyStore';
 
 export interface OpenedInRhino {
   /** Null until the core has answered. */
@@ -11,10 +12,12 @@ export interface OpenedInRhino {
   setUp(): Promise<void>;
   /** For whoever has closed it there since. */
   openAgain(): Promise<void>;
+  /** It has been seen there. */
+  noteOpen(): void;
 }
 
 /** Has a document opened in Rhino, once for each tab. */
-export function openInRhino(src: string): StoreApi<OpenedInRhino> {
+export function openInRhino(src: string): ReadonlyStore<OpenedInRhino> {
   const store = createStore<OpenedInRhino>((set) => ({
     answer: null,
     isSettingUp: false,
@@ -31,6 +34,7 @@ export function openInRhino(src: string): StoreApi<OpenedInRhino> {
       }
     },
     openAgain: () => ask({ force: true }),
+    noteOpen: () => set({ answer: { status: 'held' } }),
   }));
   const ask = async (options?: { readonly force: true }): Promise<void> => {
     const answer = await dolva.rhino.open(src, options).catch(

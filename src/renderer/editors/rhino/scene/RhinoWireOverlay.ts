@@ -228,7 +228,7 @@ export class RhinoWireOverlay implements RhinoWires {
         const point = segment[0].clone().lerp(segment[1], pass.t);
         if (!isSeen(point)) continue;
         best = pass.distance;
-        hit = { id, depth: pass.depth, point, segment };
+        hit = { id, point, segment };
       }
     }
     return hit;

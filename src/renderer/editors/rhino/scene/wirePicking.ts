@@ -17,8 +17,6 @@ export class ScreenProjection {
   /** Of the point that was projected last. */
   x = 0;
   y = 0;
-  /** From -1 to 1 for what the camera shows; more for what lies beyond it or behind the eye. */
-  depth = 0;
   /** The distance from the eye in a perspective view, else 1. */
   w = 1;
 
@@ -40,9 +38,10 @@ export class ScreenProjection {
     const w = e[3] * x + e[7] * y + e[11] * z + e[15];
     this.x = (((e[0] * x + e[4] * y + e[8] * z + e[12]) / w + 1) / 2) * this.width;
     this.y = ((1 - (e[1] * x + e[5] * y + e[9] * z + e[13]) / w) / 2) * this.height;
-    this.depth = (e[2] * x + e[6] * y + e[10] * z + e[14]) / w;
     this.w = w;
-    return w > 0 && this.depth <= 1;
+    // Up to 1 is what the camera shows; more lies beyond that or behind the eye.
+    const depth = (e[2] * x + e[6] * y + e[10] * z + e[14]) / w;
+    return w > 0 && depth <= 1;
   }
 
   /** Whether something in the sphere can appear that close to a place; true when in doubt. */
@@ -67,7 +66,6 @@ export interface SegmentPass {
   readonly distance: number;
   /** Along the segment, from 0 to 1. */
   readonly t: number;
-  readonly depth: number;
 }
 
 export function passOf(
@@ -78,7 +76,7 @@ export function passOf(
   y: number,
 ): SegmentPass | null {
   if (!projection.project(points, at)) return null;
-  const { x: ax, y: ay, depth: aDepth, w: aW } = projection;
+  const { x: ax, y: ay, w: aW } = projection;
   if (!projection.project(points, at + 3)) return null;
   const [dx, dy] = [projection.x - ax, projection.y - ay];
   const length2 = dx * dx + dy * dy;
@@ -87,7 +85,6 @@ export function passOf(
     distance: Math.hypot(ax + dx * t - x, ay + dy * t - y),
     // The farther half of a line looks shorter.
     t: (t * aW) / (t * aW + (1 - t) * projection.w),
-    depth: aDepth + (projection.depth - aDepth) * t,
   };
 }
 

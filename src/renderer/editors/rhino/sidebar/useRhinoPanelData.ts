@@ -14,7 +14,6 @@ export interface RhinoPanelReads<Name extends RhinoPanelName> {
   change(label: string, operations: readonly RhinoOp[]): Promise<void>;
   /** For what hangs on the panel's content: made of what Rhino has by now, which may be newer than what is shown. */
   changeBy(label: string, operationsOf: (now: RhinoPanels[Name]) => readonly RhinoOp[] | null): Promise<void>;
-  reload(): Promise<void>;
   /** While somebody types, nothing that is read takes the place of the data. */
   setTyping(isTyping: boolean): void;
 }

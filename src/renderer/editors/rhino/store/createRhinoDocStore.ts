@@ -53,15 +53,16 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
     ...EMPTY,
     src,
 
+    // Rhino may have opened or closed it since it was read.
     setPackage: ({ tier, catalog, objects }) =>
-      set({
-        tier,
+      set(({ live }) => ({
+        tier: live ? tierOf(live) : tier,
         catalog,
         objects: new Map(objects.map((object) => [object.id, object])),
         error: null,
         optimisticHidden: new Set(),
         details: new Map(),
-      }),
+      })),
 
     applyPatch(patch) {
       const state = get();
@@ -119,7 +120,9 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
       set(({ optimisticHidden }) => ({ optimisticHidden: new Set([...optimisticHidden, ...ids]) })),
     clearOptimistic: (ids) =>
       set(({ optimisticHidden }) => ({ optimisticHidden: ids ? without(optimisticHidden, ids) : new Set() })),
-    fail: (error) => set({ error }),
+    setPending: (pending) => set({ pending }),
+    setError: (error) => set({ error }),
+    setWarning: (warning) => set({ warning }),
     setPlacing: (placing) => set({ placing }),
     setSafeFrame: (safeFrame) => set({ safeFrame }),
     setFocusPoint: (focusPoint) => set({ focusPoint }),
@@ -127,7 +130,7 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
 }
 
 /** Where a document that has been read is shown from. */
-export const tierOf = ({ state }: NonNullable<RhinoDocState['live']>) => (state === 'live' ? 'live' : 'file');
+const tierOf = ({ state }: NonNullable<RhinoDocState['live']>) => (state === 'live' ? 'live' : 'file');
 
 function without<Value>(values: ReadonlySet<Value>, gone: Iterable<Value>): ReadonlySet<Value> {
   const rest = new Set(values);

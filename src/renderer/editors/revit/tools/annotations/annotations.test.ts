@@ -70,7 +70,7 @@ test('an element is tagged by its category, and again when it has a tag', () => 
   clickOn('2');
   expect(hand.hint).toBe('Click to tag Doors. It already has a tag; Revit adds another.');
   expect(hand.created).toMatchObject([
-    { label: 'Tag Doors', annotation: true, viewId: 20, dependsOn: ['2'], retryOnStale: 'if-deps-unchanged' },
+    { label: 'Tag Doors', annotation: true, viewId: 20, dependsOn: ['2'] },
   ]);
   expect(hand.created[0]?.ops).toMatchObject([{ kind: 'Tag', count: 1, expected: { owner_view: 20 } }]);
   expect(dataOf()).toEqual([

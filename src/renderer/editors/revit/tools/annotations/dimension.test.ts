@@ -67,7 +67,6 @@ test('faces are picked, then the place of the line, and each wall counts once as
   expect(hand.created[0]).toMatchObject({
     label: 'Create Aligned Dimension',
     dependsOn: ['1', '2'],
-    retryOnStale: 'if-deps-unchanged',
     viewId: 20,
     ops: [
       { kind: 'Dimension', count: 1, expected: { category: { builtin: 'OST_Dimensions' }, owner_view: 20 } },

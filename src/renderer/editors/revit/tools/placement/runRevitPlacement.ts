@@ -29,7 +29,6 @@ export function revitModelSpec(
     primary,
     ghost,
     dependsOn,
-    retryOnStale: dependsOn.length > 0 ? 'if-deps-unchanged' : 'always',
   };
 }
 

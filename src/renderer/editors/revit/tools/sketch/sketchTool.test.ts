@@ -45,7 +45,7 @@ test('lines that close make a floor, which is selected when the sketch ends', as
   hand.click([2, 1]);
   hand.tools.command('place.finish');
   expect(sent()).toEqual([{ level: { id: 10 }, offset: 0, outline: OUTLINE }]);
-  expect(hand.created[0]).toMatchObject({ label: 'Create Floor', viewId: 20, retryOnStale: 'always' });
+  expect(hand.created[0]).toMatchObject({ label: 'Create Floor', viewId: 20 });
   hand.tools.command('place.finish');
   await expect.poll(() => state().tool).toBeNull();
   expect([state().sketch, hand.created.length]).toEqual([null, 1]);
