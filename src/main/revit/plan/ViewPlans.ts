@@ -7,7 +7,7 @@ import { revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles, revitCacheFile } from '../cache';
 import type { RevitBridge } from '../parts';
 import { toPlanElement } from './elements/planElement';
-import { inBatches, type PatchRequest } from './patchPlan';
+import { idBatches, type PatchRequest } from './patchPlan';
 import { AGENT_BUSY } from './preparePlan';
 import { readRevitLevelPlan } from './readLevel';
 import { numberOf } from './values';
@@ -193,7 +193,7 @@ async function readInView({ inRevit, path, viewId, view }: ViewToPatch, changed:
   const context = { storyByLevel: new Map([[levelId, story]]), storyByView: new Map([[viewId, story]]) };
   const elements: PlanElement[] = [];
   let revision: string | null = null;
-  for (const ids of inBatches(changed)) {
+  for (const ids of idBatches(changed)) {
     const body = {
       document: { path },
       ids,

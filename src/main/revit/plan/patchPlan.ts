@@ -72,7 +72,7 @@ async function readElements(
   const whole = new Map<number, RevitLevel>();
   const short = new Map<number, RevitLevel>();
   let revision: string | null = null;
-  for (const batch of inBatches(ids)) {
+  for (const batch of idBatches(ids)) {
     const read = ({ port }: { readonly port: number }) => snapshotRevitElements(port, path, batch);
     const reply = await inRevit(path, read, 'normal', 'reading what has changed');
     revision = textOr(reply.revision, revision);
@@ -83,7 +83,7 @@ async function readElements(
   return { revision, records, levels: [...new Map([...short, ...whole]).values()] };
 }
 
-export function* inBatches(ids: readonly number[]): Generator<readonly number[]> {
+export function* idBatches(ids: readonly number[]): Generator<readonly number[]> {
   for (let from = 0; from < ids.length; from += IDS_AT_ONCE) yield ids.slice(from, from + IDS_AT_ONCE);
 }
 

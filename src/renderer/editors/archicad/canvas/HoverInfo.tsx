@@ -2,10 +2,10 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { ScreenPoint } from '../../../plans/planTypes';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { activePlan, activeView, isPlanOrWorksheetView } from '../store/readers';
-import { hasNoteField } from './Annotations';
 import { REACH_PX } from './canvasActions';
 import { hoveredPart, hoverLines, hoverName } from './hoverText';
 import { shownElements } from './selectionHandles';
+import { hasNoteField } from './ViewAnnotations';
 
 const HOVER_DELAY_MS = 450;
 const MARGIN_PX = 4;

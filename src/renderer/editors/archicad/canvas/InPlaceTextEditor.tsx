@@ -2,7 +2,7 @@ import { type KeyboardEvent, type SyntheticEvent, useEffect, useLayoutEffect, us
 import { cn } from '../../../kit/cn';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { InPlaceText, TextChanges } from '../editorTypes';
-import { infoUnits, numberIn } from '../fields/units';
+import { decimalIn, infoUnits } from '../fields/units';
 import { paperMillimetre } from './selectionHandles';
 
 const LEAST_SIZE_PX = 4;
@@ -217,7 +217,7 @@ function PaperSize({ value, onChange, onDone }: PaperSizeProps) {
       value={typed ?? shown}
       onChange={({ target }) => {
         setTyped(target.value);
-        const size = numberIn(target.value);
+        const size = decimalIn(target.value);
         if (size !== null && size > 0) onChange(size);
       }}
       onBlur={() => setTyped(null)}

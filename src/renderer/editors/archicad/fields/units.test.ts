@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type FieldUnit, infoUnits, numberIn } from './units';
+import { decimalIn, type FieldUnit, infoUnits } from './units';
 
 test.each<[FieldUnit, number, string]>([
   ['mm', 0.12345, '123.5'],
@@ -21,5 +21,5 @@ test.each<[string, number | null]>([
   ['ten', null],
   ['', null],
 ])('"%s" is typed for %s', (text, number) => {
-  expect(numberIn(text)).toBe(number);
+  expect(decimalIn(text)).toBe(number);
 });

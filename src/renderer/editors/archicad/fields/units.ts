@@ -22,16 +22,16 @@ export const infoUnits: Readonly<Record<FieldUnit, Unit>> = {
   deg: {
     toText: (angle) => rounded((angle * 180) / Math.PI, 100),
     read(typed) {
-      const degrees = numberIn(typed);
+      const degrees = decimalIn(typed);
       return degrees === null ? null : (degrees * Math.PI) / 180;
     },
   },
-  num: { toText: (value) => rounded(value, 1e6), read: numberIn },
-  pen: { toText: numberText, read: numberIn },
+  num: { toText: (value) => rounded(value, 1e6), read: decimalIn },
+  pen: { toText: numberText, read: decimalIn },
 };
 
 /** What somebody has typed, with a comma or a point; null when that is no number. */
-export function numberIn(text: string): number | null {
+export function decimalIn(text: string): number | null {
   const plain = text.trim().replace(',', '.');
   // `Number` also reads "0x10" and "Infinity".
   return /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i.test(plain) && Number.isFinite(Number(plain))

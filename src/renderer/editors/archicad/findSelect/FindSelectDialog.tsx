@@ -19,9 +19,9 @@ import {
   type Criterion,
   criterionComplete,
   type ElementSearch,
-  elementTypesOf,
   findSelectMemory,
   newCriterion,
+  typesInPlan,
 } from './criteria';
 import { findElements, searchedElements } from './findElements';
 
@@ -60,7 +60,7 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
   const scope = allStories ? null : story;
   const elements = useMemo(() => searchedElements(plan, scope, hiddenLayers), [plan, scope, hiddenLayers]);
 
-  const types = useMemo(() => elementTypesOf(plan), [plan]);
+  const types = useMemo(() => typesInPlan(plan), [plan]);
   const { properties, systems, isMissing } = useLists();
   // A new criterion may be there before what it can be about.
   const keyed = criteria.map((criterion): Criterion => {

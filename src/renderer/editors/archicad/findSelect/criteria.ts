@@ -48,13 +48,13 @@ export const findSelectMemory: { search: ElementSearch } = {
   search: { criteria: [{ field: 'type', op: 'is', value: 'Wall' }], allStories: false },
 };
 
-export const elementTypesOf = (plan: PlanDocument): readonly string[] =>
+export const typesInPlan = (plan: PlanDocument): readonly string[] =>
   [...new Set(plan.elements.map(({ type }) => type))].sort();
 
 /** What people start from once they have said what it is about. `story` is the one that is shown, if any. */
 export function newCriterion(field: CriterionField, plan: PlanDocument, story: number | null): Criterion {
   const starts: Partial<Record<CriterionField, string | number>> = {
-    type: elementTypesOf(plan)[0],
+    type: typesInPlan(plan)[0],
     layer: plan.layers[0]?.index,
     story: story ?? plan.stories[0]?.index ?? 0,
   };

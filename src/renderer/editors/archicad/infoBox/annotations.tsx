@@ -28,7 +28,7 @@ import {
   TextBelowIcon,
   TextInIcon,
   UnderlineIcon,
-  WitnessLineIcon,
+  WitnessFormIcon,
 } from '../chrome/icons/annotations';
 import { ContourPenIcon, LinePenIcon, MarkerIcon, TextPenIcon } from '../chrome/icons/infoBox';
 import { labelClassOf, placedDimensionText } from '../fields/annotations';
@@ -184,7 +184,7 @@ export function DimensionBody({ subject }: RowProps) {
       />
       <InfoGroup title="Witness Line">
         <InfoCell row="cells" w={96}>
-          <Slot subject={subject} of="witnessForm" title="Witness Line" icon={WitnessLineIcon} />
+          <Slot subject={subject} of="witnessForm" title="Witness Line" icon={WitnessFormIcon} />
         </InfoCell>
         <InfoCell row="field" x={104} w={50}>
           <Slot subject={subject} of="witnessVal" title="Witness Line" />

@@ -12,11 +12,11 @@ import { OpenDialogs } from '../dialogs/OpenDialogs';
 import { ArchicadEditorContext, useArchicad, useArchicadSelector } from '../editorContext';
 import { activeView } from '../store/readers';
 import { PetPalette } from '../tools/nodes/PetPalette';
+import { DrawingLayer } from './DrawingLayer';
 import { DrawingNotes } from './DrawingNotes';
 import { EditorStatePanel } from './EditorStatePanel';
 import { type ArchicadTabEditor, archicadEditors } from './editors';
 import { ModelLayer } from './ModelLayer';
-import { PlanLayer } from './PlanLayer';
 
 /** A project that is open in a running Archicad, to look at and to work on. */
 export function ArchicadEditor({ tab }: ViewerProps) {
@@ -59,7 +59,7 @@ function DrawingArea({ editor }: { readonly editor: ArchicadTabEditor }) {
     <div data-drawing className="relative min-h-0 flex-1 bg-canvas">
       {isReady && (
         <div inert={is3d} className={cn('absolute inset-0', is3d && 'invisible')}>
-          <PlanLayer editor={editor} />
+          <DrawingLayer editor={editor} />
           <HoverInfo />
         </div>
       )}

@@ -1,10 +1,10 @@
 import { useEffect, useMemo } from 'react';
 import { uuidToIfcGuid } from '../../../../shared/cad/ifcGuid';
 import { HostModelView3D } from '../../../models/live/HostModelView3D';
-import { Annotations } from '../canvas/Annotations';
+import { ViewAnnotations } from '../canvas/ViewAnnotations';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { areaSelectionMode } from '../picking/areaSelection';
-import { ZOOM_SENSITIVITY } from './PlanLayer';
+import { ZOOM_SENSITIVITY } from './DrawingLayer';
 
 /** After the last edit: an export takes Archicad a while. */
 const REFRESH_DELAY_MS = 4000;
@@ -56,7 +56,7 @@ export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
         }
         onViewChange={() => drawn.emit()}
       />
-      {isShown && <Annotations view="3d" />}
+      {isShown && <ViewAnnotations view="3d" />}
     </>
   );
 }

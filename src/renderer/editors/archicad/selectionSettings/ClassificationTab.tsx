@@ -1,7 +1,7 @@
 import { VARIES_TEXT } from '../fields/fields';
 import type { ShownSetting } from '../infoBox/settings';
 import { categorySetting } from './GeneralTab';
-import { Band, Note, SettingLine } from './layout';
+import { Note, SettingLine, SettingsGroup } from './layout';
 import type { SettingsTabProps } from './SelectionSettingsDialog';
 
 const FIELD_W = 300;
@@ -12,32 +12,32 @@ export function ClassificationTab(props: SettingsTabProps) {
   const groups = [...new Set(properties.map(({ group }) => group))];
   return (
     <>
-      <Band title="Classifications">
+      <SettingsGroup title="Classifications">
         {systems.length === 0 && !isUnread && <Note>No classification systems in this project.</Note>}
         {systems.map((system) => (
           <SettingLine key={system.guid} setting={classSetting(system, props)} width={FIELD_W} />
         ))}
-      </Band>
+      </SettingsGroup>
       {others.length > 0 && (
-        <Band title="Categories">
+        <SettingsGroup title="Categories">
           {others.map((category) => (
             <SettingLine key={category.type} setting={categorySetting(category, props)} width={FIELD_W} />
           ))}
-        </Band>
+        </SettingsGroup>
       )}
       {groups.map((group) => (
-        <Band key={group} title={group || 'Properties'}>
+        <SettingsGroup key={group} title={group || 'Properties'}>
           {properties
             .filter((property) => property.group === group)
             .map((property) => (
               <SettingLine key={property.guid} setting={propertySetting(property, props)} width={FIELD_W} />
             ))}
-        </Band>
+        </SettingsGroup>
       ))}
       {groups.length === 0 && !isUnread && (
-        <Band title="Properties">
+        <SettingsGroup title="Properties">
           <Note>No custom properties apply to the whole selection.</Note>
-        </Band>
+        </SettingsGroup>
       )}
     </>
   );

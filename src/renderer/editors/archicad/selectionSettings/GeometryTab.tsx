@@ -5,7 +5,7 @@ import { placedDimensionText } from '../fields/annotations';
 import { commonEditType, fieldEditSpec, selectionFields } from '../fields/selectionFields';
 import { fieldSetting } from '../infoBox/fieldSetting';
 import type { ShownSetting } from '../infoBox/settings';
-import { Band, Note, SettingLine } from './layout';
+import { Note, SettingLine, SettingsGroup } from './layout';
 import type { SettingsTabProps } from './SelectionSettingsDialog';
 import { fieldKey } from './stagedChanges';
 import { typeTitle } from './typeTitle';
@@ -39,7 +39,7 @@ export function GeometryTab(props: SettingsTabProps & { readonly focus: string |
     };
     return (
       own.length > 0 && (
-        <Band key={section} title={title} ref={showsFirst}>
+        <SettingsGroup key={section} title={title} ref={showsFirst}>
           {[...new Set(own.map(({ group }) => group))].map((group) => (
             <div key={group}>
               {group && <h4 className="px-3 pt-1.5 pb-0.5 text-(--ac-text-3) text-xs">{group}</h4>}
@@ -50,7 +50,7 @@ export function GeometryTab(props: SettingsTabProps & { readonly focus: string |
                 ))}
             </div>
           ))}
-        </Band>
+        </SettingsGroup>
       )
     );
   });

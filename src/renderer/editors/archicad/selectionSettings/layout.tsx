@@ -8,13 +8,13 @@ export const Note = ({ children }: { readonly children: ReactNode }) => (
   <p className="px-3 pt-3 text-(--ac-text-2)">{children}</p>
 );
 
-export interface BandProps {
+export interface SettingsGroupProps {
   readonly title: string;
   readonly ref?: (element: HTMLElement | null) => void;
   readonly children: ReactNode;
 }
 
-export function Band({ title, ref, children }: BandProps) {
+export function SettingsGroup({ title, ref, children }: SettingsGroupProps) {
   return (
     <section ref={ref} aria-label={title} className="first:[&>h3]:border-t-0">
       <h3 className="mt-2 mb-1.5 flex h-[21px] items-center border-(--ac-separator) border-y bg-(--ac-band) px-3 text-(--ac-text-2) text-xs uppercase">

@@ -5,9 +5,9 @@ import { RevitDialogs } from '../dialogs/RevitDialogs';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { activeRevitView, isPlanKind } from '../store/views';
 import { ModelLayer } from './ModelLayer';
-import { PlanLayer } from './PlanLayer';
 import { RevitElevationPicker } from './RevitElevationPicker';
 import { RevitImageView } from './RevitImageView';
+import { RevitPlanView } from './RevitPlanView';
 import { RevitTextEditor } from './RevitTextEditor';
 import { ViewAnnotations } from './ViewAnnotations';
 import { ViewNotes } from './ViewNotes';
@@ -20,7 +20,7 @@ export function RevitViewPane() {
   const is3d = view?.kind === '3d';
   return (
     <div data-drawing className="@container/pane relative min-h-0 flex-1 overflow-hidden bg-canvas">
-      {isReady && view && isPlanKind(view.kind) && <PlanLayer key={view.id} view={view} />}
+      {isReady && view && isPlanKind(view.kind) && <RevitPlanView key={view.id} view={view} />}
       {isReady && (
         <div inert={!is3d} className={cn('absolute inset-0', !is3d && 'invisible')}>
           <ModelLayer isShown={is3d} />

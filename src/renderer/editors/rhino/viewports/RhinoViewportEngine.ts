@@ -20,6 +20,7 @@ import {
 import { OrbitControls } from 'three/examples/jsm/controls/OrbitControls.js';
 import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
 import { disposeObjectTree } from '../../../models/disposeObjectTree';
+import type { ViewCamera } from '../../../models/scene/viewControls';
 import type {
   RhinoCamera,
   RhinoDisplayMode,
@@ -38,7 +39,6 @@ import {
   pixelAt,
   planePoint,
   raycasterAt,
-  type ViewCamera,
   withOtherProjection,
 } from './viewCameras';
 import { viewGrids, zAxisLine } from './viewGrid';

@@ -1,8 +1,7 @@
 import { MathUtils, OrthographicCamera, PerspectiveCamera, Raycaster, Vector2, type Vector3 } from 'three';
+import type { ViewCamera } from '../../../models/scene/viewControls';
 import type { RhinoView, RhinoViewName } from '../editorTypes';
 import { fovFromLens, rhinoViewPresets } from './viewPresets';
-
-export type ViewCamera = PerspectiveCamera | OrthographicCamera;
 
 const FAR = 100_000;
 /** Air around a model that was fitted. */

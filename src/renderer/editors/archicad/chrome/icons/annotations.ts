@@ -119,4 +119,4 @@ export const MarkerSizeIcon = icon(
   },
   20,
 );
-export const WitnessLineIcon = icon({ heavy: 'M6 6v11', line: 'M2.5 9.5h15M14 6v7' }, 20);
+export const WitnessFormIcon = icon({ heavy: 'M6 6v11', line: 'M2.5 9.5h15M14 6v7' }, 20);

@@ -2,7 +2,7 @@ import { type ReactNode, useId, useState } from 'react';
 import { GlassInput, GlassTextarea } from '../../../../kit/Field';
 import { useFocusOnShow } from '../../../../kit/useFocusOnShow';
 import { selectAll } from '../../../kit/useTypedText';
-import { numberIn } from '../../fields/units';
+import { decimalIn } from '../../fields/units';
 
 /** Rows of a grid with two columns: a label and its field. What is typed counts at once. */
 
@@ -78,7 +78,7 @@ export function AmountField({ label, value, className, take = (typed) => typed, 
   // Half a number, such as "2.", stays as it is while somebody types.
   const [typed, setTyped] = useState<string | null>(null);
   const change = (text: string) => {
-    const number = numberIn(text);
+    const number = decimalIn(text);
     const taken = take(number ?? 0);
     setTyped(number === null || number === taken ? text : null);
     onType(taken);

@@ -7,7 +7,7 @@ import { numberValue } from '../../fields/values';
 import type { PayloadContext } from '../creating/createElements';
 import { heightOf, layerAndFavorite, round6, roundedPoint } from '../creating/payloads';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
-import type { Segment } from './segments';
+import type { DrawnSegment } from './segments';
 import { segmentTool } from './segmentTool';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -39,7 +39,7 @@ export const beamTool: ArchicadToolSpec = {
   create: segmentTool({ noun: 'beam', curves: true, payload: beamPayload, ghost: beamGhost }),
 };
 
-function beamGhost({ a, b, arcAngle }: Segment, { width }: Fields): PreviewShape {
+function beamGhost({ a, b, arcAngle }: DrawnSegment, { width }: Fields): PreviewShape {
   const arc = arcFromChord(a, b, arcAngle);
   return arc
     ? arcToPrimitive(arc)
@@ -47,7 +47,7 @@ function beamGhost({ a, b, arcAngle }: Segment, { width }: Fields): PreviewShape
 }
 
 /** Like walls, curved beams always turn to the left. */
-export function beamPayload(context: PayloadContext, { a, b, arcAngle }: Segment): Fields {
+export function beamPayload(context: PayloadContext, { a, b, arcAngle }: DrawnSegment): Fields {
   const { story, values } = context;
   const isTurned = arcAngle < 0;
   return {

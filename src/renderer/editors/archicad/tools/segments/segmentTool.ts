@@ -12,7 +12,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { unitVector } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { scaleOf } from '../toolSession';
-import { completedShape, continued, type Segment, straight } from './segments';
+import { completedShape, continued, type DrawnSegment, straight } from './segments';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -22,8 +22,8 @@ export interface SegmentKind {
   readonly curves: boolean;
   /** In place of the method that its settings name. */
   readonly method?: string;
-  payload(context: PayloadContext, segment: Segment): Fields;
-  ghost(segment: Segment, values: Fields): PreviewShape;
+  payload(context: PayloadContext, segment: DrawnSegment): Fields;
+  ghost(segment: DrawnSegment, values: Fields): PreviewShape;
   /** Where a click comes to lie; it may warn of what lies there. */
   place?(context: ArchicadToolContext, point: PlanPoint, isClick: boolean): PlanPoint;
   /** Archicad's own words, in place of the hint. */
@@ -52,7 +52,7 @@ function drawsSegments(
   kind: SegmentKind,
 ): ArchicadTool {
   let points: readonly PlanPoint[] = [];
-  let chain: readonly Segment[] = [];
+  let chain: readonly DrawnSegment[] = [];
   let cursor: PlanPoint | null = null;
   /** What has begun goes on as it is, whatever is chosen meanwhile. */
   let begun = '';
@@ -72,7 +72,7 @@ function drawsSegments(
   };
   const place = (point: PlanPoint, isClick: boolean) => kind.place?.(context, point, isClick) ?? point;
 
-  function create(segments: readonly Segment[]): void {
+  function create(segments: readonly DrawnSegment[]): void {
     reset();
     const drawn = segments.filter(({ a, b }) => pointDistance(a, b) >= SHORTEST);
     void createElements(context, {
@@ -83,12 +83,12 @@ function drawsSegments(
     });
   }
 
-  const ghostsOf = (segments: readonly Segment[]) => {
+  const ghostsOf = (segments: readonly DrawnSegment[]) => {
     const values = context.values();
     return segments.map((segment) => kind.ghost(segment, values));
   };
 
-  function next(from: PlanPoint, to: PlanPoint): Segment {
+  function next(from: PlanPoint, to: PlanPoint): DrawnSegment {
     return (isCurving && continued(chain.at(-1), to)) || straight(from, to);
   }
 

@@ -11,14 +11,14 @@ import {
 import { signedArea } from '../../../../../shared/geometry/rings';
 import { unitVector } from '../../geometry/points';
 
-export interface Segment {
+export interface DrawnSegment {
   readonly a: PlanPoint;
   readonly b: PlanPoint;
   /** 0 where it is straight; positive to the left of its chord, seen from a. */
   readonly arcAngle: number;
 }
 
-export const straight = (a: PlanPoint, b: PlanPoint): Segment => ({ a, b, arcAngle: 0 });
+export const straight = (a: PlanPoint, b: PlanPoint): DrawnSegment => ({ a, b, arcAngle: 0 });
 
 /** Clockwise and from its first corner on, so that walls have their outer faces outside. */
 function clockwise(ring: PlanRing): PlanRing {
@@ -37,12 +37,12 @@ export function baseDepthRectangle(a: PlanPoint, b: PlanPoint, point: PlanPoint)
   return clockwise([a, b, aside(b), aside(a)]);
 }
 
-function edgesOf(ring: PlanRing): readonly Segment[] {
+function edgesOf(ring: PlanRing): readonly DrawnSegment[] {
   return ring.map((point, at) => straight(point, ring[(at + 1) % ring.length] ?? point));
 }
 
 /** From the end of a segment on in its direction; straight where the point lies ahead or behind. */
-export function continued(previous: Segment | undefined, to: PlanPoint): Segment | null {
+export function continued(previous: DrawnSegment | undefined, to: PlanPoint): DrawnSegment | null {
   if (!previous) return null;
   const { a, b, arcAngle } = previous;
   const curve = arcFromChord(a, b, arcAngle);
@@ -69,7 +69,7 @@ export function completedShape(
   points: readonly PlanPoint[],
   at: PlanPoint,
   sweep: number,
-): readonly Segment[] | null {
+): readonly DrawnSegment[] | null {
   const [first, second = at] = points;
   if (!first || points.length !== POINTS_BEFORE_LAST[method]) return null;
   switch (method) {

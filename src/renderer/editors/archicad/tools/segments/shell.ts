@@ -6,7 +6,7 @@ import { numberValue } from '../../fields/values';
 import type { PayloadContext } from '../creating/createElements';
 import { heightOf, layerAndFavorite, round6, roundedPoint, structurePayload } from '../creating/payloads';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
-import type { Segment } from './segments';
+import type { DrawnSegment } from './segments';
 import { segmentTool } from './segmentTool';
 
 const USUAL_SPAN = 4;
@@ -48,7 +48,10 @@ function spanOf(span: unknown): number {
   return wished > 0 ? wished : USUAL_SPAN;
 }
 
-export function shellPayload(context: PayloadContext, { a, b }: Segment): Readonly<Record<string, unknown>> {
+export function shellPayload(
+  context: PayloadContext,
+  { a, b }: DrawnSegment,
+): Readonly<Record<string, unknown>> {
   const { story, values } = context;
   const half = spanOf(values.span) / 2;
   const rise = Math.min(half, numberValue(values.rise) ?? half);

@@ -16,7 +16,7 @@ import {
   structureSetting,
   toolSetting,
 } from '../settings/toolSettings';
-import type { Segment } from './segments';
+import type { DrawnSegment } from './segments';
 import { segmentTool } from './segmentTool';
 import { snapToWallEnd, warnOfJoinGroups } from './wallEnds';
 
@@ -88,7 +88,7 @@ export const wallTool: ArchicadToolSpec = {
 };
 
 /** Between the faces that a wall of these settings would have. */
-export function wallGhost({ a, b, arcAngle }: Segment, values: Fields): PreviewShape {
+export function wallGhost({ a, b, arcAngle }: DrawnSegment, values: Fields): PreviewShape {
   const { left, right } = wallFaceOffsets(
     textValue(values.referenceLineLocation),
     values.flipped === true,
@@ -98,13 +98,16 @@ export function wallGhost({ a, b, arcAngle }: Segment, values: Fields): PreviewS
   const curved = arcOffsetBand(a, b, arcAngle, left, right);
   if (curved.length > 0) return { kind: 'poly', rings: [curved] };
   const normal = segmentNormal(a, b);
-  const aside = ({ x, y }: Segment['a'], way: number) => ({ x: x + normal.x * way, y: y + normal.y * way });
+  const aside = ({ x, y }: DrawnSegment['a'], way: number) => ({
+    x: x + normal.x * way,
+    y: y + normal.y * way,
+  });
   const from = aside(a, left);
   return { kind: 'poly', rings: [[from, aside(b, left), aside(b, -right), aside(a, -right), from]] };
 }
 
 /** Archicad's curved walls turn to the left: one that turns to the right starts at its other end, with its sides changed. */
-export function wallPayload(context: PayloadContext, { a, b, arcAngle }: Segment): Fields {
+export function wallPayload(context: PayloadContext, { a, b, arcAngle }: DrawnSegment): Fields {
   const { story, values, resolved } = context;
   const isTurned = arcAngle < 0;
   const flipped = boolValue(values.flipped) ?? boolValue(resolved.flipped) ?? false;

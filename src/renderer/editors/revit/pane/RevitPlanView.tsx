@@ -13,7 +13,7 @@ import { PlanNotes } from './PlanNotes';
 import { useRevitScene } from './useRevitScene';
 
 /** A floor or ceiling plan, to select from and to draw on. */
-export function PlanLayer({ view }: { readonly view: RevitOpenView }) {
+export function RevitPlanView({ view }: { readonly view: RevitOpenView }) {
   const editor = useRevitEditor();
   const { store, tools, alternates, planViews, drawn } = editor;
   const canvas = useRef<PlanCanvasHandle>(null);

@@ -3,11 +3,11 @@ import { PlanCanvas } from '../../../plans/canvas/PlanCanvas';
 import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
 import type { DrawingContext } from '../../../plans/draw/screen';
 import type { PlanPaper, PlanPointer, PlanView } from '../../../plans/planTypes';
-import { Annotations } from '../canvas/Annotations';
 import { CanvasMenu } from '../canvas/CanvasMenu';
 import { canvasActions } from '../canvas/canvasActions';
 import { InPlaceTextEditor } from '../canvas/InPlaceTextEditor';
 import { selectionHandles, shownElements } from '../canvas/selectionHandles';
+import { ViewAnnotations } from '../canvas/ViewAnnotations';
 import { useArchicadSelector } from '../editorContext';
 import { areaSelectionMode } from '../picking/areaSelection';
 import { pickElementAt, quickPickAt } from '../picking/pickElementAt';
@@ -21,7 +21,7 @@ import { useShownScene } from './useShownScene';
 export const ZOOM_SENSITIVITY = 4.143_75;
 
 /** The drawing of a floor plan or another view, to select from and to work on. */
-export function PlanLayer({ editor }: { readonly editor: ArchicadTabEditor }) {
+export function DrawingLayer({ editor }: { readonly editor: ArchicadTabEditor }) {
   const place = useArchicadSelector((state) => {
     const view = activeView(state);
     return view?.kind === 'database' ? view.id : 'plan';
@@ -126,7 +126,7 @@ function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readon
         onBoxPending={store.getState().setBoxPending}
       />
       <EmptyNote scene={scene.whole} />
-      <Annotations view="2d" />
+      <ViewAnnotations view="2d" />
       <InPlaceTextEditor />
       {menuAt && <CanvasMenu at={menuAt.screen} onClose={() => setMenuAt(null)} />}
     </>

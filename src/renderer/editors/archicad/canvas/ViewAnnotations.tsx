@@ -1,5 +1,5 @@
 import type { ElementItem, NewPin } from '../../../plans/pins/annotations';
-import { Annotations as ElementAnnotations } from '../../kit/Annotations';
+import { Annotations } from '../../kit/Annotations';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ArchicadEditorState } from '../editorTypes';
 import { activeDatabaseId } from '../store/readers';
@@ -7,7 +7,7 @@ import { shownStory } from '../tools/toolSession';
 import { shownElements } from './selectionHandles';
 
 /** Notes for the chat on what is selected in a drawing, or in the 3D model. */
-export function Annotations({ view }: Pick<NewPin, 'view'>) {
+export function ViewAnnotations({ view }: Pick<NewPin, 'view'>) {
   const { src, store, canvas, model, drawn } = useArchicad();
   const story = useArchicadSelector((state) =>
     view === '3d' ? state.story3d : (shownStory(state)?.index ?? null),
@@ -15,7 +15,7 @@ export function Annotations({ view }: Pick<NewPin, 'view'>) {
   const selected = useArchicadSelector((state) => state.selected);
   const isAtWork = useArchicadSelector(isDrawing);
   return (
-    <ElementAnnotations
+    <Annotations
       src={src}
       view={view}
       story={story}
