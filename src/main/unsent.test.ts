@@ -34,6 +34,17 @@ test('a message is in the hands of one open window', () => {
   expect(unsent.take(second.page, 'p')).toEqual({ c: 'One' });
 });
 
+test('two windows write under one key, and neither takes away what the other wrote', () => {
+  const [first, second] = [windows.createMain(), windows.createMain()];
+  const unsent = new UnsentMessages(folder);
+  unsent.keep(first.page, 'p', 'c', 'One');
+  unsent.keep(second.page, 'p', 'c', null);
+  expect(unsent.take(first.page, 'p')).toEqual({ c: 'One' });
+  unsent.keep(second.page, 'p', 'c', 'Two');
+  const next = new UnsentMessages(folder);
+  expect([next.take(first.page, 'p'), next.take(second.page, 'p')]).toEqual([{ c: 'One' }, { c: 'Two' }]);
+});
+
 test('a damaged file stands in nobody’s way', () => {
   const unsent = new UnsentMessages(folder);
   unsent.keep(openPage(), 'p', 'c', 'One');
