@@ -29,10 +29,10 @@ const written = () =>
 test('unsent messages are there again after going back, loading anew and a crash', async () => {
   const { machine } = app;
   const { page } = app.person;
-  await page.keyboard.type('/web');
+  await page.keyboard.type('/fnd');
   await app.person.key('Enter');
   await page.keyboard.type('prices of oak');
-  const whole = /Web search.*prices of oak/;
+  const whole = /Find a text.*prices of oak/;
   expect(await written()).toMatch(whole);
 
   await app.person.press('Back to projects');

@@ -55,12 +55,12 @@ export function CommandsSection({ open }: { readonly open: boolean }) {
           ))}
         </CommandCategory>
       ))}
-      {categories.length === 0 && <MissingCatalog open={open} />}
+      {!catalog && <MissingCatalog open={open} />}
     </>
   );
 }
 
-/** In place of the built-in commands while the service has listed none. */
+/** In place of the built-in commands until the service has listed them; one whose agent has none lists none. */
 function MissingCatalog({ open }: { readonly open: boolean }) {
   const [loading, setLoading] = useState(true);
   const load = useCallback(async () => {

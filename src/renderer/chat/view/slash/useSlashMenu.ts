@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type RefObject, useCallback, useEffect, useId, useRef, useState } from 'react';
 import type { CommandCatalog } from '../../../../shared/protocol/rest';
+import { isServiceLocal } from '../../../app/buildSettings';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import type { ComposerRegion } from '../composer/ComposerRegion';
 import { makeCommandChip } from '../composer/chips';
@@ -60,7 +61,8 @@ export function useSlashMenu({ region, catalog, disabled }: SlashMenuOptions): S
     return () => document.removeEventListener('selectionchange', refresh);
   }, [refresh]);
 
-  const all = withTools(catalog);
+  // The local agent has none of the tools that it could be told to use.
+  const all = isServiceLocal() ? (catalog ?? { categories: [] }) : withTools(catalog);
   const groups = query === null ? [] : matchCommands(all, query);
   const matches = groups.flatMap((group) => group.matches);
   const active =
