@@ -351,7 +351,6 @@ export interface ArchicadEditorState {
 
   readonly modifyTool: string | null;
   readonly drawTool: string | null;
-  readonly copyMode: CopyMode;
   readonly toolUi: ToolUiState | null;
   readonly lastPlaced: Ids;
   readonly drawSettings: Readonly<Record<string, DrawSettings>>;
@@ -455,7 +454,6 @@ export interface ArchicadEditorActions {
 
   setModifyTool(id: string | null): void;
   setDrawTool(id: string | null): void;
-  setCopyMode(mode: CopyMode): void;
   setToolUi(toolUi: ToolUiState | null): void;
   setLastPlaced(ids: Ids): void;
   setPetPalette(palette: PetPaletteState | null): void;

@@ -51,7 +51,7 @@ test('attributes are listed without those that Archicad could not read', async (
   };
   const found = await readAttributes('/house.pln', surfaces);
   expect([...(found ?? [])].map(([guid, { name }]) => [guid, name])).toEqual([
-    ['A', 'Oak'],
-    ['C', 'Glass'],
+    ['a', 'Oak'],
+    ['c', 'Glass'],
   ]);
 });

@@ -131,7 +131,7 @@ export async function readAttributes(
     recordsOf(answer, list).flatMap((entry) => {
       const record = isRecord(entry?.[item]) ? entry[item] : entry;
       const guid = guidOf(record);
-      return !record || entry?.error || guid === '' ? [] : [[guid.toUpperCase(), record]];
+      return !record || entry?.error || guid === '' ? [] : [[guid, record]];
     }),
   );
 }

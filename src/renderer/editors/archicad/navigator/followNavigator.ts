@@ -113,9 +113,7 @@ export function followNavigator(
       return;
     }
     const { databaseId } = found;
-    const database = state().plan?.databases?.find(
-      (each) => each.databaseId.toUpperCase() === databaseId.toUpperCase(),
-    );
+    const database = state().plan?.databases?.find((each) => each.databaseId === databaseId);
     const kind = item.type === 'WorksheetDrawingItem' ? 'Worksheet' : item.type.replace(/Item$/, '');
     openView({
       id: databaseViewId(databaseId),

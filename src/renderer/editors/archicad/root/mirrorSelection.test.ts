@@ -52,7 +52,7 @@ test('Archicad is told of the last selection, and its echo changes nothing', () 
   vi.advanceTimersByTime(300);
   expect(told()).toEqual([{ route: 'select', body: { guids: ['b'] } }]);
   report([]);
-  report(['B']);
+  report(['b']);
   expect(selected()).toEqual(['b']);
 
   store.getState().setSelected([]);

@@ -82,6 +82,6 @@ async function readSelection(src: string): Promise<readonly string[] | null> {
 }
 
 function isSameSelection(a: readonly string[], b: readonly string[]): boolean {
-  const known = new Set(b.map((id) => id.toUpperCase()));
-  return a.length === b.length && a.every((id) => known.has(id.toUpperCase()));
+  const known = new Set(b);
+  return a.length === b.length && a.every((id) => known.has(id));
 }

@@ -54,7 +54,6 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
 
   modifyTool: null,
   drawTool: null,
-  copyMode: 'move',
   toolUi: null,
   lastPlaced: [],
   drawSettings: {},

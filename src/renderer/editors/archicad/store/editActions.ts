@@ -46,16 +46,15 @@ export function editActions(set: SetState) {
     setModifyTool: (modifyTool) =>
       set(() =>
         modifyTool === null
-          ? { modifyTool, copyMode: 'move', toolUi: null, petPalette: null }
+          ? { modifyTool, toolUi: null, petPalette: null }
           : { modifyTool, drawTool: null, tool: 'arrow' },
       ),
     setDrawTool: (drawTool) =>
       set(() =>
         drawTool === null
           ? { drawTool, toolUi: null, wandArmed: false }
-          : { drawTool, modifyTool: null, copyMode: 'move', tool: 'arrow', petPalette: null },
+          : { drawTool, modifyTool: null, tool: 'arrow', petPalette: null },
       ),
-    setCopyMode: (copyMode) => set(() => ({ copyMode })),
     setToolUi: (toolUi) => set(() => ({ toolUi })),
     setLastPlaced: (lastPlaced) => set(() => ({ lastPlaced })),
     setPetPalette: (petPalette) => set(() => ({ petPalette })),

@@ -67,10 +67,10 @@ export function planActions(set: SetState) {
     setDatabaseList: (databases) =>
       set(({ plan, openViews, activeViewId }) => {
         if (!plan) return {};
-        const named = new Map(databases.map((each) => [each.databaseId.toUpperCase(), each]));
+        const named = new Map(databases.map((each) => [each.databaseId, each]));
         const views = openViews.flatMap((view): EditorView[] => {
           if (!isWorksheetView(view)) return [view];
-          const database = named.get(view.databaseId.toUpperCase());
+          const database = named.get(view.databaseId);
           return database ? [{ ...view, title: titleOfDatabase(database, view.title) }] : [];
         });
         return { plan: { ...plan, databases }, ...shownViews(views, activeViewId, plan) };

@@ -105,8 +105,8 @@ export function commandInProgress(state: State): boolean {
 /** Whether Archicad's report of a selection only repeats what the editor did. */
 export function selectionEchoActive({ selectionEcho }: State, ids: readonly string[]): boolean {
   if (!selectionEcho || Date.now() >= selectionEcho.until) return false;
-  const held = selectionEcho.ids && new Set(selectionEcho.ids.map((id) => id.toUpperCase()));
-  return !held || ids.every((id) => held.has(id.toUpperCase()));
+  const held = selectionEcho.ids && new Set(selectionEcho.ids);
+  return !held || ids.every((id) => held.has(id));
 }
 
 /** The story that a plan view should show, when the wished one may be gone. */

@@ -117,7 +117,7 @@ test('worksheets that are gone close, and never leave the editor empty', () => {
   for (const id of ['w1', 'w2']) state().openView({ ...worksheet, id: `db:${id}`, databaseId: id });
   state().closeView('plan:1');
   state().closeView('3d');
-  state().setDatabaseList([{ databaseId: 'W2', kind: 'Worksheet', name: 'Details', referenceId: 'WS-2' }]);
+  state().setDatabaseList([{ databaseId: 'w2', kind: 'Worksheet', name: 'Details', referenceId: 'WS-2' }]);
   expect(state().openViews).toMatchObject([{ id: 'db:w2', title: 'WS-2 Details' }]);
   state().setDatabaseList([]);
   expect(openIds()).toEqual(['plan:1']);
@@ -148,7 +148,7 @@ test("Archicad's echo of a selection is known by its elements", () => {
   const isEcho = (ids: readonly string[]) => selectionEchoActive(state(), ids);
   expect(isEcho([])).toBe(false);
   state().holdSelectionEcho(['a', 'b']);
-  expect([isEcho(['A']), isEcho([]), isEcho(['a', 'c'])]).toEqual([true, true, false]);
+  expect([isEcho(['a']), isEcho([]), isEcho(['a', 'c'])]).toEqual([true, true, false]);
   state().holdSelectionEcho(null);
   expect(isEcho(['c'])).toBe(true);
 });

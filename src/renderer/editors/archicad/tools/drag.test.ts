@@ -91,7 +91,7 @@ test('copies leave the selection where it is; several go on until a click falls 
     hand.release(x, y);
     expect(state().moved).toBeNull();
   }
-  expect(state()).toMatchObject({ modifyTool: null, copyMode: 'move' });
+  expect(state()).toMatchObject({ modifyTool: null });
   await new Promise((done) => setTimeout(done));
   expect(hand.edited.map(({ spec }) => spec)).toMatchObject([
     { by: [1, 0, 0], copy: true, keepSelection: true },

@@ -131,19 +131,14 @@ function createDrag(
 
   function hold(pointer: ToolPointer, isPress: boolean): void {
     held = { shift: pointer.shift, alt: pointer.alt };
-    if (isPress) mode = copyModeAfter(context, mode, pointer);
+    if (isPress) mode = copyModeAfter(mode, pointer);
   }
 
   return {
     spec,
     // What was picked up anywhere on an element has no point that could be snapped.
     noSnaps: seed !== undefined,
-    start() {
-      const { refusal } = openingMoves();
-      if (refusal) return refusal;
-      store.getState().setCopyMode(mode);
-      return undefined;
-    },
+    start: () => openingMoves().refusal ?? undefined,
     down(pointer) {
       hold(pointer, true);
       const { point, screen } = pointer;

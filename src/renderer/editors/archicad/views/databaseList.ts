@@ -93,12 +93,12 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
 type Entries = ReturnType<typeof recordsOf>;
 
 function databasesOf(entries: Entries, before: Databases): Databases {
-  const known = new Map(before.map((database) => [database.databaseId.toUpperCase(), database]));
+  const known = new Map(before.map((database) => [database.databaseId, database]));
   const textOf = (value: unknown) => (typeof value === 'string' && value !== '' ? value : null);
   return entries.flatMap((entry) => {
     const databaseId = textOf(isRecord(entry?.databaseId) ? entry.databaseId.guid : null);
     if (!databaseId) return [];
-    const navigatorItemId = known.get(databaseId.toUpperCase())?.navigatorItemId;
+    const navigatorItemId = known.get(databaseId)?.navigatorItemId;
     return {
       databaseId,
       kind: textOf(entry?.type) ?? 'View',
@@ -113,9 +113,7 @@ function databasesOf(entries: Entries, before: Databases): Databases {
 function worksheetsOf(list: Databases): string {
   const worksheets = list
     .filter(({ kind }) => kind === 'Worksheet')
-    .map(({ databaseId, name, referenceId }) =>
-      JSON.stringify([databaseId.toUpperCase(), name, referenceId ?? '']),
-    );
+    .map(({ databaseId, name, referenceId }) => JSON.stringify([databaseId, name, referenceId ?? '']));
   return worksheets.sort().join();
 }
 

@@ -190,8 +190,7 @@ export function layoutPage(state: ArchicadEditorState): string {
   );
   if (at >= 0) return `${at + 1}/${layouts.length}`;
   const known = state.plan?.databases?.filter(({ kind }) => kind === 'Layout') ?? [];
-  const id = view.databaseId.toUpperCase();
-  const place = known.findIndex(({ databaseId }) => databaseId.toUpperCase() === id);
+  const place = known.findIndex(({ databaseId }) => databaseId === view.databaseId);
   return `${place < 0 ? '—' : place + 1}/${known.length}`;
 }
 

@@ -46,7 +46,7 @@ const textOf = (value: unknown): string | null => (typeof value === 'string' && 
 
 const guidOf = (answer: Fields | null | undefined, key: string): string | null => {
   const id = answer?.[key];
-  return isRecord(id) ? (textOf(id.guid)?.toUpperCase() ?? null) : null;
+  return isRecord(id) ? textOf(id.guid) : null;
 };
 
 /** Of things that Archicad tells apart by their names. */

@@ -88,15 +88,8 @@ export function startAt(
 }
 
 /** Switches for good to several copies when both keys are held at a press. */
-export function copyModeAfter(
-  { store }: ArchicadToolContext,
-  mode: CopyMode,
-  { alt, ctrl }: Pick<PlanPointer, 'alt' | 'ctrl'>,
-): CopyMode {
-  if (!alt || !ctrl || mode === 'multiple') return mode;
-  store.getState().setCopyMode('multiple');
-  return 'multiple';
-}
+export const copyModeAfter = (mode: CopyMode, { alt, ctrl }: Pick<PlanPointer, 'alt' | 'ctrl'>): CopyMode =>
+  alt && ctrl ? 'multiple' : mode;
 
 /** Draws elements, and all that goes along with them, where `to` puts their points. */
 export function drawGhost(

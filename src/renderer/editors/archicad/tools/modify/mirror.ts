@@ -27,7 +27,7 @@ function createMirror(
   spec: ArchicadToolSpec,
   mode: keyof typeof MIRRORS,
 ): ArchicadTool {
-  const { store, edits } = context;
+  const { edits } = context;
   const held = holdSelection(context);
   let from: PlanPoint | null = null;
   let to: PlanPoint | null = null;
@@ -57,12 +57,7 @@ function createMirror(
 
   return {
     spec,
-    start() {
-      const refused = mode === 'copy' ? refusal(null) : null;
-      if (refused) return refused;
-      store.getState().setCopyMode(mode);
-      return undefined;
-    },
+    start: () => (mode === 'copy' ? refusal(null) : null) ?? undefined,
     down(pointer) {
       follow(pointer);
       if (!from) {

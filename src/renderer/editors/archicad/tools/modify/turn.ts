@@ -105,14 +105,9 @@ export function createTurn(
 
   return {
     spec,
-    start() {
-      const refusal = options.refuse(held.openingMoves());
-      if (refusal) return refusal;
-      store.getState().setCopyMode(mode);
-      return undefined;
-    },
+    start: () => options.refuse(held.openingMoves()) ?? undefined,
     down(pointer) {
-      if (options.mode) mode = copyModeAfter(context, mode, pointer);
+      if (options.mode) mode = copyModeAfter(mode, pointer);
       const { point, raw, screen, alt } = pointer;
       if (!centre) {
         const middle = suggestedCentre();
