@@ -89,3 +89,31 @@ export function recordOf<Value extends object>(fields: FieldsOf<Value>): Read<Va
     return result && needed.every((name) => name in result) ? (result as Value) : undefined;
   };
 }
+
+/*
+ * For records of which each value counts by itself: what a CAD program answers holds what its version and Dolva's
+ * plug-in in it happen to know.
+ */
+
+type Values = Readonly<Record<string, unknown>>;
+
+const NO_VALUES: Values = {};
+
+export const textOr = <Otherwise>(value: unknown, otherwise: Otherwise): string | Otherwise =>
+  typeof value === 'string' ? value : otherwise;
+
+export const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise): number | Otherwise =>
+  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
+
+export const fieldsOf = (value: unknown): Values => (isRecord(value) ? value : NO_VALUES);
+
+/** With all that is in it, for lists whose places count. */
+export const itemsOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+export const recordsOf = (value: unknown): readonly Values[] => itemsOf(value).filter(isRecord);
+
+export const textsOf = (value: unknown): readonly string[] =>
+  itemsOf(value).filter((item) => typeof item === 'string');
+
+export const numbersOf = (value: unknown): readonly number[] =>
+  itemsOf(value).filter((item) => typeof item === 'number');

@@ -1,7 +1,8 @@
 import type { Owner } from '../../shared/lifecycle';
+import { textOr, textsOf } from '../../shared/read';
 import type { App } from '../app';
 import type { Backend } from '../backend';
-import { textOf, textsOf } from '../handlers/arguments';
+import { textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { Desktop } from '../os/desktop';
 import type { RunProcess } from '../os/process';
@@ -137,7 +138,7 @@ export function createAgent(needs: AgentNeeds): Agent {
 
       WORKSPACE_ENSURE: (_caller, chatId) => workspaces.ensureChatWorkspace(chatId),
       WORKSPACE_ENSURE_SUBAGENT: (_caller, base, subagentId, folder) =>
-        workspaces.ensureSubagentFolder(base, subagentId, typeof folder === 'string' ? folder : undefined),
+        workspaces.ensureSubagentFolder(base, subagentId, textOr(folder, undefined)),
       PROJECT_INDEX: (_caller, request) => indexProjectSources(request),
       PROJECT_SET_ROOTS: (_caller, projectId, roots) => projectRoots.set(projectId, roots),
 

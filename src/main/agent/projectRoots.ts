@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { textsOf } from '../handlers/arguments';
+import { textsOf } from '../../shared/read';
 import type { SettingsStore } from '../settings';
 
 /** Where the sources of each project lie on this machine. */

@@ -1,8 +1,8 @@
 import { upperAnswer } from '../../shared/cad/archicad/guids';
 import { isRecord } from '../../shared/isRecord';
+import { fieldsOf, recordsOf } from '../../shared/read';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
 import { NoAnswerInTime, portRange, requestPort } from '../cad/portRequest';
-import { recordsOf } from '../cad/values';
 import { systemCodeOf } from '../explorer/failures';
 
 /** Each running Archicad serves its JSON interface on one of them. */
@@ -109,7 +109,7 @@ export async function tapirCall(
   unexplained = 'the Archicad plugin refused the command',
 ): Promise<Fields> {
   const { addOnCommandResponse } = await resultOf(port, name, addOnRequest(name, parameters), timeoutMs);
-  const response = isRecord(addOnCommandResponse) ? addOnCommandResponse : {};
+  const response = fieldsOf(addOnCommandResponse);
   if (!isRecord(response.error)) return response;
   const { code, message } = response.error;
   throw new ArchicadBridgeError(
@@ -134,7 +134,7 @@ async function resultOf(
     const isRunning = systemCodeOf(error) !== 'ECONNREFUSED';
     throw new ArchicadBridgeError('unreachable', name, isRunning ? BROKEN_OFF : NOT_RUNNING);
   });
-  if (reply.succeeded === true) return isRecord(reply.result) ? reply.result : {};
+  if (reply.succeeded === true) return fieldsOf(reply.result);
   const { code, message = '' } = reply.error ?? {};
   const kind =
     code === REFUSING

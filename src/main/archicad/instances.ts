@@ -19,7 +19,7 @@ import {
 } from './bridge';
 import { archicadVersionCheck, launchArchicad } from './installs';
 import type { ArchicadFacts, ArchicadHolder, ArchicadInstance, ArchicadInstances } from './parts';
-import { textOr } from './values';
+import { filledOr } from './values';
 import { ANSWER_DIALOG, LONG_TASK_RUNS } from './waitTexts';
 
 const PRODUCT_MS = 6000;
@@ -80,8 +80,8 @@ async function askProject(port: number): Promise<ProjectState> {
   return {
     ...SILENT,
     tapir: true,
-    projectPath: textOr(project.projectPath, null) ?? textOr(project.projectLocation, null),
-    projectName: textOr(project.projectName, null),
+    projectPath: filledOr(project.projectPath, null) ?? filledOr(project.projectLocation, null),
+    projectName: filledOr(project.projectName, null),
   };
 }
 
@@ -95,8 +95,8 @@ async function askWhetherOpen(
 ): Promise<Asked> {
   try {
     const project = await tapirCall(port, 'GetProjectInfo', {}, PROJECT_MS);
-    const open = textOr(project.projectPath, textOr(project.projectLocation, null));
-    note({ path: open, name: textOr(project.projectName, null) });
+    const open = filledOr(project.projectPath, filledOr(project.projectLocation, null));
+    note({ path: open, name: filledOr(project.projectName, null) });
     return sameDocument(open, path) ? { is: 'open', holder: { port } } : { is: 'closed' };
   } catch (error) {
     if (!(error instanceof ArchicadBridgeError)) throw error;
@@ -133,7 +133,7 @@ export function createArchicadInstances(
   const readAddon = async (port: number, timeoutMs: number): Promise<ArchicadPlugin | null> => {
     const known = addons.get(port);
     if (known && Date.now() - known.readAt < ADDON_FRESH_MS) return known.addon;
-    const version = textOr((await tapirCall(port, 'GetAddOnVersion', {}, timeoutMs)).version, null);
+    const version = filledOr((await tapirCall(port, 'GetAddOnVersion', {}, timeoutMs)).version, null);
     if (version === null) return null;
     const addon = classifyArchicadPlugin(version);
     addons.set(port, { addon, readAt: Date.now() });

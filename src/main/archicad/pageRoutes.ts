@@ -4,9 +4,9 @@ import type {
   ArchicadUiRequest,
   ArchicadUiRoute,
 } from '../../shared/cad/archicad/link';
+import { numberOr, recordsOf } from '../../shared/read';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import type { LockPriority } from '../cad/PortLocks';
-import { numberOr, recordsOf } from '../cad/values';
 import { ArchicadBridgeError, COMMAND_MS, elementsOf, officialCall, tapirCall } from './bridge';
 import type { ArchicadFacts, ArchicadInstances } from './parts';
 import { notOpenMessage } from './waitTexts';

@@ -1,33 +1,30 @@
 import { upperGuids } from '../../shared/cad/archicad/guids';
 import type { OutlineArc, PlanPoint, PlanRing } from '../../shared/cad/plan';
 import { isRecord } from '../../shared/isRecord';
-import { numberOr, recordsOf } from '../cad/values';
+import { itemsOf, numberOr, recordsOf } from '../../shared/read';
 
 /** Archicad's "no element" and "no attribute". */
 export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
 
 /** Where Archicad has no text, it may tell an empty one. */
-export const textOr = <Fallback>(value: unknown, fallback: Fallback): string | Fallback =>
+export const filledOr = <Fallback>(value: unknown, fallback: Fallback): string | Fallback =>
   typeof value === 'string' && value !== '' ? value : fallback;
 
 /** Undefined for what is no number, so that the field is left out. */
 export const numberIfAny = (value: unknown): number | undefined => numberOr(value, undefined);
 
 /** The same for texts. */
-export const textIfAny = (value: unknown): string | undefined => textOr(value, undefined);
-
-/** For lists whose places count, which `recordsOf` would shift. */
-export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+export const textIfAny = (value: unknown): string | undefined => filledOr(value, undefined);
 
 /** For answers that consist of one list, which each command names in its own way. */
 export const listIn = (answer: Readonly<Record<string, unknown>>): readonly unknown[] =>
-  listOf(Object.values(answer).find(Array.isArray));
+  itemsOf(Object.values(answer).find(Array.isArray));
 
 /** The GUID in a reference to an element or an attribute. */
 export function guidOf(reference: unknown): string | null {
   if (!isRecord(reference)) return null;
   const { guid, elementId, attributeId } = reference;
-  return textOr(guid, null) ?? guidOf(elementId) ?? guidOf(attributeId);
+  return filledOr(guid, null) ?? guidOf(elementId) ?? guidOf(attributeId);
 }
 
 /** For places where some commands tell the GUID itself instead of a reference. */
@@ -55,7 +52,7 @@ export function pointOf(value: unknown, decimals = 4): PlanPoint | null {
 /** Without a list in between: a large plan has a million of these points. */
 export function ringOf(list: unknown): PlanRing {
   const ring: PlanPoint[] = [];
-  for (const value of listOf(list)) {
+  for (const value of itemsOf(list)) {
     const point = pointOf(value);
     if (point) ring.push(point);
   }

@@ -1,3 +1,4 @@
+import { textOr } from '../../shared/read';
 import { diskReason } from '../../shared/reasonOf';
 import type { FileFailure, FileResult } from '../../shared/records/files';
 
@@ -67,7 +68,7 @@ export async function resultOf<T extends object>(work: () => Promise<T>): Promis
 
 export function systemCodeOf(error: unknown): string | undefined {
   const code = error instanceof Error && 'code' in error ? error.code : undefined;
-  return typeof code === 'string' ? code : undefined;
+  return textOr(code, undefined);
 }
 
 function messageOf(error: unknown): string {

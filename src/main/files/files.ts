@@ -2,7 +2,7 @@ import { access, constants, readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { IMAGE_TYPES } from '../../shared/imageTypes';
-import { isRecord } from '../../shared/isRecord';
+import { fieldsOf } from '../../shared/read';
 import type { FileStat, OpenDialogOptions, PickedFile } from '../../shared/records/files';
 import { expandHome } from '../../shell/expandHome';
 import { FileBytes } from '../../shell/fileBytes';
@@ -64,7 +64,7 @@ export function createFiles({ home, shell, platform }: FilesNeeds): Files {
       FS_SAVE_PASTED_IMAGE: (_caller, bytes, type) => files.savePastedImage(bytes, type),
 
       DIALOG_OPEN: async ({ window }, given) => {
-        const options: OpenDialogOptions = isRecord(given) ? given : {};
+        const options: OpenDialogOptions = fieldsOf(given);
         const paths = await shell.dialogs.open(window, {
           title: options.title,
           defaultPath: options.defaultPath,

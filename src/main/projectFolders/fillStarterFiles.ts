@@ -1,7 +1,7 @@
 import { lstat } from 'node:fs/promises';
 import { isAbsolute, join, resolve } from 'node:path';
 import { validateFileName } from '../../shared/fileNames';
-import { isRecord } from '../../shared/isRecord';
+import { fieldsOf } from '../../shared/read';
 import type { TemplateFillResult } from '../../shared/records/files';
 import { replaceFile } from '../files/replaceFile';
 
@@ -12,7 +12,7 @@ export async function fillStarterFiles(
   justCreated: Set<string>,
   request: unknown,
 ): Promise<TemplateFillResult> {
-  const { dir, files } = isRecord(request) ? request : {};
+  const { dir, files } = fieldsOf(request);
   if (typeof dir !== 'string' || !isAbsolute(dir) || !Array.isArray(files)) {
     return { written: [], error: 'Invalid request.' };
   }
@@ -23,7 +23,7 @@ export async function fillStarterFiles(
   const written: string[] = [];
   const problems: string[] = [];
   for (const file of files) {
-    const { name, bytes } = isRecord(file) ? file : {};
+    const { name, bytes } = fieldsOf(file);
     if (typeof name !== 'string' || !validateFileName(name).ok) {
       problems.push('A file name is not valid.');
       continue;

@@ -1,12 +1,12 @@
 import { join } from 'node:path';
 import type { RevitDocument } from '../../shared/cad/revit/link';
 import { isRecord } from '../../shared/isRecord';
+import { fieldsOf, flag, numberOr, or, textOr } from '../../shared/read';
 import { askBridge, BridgeError, BridgeToken } from '../cad/bridgeRequest';
 import { OpenDocuments } from '../cad/OpenDocuments';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
 import { PortOwners } from '../cad/portOwner';
 import { portRange } from '../cad/portRequest';
-import { numberOr, textOr } from '../cad/values';
 import type { RevitBridge, RevitFacts, RevitInstance } from './parts';
 
 /** Each running Revit with the extension serves its bridge on one of them. */
@@ -52,7 +52,7 @@ export async function revitRequest(
   });
   const reply = parseReply(text);
   if (status < 200 || status >= 300) {
-    const error = isRecord(reply) && isRecord(reply.error) ? reply.error : {};
+    const error = fieldsOf(fieldsOf(reply).error);
     throw new BridgeError(
       typeof error.code === 'string' && error.code !== '' ? error.code : `http_${status}`,
       status,
@@ -69,7 +69,7 @@ export async function revitRequest(
       `The bridge answered ${route} with something that is not JSON`,
     );
   }
-  return isRecord(reply) ? reply : {};
+  return fieldsOf(reply);
 }
 
 /** Undefined for what is no JSON. A long answer may come as a text inside a small record. */
@@ -92,7 +92,7 @@ export function revitBusyMessage({ message, detail }: BridgeError): string {
 
 /** Of the dialog that Revit has open, from the detail of an error. */
 export function revitDialogTitle(detail: unknown): string | null {
-  const modal = isRecord(detail) && isRecord(detail.modal) ? detail.modal : {};
+  const modal = fieldsOf(fieldsOf(detail).modal);
   return typeof modal.title === 'string' && modal.title !== '' ? modal.title : null;
 }
 
@@ -112,7 +112,7 @@ export function withRevitLock<Result>(
 }
 
 export function revitInstanceFromStatus(port: number, status: Fields): RevitInstance {
-  const fields = (name: string): Fields => (isRecord(status[name]) ? status[name] : {});
+  const fields = (name: string): Fields => fieldsOf(status[name]);
   const { open, title } = fields('modal');
   const { running_for_s: running, inflight, served_age_s: served } = fields('api');
   const hasDialog = open === true;
@@ -136,19 +136,20 @@ export function revitInstanceFromStatus(port: number, status: Fields): RevitInst
   };
 }
 
+const flagOrNull = or(flag, null);
+
 function documentOf(record: unknown): readonly RevitDocument[] {
   if (!isRecord(record)) return [];
   const { serial } = record;
-  const flag = (value: unknown) => (typeof value === 'boolean' ? value : null);
   return [
     {
       ...record,
       path: textOr(record.path, ''),
       title: textOr(record.title, null),
-      active: flag(record.active),
+      active: flagOrNull(record.active),
       serial: typeof serial === 'number' || typeof serial === 'string' ? serial : null,
       revision: textOr(record.revision, null),
-      is_workshared: flag(record.is_workshared),
+      is_workshared: flagOrNull(record.is_workshared),
       saved_at: numberOr(record.saved_at, null),
       synced_at: numberOr(record.synced_at, null),
     },

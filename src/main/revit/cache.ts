@@ -2,6 +2,7 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { PlanDocument, PlanElement, PlanStory } from '../../shared/cad/plan';
 import { isRecord } from '../../shared/isRecord';
+import { numbersOf, textOr } from '../../shared/read';
 import { documentFolder } from '../cad/documents';
 import { PlanFiles } from '../cad/PlanFiles';
 import { replaceFile } from '../files/replaceFile';
@@ -128,9 +129,9 @@ function parseMeta(text: string): RevitPlanMeta | null {
     const { complete, revision, levelsDone, writtenAt, views } = meta;
     return {
       complete: complete === true,
-      revision: typeof revision === 'string' ? revision : null,
-      levelsDone: Array.isArray(levelsDone) ? levelsDone.filter((id) => typeof id === 'number') : [],
-      writtenAt: typeof writtenAt === 'string' ? writtenAt : '',
+      revision: textOr(revision, null),
+      levelsDone: numbersOf(levelsDone),
+      writtenAt: textOr(writtenAt, ''),
       views: views === true,
     };
   } catch {

@@ -1,4 +1,5 @@
 import { isRecord } from '../../shared/isRecord';
+import { textOr } from '../../shared/read';
 import { BridgeError } from '../cad/bridgeRequest';
 import { ChangedIds, type Changes } from '../cad/ChangedIds';
 import { revitRequest } from './bridge';
@@ -27,7 +28,7 @@ export async function readRevitChanges(
   for (const set of reply.sets.filter(isRecord)) {
     ids.add({ changed: [...numbers(set.added), ...numbers(set.modified)], deleted: numbers(set.deleted) });
   }
-  return { ...ids.take(), revision: typeof reply.revision === 'string' ? reply.revision : null };
+  return { ...ids.take(), revision: textOr(reply.revision, null) };
 }
 
 /** Older bridges keep no history. */

@@ -1,7 +1,7 @@
 import type { RevitJournalLine } from '../../shared/cad/revit/link';
+import { numbersOf } from '../../shared/read';
 import { createJournalFiles } from '../cad/journalFiles';
 import { revitCacheFile } from './cache';
-import { numbersIn } from './live/batches';
 import type { RevitFacts, RevitJournals } from './parts';
 
 export function createRevitJournals(facts: Pick<RevitFacts, 'home' | 'env'>): RevitJournals {
@@ -11,7 +11,7 @@ export function createRevitJournals(facts: Pick<RevitFacts, 'home' | 'env'>): Re
     async readRevitJournal(path, limit) {
       const lines = await fileOf(path).tail(limit);
       // The link alone writes the other fields.
-      return lines.map((line) => ({ ...line, ids: numbersIn(line.ids) }) as RevitJournalLine);
+      return lines.map((line) => ({ ...line, ids: numbersOf(line.ids) }) as RevitJournalLine);
     },
   };
 }

@@ -1,13 +1,13 @@
 import { join } from 'node:path';
 import { isRecord } from '../../shared/isRecord';
+import { fieldsOf, recordsOf, textOr } from '../../shared/read';
 import { askBridge, BridgeError, BridgeToken } from '../cad/bridgeRequest';
 import { OpenDocuments } from '../cad/OpenDocuments';
 import { PortLocks } from '../cad/PortLocks';
 import { PortOwners } from '../cad/portOwner';
 import { portRange } from '../cad/portRequest';
-import { recordsOf, textOr } from '../cad/values';
 import type { RhinoBridge, RhinoFacts, RhinoInstance } from './parts';
-import { recordOf, rhinoCommandOf, rhinoDocumentOf } from './records';
+import { rhinoCommandOf, rhinoDocumentOf } from './records';
 
 /** Each running Rhino with the plug-in serves its bridge on one of them. */
 export const RHINO_PORTS = portRange(48910, 20);
@@ -45,7 +45,7 @@ export async function rhinoRequest(
   const { status, text } = await askBridge('Rhino', port, request);
   const reply = parseReply(text, status);
   if (status >= 200 && status < 300) return reply;
-  const error = recordOf(recordOf(reply).error);
+  const error = fieldsOf(fieldsOf(reply).error);
   throw new BridgeError(
     textOr(error.code, '') || 'failed',
     status,

@@ -1,9 +1,8 @@
+import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../shared/read';
 import type { Changes } from '../cad/ChangedIds';
 import { ChangedIds } from '../cad/ChangedIds';
-import { numberOr, recordsOf, textOr } from '../cad/values';
 import { rhinoRequest } from './bridge';
 import type { RhinoHolder } from './parts';
-import { idsOf, recordOf } from './records';
 
 export interface RhinoChanges extends Changes<string> {
   /** Layers, materials or the like have changed, too. */
@@ -20,8 +19,8 @@ type Fields = Readonly<Record<string, unknown>>;
 
 /** Of an event or an entry of the history. */
 export const rhinoChangesOf = ({ added, modified, deleted, tables }: Fields): RhinoChanges => ({
-  changed: [...idsOf(added), ...idsOf(modified)],
-  deleted: idsOf(deleted),
+  changed: [...textsOf(added), ...textsOf(modified)],
+  deleted: textsOf(deleted),
   tables: Array.isArray(tables) && tables.length > 0,
 });
 
@@ -31,7 +30,7 @@ export async function readRhinoChanges(
   since: number,
 ): Promise<RhinoHistory | null> {
   const query = { document: String(document.serial), since };
-  const reply = recordOf(await rhinoRequest(port, 'GET', 'changes', { query }));
+  const reply = fieldsOf(await rhinoRequest(port, 'GET', 'changes', { query }));
   if (reply.complete !== true) return null;
   const sets = recordsOf(reply.sets).map(rhinoChangesOf);
   const ids = new ChangedIds<string>();

@@ -6,8 +6,8 @@ import type {
   RhinoSource,
 } from '../../shared/cad/rhino/document';
 import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
-import { numberOr, recordsOf, textOr } from '../cad/values';
-import { recordOf, rhinoPointOf } from './records';
+import { fieldsOf, numberOr, recordsOf, textOr } from '../../shared/read';
+import { rhinoPointOf } from './records';
 
 type Fields = Readonly<Record<string, unknown>>;
 type Attributes = RhinoObjectDetails['attributes'];
@@ -19,14 +19,14 @@ export async function withObjects<Thing>(
 ): Promise<RhinoOpsResult<{ readonly objects: readonly Thing[] }>> {
   const answer = await asked;
   if (answer.status !== 'ok') return answer;
-  const named = recordsOf(recordOf(answer.result).objects).flatMap((record) =>
+  const named = recordsOf(fieldsOf(answer.result).objects).flatMap((record) =>
     typeof record.id === 'string' ? [{ ...record, id: record.id }] : [],
   );
   return { status: 'ok', result: { objects: named.map(thingOf) } };
 }
 
 export function detailsOf(record: Fields & { readonly id: string }): RhinoObjectDetails {
-  const given = recordOf(record.attributes);
+  const given = fieldsOf(record.attributes);
   const source = <Other extends string>(name: keyof Attributes, ...others: readonly Other[]) =>
     ['layer', 'parent', 'object', ...others].find((known) => known === given[name]) as
       | RhinoSource

@@ -1,8 +1,8 @@
 import type { RhinoJournalLine } from '../../shared/cad/rhino/link';
+import { textsOf } from '../../shared/read';
 import { createJournalFiles } from '../cad/journalFiles';
 import { rhinoCacheFile } from './cache';
 import type { RhinoFacts, RhinoJournals } from './parts';
-import { idsOf } from './records';
 
 export function createRhinoJournals(facts: Pick<RhinoFacts, 'home' | 'env'>): RhinoJournals {
   const fileOf = createJournalFiles(facts, (path) => rhinoCacheFile(path, facts.home, 'rhino-changes.jsonl'));
@@ -11,7 +11,7 @@ export function createRhinoJournals(facts: Pick<RhinoFacts, 'home' | 'env'>): Rh
     async readRhinoJournal(path, count) {
       const lines = await fileOf(path).tail(count);
       // The link alone writes the other fields.
-      return lines.map((line) => ({ ...line, ids: idsOf(line.ids) }) as RhinoJournalLine);
+      return lines.map((line) => ({ ...line, ids: textsOf(line.ids) }) as RhinoJournalLine);
     },
   };
 }

@@ -1,8 +1,8 @@
 import type { RhinoColor, RhinoPoint } from '../../shared/cad/rhino/document';
 import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
 import type { RhinoPanelData, RhinoPanelName, RhinoPanels } from '../../shared/cad/rhino/panels';
-import { flag, listOf, number, or, type Read, recordOf, text } from '../../shared/read';
-import { rhinoPointOf, recordOf as valuesOf } from './records';
+import { fieldsOf, flag, listOf, number, or, type Read, recordOf, text } from '../../shared/read';
+import { rhinoPointOf } from './records';
 
 const name = or(text, '');
 const amount = or(number, 0);
@@ -75,7 +75,7 @@ export function withPanelData(
   panel: RhinoPanelName,
 ): RhinoOpsResult<{ readonly data?: RhinoPanelData }> {
   if (answer.status !== 'ok') return answer;
-  const { data } = valuesOf(answer.result);
+  const { data } = fieldsOf(answer.result);
   const read = Object.hasOwn(READERS, panel) ? READERS[panel](data) : undefined;
   return { status: 'ok', result: read === undefined ? {} : { data: read } };
 }

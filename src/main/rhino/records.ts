@@ -6,8 +6,7 @@ import type {
   RhinoPoint,
 } from '../../shared/cad/rhino/document';
 import type { RhinoCommandState } from '../../shared/cad/rhino/link';
-import { isRecord } from '../../shared/isRecord';
-import { numberOr, recordsOf, textOr } from '../cad/values';
+import { fieldsOf, itemsOf, numberOr, recordsOf, textOr, textsOf } from '../../shared/read';
 import type { RhinoDocument } from './parts';
 
 /*
@@ -17,18 +16,14 @@ import type { RhinoDocument } from './parts';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-export const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-export const idsOf = (value: unknown): readonly string[] =>
-  Array.isArray(value) ? value.filter((id) => typeof id === 'string') : [];
-
 const named = (value: unknown): readonly (Fields & { readonly id: string })[] =>
   recordsOf(value).flatMap((record) => (typeof record.id === 'string' ? [{ ...record, id: record.id }] : []));
 
-const numbersOf = (value: unknown): readonly number[] =>
-  Array.isArray(value) ? value.map((number) => numberOr(number, 0)) : [];
+/** Each stays in its place. */
+const numbersIn = (value: unknown): readonly number[] => itemsOf(value).map((number) => numberOr(number, 0));
 
 export function rhinoPointOf(value: unknown): RhinoPoint {
-  const [x = 0, y = 0, z = 0] = numbersOf(value);
+  const [x = 0, y = 0, z = 0] = numbersIn(value);
   return [x, y, z];
 }
 
@@ -73,13 +68,13 @@ export function rhinoObjectsOf(value: unknown): readonly RhinoObject[] {
       material_source: textOr(record.material_source, ''),
       hidden: record.hidden === true,
       locked: record.locked === true,
-      groups: numbersOf(record.groups),
+      groups: numbersIn(record.groups),
       geometry_crc: numberOr(record.geometry_crc, 0),
       attributes_crc: numberOr(record.attributes_crc, 0),
       block: textOr(record.block, null),
       bounds: Array.isArray(bounds) ? [rhinoPointOf(bounds[0]), rhinoPointOf(bounds[1])] : null,
       user_text: Object.fromEntries(
-        Object.entries(recordOf(user_text)).filter((pair): pair is [string, string] => {
+        Object.entries(fieldsOf(user_text)).filter((pair): pair is [string, string] => {
           return typeof pair[1] === 'string';
         }),
       ),
@@ -102,8 +97,7 @@ const layerOf = (record: Fields & { readonly id: string }, index: number): Rhino
 });
 
 export function rhinoCatalogOf(reply: unknown): RhinoCatalog {
-  const catalog = recordOf(reply);
-  const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+  const catalog = fieldsOf(reply);
   const choices = (value: unknown) => named(value).map(({ id, name }) => ({ id, name: textOr(name, '') }));
   return {
     document: numberOr(catalog.document, null),
@@ -131,9 +125,9 @@ export function rhinoCatalogOf(reply: unknown): RhinoCatalog {
       objects: numberOr(record.objects, 0),
       instances: numberOr(record.instances, 0),
     })),
-    groups: list(catalog.groups),
-    named_views: idsOf(catalog.named_views),
-    views: list(catalog.views),
+    groups: itemsOf(catalog.groups),
+    named_views: textsOf(catalog.named_views),
+    views: itemsOf(catalog.views),
     display_modes: choices(catalog.display_modes),
     linetypes: recordsOf(catalog.linetypes).map(({ index, name }, place) => ({
       index: numberOr(index, place),
@@ -145,6 +139,6 @@ export function rhinoCatalogOf(reply: unknown): RhinoCatalog {
       color: colorOf(color),
     })),
     // A document has commands only when they were asked for.
-    ...(Array.isArray(catalog.commands) && { commands: idsOf(catalog.commands) }),
+    ...(Array.isArray(catalog.commands) && { commands: textsOf(catalog.commands) }),
   };
 }

@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
 import { isRecord } from '../../shared/isRecord';
+import { fieldsOf } from '../../shared/read';
 import { expandUserPath } from '../agent/paths/expandUserPath';
 import { createDocumentPages } from '../cad/DocumentPages';
 import { viewPictureName } from '../cad/documents';
@@ -28,7 +29,6 @@ import type {
   RhinoPlugin,
 } from './parts';
 import { createRhinoPlugin } from './plugin';
-import { recordOf } from './records';
 
 /** The link to the running Rhinos and the plug-in inside them. */
 export interface Rhino
@@ -106,10 +106,10 @@ export function rhinoHandlers(
     RHINO_UNDO: (_caller, path) => parts.rhinoEditCall(path, 'undo', {}),
     RHINO_REDO: (_caller, path) => parts.rhinoEditCall(path, 'redo', {}),
     RHINO_SAVE: (_caller, path) => parts.rhinoEditCall(path, 'save', {}),
-    RHINO_COMMAND: (_caller, path, request) => parts.rhinoEditCall(path, 'command', recordOf(request)),
+    RHINO_COMMAND: (_caller, path, request) => parts.rhinoEditCall(path, 'command', fieldsOf(request)),
 
     RHINO_SELECT: (_caller, path, ids, add) => parts.rhinoUiCall(path, 'select', { ids, add: add === true }),
-    RHINO_VIEW: (_caller, path, request) => parts.rhinoUiCall(path, 'view', recordOf(request)),
+    RHINO_VIEW: (_caller, path, request) => parts.rhinoUiCall(path, 'view', fieldsOf(request)),
     RHINO_ENTER: (_caller, path) => parts.rhinoUiCall(path, 'command/enter', {}),
     RHINO_SHOW: async (_caller, path, target) => {
       const answer = await (target?.panel

@@ -2,6 +2,7 @@ import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { textOr } from '../../../shared/read';
 import { temporaryFolder } from '../testing/temporaryFolder';
 import { manifestEntryCost } from './fileRules';
 import { indexProjectSources } from './indexProjectSources';
@@ -11,7 +12,7 @@ function project(files: Readonly<Record<string, string | number>>) {
   const folder = temporaryFolder();
   for (const [name, content] of Object.entries(files)) {
     mkdirSync(join(folder, name, '..'), { recursive: true });
-    writeFileSync(join(folder, name), typeof content === 'string' ? content : '');
+    writeFileSync(join(folder, name), textOr(content, ''));
     if (typeof content === 'number') truncateSync(join(folder, name), content);
   }
   const list = async (limits = {}) => {

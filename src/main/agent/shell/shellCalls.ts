@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf } from '../../../shared/read';
 import type { ShellCallResult, ShellCommandRecord, ToolExecContext } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
 import { isWithinPath } from '../../files/paths';
@@ -131,7 +131,7 @@ export function createShellCalls({
       const outputLimit = Math.min(wantedOutput, LARGEST_OUTPUT_LIMIT);
       const options = {
         cwd: shellWorkingDirectory(payload, context),
-        env: shellEnvironment(isRecord(payload.env) ? payload.env : {}, facts),
+        env: shellEnvironment(fieldsOf(payload.env), facts),
         timeoutMs: positive(payload.timeout_ms) ?? DEFAULT_TIMEOUT_MS,
         outputLimit,
         window,

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { compareText } from '../../../shared/compareText';
-import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf, textOr } from '../../../shared/read';
 import { replaceFile } from '../../files/replaceFile';
 import { isSafeRelativePath } from './scriptEntries';
 
@@ -26,12 +26,12 @@ export function removeManifest(folder: string): void {
 /** Without a readable manifest nothing counts as installed. */
 export function readManifest(folder: string): SkillsManifest {
   const { files, scripts_version } = contentOf(placeOf(folder));
-  const entries = Object.entries(isRecord(files) ? files : {}).filter(
+  const entries = Object.entries(fieldsOf(files)).filter(
     (entry): entry is [string, string] => isSafeRelativePath(entry[0]) && typeof entry[1] === 'string',
   );
   return {
     files: new Map(entries),
-    scriptsVersion: typeof scripts_version === 'string' ? scripts_version : null,
+    scriptsVersion: textOr(scripts_version, null),
   };
 }
 
@@ -50,7 +50,7 @@ export async function writeManifest(
 function contentOf(path: string): Readonly<Record<string, unknown>> {
   try {
     const content: unknown = JSON.parse(readFileSync(path, 'utf8'));
-    return isRecord(content) ? content : {};
+    return fieldsOf(content);
   } catch {
     return {};
   }

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { isRecord } from '../../../shared/isRecord';
 import type { ScriptEntry } from '../../../shared/protocol/rest';
+import { fieldsOf } from '../../../shared/read';
 import { ToolError } from '../../os/toolError';
 
 /** Whether a path from elsewhere stays below the folder that it is joined to, on every system. */
@@ -18,7 +18,7 @@ export function placeIn(folder: string, path: string): string {
 export function scriptEntriesOf(files: unknown): readonly ScriptEntry[] {
   if (!Array.isArray(files)) throw new ToolError('exec_failed', 'files must be an array');
   return files.map((entry: unknown) => {
-    const { path, sha256 } = isRecord(entry) ? entry : {};
+    const { path, sha256 } = fieldsOf(entry);
     if (isSafeRelativePath(path) && typeof sha256 === 'string' && /^[0-9a-f]{64}$/.test(sha256)) {
       return { path, sha256 };
     }

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf, textOr } from '../../../shared/read';
 import type { Backend } from '../../backend';
 import type { ChangedFile } from './scanSyncTree';
 import type { SyncFolder } from './syncFolders';
@@ -44,7 +45,7 @@ export async function requestUploadUrls(
 
 function codeIn(reply: unknown): string {
   const error = isRecord(reply) ? reply.error : null;
-  return isRecord(error) && typeof error.code === 'string' ? error.code : '';
+  return textOr(fieldsOf(error).code, '');
 }
 
 function urlsIn(reply: unknown, area: SyncFolder['area']): ReadonlyMap<string, string> {

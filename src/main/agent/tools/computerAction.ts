@@ -1,10 +1,10 @@
-import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf, textOr } from '../../../shared/read';
 import { ToolError } from '../../os/toolError';
 import { logLine, type ToolWorker } from './tool';
 
 /** Other programs are driven through their controls alone, never with the user's own pointer and keys. */
 export const computerAction: ToolWorker = async ({ action }, call, services) => {
-  const type = isRecord(action) && typeof action.type === 'string' ? action.type : '';
+  const type = textOr(fieldsOf(action).type, '');
   if (type === '') throw new ToolError('exec_failed', 'computer_action without "action.type"');
   services.desktop.computer.refuseWhenArmed();
   services.desktop.computer.noteRefusedAction(`not_supported ${type}`, call.window);

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf } from '../../../shared/read';
 import type { UserCommand, UserCommandsState } from '../../../shared/records/commands';
 import {
   cleanCommandText,
@@ -47,7 +48,7 @@ export function normalizeUserCommands(value: unknown): UserCommandsState {
     if (command && !kept.has(command.id)) kept.set(command.id, command);
   }
   const commands = [...kept.values()];
-  return { commands, active: knownActive(isRecord(value.active) ? value.active : {}, commands) };
+  return { commands, active: knownActive(fieldsOf(value.active), commands) };
 }
 
 /** Those of the ids that name a command, each once. */

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf } from '../../../shared/read';
 import type {
   UserCommand,
   UserCommandInput,
@@ -51,7 +51,7 @@ export function createUserCommands({ settings, windows }: UserCommandFacts): Use
 
     save(input, { replace }) {
       const now = new Date().toISOString();
-      const fields: Readonly<Record<string, unknown>> = isRecord(input) ? input : {};
+      const fields: Readonly<Record<string, unknown>> = fieldsOf(input);
       const text = typeof fields.text === 'string' ? fields.text.trim() : '';
       const entered = normalizeUserCommand({ ...fields, text, created_at: now, updated_at: now });
       if (!entered) return refusals.name;

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { cp, lstat, mkdir, readdir, readFile, readlink, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { textOr } from '../../../shared/read';
 import { sha256Of } from '../../files/sha256';
 
 /*
@@ -56,7 +57,7 @@ export async function isSameAddOn(one: string, other: string): Promise<boolean> 
 }
 
 export function codeOf(error: unknown): string | null {
-  return error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : null;
+  return error instanceof Error && 'code' in error ? textOr(error.code, null) : null;
 }
 
 /** The links inside a bundle lead from one of its parts to another, and must go on doing so in the copy. */

@@ -3,9 +3,9 @@ import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../../cad/values';
+import { recordsOf } from '../../../shared/read';
 import { replaceFile } from '../../files/replaceFile';
-import { textOr } from '../values';
+import { filledOr } from '../values';
 
 /** What was installed for one Archicad. */
 export interface AddonCopy {
@@ -88,7 +88,7 @@ function installIn({ copies, disabled }: Readonly<Record<string, unknown>>): Add
             archicad,
             libraryPath,
             addOnPath: typeof addOnPath === 'string' && existsSync(addOnPath) ? addOnPath : null,
-            listedIn: textOr(listedIn, null),
+            listedIn: filledOr(listedIn, null),
           }
         : [],
     ),

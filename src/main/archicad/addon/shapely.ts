@@ -1,7 +1,7 @@
 import { isRecord } from '../../../shared/isRecord';
 import { complaintOf, type ProcessResult, type RunProcess } from '../../os/process';
 import { type Python, pythonMissing } from '../../os/python';
-import { textOr } from '../values';
+import { filledOr } from '../values';
 
 export interface ShapelyStatus {
   /** What the scripts' Python imports. */
@@ -52,7 +52,7 @@ export function createShapely(runProcess: RunProcess, python: Python): () => Pro
       const reason = tailOf(result) || `exit ${result.exit_code}`;
       return { error: `Shapely was not installed: Python 3 did not run (${reason}).` };
     }
-    return { shapely: textOr(answer.shapely, null), isolated: answer.isolated === true };
+    return { shapely: filledOr(answer.shapely, null), isolated: answer.isolated === true };
   };
 
   const install = async (isolated: boolean): Promise<string | null> => {

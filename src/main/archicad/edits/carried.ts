@@ -1,7 +1,8 @@
 import type { OpPoint, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
+import { itemsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { listOf, ownerGuidOf, pointOf, textOr } from '../values';
+import { ownerGuidOf, pointOf } from '../values';
 import type { EditedArchicad } from './kinds';
 import { type PerIdOutcome, readConnected, readDetails } from './replies';
 
@@ -89,7 +90,7 @@ async function readGroups(
   const { suspendGroups } = await archicad.tapir('GetSuspendGroupsMode');
   if (suspendGroups === true) return [];
   const { groupGuids } = await archicad.tapir('GetGroupsOfElements', { elements: elementsOf(ids) });
-  return listOf(groupGuids).map((entry) => (isRecord(entry) ? ownerGuidOf(entry.groupId) : null));
+  return itemsOf(groupGuids).map((entry) => (isRecord(entry) ? ownerGuidOf(entry.groupId) : null));
 }
 
 /** What was taken along fared as its carrier did. */

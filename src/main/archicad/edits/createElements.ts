@@ -1,7 +1,7 @@
 import type { RefusedElement } from '../../../shared/cad/archicad/operations';
-import { recordsOf } from '../../cad/values';
+import { itemsOf, recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError } from '../bridge';
-import { listOf, textIfAny } from '../values';
+import { textIfAny } from '../values';
 import type { EditedArchicad } from './kinds';
 import { errorMessage, madeGuid, type PerIdOutcome } from './replies';
 
@@ -67,13 +67,13 @@ export async function createElements(
   if (!known) throw new Error(`Dolva can make no element of type “${type}”.`);
   const [command, list] = known;
   const reply = await archicad.tapir(command, { [list]: items });
-  const entries = listOf(reply.elements);
+  const entries = itemsOf(reply.elements);
   return {
     made: items.map((_, place) => {
       const id = madeGuid(entries[place], 'elementId');
       return id === null ? { id, message: errorMessage(entries[place], NOT_CREATED) } : { id };
     }),
-    warnings: listOf(reply.warnings).flatMap((warning) => textIfAny(warning) ?? []),
+    warnings: itemsOf(reply.warnings).flatMap((warning) => textIfAny(warning) ?? []),
   };
 }
 

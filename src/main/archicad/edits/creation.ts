@@ -1,5 +1,6 @@
 import { isRecord } from '../../../shared/isRecord';
-import { listOf, textIfAny, textOr } from '../values';
+import { itemsOf, textOr } from '../../../shared/read';
+import { textIfAny } from '../values';
 import { type Creation, createElements, referenceIdRefusal, refusalsOf } from './createElements';
 import { createDimensions, replaceDimension } from './dimensions';
 import { type ElementChange, modifyElements, writeElements } from './elementTypes';
@@ -112,7 +113,7 @@ const POST_STEPS: readonly PostStep[] = [
   },
   {
     label: 'Parameters',
-    pick: ({ gdl }) => listOf(gdl).length > 0 && { gdlParameters: gdl },
+    pick: ({ gdl }) => itemsOf(gdl).length > 0 && { gdlParameters: gdl },
     write: writeInto('SetGDLParametersOfElements', 'elementsWithGDLParameters'),
   },
 ];

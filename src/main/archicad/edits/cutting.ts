@@ -3,9 +3,9 @@ import type { PlanRing } from '../../../shared/cad/plan';
 import { arcEndAfter, ellipseArcPoints, expandArcs, polylineWithArcs } from '../../../shared/geometry/arcs';
 import { pointSegmentDistance } from '../../../shared/geometry/rings';
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr } from '../../cad/values';
+import { fieldsOf, itemsOf, numberOr } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { arcsOf, listOf, pointOf, ringOf, textOr } from '../values';
+import { arcsOf, filledOr, pointOf, ringOf } from '../values';
 import { modifyElements } from './elementTypes';
 import { geometryOf, readWallOpenings, undoesCut } from './geometrySnapshots';
 import type { EditedArchicad, OpResult } from './kinds';
@@ -37,7 +37,7 @@ async function cutElements(
   line: OpLine,
 ): Promise<readonly CutElement[]> {
   const parameters = { elements: elementsOf(ids), splitLine: sentLine(line) };
-  const entries = listOf((await archicad.tapir('SplitElements', parameters)).piecesOfElements);
+  const entries = itemsOf((await archicad.tapir('SplitElements', parameters)).piecesOfElements);
   return ids.map((id, place) => {
     const entry = entries[place];
     const pieces = isRecord(entry) ? elementGuids(entry.elements) : [];
@@ -73,7 +73,7 @@ export async function insertWallNode(
     const end = endAtCut(entries.get(piece)?.details, line);
     return end ? [{ id: piece, fields: { [end]: sentPoint(at) } }] : [];
   });
-  const type = textOr(entries.get(pieces[0] ?? '')?.type, 'Wall');
+  const type = filledOr(entries.get(pieces[0] ?? '')?.type, 'Wall');
   const { failed } = await modifyElements(archicad, type, changes);
   return {
     ok: [id],
@@ -85,7 +85,7 @@ export async function insertWallNode(
 
 /** The end of a piece that the cut has made. */
 function endAtCut(details: unknown, [from, to]: OpLine): 'begCoordinate' | 'endCoordinate' | null {
-  const { begCoordinate, endCoordinate } = isRecord(details) ? details : {};
+  const { begCoordinate, endCoordinate } = fieldsOf(details);
   const [begin, end] = [exactPoint(begCoordinate), exactPoint(endCoordinate)];
   if (!begin || !end) return null;
   const away = ([x, y]: OpPoint) =>

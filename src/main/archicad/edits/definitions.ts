@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../../cad/values';
-import { guidOf, listOf, textIfAny, textOr } from '../values';
+import { itemsOf, recordsOf } from '../../../shared/read';
+import { filledOr, guidOf, textIfAny } from '../values';
 import { deleteMade, restoreBefore } from './inverses';
 import type { CreatedAttribute, EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { errorMessage, madeGuid, perIdOutcome, refusalMessage, sendToEach } from './replies';
@@ -84,7 +84,7 @@ export const definitions: OperationKinds<
   'ac.prop.groupCreate': {
     async run(archicad, { name }) {
       const parameters = { propertyGroups: [{ propertyGroup: { name } }] };
-      const [entry] = listOf((await archicad.tapir('CreatePropertyGroups', parameters)).propertyGroupIds);
+      const [entry] = itemsOf((await archicad.tapir('CreatePropertyGroups', parameters)).propertyGroupIds);
       return (
         madeAttribute('PropertyGroup', madeGuid(entry, 'propertyGroupId')) ??
         notMade(name, entry, 'Archicad did not create the group')
@@ -147,7 +147,7 @@ export const notMade = (id: string, entry: unknown, fallback: string): Partial<O
 /** An attribute has its number as soon as it is in the project. Pages write it as a text. */
 const isKnown = ({ index }: Fields): boolean => index !== undefined && index !== null && index !== '';
 
-const nameOf = (data: Fields | undefined): string => textOr(data?.name, 'attribute');
+const nameOf = (data: Fields | undefined): string => filledOr(data?.name, 'attribute');
 
 const isWritten = (type: string): type is WrittenType => type in attributeCommandsByType;
 
@@ -161,7 +161,7 @@ async function saveAttributes(
     if (entries.length === 0) return [];
     const sent = entries.map(({ attributeId: _known, ...data }) => data);
     const reply = await archicad.tapir(command, { [list]: sent, overwriteExisting });
-    const answers = listOf(reply.attributeIds);
+    const answers = itemsOf(reply.attributeIds);
     const fallback = `Archicad did not ${overwriteExisting ? 'change' : 'create'} it`;
     return entries.map((data, place) => ({
       guid: madeGuid(answers[place], 'attributeId'),
@@ -239,7 +239,7 @@ async function createProperty(
   }));
   const propertyDefinition = { name, description, type, isEditable, availability, group: { name: group } };
   const parameters = { propertyDefinitions: [{ propertyDefinition }] };
-  const [entry] = listOf((await archicad.tapir('CreatePropertyDefinitions', parameters)).propertyIds);
+  const [entry] = itemsOf((await archicad.tapir('CreatePropertyDefinitions', parameters)).propertyIds);
   return (
     madeAttribute('Property', madeGuid(entry, 'propertyId')) ??
     notMade(name, entry, 'Archicad did not create the property')
@@ -256,7 +256,7 @@ async function createClassificationItem(
     ...(parent !== undefined && { parentClassificationItemId: { guid: parent } }),
   };
   const reply = await archicad.tapir('CreateClassificationItems', { newClassificationItems: [item] });
-  const message = refusalMessage(listOf(reply.executionResults)[0] ?? reply);
+  const message = refusalMessage(itemsOf(reply.executionResults)[0] ?? reply);
   if (message !== null) return { failed: [{ id, message }] };
   // Archicad doesn't say what it made.
   const made = await findClassificationItem(archicad, system, id, parent ?? null);

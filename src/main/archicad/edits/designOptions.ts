@@ -1,7 +1,7 @@
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../../cad/values';
+import { itemsOf, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { listOf, NULL_GUID, ownerGuidOf } from '../values';
+import { NULL_GUID, ownerGuidOf } from '../values';
 import { madeAttribute, notMade } from './definitions';
 import { deleteMade, restoreBefore } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
@@ -77,7 +77,7 @@ export const designOptions: OperationKinds<
   'ac.option.create': {
     async run(archicad, { name, code, set }) {
       const parameters = { designOptions: [{ name, id: code, ownerSetName: set }] };
-      const [entry] = listOf(
+      const [entry] = itemsOf(
         (await archicad.tapir('CreateDesignOptions', parameters)).designOptionIdsOrErrors,
       );
       return (
@@ -142,7 +142,7 @@ async function createNamed(
   sent: unknown,
 ): Promise<Partial<OpResult>> {
   const reply = await archicad.tapir(`Create${type}s`, { [list]: [sent] });
-  const message = refusalMessage(listOf(reply.executionResults)[0]);
+  const message = refusalMessage(itemsOf(reply.executionResults)[0]);
   if (message !== null) return { failed: [{ id: name, message }] };
   const all = recordsOf((await archicad.tapir(`Get${type}s`))[list]);
   return (
@@ -159,7 +159,7 @@ async function createNamed(
 /** Null for elements of the main model; those that Archicad can't tell about are missing. */
 async function readOptions(archicad: EditedArchicad, ids: Ids): Promise<ReadonlyMap<string, string | null>> {
   const reply = await archicad.tapir('GetDesignOptionForElements', { elements: elementsOf(ids) });
-  const entries = listOf(reply.designOptionsOfElements);
+  const entries = itemsOf(reply.designOptionsOfElements);
   return new Map(
     ids.flatMap((id, place) => {
       const entry = entries[place];

@@ -1,8 +1,8 @@
 import type { OpPoint } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../../cad/values';
+import { fieldsOf, itemsOf, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { listOf, ownerGuidOf, textIfAny } from '../values';
+import { ownerGuidOf, textIfAny } from '../values';
 import {
   type Creation,
   createElement,
@@ -34,7 +34,7 @@ type Anchors = ReadonlyMap<DimensionPoint, Fields>;
 
 function pointsOf({ points }: Fields): readonly DimensionPoint[] {
   return recordsOf(points).flatMap(({ at, element, ref }) => {
-    const [x, y] = listOf(at);
+    const [x, y] = itemsOf(at);
     const place = exactPoint({ x, y });
     const id = textIfAny(element);
     return place ? [{ at: place, element: id, ref: id !== undefined && isRecord(ref) ? ref : null }] : [];
@@ -88,7 +88,7 @@ export async function replaceDimension(
 
 /** A place that only Archicad checks. */
 const sentPlace = (place: unknown) => {
-  const [x, y] = listOf(place);
+  const [x, y] = itemsOf(place);
   return { x, y };
 };
 
@@ -103,7 +103,7 @@ async function readWitnesses(
   ids: readonly string[],
 ): Promise<readonly (readonly Witness[])[]> {
   const { dimensionsData } = await archicad.tapir('GetDimensionData', { elements: elementsOf(ids) });
-  const entries = listOf(dimensionsData);
+  const entries = itemsOf(dimensionsData);
   return ids.map((_, place) => {
     const entry = entries[place];
     return recordsOf(isRecord(entry) ? entry.witnessPoints : null).flatMap((witness) => {
@@ -162,7 +162,7 @@ async function candidatesOn(
   const details = polylines.length > 0 ? await readDetails(archicad, polylines, ['details']) : new Map();
   return elements.flatMap((element) => {
     const polyline: unknown = details.get(element)?.details;
-    const vertices = isRecord(polyline) ? listOf(polyline.coordinates).length : 0;
+    const vertices = isRecord(polyline) ? itemsOf(polyline.coordinates).length : 0;
     const anchors = witnessCandidates(types.get(element)?.type, vertices);
     return anchors.map((anchor) => ({ element, anchor }));
   });
@@ -239,7 +239,7 @@ export async function createAnchoredDimension(
   points: readonly DimensionPoint[],
   anchors: Anchors,
 ): Promise<{ readonly made: Made; readonly warnings: readonly string[] }> {
-  const { appearance, ...settings } = isRecord(given) ? given : {};
+  const { appearance, ...settings } = fieldsOf(given);
   const make = (isTied: boolean): Promise<Made> =>
     createElement(archicad, 'Dimension', {
       referencePoint: sentPlace(linePos),

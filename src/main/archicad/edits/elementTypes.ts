@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr } from '../../cad/values';
+import { fieldsOf, numberOr } from '../../../shared/read';
 import { pointOf } from '../values';
 import type { EditedArchicad } from './kinds';
 import { elementId, type PerIdOutcome, perIdOutcome } from './replies';
@@ -125,7 +125,7 @@ function outlineOf(hole: unknown): unknown {
 }
 
 function holeOf(hole: unknown, polygonOutline: unknown, corners: readonly unknown[] | undefined): Fields {
-  const { polygonArcs, arcs = [] } = isRecord(hole) ? hole : {};
+  const { polygonArcs, arcs = [] } = fieldsOf(hole);
   return { polygonOutline, polygonArcs: fixedArcs(polygonArcs ?? arcs, corners) };
 }
 

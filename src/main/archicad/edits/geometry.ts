@@ -1,6 +1,7 @@
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import { itemsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { listOf, ownerGuidOf, textOr } from '../values';
+import { ownerGuidOf } from '../values';
 import { type GeometryOp, insertWallNode, sentLine, split, trim } from './cutting';
 import { geometrySnapshotFields, modifyElements, writablePolygon } from './elementTypes';
 import { openingsBeyondSplit, snapshotGeometry, trimTouchesOpenings, undoesCut } from './geometrySnapshots';
@@ -84,7 +85,7 @@ async function connect(archicad: EditedArchicad, op: GeometryOp<'fillet' | 'cham
           { distance1: op.distance1, ...(op.distance2 !== undefined && { distance2: op.distance2 }) },
         ];
   const elementPairs = pairs.map((pair) => ({ ...sentPair(pair), ...shape }));
-  const entries = listOf((await archicad.tapir(command, { elementPairs })).connectingElements);
+  const entries = itemsOf((await archicad.tapir(command, { elementPairs })).connectingElements);
   const made = pairs.map((_, place) => ownerGuidOf(entries[place]));
   return {
     ok: [...new Set(pairs.filter((_, place) => made[place]).flat())],
@@ -134,7 +135,7 @@ async function stretch(archicad: EditedArchicad, { ids, polygon, vector }: Geome
 async function resize(archicad: EditedArchicad, { ids, origin, ratio, copy }: GeometryOp<'resize'>): Result {
   const parameters = { origin: sentPoint(origin), ratio, ...(copy && { copy }) };
   const reply = await archicad.tapir('ResizeElements', { elements: elementsOf(ids), ...parameters });
-  const entries = listOf(reply.resizedElements);
+  const entries = itemsOf(reply.resizedElements);
   const resized = ids.map((_, place) => ownerGuidOf(entries[place]));
   return {
     ok: ids.filter((_, place) => resized[place]),

@@ -1,7 +1,6 @@
 import type { OpLine } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr, recordsOf } from '../../cad/values';
-import { textOr } from '../values';
+import { numberOr, recordsOf, textOr } from '../../../shared/read';
 import { geometrySnapshotFields, writablePolygon } from './elementTypes';
 import type { EditedArchicad } from './kinds';
 import { exactPoint, readConnected, readDetails } from './replies';

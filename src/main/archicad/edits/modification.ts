@@ -1,6 +1,6 @@
 import type { ArchicadOp, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr, recordsOf } from '../../cad/values';
+import { fieldsOf, numberOr, recordsOf } from '../../../shared/read';
 import { textIfAny } from '../values';
 import { createElement, deleteReplaced } from './createElements';
 import { type ElementChange, modifyElements } from './elementTypes';
@@ -103,7 +103,7 @@ export async function modifyFieldsPerElement(
   const entries = await readDetails(archicad, ids, ['details']);
   return ids.map((id) => {
     const details = entries.get(id)?.details;
-    const origin = isRecord(details) && isRecord(details.origin) ? details.origin : {};
+    const origin = fieldsOf(fieldsOf(details).origin);
     return { id, fields: { ...fields, coordinates: { ...coordinates, z: origin.z } } };
   });
 }
@@ -160,7 +160,7 @@ function changedText(entry: Fields | undefined, fields: Fields, isWorksheet: boo
   const written = [fields.text, ...recordsOf(fields.runs).map(({ text }) => text), content];
   if (!written.some((text) => typeof text === 'string' && /[\r\n]/.test(text))) return null;
   const [x, y] = position;
-  const style = isRecord(fields.style) ? fields.style : {};
+  const style = fieldsOf(fields.style);
   return {
     coordinate: isRecord(fields.coordinate)
       ? fields.coordinate
@@ -225,6 +225,4 @@ const TEXT_STYLE_FIELDS = [
 ];
 
 export const keptStyle = ({ style }: Fields): Fields =>
-  Object.fromEntries(
-    Object.entries(isRecord(style) ? style : {}).filter(([name]) => TEXT_STYLE_FIELDS.includes(name)),
-  );
+  Object.fromEntries(Object.entries(fieldsOf(style)).filter(([name]) => TEXT_STYLE_FIELDS.includes(name)));

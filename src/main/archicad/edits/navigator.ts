@@ -1,5 +1,5 @@
+import { itemsOf } from '../../../shared/read';
 import { ArchicadBridgeError } from '../bridge';
-import { listOf } from '../values';
 import { undoneBy } from './inverses';
 import type { OperationKinds, OpResult } from './kinds';
 import { errorMessage, madeGuid, perIdOutcome, sendToEach } from './replies';
@@ -37,7 +37,7 @@ export const navigator: OperationKinds<'ac.nav.rename' | 'ac.nav.delete' | 'ac.n
     async run(archicad, { itemId, parentId }) {
       const view = { navigatorItemId: { guid: itemId }, parentNavigatorItemId: { guid: parentId } };
       const reply = await archicad.tapir('CloneProjectMapItemToViewMap', { viewsData: [view] });
-      const [entry] = listOf(reply.navigatorItems);
+      const [entry] = itemsOf(reply.navigatorItems);
       const made = madeGuid(entry, 'navigatorItemId');
       return made
         ? { ok: [itemId], createdNavigatorItems: [made] }

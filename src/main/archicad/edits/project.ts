@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/isRecord';
-import { textOr } from '../values';
+import { textOr } from '../../../shared/read';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { refusalMessage } from './replies';
 

@@ -1,9 +1,8 @@
 import type { ArchicadOp, SolidLink } from '../../../shared/cad/archicad/operations';
-import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../../cad/values';
+import { fieldsOf, itemsOf, recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
-import { guidOf, listOf, ownerGuidOf, textOr } from '../values';
+import { filledOr, guidOf, ownerGuidOf } from '../values';
 import { forChanged, undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { elementId, errorMessage, madeGuid, perIdOutcome, sendToEach } from './replies';
@@ -62,7 +61,7 @@ export const relations: OperationKinds<
   'ac.group': {
     async run(archicad, { ids, before }) {
       const elementGroups = [{ elements: elementsOf(ids) }];
-      const [entry] = listOf((await archicad.tapir('CreateGroups', { elementGroups })).groupGuids);
+      const [entry] = itemsOf((await archicad.tapir('CreateGroups', { elementGroups })).groupGuids);
       const group = madeGuid(entry, 'groupId');
       if (!group) {
         const message = errorMessage(entry, 'Archicad did not group them');
@@ -142,8 +141,8 @@ async function reserve(
   const reply = await archicad.tapir('ReserveElements', { elements: elementsOf(ids) });
   const holders = new Map(
     recordsOf(reply.conflicts).map((conflict) => {
-      const { userName } = isRecord(conflict.user) ? conflict.user : {};
-      return [guidOf(conflict), textOr(userName, 'another user')];
+      const { userName } = fieldsOf(conflict.user);
+      return [guidOf(conflict), filledOr(userName, 'another user')];
     }),
   );
   if (holders.size === 0) return perIdOutcome(reply, ids);

@@ -1,8 +1,9 @@
 import type { OpPoint, OpVector, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf, itemsOf } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
-import { listOf, ownerGuidOf, textOr } from '../values';
+import { filledOr, ownerGuidOf } from '../values';
 import type { EditedArchicad } from './kinds';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -38,8 +39,8 @@ export function refusalMessage(reply: unknown, fallback = REFUSED): string | nul
 
 /** For entries that hold what was asked for, or else an `error`. */
 export function errorMessage(entry: unknown, fallback = REFUSED): string {
-  const error = isRecord(entry) && isRecord(entry.error) ? entry.error : {};
-  return textOr(error.message, fallback);
+  const error = fieldsOf(fieldsOf(entry).error);
+  return filledOr(error.message, fallback);
 }
 
 /** For entries that name what was made, in a field of its own; null when they tell of an error. */
@@ -71,7 +72,7 @@ export async function readDetails(
   const ask = async (batch: readonly string[]) => {
     const elements = elementsOf(batch);
     const reply = await archicad.tapir('GetDetailsOfElements', { elements, ...(fields && { fields }) });
-    return listOf(reply.detailsOfElements);
+    return itemsOf(reply.detailsOfElements);
   };
   await askInBatches(ids, DETAILS_AT_ONCE, ask, (id, entry) => {
     if (entry && !entry.error) entries.set(id, entry);
@@ -88,7 +89,7 @@ export async function readConnected(
   if (ids.length === 0) return new Map();
   const elements = elementsOf(ids);
   const reply = await archicad.tapir('GetConnectedElements', { elements, connectedElementType });
-  const entries = listOf(reply.connectedElements);
+  const entries = itemsOf(reply.connectedElements);
   return new Map(
     ids.map((id, place) => {
       const entry = entries[place];
@@ -104,7 +105,7 @@ export const sentVector = ([x, y, z]: OpVector) => ({ x, y, z });
 
 /** The way back from `sentPoint`, to the last digit: what is written back must be what was there. */
 export function exactPoint(value: unknown): OpPoint | null {
-  const { x, y } = isRecord(value) ? value : {};
+  const { x, y } = fieldsOf(value);
   return Number.isFinite(x) && Number.isFinite(y) ? [Number(x), Number(y)] : null;
 }
 

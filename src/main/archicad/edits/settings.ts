@@ -1,8 +1,8 @@
 import type { OpParameter } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../../cad/values';
+import { itemsOf, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { listOf, ownerGuidOf } from '../values';
+import { ownerGuidOf } from '../values';
 import { restoring } from './inverses';
 import type { EditedArchicad, OperationKinds } from './kinds';
 import { modification } from './modification';
@@ -161,7 +161,7 @@ async function readAll<Value>(
   { command, parameters, list, pick }: ElementRead<Value>,
 ): Promise<ReadonlyMap<string, Value>> {
   const reply = await archicad.tapir(command, { elements: elementsOf(ids), ...parameters });
-  const entries = listOf(reply[list]);
+  const entries = itemsOf(reply[list]);
   return new Map(
     ids.flatMap((id, place) => {
       const entry = entries[place];

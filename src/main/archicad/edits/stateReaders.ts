@@ -5,9 +5,9 @@ import {
   UNDO_FAVORITE,
 } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr, recordsOf } from '../../cad/values';
+import { fieldsOf, itemsOf, numberOr, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { guidOf, listOf, ownerGuidOf, textIfAny } from '../values';
+import { guidOf, ownerGuidOf, textIfAny } from '../values';
 import type { EditedArchicad, OpPlace, Undoing } from './kinds';
 import { elementId, exactPoint, perIdOutcome, readDetails, uniqueIds } from './replies';
 
@@ -241,7 +241,7 @@ export type DimensionItem = {
 
 async function readDimensions(archicad: EditedArchicad, ids: readonly string[]): Promise<readonly unknown[]> {
   const { dimensionsData } = await archicad.tapir('GetDimensionData', { elements: elementsOf(ids) });
-  return listOf(dimensionsData);
+  return itemsOf(dimensionsData);
 }
 
 /** Enough to make the dimension again. */
@@ -281,7 +281,7 @@ const witnessReference = (witness: Fields): WitnessReference => ({
 });
 
 function dimensionSettingsOf({ settings }: Fields): Fields {
-  const all = isRecord(settings) ? settings : {};
+  const all = fieldsOf(settings);
   return Object.fromEntries(
     DIMENSION_SETTINGS.flatMap((name) => (all[name] === undefined ? [] : [[name, all[name]]])),
   );
@@ -323,7 +323,7 @@ export async function readSolidLinks(
   const ids = uniqueIds(targets);
   if (ids.length === 0) return new Map();
   const reply = await archicad.tapir('GetSolidElementLinks', { elements: elementsOf(ids) });
-  const entries = listOf(reply.solidLinks);
+  const entries = itemsOf(reply.solidLinks);
   return new Map(
     ids.flatMap((target, place) => {
       const entry = entries[place];

@@ -1,7 +1,6 @@
 import type { ArchicadOp, OpStory } from '../../../shared/cad/archicad/operations';
-import { numberOr, recordsOf } from '../../cad/values';
+import { numberOr, recordsOf, textOr } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids } from '../bridge';
-import { textOr } from '../values';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { readDetails, refusalMessage } from './replies';
 

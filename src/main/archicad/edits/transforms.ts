@@ -1,8 +1,7 @@
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr } from '../../cad/values';
+import { itemsOf, numberOr } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { listOf } from '../values';
 import { type CarriedSelection, carriedSelection, mirrorOpeningRefusals, settleCarried } from './carried';
 import { deleteCreated, forChanged, restoreValues, undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
@@ -45,7 +44,7 @@ async function newRoots(archicad: EditedArchicad, before: readonly string[]): Pr
   const parameters = { elements: elementsOf(added), ownerMode: 'root' };
   const owners = await archicad
     .tapir('GetHierarchicalElementOwners', parameters, OWNERS_MS)
-    .then((reply) => listOf(reply.owners))
+    .then((reply) => itemsOf(reply.owners))
     .catch(() => []);
   return added.filter((_, place) => {
     const owner = owners[place];
@@ -71,7 +70,7 @@ async function multiply(
     ...(rotation && { rotation: { origin: sentPoint(rotation.origin), angle: rotation.angle } }),
     ...(distribute && { distribute: true }),
   });
-  const answers = listOf(reply.copiesOfElements);
+  const answers = itemsOf(reply.copiesOfElements);
   const copies = send.map((id, place) => {
     const answer = answers[place];
     return { id, answer, made: isRecord(answer) ? elementGuids(answer.elements) : [] };

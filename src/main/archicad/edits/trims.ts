@@ -1,8 +1,8 @@
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../../cad/values';
+import { itemsOf, recordsOf } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { guidOf, listOf, textIfAny } from '../values';
+import { guidOf, textIfAny } from '../values';
 import type { EditedArchicad, OperationKinds } from './kinds';
 import { perIdOutcome, uniqueIds } from './replies';
 
@@ -77,7 +77,7 @@ function trimAgain(pairs: readonly TrimPair[], done: ReadonlySet<string>): reado
 }
 
 const readTrims = async (archicad: EditedArchicad, ids: readonly string[]): Promise<readonly unknown[]> =>
-  listOf((await archicad.tapir('GetElementTrims', { elements: elementsOf(ids) })).elementTrims);
+  itemsOf((await archicad.tapir('GetElementTrims', { elements: elementsOf(ids) })).elementTrims);
 
 /** Which roofs and shells cut off the elements. */
 export async function readElementTrims(

@@ -1,6 +1,6 @@
 import { UNDO_FAVORITE } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { listOf } from '../values';
+import { itemsOf } from '../../../shared/read';
 import type { EditedArchicad } from './kinds';
 
 /**
@@ -17,9 +17,9 @@ export async function deleteUndoFavorites(archicad: EditedArchicad): Promise<boo
 
 function* namesIn(folder: unknown): Generator<string> {
   if (!isRecord(folder)) return;
-  for (const favorite of listOf(folder.favorites)) {
+  for (const favorite of itemsOf(folder.favorites)) {
     const name = isRecord(favorite) ? favorite.name : favorite;
     if (typeof name === 'string') yield name;
   }
-  for (const each of listOf(folder.subFolders)) yield* namesIn(each);
+  for (const each of itemsOf(folder.subFolders)) yield* namesIn(each);
 }

@@ -1,6 +1,5 @@
-import { numberOr } from '../../cad/values';
+import { numberOr, textOr } from '../../../shared/read';
 import { ArchicadBridgeError, tapirCall, withArchicadLock } from '../bridge';
-import { textOr } from '../values';
 import { refusalMessage } from './replies';
 
 const FLOOR_PLAN = 'FloorPlan';

@@ -1,6 +1,5 @@
-import { isRecord } from '../../../shared/isRecord';
-import { numberOr, recordsOf } from '../../cad/values';
-import { listOf, ownerGuidOf, textOr } from '../values';
+import { fieldsOf, itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
+import { ownerGuidOf } from '../values';
 import { writablePolygon } from './elementTypes';
 import { keptStyle } from './modification';
 
@@ -73,7 +72,7 @@ function shapeOf(type: string, details: Fields): Shape | null {
     case 'Circle':
       return arcShape(type === 'Circle' || details.isWhole === true, details);
     case 'PolyLine': {
-      const arcs = listOf(details.arcs).length > 0 ? ['arcs'] : [];
+      const arcs = itemsOf(details.arcs).length > 0 ? ['arcs'] : [];
       return {
         kind: type,
         fields: pick(details, ['coordinates', ...arcs, 'linePenIndex', 'roomSeparator']),
@@ -85,7 +84,7 @@ function shapeOf(type: string, details: Fields): Shape | null {
     case 'Hatch':
       return { kind: type, fields: hatchFields(details) };
     case 'Text': {
-      const { x, y } = isRecord(details.position) ? details.position : {};
+      const { x, y } = fieldsOf(details.position);
       return {
         kind: type,
         fields: { coordinate: { x, y, z: 0 }, ...pick(details, ['text']), style: keptStyle(details) },
@@ -110,7 +109,7 @@ function arcShape(isCircle: boolean, details: Fields): Shape {
 }
 
 function splineShape(details: Fields): Shape | null {
-  if (listOf(details.coordinates).length < 3) return null;
+  if (itemsOf(details.coordinates).length < 3) return null;
   const bezierDirections = recordsOf(details.bezierDirections).map((direction) => ({
     lenPrev: direction.lenPrev ?? direction.previousLength,
     lenNext: direction.lenNext ?? direction.nextLength,
@@ -129,8 +128,8 @@ function hatchFields(details: Fields): Fields {
   const fill = ['fillPenIndex', 'fillBackgroundPenIndex', 'foregroundColor', 'backgroundColor'];
   return {
     coordinates,
-    ...(listOf(arcs).length > 0 && { arcs }),
-    ...(listOf(holes).length > 0 && { holes }),
+    ...(itemsOf(arcs).length > 0 && { arcs }),
+    ...(itemsOf(holes).length > 0 && { holes }),
     ...pick(details, ['contourPenIndex', 'roomSpecial', 'showArea']),
     ...(ownerGuidOf(details.buildingMaterialId)
       ? pick(details, ['buildingMaterialId'])

@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../../cad/values';
+import { itemsOf, recordsOf, textOr } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
-import { listOf, textOr } from '../values';
 import { referenceIdRefusal } from './createElements';
 import { undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
@@ -43,7 +42,7 @@ const notMade = ({ referenceId }: NewWorksheet, message: string): Partial<OpResu
 
 async function createWorksheet(archicad: EditedArchicad, { name, referenceId }: NewWorksheet) {
   const reply = await archicad.tapir('CreateWorksheets', { worksheetsData: [{ name, referenceId }] });
-  const [entry] = listOf(reply.databases);
+  const [entry] = itemsOf(reply.databases);
   return {
     item: madeGuid(entry, 'navigatorItemId'),
     database: madeGuid(entry, 'databaseId'),

@@ -1,12 +1,12 @@
+import { fieldsOf } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { ArchicadBridgeError, elementsOf, floorPlanGuids, withArchicadLock } from '../bridge';
 import type { ArchicadJournal } from '../parts';
-import { textOr } from '../values';
+import { filledOr } from '../values';
 import { type ArchicadCommandSession, byElement } from './ArchicadCommandSession';
 import { type NamedGuid, readClassificationSystems } from './assignments';
 import { type MepElement, readMepElements } from './mep';
 import { type PropertyDefinition, propertyKey, readPropertyDefinitions } from './properties';
-import { fieldsOf } from './values';
 import { readModificationStamps } from './versions';
 
 export interface PropertySets {
@@ -64,7 +64,7 @@ export class ProjectFacts {
         const slice = guids.slice(start, start + TYPES_AT_ONCE);
         const answer = await this.io.tryOfficial('GetTypesOfElements', { elements: elementsOf(slice) });
         const told = byElement(slice, answer, (entry) =>
-          textOr(fieldsOf(entry.typeOfElement ?? entry).elementType, null),
+          filledOr(fieldsOf(entry.typeOfElement ?? entry).elementType, null),
         );
         for (const [guid, type] of told) types.set(guid, type);
       }

@@ -1,7 +1,7 @@
-import { recordsOf } from '../../cad/values';
-import { textOr } from '../values';
+import { fieldsOf, recordsOf, textOr } from '../../../shared/read';
+import { filledOr } from '../values';
 import { type ArchicadCommandSession, askAbout } from './ArchicadCommandSession';
-import { fieldsOf, humanizeKey, idOf } from './values';
+import { humanizeKey, idOf } from './values';
 
 /*
  * What elements are assigned to: classifications, categories, design options and groups. A GUID that is null or
@@ -40,7 +40,7 @@ export async function readClassificationSystems(io: ArchicadCommandSession): Pro
   const answer = await io.tryTapir('GetClassificationSystems');
   return recordsOf(answer?.classificationSystems).flatMap((entry) => {
     const guid = idOf(entry.classificationSystemId);
-    return guid ? [{ guid, name: textOr(entry.name, guid) }] : [];
+    return guid ? [{ guid, name: filledOr(entry.name, guid) }] : [];
   });
 }
 
@@ -71,8 +71,8 @@ export function readElementCategories(
   return askAbout(io, 'GetCategoryValuesOfElements', ids, ({ categoryValues }) =>
     recordsOf(categoryValues).flatMap((entry) => {
       const guid = idOf(entry.categoryValueId);
-      const type = textOr(entry.type, null);
-      return guid && type ? [{ guid, type, name: textOr(entry.name, guid) }] : [];
+      const type = filledOr(entry.type, null);
+      return guid && type ? [{ guid, type, name: filledOr(entry.name, guid) }] : [];
     }),
   );
 }
@@ -90,7 +90,7 @@ function designOptionOf(entry: Readonly<Record<string, unknown>>): DesignOption 
   const guid = idOf(entry.designOptionId);
   if (!guid) return null;
   const { name, id, ownerSetName } = entry;
-  return { guid, name: textOr(name, ''), code: textOr(id, null), set: textOr(ownerSetName, null) };
+  return { guid, name: textOr(name, ''), code: filledOr(id, null), set: filledOr(ownerSetName, null) };
 }
 
 export function readGroupsOfElements(
@@ -127,8 +127,8 @@ export async function readCategoryCatalogue(io: ArchicadCommandSession): Promise
     const type = textOr(entry.type, '');
     const values = recordsOf(entry.values).flatMap((value) => {
       const id = idOf(value.categoryValueId);
-      return id ? [{ guid: id, name: textOr(value.name, id) }] : [];
+      return id ? [{ guid: id, name: filledOr(value.name, id) }] : [];
     });
-    return [{ guid, type, name: textOr(entry.name, humanizeKey(type)), values }];
+    return [{ guid, type, name: filledOr(entry.name, humanizeKey(type)), values }];
   });
 }

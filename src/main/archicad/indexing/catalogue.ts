@@ -1,16 +1,16 @@
 import { createHash } from 'node:crypto';
 import { basename, extname } from 'node:path';
 import { UNDO_FAVORITE } from '../../../shared/cad/archicad/operations';
-import { numberOr, recordsOf } from '../../cad/values';
+import { fieldsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
 import type { IndexBatch, IndexEntity } from '../../models/modelIndex/batch';
 import { ArchicadBridgeError, withArchicadLock } from '../bridge';
 import { readProjectAttributes } from '../plan/attributes';
 import { readPlanStories } from '../plan/stories';
-import { listIn, textOr } from '../values';
+import { filledOr, listIn } from '../values';
 import type { ArchicadCommandSession, Fields } from './ArchicadCommandSession';
 import { readCategoryCatalogue, readDesignOptionSets } from './assignments';
 import type { ProjectFacts } from './ProjectFacts';
-import { catalogueId, fieldsOf, idOf, joinedName } from './values';
+import { catalogueId, idOf, joinedName } from './values';
 
 /* What a project has beside its elements: each domain fits one batch. */
 
@@ -22,7 +22,7 @@ export async function readDocument(io: ArchicadCommandSession, file: string): Pr
   const stories = await withArchicadLock(io.port, () => readPlanStories(io.port));
   const answer = await io.tryTapir('GetProjectInfoFields');
   const fields = recordsOf(answer && listIn(answer)).flatMap((field) => {
-    const name = textOr(field.projectInfoName, null) ?? textOr(field.projectInfoId, null);
+    const name = filledOr(field.projectInfoName, null) ?? filledOr(field.projectInfoId, null);
     return name === null ? [] : [[name, field.projectInfoValue] as const];
   });
   const project: IndexEntity = {
@@ -76,7 +76,7 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
         id,
         kind,
         class: attributeType,
-        name: textOr(entry.name, null),
+        name: filledOr(entry.name, null),
         unique_id: guid,
         version: modificationTime == null ? null : String(modificationTime),
       });
@@ -107,7 +107,7 @@ function classificationItems(list: unknown, parent: string, system: string): rea
     const item = entry.classificationItem ? fieldsOf(entry.classificationItem) : entry;
     const id = catalogueId('clsitem', item.classificationItemId);
     if (!id) return [];
-    const code = textOr(item.id, null);
+    const code = filledOr(item.id, null);
     const name = joinedName(code, item.name);
     const entity = {
       id,
@@ -160,12 +160,12 @@ function favoriteEntities(folder: unknown, path: string, parent: string | null):
   const { name, favorites, subFolders } = fieldsOf(folder);
   // The one that holds all others has no path.
   const id = path ? `favfolder:${path}` : null;
-  const own = id ? [{ id, kind: 'other', class: 'FavoriteFolder', name: textOr(name, path), parent }] : [];
+  const own = id ? [{ id, kind: 'other', class: 'FavoriteFolder', name: filledOr(name, path), parent }] : [];
   const listed = Array.isArray(favorites) ? favorites : [];
   return [
     ...own,
     ...listed.flatMap((favorite: unknown) => {
-      const title = textOr(favorite, null) ?? textOr(fieldsOf(favorite).name, null);
+      const title = filledOr(favorite, null) ?? filledOr(fieldsOf(favorite).name, null);
       return title === null || title.startsWith(UNDO_FAVORITE)
         ? []
         : [{ id: `fav:${title}`, kind: 'type', class: 'Favorite', name: title, parent: id }];
@@ -236,7 +236,7 @@ export async function readLinks(io: ArchicadCommandSession): Promise<IndexBatch>
 
 function hotlinkEntities(list: unknown, parent: string | null): readonly IndexEntity[] {
   return recordsOf(list).flatMap((hotlink: Fields) => {
-    const location = textOr(hotlink.location, null);
+    const location = filledOr(hotlink.location, null);
     const id = location && `hotlink:${createHash('sha1').update(location).digest('hex').slice(0, 12)}`;
     // Archicad on Windows writes paths in its own way, wherever this runs.
     const name = location?.split(/[\\/]/).at(-1) || location;

@@ -1,5 +1,5 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan';
-import { numberOr } from '../../cad/values';
+import { numberOr } from '../../../shared/read';
 import type { IndexGeometry, IndexShape } from '../../models/modelIndex/batch';
 import { ringOf } from '../values';
 import type { Fields } from './ArchicadCommandSession';

@@ -1,6 +1,6 @@
-import { numberOr, recordsOf } from '../../cad/values';
+import { numberOr, recordsOf, textOr } from '../../../shared/read';
 import type { IndexBatch, IndexPort } from '../../models/modelIndex/batch';
-import { listIn, textOr } from '../values';
+import { filledOr, listIn } from '../values';
 import { type ArchicadCommandSession, askAbout, type Fields } from './ArchicadCommandSession';
 import type { RelationRow } from './relations';
 import { catalogueId, idOf } from './values';
@@ -22,7 +22,7 @@ export async function readMepElements(io: ArchicadCommandSession): Promise<reado
   const answer = await io.tryTapir('GetMEPElements');
   return recordsOf(answer && listIn(answer)).flatMap((entry) => {
     const guid = idOf(entry.elementId);
-    return guid ? [{ guid, type: textOr(entry.type, null), domain: textOr(entry.domain, null) }] : [];
+    return guid ? [{ guid, type: filledOr(entry.type, null), domain: filledOr(entry.domain, null) }] : [];
   });
 }
 
@@ -55,13 +55,13 @@ const FLOWS: Readonly<Record<string, string>> = { FlowIn: 'in', FlowOut: 'out' }
 
 function portRow(id: string, port: string, told: Fields): IndexPort {
   const { name, nominalSize, connectionStyle, isPhysicallyConnected } = told;
-  const shape = textOr(told.shape, null);
+  const shape = filledOr(told.shape, null);
   const [width, height] = [numberOr(told.width, null), numberOr(told.height, null)];
   const isRound = /circ|round/i.test(shape ?? '');
   return {
     id,
     port,
-    domain: textOr(told.domain, null),
+    domain: filledOr(told.domain, null),
     shape,
     ...(isRound ? { d: width } : { w: width, h: height }),
     origin: pointOf(told.position),

@@ -1,10 +1,10 @@
-import { numberOr, recordsOf } from '../../cad/values';
+import { fieldsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { elementsOf } from '../bridge';
-import { guidOf, listIn, NULL_GUID, textOr } from '../values';
+import { filledOr, guidOf, listIn, NULL_GUID } from '../values';
 import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';
 import { booleanCell } from './properties';
-import { fieldsOf, humanizeKey, idOf, type KeyedValue, type ValueCell } from './values';
+import { humanizeKey, idOf, type KeyedValue, type ValueCell } from './values';
 
 export interface Quantities {
   readonly values: ReadonlyMap<string, number>;
@@ -91,15 +91,15 @@ export function readGdlParameters(
 
 export function gdlValue(parameter: Fields): KeyedValue | null {
   const { type, value, flags } = parameter;
-  const name = textOr(parameter.name, null);
+  const name = filledOr(parameter.name, null);
   const isHidden = Array.isArray(flags) && flags.includes('Hidden');
   if (name === null || type === 'Title' || type === 'Separator') return null;
   if (isHidden && !GDL_SIZES.has(name)) return null;
-  const cell = gdlCell(type, value, textOr(parameter.valueDescription, null));
+  const cell = gdlCell(type, value, filledOr(parameter.valueDescription, null));
   if (!cell) return null;
   const key = {
     key: `gdl:${name}`,
-    name: textOr(parameter.displayName, name),
+    name: filledOr(parameter.displayName, name),
     group: 'GDL parameters',
     unit: GDL_UNITS[textOr(type, '')] ?? null,
     storage: type === 'String' ? 'string' : GDL_INTEGERS.has(type) ? 'integer' : 'double',
@@ -112,7 +112,7 @@ function gdlCell(type: unknown, value: unknown, description: string | null): Val
   if (Array.isArray(value)) return { num: null, text: JSON.stringify(value).slice(0, MOST_ARRAY_TEXT) };
   if (typeof value === 'boolean') return { num: value ? 1 : 0, text: description };
   if (typeof value !== 'number') {
-    const text = textOr(value, null);
+    const text = filledOr(value, null);
     return text === null ? null : { num: null, text };
   }
   return { num: type === 'Angle' ? value * DEGREE : value, text: description };
@@ -128,12 +128,13 @@ export function readIfcProperties(
 }
 
 export function ifcValue(property: Fields): KeyedValue | null {
-  const name = textOr(property.name, null);
+  const name = filledOr(property.name, null);
   const { value } = property;
-  const text = typeof value === 'number' || typeof value === 'boolean' ? String(value) : textOr(value, null);
+  const text =
+    typeof value === 'number' || typeof value === 'boolean' ? String(value) : filledOr(value, null);
   if (name === null || text === null) return null;
   const set = textOr(property.propertySetName, '');
-  const ifcType = textOr(property.valueType, null);
+  const ifcType = filledOr(property.valueType, null);
   const isNumeric =
     /real|integer|measure|count|number/i.test(ifcType ?? '') && /^-?\d+(\.\d+)?(e-?\d+)?$/i.test(text.trim());
   const key = {

@@ -1,10 +1,10 @@
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../../cad/values';
+import { fieldsOf, itemsOf, recordsOf, textOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { elementsOf } from '../bridge';
-import { listOf, textOr } from '../values';
+import { filledOr } from '../values';
 import { type ArchicadCommandSession, byElement, type Fields } from './ArchicadCommandSession';
-import { fieldsOf, idOf, plainNumber, type ValueCell } from './values';
+import { idOf, plainNumber, type ValueCell } from './values';
 
 export interface PropertyDefinition {
   readonly guid: string;
@@ -41,12 +41,12 @@ export async function readPropertyDefinitions(
     return [
       {
         guid,
-        name: textOr(entry.propertyName, guid),
-        group: textOr(entry.propertyGroupName, null),
+        name: filledOr(entry.propertyName, guid),
+        group: filledOr(entry.propertyGroupName, null),
         source:
           propertyType === 'Custom' || propertyType === 'DynamicBuiltIn' ? propertyType : 'StaticBuiltIn',
         valueType: textOr(entry.propertyValueType, ''),
-        collection: textOr(entry.propertyCollectionType, 'Single'),
+        collection: filledOr(entry.propertyCollectionType, 'Single'),
         measure: textOr(entry.propertyMeasureType, ''),
         editable: entry.propertyIsEditable === true,
         expression: entry.isExpressionBased === true,
@@ -60,10 +60,10 @@ function choicesOf(list: unknown): ReadonlyMap<string, string> {
   const names = new Map<string, string>();
   for (const entry of recordsOf(list)) {
     const { displayValue, nonLocalizedValue } = isRecord(entry.enumValue) ? entry.enumValue : entry;
-    const shown = textOr(displayValue, null);
+    const shown = filledOr(displayValue, null);
     if (shown === null) continue;
     names.set(shown, shown);
-    const constant = textOr(nonLocalizedValue, null);
+    const constant = filledOr(nonLocalizedValue, null);
     if (constant !== null) names.set(constant, shown);
   }
   return names;
@@ -109,7 +109,7 @@ export async function readPropertyValues(
     const answer = own ?? (await io.tryTapir(command, { elements, properties, includeAvailability: true }));
     const read = own ? officialCell : addOnCell;
     byElement(ids, answer, ({ propertyValues }, id) => {
-      const entries = listOf(propertyValues);
+      const entries = itemsOf(propertyValues);
       slice.forEach((definition, place) => {
         const entry = entries[place];
         const cell = isRecord(entry) && !entry.error ? read(entry, definition) : undefined;
@@ -156,17 +156,17 @@ export function propertyValueCell(
   }
   if (kind === 'multiEnum') {
     return textCell(
-      listOf(value)
+      itemsOf(value)
         .flatMap((choice) => chosenText(choice, enums) ?? [])
         .join('; '),
     );
   }
-  if (kind.endsWith('List')) return textCell(listOf(value).map(listedText).join('; '));
+  if (kind.endsWith('List')) return textCell(itemsOf(value).map(listedText).join('; '));
   return typeof value === 'number' && Number.isFinite(value) ? { num: value, text: null } : null;
 }
 
 const textCell = (value: unknown): ValueCell | null => {
-  const text = textOr(value, null);
+  const text = filledOr(value, null);
   return text === null ? null : { num: null, text };
 };
 
@@ -181,8 +181,8 @@ const listedText = (item: unknown): string =>
 function chosenText(choice: unknown, enums: ReadonlyMap<string, string>): string | null {
   const entry = fieldsOf(choice);
   const { displayValue, nonLocalizedValue } = isRecord(entry.enumValue) ? entry.enumValue : entry;
-  const shown = textOr(displayValue, null);
-  const constant = textOr(nonLocalizedValue, null);
+  const shown = filledOr(displayValue, null);
+  const constant = filledOr(nonLocalizedValue, null);
   return shown ?? (constant === null ? null : (enums.get(constant) ?? constant));
 }
 

@@ -8,7 +8,7 @@ import type {
 } from '../../models/modelIndex/batch';
 import { withArchicadLock } from '../bridge';
 import { readPlanElementsFull } from '../plan/elements';
-import { textOr } from '../values';
+import { filledOr } from '../values';
 import { askAbout, type Fields } from './ArchicadCommandSession';
 import {
   type DesignOption,
@@ -100,7 +100,7 @@ export async function readEntities(
   const typed = (types: ReadonlySet<string>) => found.filter((id) => types.has(elements.get(id)?.type ?? ''));
 
   const assigned = await readDigestInputs(project, found, () => readAllProperties(project, found, elements));
-  const ifcIds = await askAbout(io, 'GetIFCIdsOfElements', found, ({ ifcId }) => textOr(ifcId, null));
+  const ifcIds = await askAbout(io, 'GetIFCIdsOfElements', found, ({ ifcId }) => filledOr(ifcId, null));
   const quantities = await readQuantities(io, typed(MEASURED));
   const parameters = await readGdlParameters(io, typed(FROM_LIBRARY));
   const ifcProperties = await readIfcProperties(io, found);

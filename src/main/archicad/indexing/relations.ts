@@ -1,9 +1,9 @@
-import { numberOr, recordsOf } from '../../cad/values';
+import { fieldsOf, numberOr, recordsOf } from '../../../shared/read';
 import type { IndexBatch } from '../../models/modelIndex/batch';
 import { elementsOf } from '../bridge';
 import { roundTo } from '../values';
 import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';
-import { fieldsOf, humanizeKey, idOf } from './values';
+import { humanizeKey, idOf } from './values';
 
 export type RelationRow = NonNullable<IndexBatch['relations']>[number];
 

@@ -1,6 +1,5 @@
-import { isRecord } from '../../../shared/isRecord';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
-import { NULL_GUID, plainGuidOf, textOr } from '../values';
+import { filledOr, NULL_GUID, plainGuidOf } from '../values';
 
 /** A value as an index keeps it: its number in SI units, and what Archicad shows. */
 export interface ValueCell {
@@ -40,8 +39,6 @@ export function plainNumber(text: string): number | null {
   return /^-?\d+(\.\d+)?$/.test(text) ? Number(text) : null;
 }
 
-export const fieldsOf = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
-
 /** Such as a classification's code and name. */
 export const joinedName = (...parts: readonly unknown[]): string | null =>
-  parts.flatMap((part) => textOr(part, null)?.trim() || []).join(' ') || null;
+  parts.flatMap((part) => filledOr(part, null)?.trim() || []).join(' ') || null;

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { PlanElement } from '../../../shared/cad/plan';
-import { recordsOf } from '../../cad/values';
+import { recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
 import { listIn } from '../values';
 import type { ArchicadCommandSession } from './ArchicadCommandSession';

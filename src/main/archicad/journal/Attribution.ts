@@ -1,4 +1,5 @@
 import type { JournalLine } from '../../../shared/cad/live';
+import { textOr } from '../../../shared/read';
 import type { ChangeSet, CheckReason } from '../parts';
 import { elementGuid } from './references';
 
@@ -39,8 +40,8 @@ export class Attribution {
     const steps = lines
       .map(({ ids, op, label }) => ({
         ids: new Set(Array.isArray(ids) ? ids.flatMap((id) => elementGuid(id) ?? []) : []),
-        op: typeof op === 'string' ? op : null,
-        label: typeof label === 'string' ? label : null,
+        op: textOr(op, null),
+        label: textOr(label, null),
         until: Date.now() + AGENT_MS,
       }))
       .filter(({ ids }) => ids.size > 0);

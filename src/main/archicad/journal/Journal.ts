@@ -3,10 +3,10 @@ import { stat } from 'node:fs/promises';
 import type { ArchicadSelection } from '../../../shared/cad/archicad/link';
 import { isRecord } from '../../../shared/isRecord';
 import { Notice, Owner } from '../../../shared/lifecycle';
+import { numberOr } from '../../../shared/read';
 import { Burst } from '../../Burst';
 import { EventServer } from '../../cad/EventServer';
 import type { JournalFile } from '../../cad/JournalFile';
-import { numberOr } from '../../cad/values';
 import { ArchicadBridgeError, tapirCall } from '../bridge';
 import type {
   ArchicadFacts,
@@ -18,7 +18,7 @@ import type {
   JournalStatus,
   ProjectEvent,
 } from '../parts';
-import { textOr } from '../values';
+import { filledOr } from '../values';
 import { Attribution } from './Attribution';
 import { ChangeLog, idsOf, type ObservedChanges } from './ChangeLog';
 import { Checks } from './Checks';
@@ -355,8 +355,8 @@ export class Journal implements ArchicadJournal {
       );
     }
     if (!isRecord(projectEvent)) return;
-    const event = textOr(projectEvent.event, null);
-    const cause = textOr(projectEvent.cause, null);
+    const event = filledOr(projectEvent.event, null);
+    const cause = filledOr(projectEvent.cause, null);
     if (event) this.#hear({ event, cause, sequence: numberOr(projectEvent.sequence, null) });
   }
 
@@ -391,7 +391,7 @@ export class Journal implements ArchicadJournal {
   async #noteWindow(port: number, { event }: ProjectEvent): Promise<void> {
     const answer = await tapirCall(port, 'GetCurrentWindowType', {}, WINDOW_MS).catch(() => null);
     if (this.#owner.ended) return;
-    const activeWindow = textOr(answer?.currentWindowType, null);
+    const activeWindow = filledOr(answer?.currentWindowType, null);
     this.#tell({ activeWindow });
     if (event === 'ChangeWindow' && activeWindow === 'FloorPlan') this.#checks.noteEvent();
   }

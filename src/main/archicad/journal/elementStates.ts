@@ -1,4 +1,4 @@
-import { recordsOf } from '../../cad/values';
+import { recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementsOf, floorPlanGuids, tapirCall } from '../bridge';
 import { guidOf, listIn, ownerGuidOf } from '../values';
 import { elementGuid, guidsOf } from './references';

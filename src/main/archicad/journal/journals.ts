@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { upperGuids } from '../../../shared/cad/archicad/guids';
 import type { ArchicadJournalLine } from '../../../shared/cad/archicad/link';
+import { textsOf } from '../../../shared/read';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { documentFolder } from '../../cad/documents';
@@ -95,8 +96,4 @@ export function createArchicadJournals(
       await Promise.all(all.map(({ journal }) => journal.stop()));
     },
   };
-}
-
-function textsOf(list: unknown): readonly string[] {
-  return Array.isArray(list) ? list.filter((entry) => typeof entry === 'string') : [];
 }

@@ -1,4 +1,4 @@
-import { recordsOf } from '../../cad/values';
+import { recordsOf } from '../../../shared/read';
 import { guidOf } from '../values';
 
 const GUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;

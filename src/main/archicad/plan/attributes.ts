@@ -12,8 +12,8 @@ import {
   type Rgb,
 } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr, recordsOf } from '../../cad/values';
-import { guidOf, listOf, numberIfAny, textIfAny, textOr } from '../values';
+import { fieldsOf, flag, itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
+import { guidOf, numberIfAny, textIfAny } from '../values';
 import { type PlanCommandClient, planCommandClient, tolerate } from './client';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -204,7 +204,7 @@ function readPen(entry: Fields): readonly PlanPen[] {
 }
 
 export function colorOf(value: unknown): Rgb {
-  const { red, green, blue } = isRecord(value) ? value : {};
+  const { red, green, blue } = fieldsOf(value);
   return [numberOr(red, 0), numberOr(green, 0), numberOr(blue, 0)];
 }
 
@@ -229,7 +229,6 @@ async function readFills(client: Client, fills: PlanFill[]): Promise<void> {
 async function fillsByAddOn(client: Client, guids: readonly string[]): Promise<readonly PlanFill[]> {
   const fields = ['subType', 'bitPattern', 'percent', 'useForWalls', 'useForDraft', 'useForCover'];
   const found: PlanFill[] = [];
-  const flag = (value: unknown) => (typeof value === 'boolean' ? value : undefined);
   for (const attributeIds of idBatches(guids)) {
     const answer = await client
       .tapir('GetFills', { attributeIds, fields })
@@ -288,7 +287,7 @@ async function readComposites(client: Client, composites: PlanComposite[], warni
           const place = places.get(guidOf(found) ?? '') ?? -1;
           const composite = composites[place];
           if (!composite || !Array.isArray(found?.useWith)) continue;
-          const useWith = listOf(found.useWith)
+          const useWith = itemsOf(found.useWith)
             .filter((type) => BUILT_OF_COMPOSITES.has(type))
             .map(String);
           composites[place] = { ...composite, useWith };

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises';
 import { isRecord } from '../../../shared/isRecord';
+import { itemsOf } from '../../../shared/read';
 import { ArchicadBridgeError, officialCall, tapirCall } from '../bridge';
-import { listOf } from '../values';
 import { archicadRefusalAdvice } from '../waitTexts';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -69,7 +69,7 @@ export async function askInBatches<Item>(
   const batchAt = (start: number) => items.slice(start, start + size);
   let asked = items.length > 0 ? ask(batchAt(0)) : undefined;
   for (let start = 0; start < items.length; start += size) {
-    const answers = listOf(await asked);
+    const answers = itemsOf(await asked);
     if (start + size < items.length) {
       asked = ask(batchAt(start + size));
       // It may fail before the loop comes back to it.

@@ -1,8 +1,7 @@
 import type { PlanAttributes } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../../cad/values';
+import { recordsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { textOr } from '../values';
 import { askInBatches, type PlanCommandClient, tolerate } from './client';
 import type { PlanRecord } from './elements';
 

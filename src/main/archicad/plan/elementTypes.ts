@@ -1,6 +1,7 @@
 import { isRecord } from '../../../shared/isRecord';
+import { textOr } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { guidOf, textOr } from '../values';
+import { filledOr, guidOf } from '../values';
 import { askInBatches, type PlanCommandClient, tolerate } from './client';
 
 const setOf = (names: string): ReadonlySet<string> => new Set(names.trim().split(/\s+/));
@@ -58,7 +59,7 @@ export async function readElementTypes(
   await tolerate(() =>
     askInBatches(guids, TYPES_AT_ONCE, ask, (guid, answer) => {
       const told = isRecord(answer?.typeOfElement) ? answer.typeOfElement : {};
-      const type = textOr(told.elementType, textOr(answer?.elementType, ''));
+      const type = filledOr(told.elementType, textOr(answer?.elementType, ''));
       if (type) types.set(spelledAs(guid, guidOf(told.elementId)), type);
     }),
   );

@@ -1,8 +1,8 @@
 import type { PlanElement } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr, recordsOf } from '../../cad/values';
+import { fieldsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { guidOf, NULL_GUID, ringOf, roundTo, textOr } from '../values';
+import { filledOr, guidOf, NULL_GUID, ringOf, roundTo } from '../values';
 import { askInBatches, countedProgress, type PlanCommandClient, planCommandClient, tolerate } from './client';
 import { readDimension } from './details/dimension';
 import { readElementDetails } from './details/elementDetails';
@@ -171,11 +171,11 @@ const isDetailed = (type: string, options: ElementOptions): boolean =>
 
 function fillRecord(record: PlanRecord, answer: Fields, { warnings, raw }: ElementOptions): void {
   if (answer.error) {
-    const message = isRecord(answer.error) ? textOr(answer.error.message, 'no details') : 'no details';
+    const message = isRecord(answer.error) ? filledOr(answer.error.message, 'no details') : 'no details';
     if (warnings.length < MOST_ELEMENT_WARNINGS) warnings.push(`${record.type} ${record.guid}: ${message}`);
     return;
   }
-  record.type = textOr(answer.type, record.type);
+  record.type = filledOr(answer.type, record.type);
   record.id = textOr(answer.id, '');
   record.story = numberOr(answer.floorIndex, 0);
   record.layer = numberOr(answer.layerIndex, 0);
@@ -195,7 +195,7 @@ function noteMissingPart(
   { byType, names }: { readonly byType: Map<string, number>; readonly names: Map<string, number> },
 ): void {
   if (typeof type !== 'string' || !FROM_LIBRARY.has(type)) return;
-  const part = isRecord(details) && isRecord(details.libPart) ? details.libPart : {};
+  const part = fieldsOf(fieldsOf(details).libPart);
   const name = textOr(part.name, '');
   if (name === '' || guidOf(part.ownUnID) !== NULL_GUID) return;
   byType.set(type, (byType.get(type) ?? 0) + 1);

@@ -1,4 +1,4 @@
-import { textOr } from '../values';
+import { textOr } from '../../../shared/read';
 import { type PlanCommandClient, planCommandClient, tolerate } from './client';
 
 const FLOOR_PLAN = 'FloorPlan';

@@ -7,8 +7,8 @@ import type {
   Rgb,
 } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr, recordsOf } from '../../cad/values';
-import { guidOf, listOf, numberIfAny, textIfAny, textOr } from '../values';
+import { itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
+import { filledOr, guidOf, numberIfAny, textIfAny } from '../values';
 import { colorOf } from './attributes';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -100,7 +100,7 @@ function convertShape(primitive: Fields): PlanPrimitive | null {
             text,
             mm: numberOr(primitive.heightMM, 2),
             angle: numberOr(primitive.angle, 0),
-            anchor: textOr(primitive.anchor, 'TopLeft'),
+            anchor: filledOr(primitive.anchor, 'TopLeft'),
             pen,
           }
         : null;
@@ -114,7 +114,7 @@ function convertShape(primitive: Fields): PlanPrimitive | null {
           box,
           angle: numberOr(primitive.rotAngle, 0),
           mirrored: primitive.mirrored === true,
-          ...(data && { data, mime: textOr(primitive.pictureDataMimeType, 'image/png') }),
+          ...(data && { data, mime: filledOr(primitive.pictureDataMimeType, 'image/png') }),
         }
       );
     }
@@ -184,7 +184,7 @@ const isPoint = (value: unknown): value is PlanPoint =>
 const exactPoint = (value: unknown): PlanPoint | null => (isPoint(value) ? value : null);
 
 function exactPoints(value: unknown): readonly PlanPoint[] {
-  const list = listOf(value);
+  const list = itemsOf(value);
   return list.every(isPoint) ? list : list.filter(isPoint);
 }
 

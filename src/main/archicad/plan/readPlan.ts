@@ -1,5 +1,5 @@
 import type { PlanDocument, PlanStory } from '../../../shared/cad/plan';
-import { numberOr } from '../../cad/values';
+import { numberOr } from '../../../shared/read';
 import { floorPlanGuids } from '../bridge';
 import { readPlanAttributes } from './attributes';
 import { type PlanCommandClient, planCommandClient, tolerate } from './client';

@@ -1,6 +1,6 @@
 import type { PlanStory } from '../../../shared/cad/plan';
-import { numberOr, recordsOf } from '../../cad/values';
-import { textIfAny, textOr } from '../values';
+import { numberOr, recordsOf } from '../../../shared/read';
+import { filledOr, textIfAny } from '../values';
 import { type PlanCommandClient, planCommandClient } from './client';
 
 export interface StoryReading {
@@ -16,7 +16,7 @@ export async function readStories(client: PlanCommandClient): Promise<StoryReadi
       const index = numberOr(entry.index, 0);
       return {
         index,
-        name: textOr(entry.name, `Story ${index}`),
+        name: filledOr(entry.name, `Story ${index}`),
         level: numberOr(entry.level, 0),
         height: numberOr(entry.height, 0),
         ifcId: textIfAny(entry.ifcId),

@@ -5,9 +5,9 @@ import {
   WORKSHEET_STORY,
 } from '../../../shared/cad/plan';
 import { primitiveBounds } from '../../../shared/cad/primitiveBounds';
-import { numberOr, recordsOf } from '../../cad/values';
+import { numberOr, recordsOf } from '../../../shared/read';
 import { tapirCall } from '../bridge';
-import { guidOf, ownerGuidOf, plainGuidOf, textOr } from '../values';
+import { filledOr, guidOf, ownerGuidOf, plainGuidOf } from '../values';
 import { planCommandClient } from './client';
 import { addHotspotSymbol } from './drawings';
 import { type PlanRecord, readPlanElements } from './elements';
@@ -37,9 +37,9 @@ export async function listViewDatabases(port: number): Promise<readonly ViewData
     return [
       {
         databaseId,
-        kind: textOr(entry.type, 'View'),
-        name: textOr(entry.name, 'View'),
-        referenceId: textOr(entry.referenceId, null),
+        kind: filledOr(entry.type, 'View'),
+        name: filledOr(entry.name, 'View'),
+        referenceId: filledOr(entry.referenceId, null),
         navigatorItemId: plainGuidOf(entry.navigatorItemId) ?? undefined,
       },
     ];
@@ -67,7 +67,7 @@ export async function drawViewDatabase(
     const drawIndex = elements.length;
     elements.push({
       guid: ownerGuidOf(entry.ownerElementId) ?? guidOf(entry.elementId) ?? `${NAMELESS}${drawIndex}`,
-      type: textOr(entry.ownerElementType, textOr(entry.elementType, 'Primitive')),
+      type: filledOr(entry.ownerElementType, filledOr(entry.elementType, 'Primitive')),
       id: '',
       story: 0,
       layer: 0,
@@ -77,8 +77,8 @@ export async function drawViewDatabase(
   }
   return {
     databaseId,
-    kind: textOr(drawn.windowType, listed.kind ?? 'View'),
-    name: textOr(drawn.name, textOr(drawn.title, listed.name ?? 'View')),
+    kind: filledOr(drawn.windowType, listed.kind ?? 'View'),
+    name: filledOr(drawn.name, filledOr(drawn.title, listed.name ?? 'View')),
     scale: numberOr(drawn.scale, 0) || 100,
     elements,
     bounds: rectangleOf(drawn.extent),

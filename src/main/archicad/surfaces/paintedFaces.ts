@@ -1,8 +1,8 @@
 import type { SurfaceBox } from '../../../shared/cad/archicad/surfaces';
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr, recordsOf } from '../../cad/values';
+import { fieldsOf, itemsOf, numberOr, recordsOf } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { listOf, plainGuidOf, roundTo } from '../values';
+import { plainGuidOf, roundTo } from '../values';
 
 /** All points p with normal · p = offset, in metres with Z up. */
 interface PaintedPlane {
@@ -52,7 +52,7 @@ export async function readPaintedFaces(
     const batch = guids.slice(start, start + ELEMENTS_A_CALL);
     try {
       const { geometries3D } = await call('Get3DGeometryOfElements', { elements: elementsOf(batch) });
-      for (const [place, geometry] of listOf(geometries3D).entries()) {
+      for (const [place, geometry] of itemsOf(geometries3D).entries()) {
         const guid = batch[place];
         const face = guid !== undefined && isRecord(geometry) && facesOf(guid, geometry.bodies, surfaceNames);
         if (face) faces.push(face);
@@ -82,11 +82,11 @@ function facesOf(
   const corners: Point[] = [];
   const planes = new Map<string, FacePlane>();
   for (const { vertices, polygons } of recordsOf(bodies)) {
-    const points = listOf(vertices).map(pointOf);
+    const points = itemsOf(vertices).map(pointOf);
     for (const point of points) corners.push(point);
     for (const { surfaceId, vertexIds } of recordsOf(polygons)) {
       const surface = surfaceNames.get(plainGuidOf(surfaceId) ?? '');
-      const ring = listOf(vertexIds).flatMap((id) => {
+      const ring = itemsOf(vertexIds).flatMap((id) => {
         const point = points[Number(id)];
         return point ? [point] : [];
       });
@@ -147,6 +147,6 @@ function boxOf(points: readonly Point[]): SurfaceBox {
 }
 
 function pointOf(value: unknown): Point {
-  const { x, y, z } = isRecord(value) ? value : {};
+  const { x, y, z } = fieldsOf(value);
   return [numberOr(x, 0), numberOr(y, 0), numberOr(z, 0)];
 }

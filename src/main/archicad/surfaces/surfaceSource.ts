@@ -2,9 +2,9 @@ import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { ArchicadSurface, SurfaceTexture } from '../../../shared/cad/archicad/surfaces';
 import { isRecord } from '../../../shared/isRecord';
-import { numberOr, recordsOf } from '../../cad/values';
+import { fieldsOf, itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
 import { elementsOf, officialCall, tapirCall } from '../bridge';
-import { guidOf, listOf, textOr } from '../values';
+import { guidOf } from '../values';
 import { gdlValueOf } from './gdl/values';
 import { type IfcSurfaceStyles, readIfcSurfaceStyles } from './ifcSurfaceStyles';
 import type { Library } from './libraries/libraries';
@@ -104,8 +104,8 @@ async function readSurfaces(
 function surfaceOf(fields: Readonly<Record<string, unknown>>): ArchicadSurface | null {
   const name = textOr(fields.name, '');
   if (name === '') return null;
-  const { red, green, blue } = fieldsIn(fields.surfaceColor);
-  const texture = textureOf(fieldsIn(fields.texture));
+  const { red, green, blue } = fieldsOf(fields.surfaceColor);
+  const texture = textureOf(fieldsOf(fields.texture));
   return {
     name,
     color: [numberOr(red, 0), numberOr(green, 0), numberOr(blue, 0)],
@@ -134,8 +134,6 @@ function textureOf(fields: Readonly<Record<string, unknown>>): SurfaceTexture | 
   };
 }
 
-const fieldsIn = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
-
 /** Archicad tells its program on macOS, and on Windows the program or its folder. */
 function converterIn(location: string, platform: NodeJS.Platform): string | null {
   if (location === '') return null;
@@ -162,7 +160,7 @@ async function readObjectParts(
     COMMAND_MS,
   );
   const objects = recordsOf(typesOfElements).flatMap(({ typeOfElement }) => {
-    const { elementType, elementId } = fieldsIn(typeOfElement);
+    const { elementType, elementId } = fieldsOf(typeOfElement);
     return (['Object', 'Lamp'].includes(textOr(elementType, '')) && guidOf(elementId)) || [];
   });
 
@@ -176,9 +174,9 @@ async function readObjectParts(
     });
     const { gdlParametersOfElements } = await call('GetGDLParametersOfElements', { elements });
     for (const [place, guid] of batch.entries()) {
-      const { details } = fieldsIn(listOf(detailsOfElements)[place]);
-      const libPart = textOr(fieldsIn(fieldsIn(details).libPart).name, '');
-      const { parameters } = fieldsIn(listOf(gdlParametersOfElements)[place]);
+      const { details } = fieldsOf(itemsOf(detailsOfElements)[place]);
+      const libPart = textOr(fieldsOf(fieldsOf(details).libPart).name, '');
+      const { parameters } = fieldsOf(itemsOf(gdlParametersOfElements)[place]);
       if (libPart === '' || !Array.isArray(parameters)) continue;
       parts.push({
         guid,

@@ -1,10 +1,11 @@
 import type { ChangeSource } from '../../../shared/cad/live';
+import { textsOf } from '../../../shared/read';
 import type {
   ModelIndexEntryStatus,
   ModelIndexStatus,
   ProjectIndexOffer,
 } from '../../../shared/records/models';
-import { textOf, textsOf } from '../../handlers/arguments';
+import { textOf } from '../../handlers/arguments';
 import type { HandlersOf } from '../../handlers/handler';
 import type { IndexMeta, IndexQueryResult } from './store/calls';
 import type { IndexQuery } from './store/IndexStore';

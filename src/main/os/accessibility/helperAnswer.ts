@@ -1,4 +1,3 @@
-import { isRecord } from '../../../shared/isRecord';
 import { complaintOf, type ProcessResult } from '../process';
 import { ToolError } from '../toolError';
 
@@ -28,16 +27,4 @@ export function parseHelperJson(result: ProcessResult): HelperAnswer {
   if (answer.ok !== false && exit_code === 0) return answer;
   const message = typeof answer.error === 'string' ? answer.error : complaint || 'window helper failed';
   throw new ToolError(REFUSALS.test(message) ? 'permission_denied' : 'exec_failed', message);
-}
-
-export function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
-export function numberOf(value: unknown): number {
-  return typeof value === 'number' ? value : 0;
-}
-
-export function recordsOf(value: unknown): readonly HelperAnswer[] {
-  return Array.isArray(value) ? value.filter(isRecord) : [];
 }

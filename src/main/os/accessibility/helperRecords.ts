@@ -1,5 +1,6 @@
+import { numberOr, recordsOf, textOr } from '../../../shared/read';
 import type { Rectangle } from '../../../shell/shell';
-import { type HelperAnswer, numberOf, recordsOf, textOf } from './helperAnswer';
+import type { HelperAnswer } from './helperAnswer';
 
 export interface HelperWindow extends Rectangle {
   /** The system's own number of the window. */
@@ -65,16 +66,16 @@ export interface HelperProbe {
 }
 
 export function rectangleOf({ x, y, width, height }: HelperAnswer): Rectangle {
-  return { x: numberOf(x), y: numberOf(y), width: numberOf(width), height: numberOf(height) };
+  return { x: numberOr(x, 0), y: numberOr(y, 0), width: numberOr(width, 0), height: numberOr(height, 0) };
 }
 
 export function windowsOf(value: unknown): readonly HelperWindow[] {
   return recordsOf(value)
     .map((item) => ({
-      id: numberOf(item.id),
-      owner: textOf(item.owner),
-      pid: numberOf(item.pid),
-      title: textOf(item.title),
+      id: numberOr(item.id, 0),
+      owner: textOr(item.owner, ''),
+      pid: numberOr(item.pid, 0),
+      title: textOr(item.title, ''),
       ...rectangleOf(item),
     }))
     .filter(({ id }) => id > 0);
@@ -82,10 +83,10 @@ export function windowsOf(value: unknown): readonly HelperWindow[] {
 
 export function elementsOf(value: unknown): readonly HelperElement[] {
   return recordsOf(value).map((item) => ({
-    index: numberOf(item.index),
-    role: textOf(item.role),
-    title: textOf(item.title),
-    description: textOf(item.description),
+    index: numberOr(item.index, 0),
+    role: textOr(item.role, ''),
+    title: textOr(item.title, ''),
+    description: textOr(item.description, ''),
     ...rectangleOf(item),
   }));
 }

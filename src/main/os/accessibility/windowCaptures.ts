@@ -2,11 +2,12 @@ import { existsSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { numberOr } from '../../../shared/read';
 import type { Picture } from '../../../shell/shell';
 import { isBlankCapture, readPicture } from '../captures/images';
 import { complaintOf, type RunProcess } from '../process';
 import { ToolError } from '../toolError';
-import { type HelperAnswer, numberOf } from './helperAnswer';
+import type { HelperAnswer } from './helperAnswer';
 import { type HelperProgram, options } from './helperProgram';
 
 export interface HelperCapture {
@@ -89,7 +90,7 @@ export function createWindowCaptures({
 }
 
 function sizeOf({ width, height }: HelperAnswer): PngSize {
-  return { width: numberOf(width), height: numberOf(height) };
+  return { width: numberOr(width, 0), height: numberOr(height, 0) };
 }
 
 function blankCapture(reason = ''): ToolError {

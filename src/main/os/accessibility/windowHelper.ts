@@ -1,7 +1,6 @@
 import { existsSync } from 'node:fs';
-import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf, numberOr, textOr } from '../../../shared/read';
 import type { RunProcess } from '../process';
-import { numberOf, textOf } from './helperAnswer';
 import { createHelperFiles, type HelperFiles, type HelperPlaces } from './helperFiles';
 import { createHelperProgram, options } from './helperProgram';
 import {
@@ -68,9 +67,9 @@ export function createWindowHelper({
     async resolveApp(app, skipPid) {
       const answer = await program.ask('resolve', ...options({ app, 'skip-pid': skipPid }));
       return {
-        bundleId: textOf(answer.bundle_id),
-        name: textOf(answer.name) || app,
-        pid: numberOf(answer.pid),
+        bundleId: textOr(answer.bundle_id, ''),
+        name: textOr(answer.name, '') || app,
+        pid: numberOr(answer.pid, 0),
         windows: windowsOf(answer.windows),
       };
     },
@@ -82,7 +81,7 @@ export function createWindowHelper({
 
     async controlTree(windowId) {
       const { frame, elements } = await program.ask('tree', ...options({ window: windowId }));
-      return { frame: rectangleOf(isRecord(frame) ? frame : {}), elements: elementsOf(elements) };
+      return { frame: rectangleOf(fieldsOf(frame)), elements: elementsOf(elements) };
     },
 
     async pressWindowControl({ windowId, elementIndex, x, y, expected }) {
@@ -92,12 +91,12 @@ export function createWindowHelper({
         ...options({ window: windowId, index: elementIndex, ...point, expected }),
       );
       return {
-        pressed: textOf(answer.pressed) || 'AXPress',
-        role: textOf(answer.role),
-        title: textOf(answer.title),
-        index: numberOf(answer.index),
+        pressed: textOr(answer.pressed, '') || 'AXPress',
+        role: textOr(answer.role, ''),
+        title: textOr(answer.title, ''),
+        index: numberOr(answer.index, 0),
         focused: answer.focused === true,
-        windowId: numberOf(answer.window_id) || windowId,
+        windowId: numberOr(answer.window_id, 0) || windowId,
       };
     },
 
@@ -106,8 +105,8 @@ export function createWindowHelper({
       return {
         pid,
         exists: answer.exists === true,
-        integrity: textOf(answer.integrity) || 'unknown',
-        self: textOf(answer.self) || 'unknown',
+        integrity: textOr(answer.integrity, '') || 'unknown',
+        self: textOr(answer.self, '') || 'unknown',
         elevatedSelf: answer.elevated_self === true,
         blocked: answer.blocked === true || devBlockFile('DOLVA_DEV_ELEVATION_BLOCK_FILE'),
       };
@@ -118,8 +117,8 @@ export function createWindowHelper({
       const isBlocked = devBlockFile('DOLVA_DEV_CAPTURE_BLOCK_FILE');
       return {
         uia: answer.uia === true,
-        capture: isBlocked ? 'blank' : textOf(answer.capture) || 'failed',
-        captureError: textOf(answer.capture_error),
+        capture: isBlocked ? 'blank' : textOr(answer.capture, '') || 'failed',
+        captureError: textOr(answer.capture_error, ''),
         inputDesktop: answer.input_desktop === true,
         elevatedSelf: answer.elevated_self === true,
       };

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf } from '../../../shared/read';
 import type { Rectangle } from '../../../shell/shell';
 
 /** A top-level window of any program. */
@@ -45,10 +46,10 @@ export function normalizeWindows(value: unknown): readonly WindowInfo[] {
   return value
     .filter(isRecord)
     .map(({ id, app, title, bounds, focused }) => ({
-      id: textOf(id),
-      app: textOf(app),
-      title: textOf(title),
-      bounds: boundsOf(isRecord(bounds) ? bounds : {}),
+      id: String(id ?? ''),
+      app: String(app ?? ''),
+      title: String(title ?? ''),
+      bounds: boundsOf(fieldsOf(bounds)),
       focused: focused === true,
     }))
     .filter(({ id }) => id !== '');
@@ -56,10 +57,6 @@ export function normalizeWindows(value: unknown): readonly WindowInfo[] {
 
 function boundsOf({ x, y, width, height }: Readonly<Record<string, unknown>>): Rectangle {
   return { x: wholeOf(x), y: wholeOf(y), width: wholeOf(width), height: wholeOf(height) };
-}
-
-function textOf(value: unknown): string {
-  return String(value ?? '');
 }
 
 function wholeOf(value: unknown): number {

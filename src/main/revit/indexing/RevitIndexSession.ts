@@ -1,3 +1,4 @@
+import { textOr } from '../../../shared/read';
 import type { IndexBatch } from '../../models/modelIndex/batch';
 import type { IndexDomain } from '../../models/modelIndex/schema';
 import type {
@@ -84,7 +85,7 @@ export class RevitIndexSession implements IndexSession {
     return {
       revision: String(revision ?? ''),
       counter: typeof counter === 'number' ? counter : null,
-      session: typeof session === 'string' ? session : null,
+      session: textOr(session, null),
       serial: serial === undefined || serial === null ? null : String(serial),
     };
   }

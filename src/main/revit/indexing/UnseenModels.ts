@@ -1,6 +1,7 @@
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../../shared/isRecord';
+import { textOr } from '../../../shared/read';
 import { createTaskQueue } from '../../taskQueue';
 import { withRevitLock } from '../bridge';
 import { writeFileAtomic } from '../cache';
@@ -75,7 +76,7 @@ function modelsIn(text: string): readonly UnseenModel[] {
           .filter(isRecord)
           .flatMap(({ port, session, serial }) =>
             typeof port === 'number' && (typeof serial === 'number' || typeof serial === 'string')
-              ? [{ port, serial, session: typeof session === 'string' ? session : null }]
+              ? [{ port, serial, session: textOr(session, null) }]
               : [],
           )
       : [];

@@ -1,4 +1,5 @@
 import type { RevitEvent, RevitLiveState } from '../../../shared/cad/revit/link';
+import { textOr } from '../../../shared/read';
 import type { NotHeld } from '../../cad/DocumentHolders';
 import { sameDocument } from '../../cad/documents';
 import { ProgramLink } from '../../cad/ProgramLink';
@@ -99,7 +100,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     this.note({ port });
     try {
       const reply = await revitRequest(port, 'POST', 'notify/subscribe', { body, timeoutMs: SUBSCRIBE_MS });
-      this.#subscriber = typeof reply.subscriber_id === 'string' ? reply.subscriber_id : null;
+      this.#subscriber = textOr(reply.subscriber_id, null);
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
       const message = `Revit did not accept the live connection (${reason}). Use Refresh to update.`;

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../shared/isRecord';
+import { numbersOf, recordsOf } from '../../../shared/read';
 
 /** What batches of edits and Revit's answers to them name. Both come as they were sent. */
 
@@ -24,7 +25,7 @@ const REFERENCES: ReadonlySet<string> = new Set(['host_id', 'element_id', 'curve
 
 /** The elements that a batch changes or builds on. */
 export function revitOpIds(operations: readonly Fields[]): readonly number[] {
-  const named = operations.flatMap(({ element_ids }) => numbersIn(element_ids));
+  const named = operations.flatMap(({ element_ids }) => numbersOf(element_ids));
   const creating = operations.filter(({ op }) => op === 'revit.create');
   return unique([...named, ...creating.flatMap(({ data }) => [...referencesIn(data, '')])]);
 }
@@ -42,15 +43,15 @@ function* referencesIn(value: unknown, name: string): Generator<number> {
 /** With what Revit made beside the elements that were asked for, such as fittings. */
 export function revitCreatedIds(reply: Fields): readonly number[] {
   return unique(
-    recordsIn(reply.results).flatMap(({ created, result }) => [
-      ...numbersIn(created),
-      ...recordsIn(isRecord(result) ? result.secondary : null).flatMap(({ id }) => numbersIn([id])),
+    recordsOf(reply.results).flatMap(({ created, result }) => [
+      ...numbersOf(created),
+      ...recordsOf(isRecord(result) ? result.secondary : null).flatMap(({ id }) => numbersOf([id])),
     ]),
   );
 }
 
 export function revitResultElementIds(reply: Fields): readonly number[] {
-  return recordsIn(reply.results).flatMap(({ element_ids }) => numbersIn(element_ids));
+  return recordsOf(reply.results).flatMap(({ element_ids }) => numbersOf(element_ids));
 }
 
 /** Undefined without any. */
@@ -63,8 +64,3 @@ export function revitWarningTexts(warnings: unknown): readonly string[] | undefi
 }
 
 export const unique = (ids: readonly number[]): readonly number[] => [...new Set(ids)];
-
-export const numbersIn = (value: unknown): readonly number[] =>
-  Array.isArray(value) ? value.filter((entry) => typeof entry === 'number') : [];
-
-const recordsIn = (value: unknown): readonly Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);

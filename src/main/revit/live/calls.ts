@@ -2,6 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { RevitCallAnswer } from '../../../shared/cad/revit/link';
 import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf } from '../../../shared/read';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { BridgeError } from '../../cad/bridgeRequest';
 import { viewPictureName } from '../../cad/documents';
@@ -77,7 +78,7 @@ export function createRevitEditorCalls(
       if (!method) {
         return refusal('forbidden', 403, `${route} is not a read route; writes go through revit.ops`);
       }
-      const asked = recordOf(request.body);
+      const asked = fieldsOf(request.body);
       if (route === 'snapshot/plan' && !Array.isArray(asked.ids)) {
         const message =
           'snapshot/plan is only callable for specific ids; whole levels come through preparePlan';
@@ -85,7 +86,7 @@ export function createRevitEditorCalls(
       }
       const path = expandUserPath(request.path, home, env);
       const timeoutMs = typeof request.timeoutMs === 'number' ? request.timeoutMs : undefined;
-      const query = recordOf(request.query);
+      const query = fieldsOf(request.query);
       const body = { ...asked, document: asked.document ?? { path } };
       const ask = async ({ port }: RevitHolder) => {
         if (method === 'GET') {
@@ -110,7 +111,7 @@ export function createRevitEditorCalls(
         return refusal('forbidden', 403, `${route} is not a UI route`);
       }
       const path = expandUserPath(given, home, env);
-      const asked = recordOf(request.body);
+      const asked = fieldsOf(request.body);
       const body = { ...asked, document: asked.document ?? { path } };
       const activates = route === 'activate_view' && asked.activate_document === true;
       const show = async ({ port, document }: RevitHolder) => {
@@ -141,5 +142,3 @@ async function answerOf(
     return refusal(code, status, `Revit is showing another document. ${advice}`);
   }
 }
-
-const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});

@@ -1,9 +1,8 @@
 import type { RevitOpsReply, RevitOpsResult } from '../../../shared/cad/revit/operations';
-import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf, textOr } from '../../../shared/read';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
 import { sendOnce, sendWithKey } from '../../cad/lostAnswers';
-import { textOr } from '../../cad/values';
 import { revitBusyMessage, revitDialogTitle } from '../bridge';
 import type {
   RevitBridge,
@@ -166,7 +165,7 @@ export function createRevitEdits(
 
 /** Revit refuses to take back or to save what nobody has seen. */
 function withExpected(body: Fields, revision: string | null): Fields {
-  const expected = isRecord(body.expected) ? body.expected : {};
+  const expected = fieldsOf(body.expected);
   return typeof expected.revision === 'string' ? body : { ...body, expected: { ...expected, revision } };
 }
 
@@ -204,7 +203,7 @@ function failureResult(error: unknown, tokenPath: string): RevitOpsResult {
   }
   if (isAnswerLost(error)) return { status: 'unknown', message: UNKNOWN };
   const { code, status: httpStatus, detail } = error;
-  const fields = isRecord(detail) ? detail : {};
+  const fields = fieldsOf(detail);
   if (code === 'offline') return { status: 'offline', message };
   if (code === 'precondition_failed') {
     const { expected, current } = fields;

@@ -1,6 +1,6 @@
 import type { RevitActiveView, RevitDocument, RevitEvent } from '../../../shared/cad/revit/link';
 import { isRecord } from '../../../shared/isRecord';
-import { numbersIn } from './batches';
+import { fieldsOf, numbersOf, textOr, textsOf } from '../../../shared/read';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -28,8 +28,8 @@ export function postedEventOf(posted: unknown): PostedEvent | null {
     port,
     serial: typeof serial === 'number' || typeof serial === 'string' ? serial : null,
     isWorkshared: typeof isWorkshared === 'boolean' ? isWorkshared : null,
-    revision: typeof revision === 'string' ? revision : null,
-    data: isRecord(data) ? data : {},
+    revision: textOr(revision, null),
+    data: fieldsOf(data),
   };
 }
 
@@ -47,10 +47,10 @@ export interface PostedChange extends Pick<RevitEvent, 'transactions' | 'operati
 export function changeOf({ added, modified, deleted, ...data }: Fields): PostedChange {
   const { transactions, operation } = data;
   return {
-    changed: [...numbersIn(added), ...numbersIn(modified)],
-    deleted: numbersIn(deleted),
-    transactions: Array.isArray(transactions) ? transactions.filter((name) => typeof name === 'string') : [],
-    operation: typeof operation === 'string' ? operation : null,
+    changed: [...numbersOf(added), ...numbersOf(modified)],
+    deleted: numbersOf(deleted),
+    transactions: textsOf(transactions),
+    operation: textOr(operation, null),
     step: operation === 'TransactionUndone' ? 'undo' : operation === 'TransactionRedone' ? 'redo' : null,
     isAgents: Boolean(data.dolva),
     isCut: data.truncated === true,
@@ -62,8 +62,8 @@ export function activeViewOf(view: unknown): RevitActiveView | null {
   const { id, name, type, level_id: level } = view;
   return {
     id,
-    name: typeof name === 'string' ? name : '',
-    type: typeof type === 'string' ? type : '',
+    name: textOr(name, ''),
+    type: textOr(type, ''),
     level_id: typeof level === 'number' ? level : null,
   };
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm, stat } from 'node:fs/promises';
 import { isAbsolute, join, resolve } from 'node:path';
 import type { ModelPatch } from '../../../shared/cad/live';
-import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf, textOr } from '../../../shared/read';
 import { revitCacheDirFor, revitCacheFile, writeFileAtomic } from '../cache';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -49,7 +49,7 @@ export class ModelFiles {
     const meta = await readRecord(this.#meta);
     // A newer model than the one that was noted: the patches belong to the one before.
     const isNoted = mtimeMs <= Date.parse(String(meta.created_at)) + 1000;
-    const revision = typeof meta.revision === 'string' ? meta.revision : null;
+    const revision = textOr(meta.revision, null);
     if (!isNoted) return { mtimeMs, size, revision: null, patches: [] };
     const list = await readRecord(this.#patches);
     const isOfIt = (list.base_revision ?? null) === revision && Array.isArray(list.patches);
@@ -110,7 +110,7 @@ export const presentPatches = (patches: readonly ModelPatch[]): readonly ModelPa
 async function readRecord(file: string): Promise<Fields> {
   try {
     const content: unknown = JSON.parse(await readFile(file, 'utf8'));
-    return isRecord(content) ? content : {};
+    return fieldsOf(content);
   } catch {
     return {};
   }

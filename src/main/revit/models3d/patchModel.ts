@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs';
 import type { ModelPatch } from '../../../shared/cad/live';
 import type { Revit3DPatchResult } from '../../../shared/cad/revit/link';
+import { numbersOf } from '../../../shared/read';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { ShellPage } from '../../../shell/shell';
 import { BridgeError } from '../../cad/bridgeRequest';
 import { NOT_OPEN_IN_REVIT, revitRequest } from '../bridge';
-import { numbersIn } from '../live/batches';
 import type { RevitBridge } from '../parts';
 import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
 
@@ -103,8 +103,8 @@ async function readShapes(
     const { file } = Object(reply.glb) as { readonly file?: unknown };
     shapes = {
       file: file ?? shapes.file,
-      drawn: [...shapes.drawn, ...numbersIn(reply.ids_with_nodes)],
-      missing: [...shapes.missing, ...numbersIn(reply.ids_missing)],
+      drawn: [...shapes.drawn, ...numbersOf(reply.ids_with_nodes)],
+      missing: [...shapes.missing, ...numbersOf(reply.ids_missing)],
       revision: typeof reply.revision === 'string' ? reply.revision : shapes.revision,
     };
     cursor = nextCursor(reply);

@@ -1,8 +1,8 @@
 import type { PlanElement } from '../../../shared/cad/plan';
 import type { RevitViewPatch, RevitViewPlan, RevitViewPlanRequest } from '../../../shared/cad/revit/link';
+import { numberOr, recordsOf, textOr } from '../../../shared/read';
 import { ChangedIds } from '../../cad/ChangedIds';
 import { DocumentMap } from '../../cad/DocumentMap';
-import { recordsOf, textOr } from '../../cad/values';
 import { revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles, revitCacheFile } from '../cache';
 import type { RevitBridge } from '../parts';
@@ -10,7 +10,6 @@ import { toPlanElement } from './elements/planElement';
 import { idBatches, type PatchRequest } from './patchPlan';
 import { AGENT_BUSY } from './preparePlan';
 import { readRevitLevelPlan } from './readLevel';
-import { numberOf } from './values';
 import {
   answerWith,
   type NoViewPlan,
@@ -207,7 +206,7 @@ async function readInView({ inRevit, path, viewId, view }: ViewToPatch, changed:
     );
     revision = textOr(reply.revision, revision);
     for (const record of recordsOf(reply.elements)) {
-      const owner = numberOf(record.owner_view);
+      const owner = numberOr(record.owner_view, null);
       // Also told: the element on other levels, and what is written onto other views.
       if (owner === null ? record.level_id !== levelId : owner !== viewId) continue;
       const element = toPlanElement(record, context);

@@ -1,15 +1,15 @@
 import type { PlanDocument, PlanElement, PlanStory } from '../../../shared/cad/plan';
+import { numberOr, recordsOf, textOr } from '../../../shared/read';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { LockPriority } from '../../cad/PortLocks';
 import { covers } from '../../cad/revision';
-import { recordsOf, textOr } from '../../cad/values';
 import { revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles } from '../cache';
 import type { PatchReach, RevitBridge, RevitPlanPatch } from '../parts';
 import { toPlanElement } from './elements/planElement';
 import type { LevelReader } from './LevelReader';
 import { levelsOf, mergeLevels, type RevitLevel, withoutLevels } from './stories';
-import { type Fields, numberOf } from './values';
+import type { Fields } from './values';
 
 const EXACT_MS = 20_000;
 const FAST_MS = 90_000;
@@ -156,7 +156,7 @@ async function missingLevels(
 ): Promise<readonly RevitLevel[]> {
   const told = new Set(levels.map(({ id }) => id));
   const known = new Set(stories.flatMap(({ revitId }) => revitId ?? []));
-  const named = records.flatMap(({ level_id }) => numberOf(level_id) ?? []);
+  const named = records.flatMap(({ level_id }) => numberOr(level_id, null) ?? []);
   const missing = new Set(
     [...named.filter((id) => !known.has(id)), ...asked.filter((id) => known.has(id))].filter(
       (id) => !told.has(id),

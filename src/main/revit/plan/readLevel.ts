@@ -1,12 +1,12 @@
 import { setImmediate } from 'node:timers/promises';
 import type { PlanElement } from '../../../shared/cad/plan';
-import { numberOr, recordsOf, textOr } from '../../cad/values';
+import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../../shared/read';
 import { revitRequest } from '../bridge';
 import type { PlanContext } from '../cache';
 import type { RevitBridge } from '../parts';
 import { toPlanElement } from './elements/planElement';
 import { levelsOf, type RevitLevel } from './stories';
-import { type Fields, fieldsOf, listOf } from './values';
+import type { Fields } from './values';
 
 const PAGE_MS = 90_000;
 const MOST_WARNINGS = 10;
@@ -72,7 +72,7 @@ export async function readRevitLevelPlan(request: LevelRequest): Promise<LevelRe
       if (element) elements.push(element);
     }
     onPage?.(elements);
-    const told = listOf(reply.warnings).filter((warning) => typeof warning === 'string');
+    const told = textsOf(reply.warnings);
     warnings.push(...told.slice(0, MOST_WARNINGS - warnings.length));
     const { level_done, level_total } = fieldsOf(reply.stats);
     const done = numberOr(level_done, elements.length);

@@ -1,7 +1,7 @@
 import type { PlanDocument, PlanStory } from '../../../shared/cad/plan';
-import { numberOr, recordsOf, textOr } from '../../cad/values';
+import { fieldsOf, numberOr, numbersOf, recordsOf, textOr } from '../../../shared/read';
 import type { RevitHolder } from '../parts';
-import { fieldsOf, listOf, numberOf, rounded } from './values';
+import { rounded } from './values';
 
 const LOWEST_STORY = 0.5;
 const TOP_STORY = 3;
@@ -39,8 +39,8 @@ const sheetOf = (number: unknown, name: unknown): PlanStory['viewSheet'] =>
 
 export const levelsOf = (list: unknown): readonly RevitLevel[] =>
   recordsOf(list).flatMap((level): readonly RevitLevel[] => {
-    const id = numberOf(level.id);
-    const elevation = numberOf(level.elevation_m);
+    const id = numberOr(level.id, null);
+    const elevation = numberOr(level.elevation_m, null);
     if (id === null || elevation === null) return [];
     const sheet = fieldsOf(level.sheet);
     return [
@@ -48,27 +48,27 @@ export const levelsOf = (list: unknown): readonly RevitLevel[] =>
         id,
         name: textOr(level.name, ''),
         elevation,
-        projectElevation: numberOf(level.project_elevation_m),
-        cutZ: numberOf(level.cut_z_m),
-        viewId: level.view_id === undefined ? undefined : numberOf(level.view_id),
+        projectElevation: numberOr(level.project_elevation_m, null),
+        cutZ: numberOr(level.cut_z_m, null),
+        viewId: level.view_id === undefined ? undefined : numberOr(level.view_id, null),
         viewName: textOr(level.view_name, null),
         viewKind: textOr(level.view_kind, null),
         scale: scaleOf(level.scale),
         sheet: level.sheet === undefined ? undefined : sheetOf(sheet.number, sheet.name),
-        planViews: listOf(level.plan_view_ids).filter((view) => typeof view === 'number'),
+        planViews: numbersOf(level.plan_view_ids),
       },
     ];
   });
 
 export const viewsOf = (list: unknown): readonly RevitView[] =>
   recordsOf(list).flatMap((view): readonly RevitView[] => {
-    const id = numberOf(view.id);
+    const id = numberOr(view.id, null);
     if (id === null) return [];
     const { sheet_number, sheet_name } = fieldsOf(view.placed_on);
     return [
       {
         id,
-        levelId: numberOf(view.level_id),
+        levelId: numberOr(view.level_id, null),
         scale: scaleOf(view.scale),
         isActive: view.is_active === true,
         sheet: sheetOf(sheet_number, sheet_name),

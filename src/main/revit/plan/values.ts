@@ -1,17 +1,7 @@
 import type { PlanBox, PlanPath, PlanPoint, PlanRing } from '../../../shared/cad/plan';
-import { isRecord } from '../../../shared/isRecord';
-import { numberOr } from '../../cad/values';
+import { fieldsOf, itemsOf, numberOr } from '../../../shared/read';
 
 export type Fields = Readonly<Record<string, unknown>>;
-
-const NO_FIELDS: Fields = {};
-
-export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : NO_FIELDS);
-
-export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-
-/** Null for what is no number. */
-export const numberOf = (value: unknown): number | null => numberOr(value, null);
 
 /** The first that says something: sizes that Revit doesn't know come as 0. */
 export const sizeOf = (...values: readonly unknown[]): number | undefined =>
@@ -29,12 +19,12 @@ export function pointOf(value: unknown): PlanPoint | undefined {
 }
 
 /** Undefined for a point without one. */
-export const heightOf = (point: unknown): number | undefined => numberOr(listOf(point)[2], undefined);
+export const heightOf = (point: unknown): number | undefined => numberOr(itemsOf(point)[2], undefined);
 
 /** Without lists in between: a large plan has a million of these points. */
 export function ringOf(value: unknown): PlanRing {
   const ring: PlanPoint[] = [];
-  for (const each of listOf(value)) {
+  for (const each of itemsOf(value)) {
     const point = pointOf(each);
     if (point) ring.push(point);
   }
@@ -42,7 +32,7 @@ export function ringOf(value: unknown): PlanRing {
 }
 
 const ringsOf = (value: unknown, fewest: number): readonly PlanRing[] =>
-  listOf(value)
+  itemsOf(value)
     .map(ringOf)
     .filter(({ length }) => length >= fewest);
 
@@ -63,10 +53,10 @@ export function curvesOf(value: unknown): readonly PlanPath[] | undefined {
 export function boxOf(value: unknown): PlanBox | undefined {
   const { min, max } = fieldsOf(value);
   const corner = (point: unknown) => {
-    const [x, y, z] = listOf(point);
+    const [x, y, z] = itemsOf(point);
     return [x, y, z].map((each) => rounded(numberOr(each, 0)));
   };
-  if (listOf(min).length < 3 || listOf(max).length < 3) return undefined;
+  if (itemsOf(min).length < 3 || itemsOf(max).length < 3) return undefined;
   const [xMin = 0, yMin = 0, zMin = 0] = corner(min);
   const [xMax = 0, yMax = 0, zMax = 0] = corner(max);
   return { xMin, yMin, zMin, xMax, yMax, zMax };

@@ -6,13 +6,14 @@ import type {
   RevitViewPlanRequest,
 } from '../../../shared/cad/revit/link';
 import { isRecord } from '../../../shared/isRecord';
+import { numberOr } from '../../../shared/read';
 import { reasonOf } from '../../../shared/reasonOf';
 import { BridgeError } from '../../cad/bridgeRequest';
 import { revitBusyMessage } from '../bridge';
 import { writeFileAtomic } from '../cache';
 import type { LevelReading } from './readLevel';
 import { viewScaleAndSheet } from './stories';
-import { numberOf, rounded } from './values';
+import { rounded } from './values';
 
 export type NoViewPlan = Exclude<RevitViewPlan, { readonly status: 'ready' }>;
 
@@ -30,7 +31,13 @@ export async function readViewPlan(file: string): Promise<ViewPlanFile | null> {
     if (!isRecord(view) || !Array.isArray(view.elements)) return null;
     const { kind = 'ceiling', scale = null, sheet = null } = view;
     // Only `writeViewPlan` writes such files, whole; what can differ is what earlier formats lack.
-    return { ...view, kind, scale, sheet, format: numberOf(view.format) ?? 1 } as unknown as ViewPlanFile;
+    return {
+      ...view,
+      kind,
+      scale,
+      sheet,
+      format: numberOr(view.format, null) ?? 1,
+    } as unknown as ViewPlanFile;
   } catch {
     return null;
   }

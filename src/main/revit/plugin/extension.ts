@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf, textOr } from '../../../shared/read';
 import { isSafeRelativePath, placeIn } from '../../agent/skills/scriptEntries';
 import type { Backend } from '../../backend';
 import { replaceFile } from '../../files/replaceFile';
@@ -45,10 +46,10 @@ export async function downloadRevitExtension(
 
   const staging = await mkdtemp(join(tmpdir(), 'dolva-revit-'));
   try {
-    for (const file of reply.files) await stage(staging, isRecord(file) ? file : {});
+    for (const file of reply.files) await stage(staging, fieldsOf(file));
     const { failed } = await syncFolderTree(staging, root);
     if (failed > 0) throw new Error(`${failed} extension files could not be updated.`);
-    const version = typeof reply.version === 'string' ? reply.version : '';
+    const version = textOr(reply.version, '');
     await replaceFile(versionFile, Buffer.from(`${version}\n`));
     return true;
   } finally {
@@ -59,7 +60,7 @@ export async function downloadRevitExtension(
 /** Revit runs what this lets through. */
 async function stage(folder: string, file: Readonly<Record<string, unknown>>): Promise<void> {
   const { path, content_b64, sha256 } = file;
-  const bytes = Buffer.from(typeof content_b64 === 'string' ? content_b64 : '', 'base64');
+  const bytes = Buffer.from(textOr(content_b64, ''), 'base64');
   if (!isSafeRelativePath(path) || sha256Of(bytes) !== sha256) {
     throw new Error(`The download of ${path} is damaged.`);
   }

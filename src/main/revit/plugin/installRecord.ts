@@ -1,6 +1,7 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf, textOr, textsOf } from '../../../shared/read';
 import { replaceFile } from '../../files/replaceFile';
 import { revitExtensionFolder } from './extension';
 import { type ChangedSetting, ROUTES_HOST, ROUTES_PORT } from './pyRevitConfig';
@@ -31,7 +32,7 @@ export async function readPyRevitInstallRecord(userData: string): Promise<PyRevi
   const stored = parsed(await readFile(placeOf(userData), 'utf8').catch(() => ''));
   if (!isRecord(stored) || stored.version !== PYREVIT_VERSION) return null;
   const { extensionPath, installedAt, warnings } = stored;
-  const { host, port, enabled } = isRecord(stored.routes) ? stored.routes : {};
+  const { host, port, enabled } = fieldsOf(stored.routes);
   return {
     installedBy: stored.installedBy === 'dolva' ? 'dolva' : 'existing',
     extensionPath: typeof extensionPath === 'string' ? extensionPath : revitExtensionFolder(userData),
@@ -41,10 +42,10 @@ export async function readPyRevitInstallRecord(userData: string): Promise<PyRevi
       enabled: enabled === true,
     },
     restartRequired: stored.restartRequired === true,
-    installedAt: typeof installedAt === 'string' ? installedAt : '',
+    installedAt: textOr(installedAt, ''),
     // Only this file's `writePyRevitInstallRecord` writes them; earlier versions didn't.
     settings: Array.isArray(stored.settings) ? (stored.settings as readonly ChangedSetting[]) : [],
-    warnings: Array.isArray(warnings) ? warnings.filter((warning) => typeof warning === 'string') : [],
+    warnings: textsOf(warnings),
   };
 }
 

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach } from 'vitest';
+import { textOr } from '../../../shared/read';
 import type { RevitBridge, RevitHolder } from '../parts';
 
 const ends: (() => void)[] = [];
@@ -41,7 +42,7 @@ export async function answerAsRevit(answer: (asked: AskedRevit) => RevitAnswer) 
       method,
       address,
       body: text === '' ? undefined : JSON.parse(text),
-      token: typeof token === 'string' ? token : undefined,
+      token: textOr(token, undefined),
     };
     asked.push(question);
     const { status = 200, body, stalls = false } = answer(question);

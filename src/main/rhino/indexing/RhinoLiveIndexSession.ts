@@ -1,5 +1,5 @@
 import type { RhinoObject } from '../../../shared/cad/rhino/document';
-import { numberOr, recordsOf, textOr } from '../../cad/values';
+import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../../shared/read';
 import type {
   DocVersion,
   IndexChangeList,
@@ -9,7 +9,7 @@ import type {
 import { rhinoRequest } from '../bridge';
 import { rhinoChangesOf } from '../changes';
 import type { RhinoBridge, RhinoDocument, RhinoHolder, RhinoModels } from '../parts';
-import { idsOf, recordOf, rhinoCatalogOf, rhinoObjectsOf } from '../records';
+import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
 import { DOCUMENT_ID } from './batches';
 import { RhinoIndexSession } from './RhinoIndexSession';
 
@@ -50,7 +50,7 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
     const { document } = await this.#holder();
     const read = async (route: string, body: object) => {
       const options = { body: { document: this.file, ...body } };
-      return recordOf(await this.#ask(({ port }) => rhinoRequest(port, 'POST', route, options)));
+      return fieldsOf(await this.#ask(({ port }) => rhinoRequest(port, 'POST', route, options)));
     };
     const catalog = rhinoCatalogOf(await read('catalog', {}));
     const objects: RhinoObject[] = [];
@@ -68,7 +68,7 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
   async changes(since: number, session: string | null): Promise<IndexChangeList> {
     const { document } = await this.#holder();
     const query = { document: String(document.serial), since: String(since) };
-    const reply = recordOf(await this.#ask(({ port }) => rhinoRequest(port, 'GET', 'changes', { query })));
+    const reply = fieldsOf(await this.#ask(({ port }) => rhinoRequest(port, 'GET', 'changes', { query })));
     const of = textOr(reply.session, null);
     return {
       ...revisionOf(document),
@@ -81,10 +81,10 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
         revision: textOr(set.revision, ''),
         at: new Date(numberOr(set.at, 0) * 1000).toISOString(),
         source: textOr(set.source, null),
-        added: idsOf(set.added),
+        added: textsOf(set.added),
         // Layers and the like are read with the document.
-        modified: [...idsOf(set.modified), ...(rhinoChangesOf(set).tables ? [DOCUMENT_ID] : [])],
-        deleted: idsOf(set.deleted),
+        modified: [...textsOf(set.modified), ...(rhinoChangesOf(set).tables ? [DOCUMENT_ID] : [])],
+        deleted: textsOf(set.deleted),
       })),
     };
   }

@@ -1,13 +1,13 @@
 import type { RhinoObject } from '../../../shared/cad/rhino/document';
+import { fieldsOf, numberOr, textOr } from '../../../shared/read';
 import { BurstReader } from '../../cad/BurstReader';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { DocumentPages } from '../../cad/DocumentPages';
 import { type DocumentChanges, type Unread, UnreadChanges, withHistory } from '../../cad/UnreadChanges';
-import { numberOr, textOr } from '../../cad/values';
 import { isRhinoOccupied, rhinoRequest } from '../bridge';
 import { type RhinoChanges, readRhinoChanges } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoModels } from '../parts';
-import { recordOf, rhinoCatalogOf, rhinoObjectsOf } from '../records';
+import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
 
 const TIMES = { quietMs: 80, longestMs: 1000, retryMs: 2000 };
 const MOST_RECORDS = 2000;
@@ -100,7 +100,7 @@ export class ChangeFollower {
     const read = async (route: string, body: object) => {
       const options = { body: { document: this.file, ...body } };
       const ask = ({ port: its }: RhinoHolder) => rhinoRequest(its, 'POST', route, options);
-      return recordOf(await this.parts.bridge.inRhino(this.file, ask, 'normal', 'reading what has changed'));
+      return fieldsOf(await this.parts.bridge.inRhino(this.file, ask, 'normal', 'reading what has changed'));
     };
     const objects: RhinoObject[] = [];
     let { revision, counter } = this.state();

@@ -1,12 +1,12 @@
 import type { RhinoEvent, RhinoLiveState } from '../../../shared/cad/rhino/link';
 import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf, numberOr, textOr, textsOf } from '../../../shared/read';
 import type { NotHeld } from '../../cad/DocumentHolders';
 import { ProgramLink } from '../../cad/ProgramLink';
-import { numberOr, textOr } from '../../cad/values';
 import { isRhinoOccupied, rhinoRequest } from '../bridge';
 import { rhinoChangesOf } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoInstance, RhinoJournals } from '../parts';
-import { idsOf, recordOf, rhinoCommandOf } from '../records';
+import { rhinoCommandOf } from '../records';
 import { ChangeFollower, type FollowerParts } from './ChangeFollower';
 
 const SUBSCRIBE_MS = 5000;
@@ -65,7 +65,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     const body = { port: this.eventPort, path: this.eventPath, document: serial, ttl_s: 3600 };
     try {
       const options = { body, timeoutMs: SUBSCRIBE_MS };
-      const reply = recordOf(await rhinoRequest(port, 'POST', 'events/subscribe', options));
+      const reply = fieldsOf(await rhinoRequest(port, 'POST', 'events/subscribe', options));
       this.#subscriber = textOr(reply.subscriber_id, null);
     } catch (error) {
       if (!isRhinoOccupied(error)) throw error;
@@ -136,7 +136,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       case 'selection':
         pages.push(this.file, 'MODELS_RHINO_SELECTION', {
           seq: numberOr(event.seq, 0),
-          ids: idsOf(event.ids),
+          ids: textsOf(event.ids),
           truncated: event.truncated === true,
         });
         break;
@@ -150,7 +150,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
         pages.push(this.file, 'MODELS_RHINO_COMMAND_FINISHED', {
           key: String(event.key ?? ''),
           ok: event.ok === true,
-          output: idsOf(event.output),
+          output: textsOf(event.output),
         });
         break;
       case 'document':
@@ -170,7 +170,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
 
     const source = event.source === 'editor' ? 'editor' : agentBusy ? 'agent' : 'rhino';
     const label = textOr(event.label, null);
-    const ids = [event.added, event.modified, event.deleted].flatMap(idsOf);
+    const ids = [event.added, event.modified, event.deleted].flatMap(textsOf);
     void this.parts.journals.appendRhinoJournal(this.file, {
       document_serial: serial,
       source,

@@ -1,10 +1,10 @@
 import type { RhinoEditKind } from '../../../shared/cad/rhino/link';
 import type { RhinoOpsResult } from '../../../shared/cad/rhino/operations';
 import { isRecord } from '../../../shared/isRecord';
+import { fieldsOf, textOr, textsOf } from '../../../shared/read';
 import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
 import { sendOnce, sendWithKey } from '../../cad/lostAnswers';
-import { textOr } from '../../cad/values';
 import { rhinoRequest } from '../bridge';
 import type {
   RhinoBridge,
@@ -15,7 +15,6 @@ import type {
   RhinoJournals,
   RhinoLive,
 } from '../parts';
-import { idsOf, recordOf } from '../records';
 
 const EDIT_MS = 300_000;
 
@@ -139,10 +138,10 @@ export function mapRhinoError(error: unknown): RhinoOpsResult {
   const message = error instanceof Error ? error.message : String(error);
   if (!(error instanceof BridgeError)) return { status: 'failed', code: 'failed', message };
   const { code } = error;
-  const detail = recordOf(error.detail);
+  const detail = fieldsOf(error.detail);
   switch (code) {
     case 'stale':
-      return { status: 'stale', message, ids: idsOf(detail.ids) };
+      return { status: 'stale', message, ids: textsOf(detail.ids) };
     case 'command_running':
       return { status: 'command_running', message, prompt: textOr(detail.prompt, '') };
     case 'dialog':

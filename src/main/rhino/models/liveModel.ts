@@ -3,17 +3,17 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ModelPatch } from '../../../shared/cad/live';
 import type { Rhino3DPatchResult } from '../../../shared/cad/rhino/link';
+import { fieldsOf, numberOr, textOr, textsOf } from '../../../shared/read';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { ShellPage } from '../../../shell/shell';
 import type { ModelChanges } from '../../cad/ModelChanges';
-import { numberOr, textOr } from '../../cad/values';
 import type { PrepareRequest } from '../../models/prepareRequest';
 import type { TaskQueue } from '../../taskQueue';
 import { rhinoRequest } from '../bridge';
 import { readRhinoChanges } from '../changes';
 import type { RhinoBridge, RhinoHolder } from '../parts';
-import { idsOf, recordOf, rhinoPointOf } from '../records';
+import { rhinoPointOf } from '../records';
 import type { ModelFiles } from './ModelFiles';
 import { type AskRhino, whenFree } from './whenFree';
 
@@ -137,9 +137,9 @@ export async function patchLiveModel(
     const reply = await snapshotRhino3D(model, { ids, origin: last.origin, output }, ask);
     const patch: ModelPatch = {
       path: textOr(reply.path, '') || join(files.patchFolder, `${output.prefix}.glb`),
-      ids: idsOf(reply.ids),
-      empty: idsOf(reply.empty),
-      removed: idsOf(reply.removed),
+      ids: textsOf(reply.ids),
+      empty: textsOf(reply.empty),
+      removed: textsOf(reply.removed),
       revision: textOr(reply.revision, null),
       seq,
     };
@@ -170,7 +170,7 @@ async function snapshotRhino3D(
   const step = async (asked: Fields) => {
     const options = { body: { ...asked, document }, timeoutMs: STEP_MS };
     const write = ({ port }: RhinoHolder) => rhinoRequest(port, 'POST', 'snapshot/3d', options);
-    return recordOf(await ask(() => inRhino(document, write, 'normal', 'exporting the 3D model')));
+    return fieldsOf(await ask(() => inRhino(document, write, 'normal', 'exporting the 3D model')));
   };
   let reply = await step(request);
   while (reply.done !== true) {

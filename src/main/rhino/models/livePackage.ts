@@ -1,8 +1,8 @@
 import type { RhinoObject, RhinoPackage } from '../../../shared/cad/rhino/document';
-import { numberOr } from '../../cad/values';
+import { fieldsOf, numberOr } from '../../../shared/read';
 import { rhinoRequest } from '../bridge';
 import type { RhinoBridge, RhinoHolder } from '../parts';
-import { recordOf, rhinoCatalogOf, rhinoObjectsOf } from '../records';
+import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
 import type { AskRhino } from './whenFree';
 
 const PAGE = 2000;
@@ -17,7 +17,7 @@ export async function readLivePackage(
   const read = async (route: string, body: object) => {
     const options = { body: { ...body, document } };
     const request = ({ port }: RhinoHolder) => rhinoRequest(port, 'POST', route, options);
-    return recordOf(await ask(() => inRhino(document, request, 'normal', 'reading the model')));
+    return fieldsOf(await ask(() => inRhino(document, request, 'normal', 'reading the model')));
   };
 
   /** Null when some may be missing: pages count from the front, and a deletion moves up what follows it. */

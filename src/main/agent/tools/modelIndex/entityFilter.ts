@@ -41,7 +41,7 @@ export function readOnlySqlGuard(given: string): string {
 }
 
 /** Ids may come as numbers. */
-export const textOf = (value: unknown): string | null => {
+export const givenText = (value: unknown): string | null => {
   const text = typeof value === 'number' ? String(value) : value;
   return typeof text === 'string' && text.trim() !== '' ? text.trim() : null;
 };
@@ -87,7 +87,7 @@ function refuseOthers(given: Fields, known: readonly string[], where: string): v
 function conditionsOf(filter: Fields): readonly BuiltQuery[] {
   refuseOthers(filter, FIELDS, '`filter`');
   const byText = (name: string, sql: string, values = (text: string): readonly unknown[] => [text]) => {
-    const text = textOf(filter[name]);
+    const text = givenText(filter[name]);
     return text === null ? [] : [{ sql, params: values(text) }];
   };
   const twice = (text: string) => [text, text];
@@ -136,9 +136,9 @@ const isNumber = (operator: string): string =>
 /** On the entity itself or on its type. */
 function parameterCondition(condition: Fields): BuiltQuery {
   refuseOthers(condition, CONDITION_FIELDS, 'An item of `where`');
-  const name = textOf(condition.param);
+  const name = givenText(condition.param);
   if (name === null) throw new ModelQueryError('An item of `where` needs a `param`.');
-  const op = textOf(condition.op) ?? '=';
+  const op = givenText(condition.op) ?? '=';
   if (!OPERATORS.has(op)) {
     throw new ModelQueryError(`There is no operator "${op}", but ${[...OPERATORS].join(' ')}.`);
   }
@@ -172,7 +172,7 @@ function boxCondition(box: unknown): readonly BuiltQuery[] {
 
 function relatedCondition(related: unknown): readonly BuiltQuery[] {
   if (!isRecord(related)) return [];
-  const [rel, to] = [textOf(related.rel), textOf(related.to)];
+  const [rel, to] = [givenText(related.rel), givenText(related.to)];
   if (rel === null) return [];
   const found = 'EXISTS (SELECT 1 FROM relations r WHERE r.from_eid = e.eid AND r.rel = ?';
   return to === null

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../../shared/isRecord';
-import { parameterConditions, textOf } from './entityFilter';
+import { givenText, parameterConditions } from './entityFilter';
 import { ModelQueryError } from './findModel';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -37,9 +37,9 @@ export async function checkNames(
   ];
   const lists = new Map<Named, readonly string[]>();
   for (const [what, given] of used) {
-    const name = textOf(given);
+    const name = givenText(given);
     if (name === null) continue;
-    const known = lists.get(what) ?? (await read(LISTS[what])).flatMap((item) => textOf(item) ?? []);
+    const known = lists.get(what) ?? (await read(LISTS[what])).flatMap((item) => givenText(item) ?? []);
     lists.set(what, known);
     const isKnown = known.includes(name) || (what === 'category' && known.includes(`OST_${name}`));
     if (!isKnown) throw new ModelQueryError(unknownName(what, name, known));

@@ -3,7 +3,14 @@ import { dirname, join } from 'node:path';
 import { pythonMissing } from '../../../os/python';
 import { kindAt } from '../../paths/kindAt';
 import type { ToolServices } from '../tool';
-import { complaintTail, cutText, filledText, type ResultLine, resultLineOf, textOf } from './resultLine';
+import {
+  complaintTail,
+  cutText,
+  filledText,
+  type ResultLine,
+  reportedText,
+  resultLineOf,
+} from './resultLine';
 
 const START_MS = 200_000;
 const OUTPUT_CHARACTERS = 4 * 1024 * 1024;
@@ -38,7 +45,7 @@ export async function ensureArchicadWorker(
 }
 
 export function workerErrorOf({ error }: ResultLine): string {
-  return error ? textOf(error) : 'the Archicad worker did not start';
+  return error ? reportedText(error) : 'the Archicad worker did not start';
 }
 
 /** What the agent reads when there is nobody to do its job. */

@@ -1,4 +1,4 @@
-import { cutText, filledText, type ResultLine, textOf } from './resultLine';
+import { cutText, filledText, type ResultLine, reportedText } from './resultLine';
 
 export interface JobState {
   readonly state: string;
@@ -15,7 +15,7 @@ export function jobStateOf(line: ResultLine, waitSeconds: number): JobState {
 }
 
 function reasonOf(line: ResultLine, state: string, passed: boolean | null, waitSeconds: number): string {
-  if (line.error) return textOf(line.error);
+  if (line.error) return reportedText(line.error);
   if (state === 'succeeded' && passed === false) {
     if (!Array.isArray(line.checks)) return 'a check failed';
     return `${line.checks.length} ${line.checks.length === 1 ? 'check' : 'checks'} failed`;

@@ -29,6 +29,6 @@ export function filledText(value: unknown): string | undefined {
 }
 
 /** A script may report an error as a record. */
-export function textOf(value: unknown): string {
+export function reportedText(value: unknown): string {
   return typeof value === 'string' ? value : JSON.stringify(value);
 }

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../shared/isRecord';
+import { fieldsOf } from '../../../../shared/read';
 import type { FunctionTool, ToolServices } from '../tool';
 import type { ToolCall } from '../toolCall';
 
@@ -19,7 +19,7 @@ export async function reviewJob(
   try {
     const args = { model: ifc, shots, refresh: rest.reused !== true };
     const { output, images = [] } = await lookAtModel(args, call, services);
-    const seen = isRecord(output) ? output : {};
+    const seen = fieldsOf(output);
     if (seen.error) return { review: { ...review, error: seen.error }, images: [] };
     return { review: { ...review, shots: seen.shots, note: seen.note }, images };
   } catch (error) {

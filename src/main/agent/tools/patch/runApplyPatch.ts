@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../shared/isRecord';
+import { fieldsOf, textOr } from '../../../../shared/read';
 import { reasonOf } from '../../../../shared/reasonOf';
 import type { PatchResult } from '../../../../shared/records/fileTools';
 import { ToolError } from '../../../os/toolError';
@@ -25,7 +25,7 @@ const inTurn = createTaskQueue();
 
 /** Creates, changes or deletes one text file. A patch that doesn't fit is a result, so that the agent can mend it. */
 export const runApplyPatch: ToolWorker = async ({ operation }, call, services) => {
-  const { type, path, diff } = isRecord(operation) ? operation : {};
+  const { type, path, diff } = fieldsOf(operation);
   if (typeof path !== 'string' || path.trim() === '') {
     throw new ToolError('exec_failed', 'apply_patch operation without a path');
   }
@@ -42,10 +42,7 @@ export const runApplyPatch: ToolWorker = async ({ operation }, call, services) =
     return { status, output };
   };
   try {
-    return answer(
-      'completed',
-      await inTurn(() => op(file, typeof diff === 'string' ? diff : null, targetOf)),
-    );
+    return answer('completed', await inTurn(() => op(file, textOr(diff, null), targetOf)));
   } catch (error) {
     if (error instanceof ToolError) throw error;
     if (error instanceof PatchFailure) return answer('failed', error.message);

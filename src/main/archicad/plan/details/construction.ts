@@ -6,8 +6,8 @@ import type {
   WallBlock,
 } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { numberOr } from '../../../cad/values';
-import { arcsOf, guidOf, listOf, numberIfAny, pointOf, ringOf, textIfAny, textOr } from '../../values';
+import { fieldsOf, itemsOf, numberOr, textOr } from '../../../../shared/read';
+import { arcsOf, filledOr, guidOf, numberIfAny, pointOf, ringOf, textIfAny } from '../../values';
 
 export type Details = Readonly<Record<string, unknown>>;
 
@@ -23,8 +23,8 @@ const libPartName = ({ libPart }: Details): string | undefined =>
   isRecord(libPart) ? textIfAny(libPart.name) : undefined;
 
 export function outlineOf(details: Details, outline: unknown, arcs = details.polygonArcs): PlanOutline {
-  const holes = listOf(details.holes).flatMap((entry) => {
-    const hole = isRecord(entry) ? entry : {};
+  const holes = itemsOf(details.holes).flatMap((entry) => {
+    const hole = fieldsOf(entry);
     const ring = ringOf(hole.polygonOutline ?? hole.polygonCoordinates ?? hole.coordinates ?? entry);
     return ring.length < 3 ? [] : [{ ring, arcs: arcsOf(hole.polygonArcs ?? hole.arcs) ?? null }];
   });
@@ -68,7 +68,7 @@ export function readWall(details: Details): ElementParts {
 }
 
 function wallFaces(details: Details, width: number): Pick<WallBlock, 'left' | 'right'> {
-  const location = textOr(details.referenceLineLocation, 'Center').replace(/^Core/, '');
+  const location = filledOr(details.referenceLineLocation, 'Center').replace(/^Core/, '');
   if (location !== 'Outside' && location !== 'Inside') return { left: width / 2, right: width / 2 };
   const offset = numberOr(details.offset, 0);
   return (location === 'Outside') === (details.flipped === true)
@@ -77,7 +77,7 @@ function wallFaces(details: Details, width: number): Pick<WallBlock, 'left' | 'r
 }
 
 export function readSlab(details: Details): ElementParts {
-  const floorFill = isRecord(details.floorFill) ? details.floorFill : {};
+  const floorFill = fieldsOf(details.floorFill);
   const fill = floorFill.use === true ? guidOf(floorFill.fillId) : null;
   return {
     slab: {
@@ -168,7 +168,7 @@ export const readBeam = (details: Details): ElementParts => ({
 });
 
 export function readObject(details: Details): ElementParts {
-  const { x, y, z } = isRecord(details.dimensions) ? details.dimensions : {};
+  const { x, y, z } = fieldsOf(details.dimensions);
   return {
     object: {
       origin: pointOf(details.origin) ?? ORIGIN,

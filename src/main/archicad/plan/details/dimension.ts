@@ -1,7 +1,6 @@
 import type { DimensionBlock, DimensionWitness } from '../../../../shared/cad/plan';
-import { isRecord } from '../../../../shared/isRecord';
-import { numberOr, recordsOf } from '../../../cad/values';
-import { guidOf, pointOf, roundTo, textOr } from '../../values';
+import { fieldsOf, numberOr, recordsOf, textOr } from '../../../../shared/read';
+import { filledOr, guidOf, pointOf, roundTo } from '../../values';
 import type { Details } from './construction';
 
 const SHORTEST_DIRECTION = 1e-9;
@@ -9,17 +8,17 @@ const SHORTEST_DIRECTION = 1e-9;
 /** Null for one without a line to lie on. */
 export function readDimension(data: Details): DimensionBlock | null {
   const linePos = pointOf(data.dimensionLinePosition);
-  const { x, y } = isRecord(data.direction) ? data.direction : {};
+  const { x, y } = fieldsOf(data.direction);
   const [dx, dy] = [numberOr(x, 0), numberOr(y, 0)];
   const length = Math.hypot(dx, dy);
   if (!linePos || length < SHORTEST_DIRECTION) return null;
-  const settings = isRecord(data.settings) ? data.settings : {};
+  const settings = fieldsOf(data.settings);
   return {
     direction: { x: roundTo(dx / length, 6), y: roundTo(dy / length, 6) },
     linePos,
     witnesses: recordsOf(data.witnessPoints).flatMap((witness) => readWitness(witness) ?? []),
     settings: {
-      appearance: textOr(settings.appearance, textOr(data.appearance, 'Linear')),
+      appearance: filledOr(settings.appearance, filledOr(data.appearance, 'Linear')),
       linePen: numberOr(settings.linePen, 1),
       markerType: textOr(settings.markerType, ''),
       markerPen: numberOr(settings.markerPen, 1),

@@ -1,7 +1,7 @@
 import type { LineStyle, PlanPoint, TextStyle } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { numberOr } from '../../../cad/values';
-import { arcsOf, guidOf, numberIfAny, ownerGuidOf, pointOf, ringOf, textIfAny, textOr } from '../../values';
+import { fieldsOf, flag, numberOr, textOr } from '../../../../shared/read';
+import { arcsOf, guidOf, numberIfAny, ownerGuidOf, pointOf, ringOf, textIfAny } from '../../values';
 import { type Details, type ElementParts, ORIGIN, outlineOf } from './construction';
 
 const lineStyle = (details: Details): LineStyle => ({
@@ -75,18 +75,16 @@ export function readHotspot(details: Details): ElementParts {
 
 function textStyle(value: unknown): TextStyle | undefined {
   if (!isRecord(value)) return undefined;
-  const flag = (field: unknown) => (typeof field === 'boolean' ? field : undefined);
-  const text = (field: unknown) => (typeof field === 'string' ? field : undefined);
   return {
-    font: text(value.fontName),
+    font: textOr(value.fontName, undefined),
     height: numberIfAny(value.height),
     angle: numberIfAny(value.angle),
     bold: flag(value.bold),
     italic: flag(value.italic),
     underline: flag(value.underline),
     strikeout: flag(value.effectStrikeout),
-    justification: text(value.justification),
-    anchor: text(value.anchor),
+    justification: textOr(value.justification, undefined),
+    anchor: textOr(value.anchor, undefined),
     pen: numberIfAny(value.penIndex),
     contour: flag(value.usedContour),
     contourPen: numberIfAny(value.contourPenIndex),
@@ -123,7 +121,7 @@ export function readLabel(details: Details): ElementParts {
   const [begin, middle, end] = [details.begCoordinate, details.midCoordinate, details.endCoordinate].map(
     (point) => pointOf(point),
   );
-  const leaderLine = isRecord(details.leaderLine) ? details.leaderLine : {};
+  const leaderLine = fieldsOf(details.leaderLine);
   const hasLeader =
     typeof details.hasLeaderLine === 'boolean' ? details.hasLeaderLine : leaderLine.hasLeaderLine === true;
   const position = (hasLeader ? end : begin) ?? end ?? begin ?? middle;

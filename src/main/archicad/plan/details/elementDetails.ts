@@ -1,6 +1,6 @@
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { numberOr } from '../../../cad/values';
+import { numberOr } from '../../../../shared/read';
 import { guidOf, numberIfAny } from '../../values';
 import {
   type Details,

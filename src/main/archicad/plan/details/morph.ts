@@ -1,7 +1,7 @@
 import type { PlanRing } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { numberOr, recordsOf } from '../../../cad/values';
-import { guidOf, listOf, numberIfAny, roundTo } from '../../values';
+import { fieldsOf, numberOr, numbersOf, recordsOf } from '../../../../shared/read';
+import { guidOf, numberIfAny, roundTo } from '../../values';
 import type { Details, ElementParts } from './construction';
 
 type Point3 = readonly [x: number, y: number, z: number];
@@ -30,12 +30,10 @@ export function readMorph(details: Details): ElementParts {
 }
 
 function morphTop(details: Details): readonly PlanRing[] {
-  const body = isRecord(details.body) ? details.body : {};
+  const body = fieldsOf(details.body);
   const place = placement(details);
   const vertices = recordsOf(body.vertices).map((vertex) => place(point3(vertex, [0, 0, 0])));
-  const faces = recordsOf(body.polygons).map(({ vertexIds }) =>
-    listOf(vertexIds).filter((id) => typeof id === 'number'),
-  );
+  const faces = recordsOf(body.polygons).map(({ vertexIds }) => numbersOf(vertexIds));
   if (vertices.length < 3 || faces.length === 0) return [];
 
   const counted = faces.flat();

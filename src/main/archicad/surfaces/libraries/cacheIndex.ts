@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isRecord } from '../../../../shared/isRecord';
+import { fieldsOf } from '../../../../shared/read';
 import { replaceFile } from '../../../files/replaceFile';
 
 const FILE = 'index.json';
@@ -9,7 +9,7 @@ const FILE = 'index.json';
 export async function readIndex(folder: string): Promise<Readonly<Record<string, unknown>>> {
   try {
     const index: unknown = JSON.parse(await readFile(join(folder, FILE), 'utf8'));
-    return isRecord(index) ? index : {};
+    return fieldsOf(index);
   } catch {
     return {};
   }

@@ -3,9 +3,9 @@ import { appendFile, mkdir, readFile } from 'node:fs/promises';
 import { basename, extname, join, relative, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isRecord } from '../../../../shared/isRecord';
+import { numberOr, textOr, textsOf } from '../../../../shared/read';
 import { isWithinPath } from '../../../files/paths';
 import { replaceFile } from '../../../files/replaceFile';
-import { textsOf } from '../../../handlers/arguments';
 import { MODEL_INDEX_SCHEMA_VERSION } from '../schema';
 import { Chain } from './Chain';
 
@@ -70,8 +70,8 @@ export class ProjectFolder {
       if (!isRecord(read) || read.version !== 1 || !Array.isArray(read.models)) return null;
       return {
         ...this.emptyManifest(textsOf(read.roots)),
-        name: textOrNull(read.name),
-        schemaVersion: numberOrNull(read.schemaVersion) ?? 0,
+        name: textOr(read.name, null),
+        schemaVersion: numberOr(read.schemaVersion, 0),
         ...(typeof read.indexing === 'boolean' ? { indexing: read.indexing } : {}),
         models: read.models.filter(isRecord).flatMap(manifestModelOf),
       };
@@ -141,17 +141,14 @@ function manifestModelOf(model: Readonly<Record<string, unknown>>): readonly Man
   return [
     {
       path,
-      app: textOrNull(app) ?? '',
-      file: textOrNull(file) ?? '',
-      state: textOrNull(state) ?? '',
-      revision: textOrNull(model.revision),
-      indexedAt: textOrNull(model.indexedAt),
-      size: numberOrNull(model.size),
-      mtimeMs: numberOrNull(model.mtimeMs),
+      app: textOr(app, ''),
+      file: textOr(file, ''),
+      state: textOr(state, ''),
+      revision: textOr(model.revision, null),
+      indexedAt: textOr(model.indexedAt, null),
+      size: numberOr(model.size, null),
+      mtimeMs: numberOr(model.mtimeMs, null),
       ...(model.skipped === true ? { skipped: true } : {}),
     },
   ];
 }
-
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
-const numberOrNull = (value: unknown) => (typeof value === 'number' ? value : null);

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../shared/isRecord';
+import { textOr } from '../../../../shared/read';
 import { complaintOf, type RunProcess } from '../../process';
 import { ToolError } from '../../toolError';
 import { parseScriptJson, SCRIPT_MS } from '../scriptResults';
@@ -35,7 +36,7 @@ export function win32Windows(runProcess: RunProcess, { windowHostCall }: WindowH
       const answer = await windowHostCall('focus', { hwnd }, SCRIPT_MS);
       if (answer.ok && isRecord(answer.result)) {
         const { ok, app } = answer.result;
-        return focusResult(ok === true, typeof app === 'string' ? app : '');
+        return focusResult(ok === true, textOr(app, ''));
       }
       const { stdout } = await runPowerShellOnce('focus_window', focusScript(hwnd));
       const lines = stdout.trim().split('\n');

@@ -1,19 +1,7 @@
 import type { PlanAnnotation, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { numberOr, recordsOf, textOr } from '../../../cad/values';
-import {
-  areaOf,
-  boxCentre,
-  curvesOf,
-  type Fields,
-  fieldsOf,
-  listOf,
-  loopsOf,
-  numberOf,
-  pointOf,
-  radiansOf,
-  rounded,
-} from '../values';
+import { fieldsOf, itemsOf, numberOr, numbersOf, recordsOf, textOr } from '../../../../shared/read';
+import { areaOf, boxCentre, curvesOf, type Fields, loopsOf, pointOf, radiansOf, rounded } from '../values';
 import { colourOf, type ElementParts, type ElementSource } from './source';
 
 const LETTERS_M = 0.25;
@@ -26,7 +14,7 @@ function annotation(
 ): PlanAnnotation {
   return {
     kind,
-    ownerView: numberOf(record.owner_view),
+    ownerView: numberOr(record.owner_view, null),
     sizeMm: above0(record.size_mm) ?? above0(fieldsOf(record.text).size_mm),
     ...own,
     curves: curvesOf(record.symbol),
@@ -39,7 +27,7 @@ const above0 = (value: unknown): number | undefined => {
 };
 
 function textOf({ text_lines, text }: Fields): string {
-  const lines = listOf(text_lines);
+  const lines = itemsOf(text_lines);
   return lines.length > 0
     ? lines.map((line) => textOr(line, '')).join('\n')
     : textOr(text, textOr(fieldsOf(text).value, ''));
@@ -49,7 +37,7 @@ const cleanTextOf = (record: Fields): string => textOf(record).replace(/\r\n?/g,
 
 /** From the annotation by way of its bend to what it points at. */
 function leaderOf({ leader, leaders }: Fields, from: PlanPoint): PlanRing | undefined {
-  const first = leader ?? listOf(leaders)[0];
+  const first = leader ?? itemsOf(leaders)[0];
   const { end, elbow, bend } = fieldsOf(first);
   const [tip, middle] = Array.isArray(first) ? first : [end, elbow ?? bend];
   const to = pointOf(tip);
@@ -118,11 +106,9 @@ export function readTag(source: ElementSource): ElementParts | null {
     annotation: annotation(source, 'tag', {
       text: cleanTextOf(record) || textOr(fieldsOf(keynote).key, ''),
       point,
-      angle: numberOf(rotation_deg) === null ? upright : radiansOf(rotation_deg),
+      angle: numberOr(rotation_deg, null) === null ? upright : radiansOf(rotation_deg),
       leader: leaderOf(record, point),
-      tagged: listOf(tagged)
-        .filter((id) => typeof id === 'number')
-        .map(String),
+      tagged: numbersOf(tagged).map(String),
       keynote: isRecord(keynote),
     }),
     planRep: 'below',
@@ -132,7 +118,7 @@ export function readTag(source: ElementSource): ElementParts | null {
 export function readDimension(source: ElementSource): ElementParts | null {
   const { record, ends } = source;
   const segments = recordsOf(record.segments).map(({ text, value_text, value_m, text_point, a, b }) => {
-    const value = numberOf(value_m);
+    const value = numberOr(value_m, null);
     const measured = value === null ? '' : String(Math.round(value * 1000));
     return {
       text: textOr(text, '') || textOr(value_text, '') || measured,
@@ -200,5 +186,5 @@ function revisionOf(revision: unknown): string | null {
   if (!isRecord(revision))
     return typeof revision === 'string' || typeof revision === 'number' ? String(revision) : null;
   const { name, sequence } = revision;
-  return textOr(name, null) ?? (numberOf(sequence) === null ? null : String(sequence));
+  return textOr(name, null) ?? (numberOr(sequence, null) === null ? null : String(sequence));
 }

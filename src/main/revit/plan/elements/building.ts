@@ -1,7 +1,7 @@
 import type { PlanElement, PlanPath, PlanPoint, PlanRing, WallBlock } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import { isRecord } from '../../../../shared/isRecord';
-import { numberOr, recordsOf, textOr } from '../../../cad/values';
+import { fieldsOf, itemsOf, numberOr, recordsOf, textOr } from '../../../../shared/read';
 import {
   areaOf,
   boxCentre,
@@ -9,11 +9,8 @@ import {
   boxSize,
   curvesOf,
   type Fields,
-  fieldsOf,
   heightOf,
-  listOf,
   loopsOf,
-  numberOf,
   pointOf,
   radiansOf,
   ringOf,
@@ -28,8 +25,8 @@ export function readWall(source: ElementSource): ElementParts | null {
   const { record, box, props, line, ends } = source;
   const cut = ringsOrBox(box, cutLoopsOf(record));
   if (!cut) return null;
-  const left = numberOf(line.left_m);
-  const right = numberOf(line.right_m);
+  const left = numberOr(line.left_m, null);
+  const right = numberOr(line.right_m, null);
   const centre = left === null || right === null ? 0 : (left - right) / 2;
   const curtain = ends && curtainOf(record, ends.a, ends.b, centre);
   const isCurtain = curtain !== null || props.curtain === true;
@@ -39,7 +36,7 @@ export function readWall(source: ElementSource): ElementParts | null {
     ...ends,
     z: rounded(heightOf(line.a) ?? box?.zMin ?? 0),
     width,
-    locationLine: numberOf(line.key_ref),
+    locationLine: numberOr(line.key_ref, null),
     arc: Array.isArray(line.mid),
     flipped: line.flipped === true,
     left: left ?? width / 2,
@@ -71,11 +68,11 @@ function curtainOf(
     roundedPoint(a.x + along.x * position - along.y * aside, a.y + along.y * position + along.x * aside);
   const places = Array.isArray(data.grid_t)
     ? data.grid_t
-    : listOf(data.grid_m).map((metres) => numberOr(metres, 0) / length);
-  const mullions = listOf(data.mullions).flatMap((mullion): readonly PlanRing[] => {
+    : itemsOf(data.grid_m).map((metres) => numberOr(metres, 0) / length);
+  const mullions = itemsOf(data.mullions).flatMap((mullion): readonly PlanRing[] => {
     if (Array.isArray(mullion)) return loopsOf([mullion]);
     const { at_m, width_m, depth_m } = fieldsOf(mullion);
-    const middle = numberOf(at_m);
+    const middle = numberOr(at_m, null);
     if (middle === null) return [];
     const [w, d] = [numberOr(width_m, 0.05) / 2, numberOr(depth_m, 0.1) / 2];
     const corners = [
@@ -144,7 +141,7 @@ export function readOpening(source: ElementSource): ElementParts {
   const { record, builtin, box } = source;
   const { host_id, width_m, height_m, sill_m, flipped_hand, flipped_facing } = fieldsOf(record.opening);
   const isWindow = builtin === 'OST_Windows';
-  const owner = numberOf(host_id);
+  const owner = numberOr(host_id, null);
   return {
     type: isWindow ? 'Window' : 'Door',
     opening: {
@@ -197,7 +194,7 @@ type Run = NonNullable<PlanElement['revitStair']>['runs'][number];
 const MOST_STEPS = 2000;
 
 const stepsOf = (risers: unknown): number | null => {
-  const steps = numberOf(risers);
+  const steps = numberOr(risers, null);
   return steps !== null && steps <= MOST_STEPS ? steps : null;
 };
 
@@ -214,7 +211,7 @@ export function readStair(source: ElementSource): ElementParts | null {
         up: typeof run.up === 'boolean' ? run.up : record.rep !== 'projected',
         width: numberOr(run.width_m, 1),
         risers: stepsOf(run.risers),
-        cutT: numberOf(run.cut_t),
+        cutT: numberOr(run.cut_t, null),
       }),
     )
     .filter(({ path }) => path.length >= 2);
@@ -222,7 +219,7 @@ export function readStair(source: ElementSource): ElementParts | null {
     type: 'Stair',
     cut,
     symbol: curvesOf(record.symbol) ?? flights.flatMap(treadLines),
-    revitStair: { runs: flights, cutZ: numberOf(cut_z), risers: stepsOf(risers) },
+    revitStair: { runs: flights, cutZ: numberOr(cut_z, null), risers: stepsOf(risers) },
     material: 'revit:stair',
     pens: { contour: 1 },
     planRep: planRepOf(source, 'cut'),
@@ -256,7 +253,7 @@ function treadLines({ path, width, risers }: Run): readonly PlanPath[] {
 export function readRailing(source: ElementSource): ElementParts | null {
   const { record, line } = source;
   const { path: own, closed } = fieldsOf(record.railing);
-  const path = [line.points, own, record.path, listOf(record.symbol)[0]]
+  const path = [line.points, own, record.path, itemsOf(record.symbol)[0]]
     .map(ringOf)
     .find(({ length }) => length >= 2);
   if (!path) return null;

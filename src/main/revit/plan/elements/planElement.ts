@@ -1,7 +1,7 @@
 import type { PlanElement } from '../../../../shared/cad/plan';
-import { numberOr, textOr } from '../../../cad/values';
+import { fieldsOf, numberOr, textOr } from '../../../../shared/read';
 import type { PlanContext } from '../../cache';
-import { boxOf, type Fields, fieldsOf, numberOf, pointOf } from '../values';
+import { boxOf, type Fields, pointOf } from '../values';
 import {
   readCloud,
   readDetailLine,
@@ -52,7 +52,7 @@ const unknownKinds = new Set<unknown>();
 
 /** Null for what no story of the plan shows. */
 export function toPlanElement(record: Fields, context: PlanContext): PlanElement | null {
-  const id = numberOf(record.id);
+  const id = numberOr(record.id, null);
   const story =
     context.storyByLevel.get(numberOr(record.level_id, Number.NaN)) ??
     context.storyByView.get(numberOr(record.owner_view, Number.NaN));

@@ -1,12 +1,11 @@
 import type { MepBlock, PlanConnector, PlanPoint } from '../../../../shared/cad/plan';
 import { circlePolygon, orientedRectangle } from '../../../../shared/geometry/rings';
-import { numberOr, recordsOf, textOr } from '../../../cad/values';
+import { itemsOf, numberOr, recordsOf, textOr } from '../../../../shared/read';
 import {
   boxCentre,
   boxSize,
   curvesOf,
   heightOf,
-  listOf,
   loopsOf,
   pointOf,
   radiansOf,
@@ -120,7 +119,7 @@ function connectorsOf(list: unknown, system: string | null): readonly PlanConnec
         x,
         y,
         z,
-        dir: listOf(direction).map((each) => numberOr(each, 0)),
+        dir: itemsOf(direction).map((each) => numberOr(each, 0)),
         shape:
           ['rect', 'round', 'oval'].find((known) => textOr(shape, '').toLowerCase().includes(known)) ?? null,
         width: numberOr(connector.width_m, undefined),

@@ -1,5 +1,5 @@
 import type { PlanBox, PlanElement, PlanPoint, PlanRing, Rgb } from '../../../../shared/cad/plan';
-import { recordsOf } from '../../../cad/values';
+import { recordsOf } from '../../../../shared/read';
 import { boxRing, type Fields, loopsOf, ringOf } from '../values';
 
 /** What Revit tells of an element, with what most kinds read of it. */
