@@ -29,10 +29,10 @@ const QUIET_START_MS = 45_000;
 
 const LONG_TASK: ArchicadWait = { reason: 'task', dialog: null };
 
-export const dialogSuffix = ({ dialog }: ArchicadWait): string => (dialog ? ` (“${dialog}”)` : '');
+const dialogSuffix = ({ dialog }: ArchicadWait): string => (dialog ? ` (“${dialog}”)` : '');
 
 /** What an Archicad that takes no requests waits for, and what its user can do. */
-export function archicadWaitHint(wait: ArchicadWait, subject = 'Archicad'): string {
+function archicadWaitHint(wait: ArchicadWait, subject = 'Archicad'): string {
   switch (wait.reason) {
     case 'dialog':
       return `${subject} has a dialog open${dialogSuffix(wait)} and takes no requests until it is closed. Switch to Archicad and close or answer the dialog: loading goes on by itself.`;

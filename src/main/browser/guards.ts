@@ -12,7 +12,7 @@ export interface GuardFacts {
   readonly webSearch: string;
 }
 
-export function openAsBrowserTab(page: ShellPage, address: string): void {
+function openAsBrowserTab(page: ShellPage, address: string): void {
   if (!page.destroyed && becomesTab(address)) page.push('BROWSER_OPEN_TAB', address);
 }
 

@@ -129,7 +129,7 @@ export class JournalFile {
 }
 
 /** Lines that are none, or tell no time, are left out. */
-export function parseJournalLines(text: string): readonly JournalLine[] {
+function parseJournalLines(text: string): readonly JournalLine[] {
   return text.split(/\r?\n/).flatMap((line) => {
     try {
       const value: unknown = line.trim() === '' ? null : JSON.parse(line);

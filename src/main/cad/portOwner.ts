@@ -79,7 +79,7 @@ export function isOwnOnLinux(table: string, port: number, uid: number): boolean 
 }
 
 /** The words differ from language to language; whoever listens has no port on the other side. */
-export function listenerOnWindows(connections: string, port: number): string | null {
+function listenerOnWindows(connections: string, port: number): string | null {
   for (const line of connections.split(/\r?\n/)) {
     const columns = line.trim().split(/\s+/);
     const [, local = '', remote = ''] = columns;

@@ -42,7 +42,7 @@ export class PrintedText {
  * Keeps both ends of a long text and says between them how much is missing. A text that already lacks
  * something lacks it in its very middle.
  */
-export function truncateMiddle(text: string, length: number, missing = 0): string {
+function truncateMiddle(text: string, length: number, missing = 0): string {
   const whole = text.length + missing;
   if (whole <= length && missing === 0) return text;
   const markerOf = (count: number) => `\n…[truncated ${count} chars]…\n`;

@@ -3,7 +3,7 @@ import { cn } from './cn';
 import { useRemotePicture } from './remotePicture';
 import { hashString, initials } from './text';
 
-export const AVATAR_COLORS = [
+const AVATAR_COLORS = [
   '#4e3cd4',
   '#285bd9',
   '#0d7678',

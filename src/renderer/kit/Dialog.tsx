@@ -7,7 +7,7 @@ export const Dialog = Base.Root;
 export const DialogTrigger = Base.Trigger;
 export const DialogClose = Base.Close;
 
-export function DialogOverlay({ className, ...rest }: ComponentProps<typeof Base.Overlay>) {
+function DialogOverlay({ className, ...rest }: ComponentProps<typeof Base.Overlay>) {
   return (
     <Base.Overlay
       data-slot="dialog-overlay"

@@ -1,6 +1,6 @@
 import { useCallback, useSyncExternalStore } from 'react';
 
-export function useMediaQuery(query: string): boolean {
+function useMediaQuery(query: string): boolean {
   const follow = useCallback(
     (changed: () => void) => {
       const list = window.matchMedia(query);

@@ -25,7 +25,7 @@ interface ContentSize {
 const AT_REST: PanZoomTransform = { scale: 1, x: 0, y: 0 };
 
 /** The same content point stays under the given point, told from the container's centre. */
-export function zoomedAbout(
+function zoomedAbout(
   { scale, x, y }: PanZoomTransform,
   newScale: number,
   point: { readonly x: number; readonly y: number },

@@ -57,7 +57,7 @@ export interface FileDialog extends DialogState {
   cancel(): void;
 }
 
-export function sentenceOf(error: unknown): string {
+function sentenceOf(error: unknown): string {
   return String(error instanceof Error ? error.message : error).replace(/^Error: /, '');
 }
 

@@ -10,7 +10,7 @@ export function listenMenuCommands(): void {
   listening = true;
 }
 
-export function handleMenuCommand(command: MenuCommand): void {
+function handleMenuCommand(command: MenuCommand): void {
   switch (command) {
     case 'settings':
       UiSettingsStore.getState().openSettings();

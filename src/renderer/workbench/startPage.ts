@@ -13,7 +13,7 @@ import { applyPageTheme, onSystemColorSchemeChange } from '../app/theme/pageThem
 import type { Command } from '../kit/commands/command';
 import { keysOf, listenInPage } from '../kit/commands/keys';
 
-export const SETTINGS_COMMAND: Command = {
+const SETTINGS_COMMAND: Command = {
   id: 'settings',
   label: 'Settings',
   keys: ['Mod+,'],

@@ -1,5 +1,5 @@
 /** The digits of an IFC GlobalId, which writes the 128 bits of a UUID to the base of 64. */
-export const IFC_GUID_ALPHABET = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz_$';
+const IFC_GUID_ALPHABET = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz_$';
 
 const LENGTH = 22;
 

@@ -1,7 +1,7 @@
 import type { PlanBox, PlanPoint, PlanPrimitive } from './plan';
 
 /** A flat box; undefined when there is no point. */
-export function pointListBounds(points: readonly PlanPoint[]): PlanBox | undefined {
+function pointListBounds(points: readonly PlanPoint[]): PlanBox | undefined {
   if (points.length === 0) return undefined;
   let [xMin, yMin, xMax, yMax] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { x, y } of points) {

@@ -16,7 +16,7 @@ export interface OutlineEdge {
 }
 
 /** Metres. Ends that fall on the same point of this grid are one; shorter edges are dropped. */
-export const EDGE_GRID = 1e-4;
+const EDGE_GRID = 1e-4;
 
 interface SharedEdge {
   readonly a: PlanPoint;

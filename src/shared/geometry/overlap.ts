@@ -9,7 +9,7 @@ export function polygonTouchesRect(polygon: Polygon, rect: Bounds2): boolean {
   return insideOddRings({ x: rect.minX, y: rect.minY }, polygon);
 }
 
-export function segmentTouchesRect(a: PlanPoint, b: PlanPoint, rect: Bounds2): boolean {
+function segmentTouchesRect(a: PlanPoint, b: PlanPoint, rect: Bounds2): boolean {
   const [dx, dy] = [b.x - a.x, b.y - a.y];
   let [from, to] = [0, 1];
   // Of every side: how fast the segment leaves the rectangle there, and how far inside it begins.

@@ -101,7 +101,7 @@ function failure(message: string): ToolError {
 }
 
 /** Null unless a regular file is there. */
-export async function sizeOfFile(path: string): Promise<number | null> {
+async function sizeOfFile(path: string): Promise<number | null> {
   const found = await stat(path).catch(() => null);
   return found?.isFile() ? found.size : null;
 }

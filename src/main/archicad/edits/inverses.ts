@@ -37,7 +37,7 @@ export const forChanged = (
 ): readonly ArchicadOp[] => (ok.length > 0 ? [make(ok)] : []);
 
 /** One operation for all elements that have the same value, in the order in which the values first occur. */
-export function groupIdsByValue<Value>(
+function groupIdsByValue<Value>(
   values: ReadonlyMap<string, Value>,
   make: (ids: readonly string[], value: Value) => ArchicadOp,
 ): readonly ArchicadOp[] {

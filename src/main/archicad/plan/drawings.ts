@@ -12,7 +12,7 @@ const HOTSPOT_RADIUS_MM = 0.5;
 const USUAL_SCALE = 100;
 
 /** Archicad's own drawing of elements, by their GUIDs; null when the add-on can't give it. */
-export async function readDrawingPrimitives(
+async function readDrawingPrimitives(
   client: PlanCommandClient,
   guids: readonly string[],
   onProgress: (done: number) => void = () => {},

@@ -32,7 +32,7 @@ export function newIfcGuid(): string {
 }
 
 /** A text as it stands between the quotes of a STEP file, which is ASCII. */
-export function stepString(text: string): string {
+function stepString(text: string): string {
   return text.replace(/['\\]/g, '$&$&').replace(/[^ -~]+/g, (run) => {
     const units = Array.from({ length: run.length }, (_, index) =>
       run.charCodeAt(index).toString(16).toUpperCase().padStart(4, '0'),

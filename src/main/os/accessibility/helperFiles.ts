@@ -25,7 +25,7 @@ const FILES: Partial<
 const BUILD_FOLDER = join('native', 'ax-helper', 'build');
 const PARENT_LEVELS = 8;
 
-export function helperFolderCandidates({
+function helperFolderCandidates({
   app,
   codeFolder = import.meta.dirname,
   workingFolder = process.cwd(),

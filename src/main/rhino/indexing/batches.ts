@@ -81,7 +81,7 @@ export const rhinoViewsBatch = ({ named_views }: RhinoCatalog): IndexBatch =>
     named_views.map((name) => ({ id: `view:${name}`, kind: 'view', name, class: 'NamedView' })),
   );
 
-export function rhinoObjectEntity(object: RhinoObject): IndexEntity {
+function rhinoObjectEntity(object: RhinoObject): IndexEntity {
   const { id, type, name, layer, layer_path, block, color, hidden, locked, description } = object;
   return {
     id,

@@ -8,7 +8,7 @@ const COMPARED = ['path', 'kind', 'size', 'mtimeMs', 'ext', 'symlink'] as const;
  * The new entries with the old objects wherever nothing changed, and the old list itself when nothing
  * changed at all: rows are drawn again only for a new object.
  */
-export function reconcileEntries(
+function reconcileEntries(
   before: readonly ExplorerEntry[],
   now: readonly ExplorerEntry[],
 ): readonly ExplorerEntry[] {

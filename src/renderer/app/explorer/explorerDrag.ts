@@ -22,7 +22,7 @@ export function currentExplorerDrag(): ExplorerEntry | null {
   return current;
 }
 
-export function endExplorerDrag(): void {
+function endExplorerDrag(): void {
   current = null;
 }
 

@@ -90,7 +90,7 @@ export function dropExplorerPaths(state: ExplorerState, paths: readonly string[]
 }
 
 /** Carries what is known of a file or folder, and of all that lies in it, over to its new path. */
-export function renameExplorerPrefix(state: ExplorerState, from: string, to: string): ExplorerState {
+function renameExplorerPrefix(state: ExplorerState, from: string, to: string): ExplorerState {
   const renamed = (path: string) => {
     if (samePath(path, from)) return to;
     return isInsidePath(from, path) ? to + path.slice(withoutTrailingSeparators(from).length) : path;
@@ -110,7 +110,7 @@ export function renameExplorerPrefix(state: ExplorerState, from: string, to: str
 }
 
 /** What the tree shows at a path; nothing for the root and for what lies in a folder never read. */
-export function entryAt(dirs: ExplorerState['dirs'], path: string): ExplorerEntry | undefined {
+function entryAt(dirs: ExplorerState['dirs'], path: string): ExplorerEntry | undefined {
   return dirs[parentPath(path)]?.entries.find((entry) => entry.path === path);
 }
 

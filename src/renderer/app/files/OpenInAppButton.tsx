@@ -16,7 +16,7 @@ const OPEN_APP_LABELS = {
 
 export type OpenApp = keyof typeof OPEN_APP_LABELS;
 
-export function pickOpenApp(src: string, app: OpenApp = 'none'): OpenApp {
+function pickOpenApp(src: string, app: OpenApp = 'none'): OpenApp {
   return app === 'none' ? toOpenApp(cadFileType(src)?.program) : app;
 }
 

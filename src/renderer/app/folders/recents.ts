@@ -11,7 +11,7 @@ export interface RecentFolder {
 
 export type Recents = readonly RecentFolder[];
 
-export const RECENTS_LIMIT = 20;
+const RECENTS_LIMIT = 20;
 
 /** Checks what the settings hold. */
 export function readRecents(stored: unknown): Recents {

@@ -77,7 +77,7 @@ function afterSignIn(launch: Launch, event: Extract<LaunchEvent, { kind: 'sign-i
   };
 }
 
-export function authScreenFor(status: AuthStatus): SignInScreen | null {
+function authScreenFor(status: AuthStatus): SignInScreen | null {
   switch (status) {
     case 'verify':
       return 'verify';

@@ -1,5 +1,5 @@
 /** A switch given as text when the app is built. */
-export function parseBoolFlag(text: string | null | undefined, unset: boolean): boolean {
+function parseBoolFlag(text: string | null | undefined, unset: boolean): boolean {
   switch (text?.trim().toLowerCase()) {
     case '0':
     case 'false':

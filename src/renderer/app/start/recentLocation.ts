@@ -1,6 +1,6 @@
 import { parentPath } from '../explorer/paths';
 
-export function homeRelativePath(path: string, home: string): string {
+function homeRelativePath(path: string, home: string): string {
   const base = home.replace(/[/\\]+$/, '');
   if (base === '' || !path.startsWith(base)) return path;
   const rest = path.slice(base.length);

@@ -53,7 +53,7 @@ export function fileTabId(src: string): string {
   return `deliverable:${isHttpUrl(src) ? src : pathKey(src)}`;
 }
 
-export function isLocalTab({ kind, src }: DocumentTab): boolean {
+function isLocalTab({ kind, src }: DocumentTab): boolean {
   return kind !== 'subagent' && src !== undefined && !isHttpUrl(src);
 }
 

@@ -14,7 +14,7 @@ export interface FileSearchContext {
 }
 
 /** Every path that a reference may stand for, the likeliest first. */
-export function candidateFilePaths(
+function candidateFilePaths(
   reference: string,
   subagentId: string | null | undefined,
   context: FileSearchContext,
@@ -43,7 +43,7 @@ export function candidateFilePaths(
   return [...new Set(candidates)];
 }
 
-export function isPlainAbsolute(path: string): boolean {
+function isPlainAbsolute(path: string): boolean {
   return isAbsolutePath(path) && !subagentPathOf(path);
 }
 

@@ -2,7 +2,7 @@ import { CAD_EXTENSIONS } from '../../../shared/cad/programs';
 import { extensionOf } from '../../kit/text';
 
 /** Which viewer shows a tab. */
-export const TAB_KINDS = [
+const TAB_KINDS = [
   'pdf',
   'xlsx',
   'csv',
@@ -89,6 +89,6 @@ export function isKnownDocument(path: string): boolean {
 }
 
 /** Absolute, or beginning in the user's home folder. */
-export function isWholePath(text: string): boolean {
+function isWholePath(text: string): boolean {
   return /^(?:~?\/|~\\|[a-z]:[/\\]|\\\\)/i.test(text);
 }

@@ -29,7 +29,7 @@ export const ToolOutputStore = createStore<ToolOutputs>()((set) => {
 });
 
 /** Without colours and cursor movements, and with plain line feeds. */
-export function cleanTerminalText(data: string): string {
+function cleanTerminalText(data: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these sequences begin with the escape character.
   return data.replace(/\u001b\[[\d;?]*[\x20-\x2f]*[\x40-\x7e]/g, '').replace(/\r\n?/g, '\n');
 }

@@ -58,7 +58,7 @@ export interface ElementRead<Value> {
  * Something that Archicad knows of each element, read again with `refreshKey`. While it does not answer, the last
  * answer stays. `read` must be the same record each time.
  */
-export function useElementRead<Value>(
+function useElementRead<Value>(
   path: string,
   ids: readonly string[],
   refreshKey: unknown,

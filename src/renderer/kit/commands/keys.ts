@@ -100,8 +100,7 @@ function listen<Listener>(listeners: Set<Listener>, listener: Listener): Stop {
 }
 
 /** For a document: keys that are pressed in its pane, or while nothing has the keyboard. */
-export const listenInTab = (root: HTMLElement, handle: KeyHandler): Stop =>
-  listen(tabListeners, { root, handle });
+const listenInTab = (root: HTMLElement, handle: KeyHandler): Stop => listen(tabListeners, { root, handle });
 
 /** For the page: keys that nobody else wants. */
 export const listenInPage = (handle: KeyHandler): Stop => listen(pageListeners, handle);

@@ -110,7 +110,7 @@ const centreOf = ({ bounds: { minX, minY, maxX, maxY } }: PlanHit): PlanPoint =>
 });
 
 /** Something forgotten a kilometre away would leave the drawing a dot. */
-export function outlierFrame({ hits, bounds }: PlanScene, elements: ElementLookup, notes: string[]): Bounds2 {
+function outlierFrame({ hits, bounds }: PlanScene, elements: ElementLookup, notes: string[]): Bounds2 {
   if (hits.length < FEWEST_HITS) return bounds;
   const centres = hits.map(centreOf);
   const [isNearX, isNearY] = [usualRange(centres.map(({ x }) => x)), usualRange(centres.map(({ y }) => y))];

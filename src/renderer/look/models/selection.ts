@@ -61,7 +61,7 @@ export function selectElements(model: LookModel, shot: LookShot, notes: string[]
 }
 
 /** The elements that some entries mean, each an id or a type. */
-export function matchModelElements(
+function matchModelElements(
   model: LookModel,
   entries: readonly string[],
   label: string,
@@ -90,7 +90,7 @@ export function matchModelElements(
   return found;
 }
 
-export function resolveShotLevel(
+function resolveShotLevel(
   { model: { storeys } }: Pick<LookModel, 'model'>,
   level: string | number,
   notes: string[],

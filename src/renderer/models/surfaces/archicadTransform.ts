@@ -18,7 +18,7 @@ const THINNEST = 0.01;
 const AXES = ['x', 'y', 'z'] as const;
 
 /** Archicad has Z up, the view Y. */
-export function archicadBoxToView(
+function archicadBoxToView(
   [minX, minY, minZ, maxX, maxY, maxZ]: SurfaceBox,
   transform: ArchicadTransform | null,
   target = new Box3(),

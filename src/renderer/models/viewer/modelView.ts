@@ -61,7 +61,7 @@ export function useModelView(
   return [view, change];
 }
 
-export const PLAN_CUT_ABOVE_STOREY_M = 1.2;
+const PLAN_CUT_ABOVE_STOREY_M = 1.2;
 
 /** Metres above which a plan hides the model; null when there are no storeys to tell. */
 export function planCutHeight({ cutHeight, storey }: ModelView, storeys: readonly Storey[]): number | null {

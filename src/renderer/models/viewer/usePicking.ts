@@ -4,7 +4,7 @@ import type { ModelViewport } from '../scene/ModelViewport';
 import { rayAt } from '../scene/rayAt';
 
 /** Further than that, the pointer drags something. */
-export const CLICK_TOLERANCE_PX = 4;
+const CLICK_TOLERANCE_PX = 4;
 
 export interface PickingOptions {
   onPick(id: string | null, additive: boolean): void;

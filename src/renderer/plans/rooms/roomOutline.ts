@@ -73,7 +73,7 @@ function simplifyRing(points: PlanRing, tolerance: number): PlanRing {
 }
 
 /** Leaves out the points that lie within the tolerance of the line that remains. */
-export function simplifyPolyline(points: PlanRing, tolerance: number): PlanRing {
+function simplifyPolyline(points: PlanRing, tolerance: number): PlanRing {
   if (points.length < 4) return points;
   const kept = new Set([0, points.length - 1]);
   const spans: [from: number, to: number][] = [[0, points.length - 1]];

@@ -25,7 +25,7 @@ const FALLBACK_STORY: PlanStory = { index: 0, name: 'Story', level: 0, height: 3
 const FALLBACK_SCALE = 100;
 
 /** Where a drawable lies whose element has no draw level of its own. */
-export const DRAW_LEVEL_DEFAULTS: Readonly<Record<PlanBucket, number>> = {
+const DRAW_LEVEL_DEFAULTS: Readonly<Record<PlanBucket, number>> = {
   zones: 6,
   below: 7,
   cutFills: 7,

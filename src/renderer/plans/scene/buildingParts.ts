@@ -59,7 +59,7 @@ export function railingDrawables(
 }
 
 /** Positive to the left. At a corner the line keeps its distance to both segments. */
-export function offsetPolyline(points: PlanRing, distance: number): PlanPoint[] {
+function offsetPolyline(points: PlanRing, distance: number): PlanPoint[] {
   const normals = points.slice(1).map((b, at) => segmentNormal(points[at] ?? b, b));
   return points.map((point, at) => {
     const after = normals[at] ?? normals.at(-1) ?? { x: 0, y: 0 };

@@ -39,7 +39,7 @@ export function planClassOf(element: PlanElement, story: PlanStory): PlanClass |
 }
 
 /** By what the element says of its stories, else by its height. */
-export function isShownOn(element: PlanElement, story: PlanStory): boolean {
+function isShownOn(element: PlanElement, story: PlanStory): boolean {
   const { visibility } = element;
   const above = story.index - element.story;
   if (visibility && !visibility.auto) {

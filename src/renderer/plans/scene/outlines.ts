@@ -46,7 +46,7 @@ function detailRings(element: PlanElement): PlanRing[] {
 }
 
 /** Null for a curtain wall, and for a wall that says too little. */
-export function wallOutline({ wall, wallPolygon }: PlanElement): PlanRing | null {
+function wallOutline({ wall, wallPolygon }: PlanElement): PlanRing | null {
   if (wallPolygon) {
     const outline = expandArcs(wallPolygon.outline, wallPolygon.arcs, true);
     if (outline.length >= 3) return outline;

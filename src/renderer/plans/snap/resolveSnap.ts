@@ -39,7 +39,7 @@ export function angleStepForZoom(scale: number): number {
 }
 
 /** Such as "Connector: Supply air ø200". */
-export function connectorLabel({ system, shape, radius, width, height }: PlanConnector): string {
+function connectorLabel({ system, shape, radius, width, height }: PlanConnector): string {
   const millimetres = (metres: number) => Math.round(metres * 1000);
   let size = '';
   if (shape === 'round' && radius) size = `ø${millimetres(radius * 2)}`;

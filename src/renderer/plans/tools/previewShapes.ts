@@ -35,7 +35,7 @@ interface PreviewStyle {
 
 const DASHED = [6, 4];
 
-export const PREVIEW_STYLES = {
+const PREVIEW_STYLES = {
   place: {
     fill: 'rgba(47,107,255,0.22)',
     stroke: 'rgb(47,107,255)',

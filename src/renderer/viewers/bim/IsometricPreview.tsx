@@ -15,7 +15,7 @@ const FOOTPRINT = [
 ] as const;
 const GRID = Array.from({ length: 11 }, (_, line) => line - 3);
 
-export function isoPoint(x: number, y: number, z: number): readonly [number, number] {
+function isoPoint(x: number, y: number, z: number): readonly [number, number] {
   return [
     WIDTH / 2 + (x - y) * Math.cos(ANGLE) * SCALE,
     HEIGHT * 0.72 + (x + y) * Math.sin(ANGLE) * SCALE - z * SCALE,

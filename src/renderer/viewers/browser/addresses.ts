@@ -3,7 +3,7 @@ import { fileUrlToPath, isAbsolutePath } from '../../app/explorer/paths';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 
 /** A local path, or one of a network share, as an address. */
-export function toFileUrl(path: string): string {
+function toFileUrl(path: string): string {
   const encoded = encodeURI(path.replaceAll('\\', '/')).replaceAll('#', '%23').replaceAll('?', '%3F');
   if (encoded.startsWith('//')) return `file:${encoded}`;
   return encoded.startsWith('/') ? `file://${encoded}` : `file:///${encoded}`;

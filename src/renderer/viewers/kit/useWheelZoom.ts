@@ -5,7 +5,7 @@ const PAGE_PX = 100;
 /** One event zooms by at most a quarter or so, however far the wheel was thrown. */
 const STEP_PX = 25;
 
-export function wheelZoomFactor({ deltaY, deltaMode }: Pick<WheelEvent, 'deltaY' | 'deltaMode'>): number {
+function wheelZoomFactor({ deltaY, deltaMode }: Pick<WheelEvent, 'deltaY' | 'deltaMode'>): number {
   const pixels = deltaY * (deltaMode === 1 ? LINE_PX : deltaMode === 2 ? PAGE_PX : 1);
   return Math.exp(-Math.min(STEP_PX, Math.max(-STEP_PX, pixels)) * 0.01);
 }

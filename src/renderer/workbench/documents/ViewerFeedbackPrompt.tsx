@@ -12,7 +12,7 @@ import { fileNameOf } from '../../kit/text';
 import { ToolbarIconButton } from '../../kit/toolbar';
 
 /** What a report calls the viewer. */
-export function viewerKindOf({ src = '' }: DocumentTab): string {
+function viewerKindOf({ src = '' }: DocumentTab): string {
   const extension = pathExtension(src);
   return cadFileType(extension)?.program ?? (/^ifc(zip)?$/.test(extension) ? 'ifc' : 'model');
 }

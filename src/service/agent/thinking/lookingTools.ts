@@ -15,7 +15,7 @@ export interface ToolDescription {
 }
 
 export const text = (description: string): Schema => ({ type: 'string', description });
-export const whole = (description: string): Schema => ({ type: 'integer', description });
+const whole = (description: string): Schema => ({ type: 'integer', description });
 export const listed = (items: Schema, more: Schema = {}): Schema => ({ type: 'array', items, ...more });
 const oneOf = (choices: readonly string[]): Schema => ({ type: 'string', enum: choices });
 

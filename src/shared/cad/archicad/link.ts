@@ -87,7 +87,7 @@ export type ArchicadViewAnswer =
     }
   | ArchicadFailure;
 
-export const ARCHICAD_UI_ROUTES = [
+const ARCHICAD_UI_ROUTES = [
   'select',
   'deselect',
   'zoom',

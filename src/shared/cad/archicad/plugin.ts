@@ -24,7 +24,7 @@ export interface AddOnVersion {
   readonly build: number | null;
 }
 
-export function parseAddOnVersion(text: string): AddOnVersion | null {
+function parseAddOnVersion(text: string): AddOnVersion | null {
   const found = /^(\d+)\.(\d+)\.(\d+)(?:-dolva\.(\d+))?$/.exec(text.trim());
   if (!found) return null;
   const [, major, minor, patch, build] = found;

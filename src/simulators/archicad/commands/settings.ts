@@ -32,7 +32,7 @@ const types = [
 ];
 
 /** Writes settings into an element of the type that the command is for. */
-export function modify(archicad: Archicad, entry: Fields, fields: Fields, type?: string): void {
+function modify(archicad: Archicad, entry: Fields, fields: Fields, type?: string): void {
   const element = changeable(archicad, entry);
   if (type !== undefined && element.type !== type) {
     throw new Refusal(REFUSED, `The element is a ${element.type}, not a ${type}`);

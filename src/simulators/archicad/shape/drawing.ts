@@ -194,7 +194,7 @@ const round: Draw = (_project, { type, details }) => {
 };
 
 /** A soft curve through all points. */
-export function smoothed(points: Ring, isClosed: boolean): Ring {
+function smoothed(points: Ring, isClosed: boolean): Ring {
   const at = (index: number): Point => {
     const count = points.length;
     const bounded = isClosed ? (index + count) % count : Math.min(count - 1, Math.max(0, index));

@@ -13,7 +13,7 @@ export const SHEET = { width: 0.42, height: 0.297 };
 const SCALE = 0.01;
 
 /** A drawing laid somewhere else in another scale; letters keep their size on paper. */
-export function placed(primitives: readonly Fields[], at: Point, scale: number): readonly Fields[] {
+function placed(primitives: readonly Fields[], at: Point, scale: number): readonly Fields[] {
   const to = (value: unknown): Point => {
     const { x, y } = pointOf(value) ?? point(0, 0);
     return point(at.x + x * scale, at.y + y * scale);

@@ -8,7 +8,7 @@ import type { Fields } from '../values';
 const lineType = (name: string) => ({ attributeId: { guid: attributeGuid('Line', name) } });
 
 /** Says that a colour is given beside the pen instead of by it. */
-export const RGB_PEN = 1008;
+const RGB_PEN = 1008;
 
 export const line = (c1: Point, c2: Point, pen: number, type = 'Solid Line'): Fields => ({
   type: 'Line',

@@ -21,7 +21,7 @@ import { arcsOf, type Fields, guidOf, numberOf, pointOf, recordOf, recordsOf, ri
 import { skinsOf, wallBody } from './walls';
 
 /** How high above the floor the plan cuts. */
-export const CUT_HEIGHT = 1.1;
+const CUT_HEIGHT = 1.1;
 
 /** An upright body: what stands between two heights above project zero. */
 export interface Body {

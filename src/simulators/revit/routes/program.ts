@@ -9,7 +9,7 @@ import { reopened, seedDocument } from '../seed';
 import { documentIn, type Route, read, write } from './route';
 
 /** What Revit has in front, as the interface names it. */
-export function activeView({ front }: Revit) {
+function activeView({ front }: Revit) {
   const view = front?.views().find(({ id }) => id === front.activeView);
   if (!view) return null;
   return { id: view.id, name: view.name, type: view.shape.type, level_id: view.level };

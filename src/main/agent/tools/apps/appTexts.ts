@@ -15,7 +15,7 @@ export function appWords(platform: NodeJS.Platform): AppWords {
 }
 
 /** One control a line, such as `[3] AXButton 'Save' (812,44 64×28)`. */
-export function controlTreeText(elements: readonly HelperElement[]): string {
+function controlTreeText(elements: readonly HelperElement[]): string {
   if (elements.length === 0) return '(no actionable controls)';
   return elements
     .map(({ index, role, title, description, ...area }) => {

@@ -49,7 +49,7 @@ export async function projectModelsOf(
 }
 
 /** By its path, its file's name or a part of that, whichever fits first. */
-export function findModelByName(models: readonly IndexedModel[], given: string): IndexedModel | undefined {
+function findModelByName(models: readonly IndexedModel[], given: string): IndexedModel | undefined {
   const name = given.toLowerCase();
   const fileName = ({ path }: IndexedModel) => basename(path).toLowerCase();
   return (

@@ -152,10 +152,7 @@ async function readParts(
 const IS_GUID = /^[\da-f-]{36}$/i;
 
 /** By the entities' eids: what their parameters are called, and their values. */
-export async function readEntityParams(
-  ask: Ask,
-  eids: readonly unknown[],
-): Promise<ReadonlyMap<unknown, Row>> {
+async function readEntityParams(ask: Ask, eids: readonly unknown[]): Promise<ReadonlyMap<unknown, Row>> {
   const rows = await ask(
     'SELECT p.eid, k.key, k.name, p.num, p.text, p.ref, k.unit FROM props p JOIN prop_keys k ON k.kid = p.kid WHERE p.eid IN (?) ORDER BY p.eid, k.name',
     eids,
@@ -221,7 +218,7 @@ const decoded = (row: Row, ...names: readonly string[]): Row =>
   );
 
 /** What is no JSON stays as it is. */
-export function parseJsonColumn(value: unknown): unknown {
+function parseJsonColumn(value: unknown): unknown {
   if (typeof value !== 'string') return value;
   try {
     return JSON.parse(value);

@@ -51,7 +51,7 @@ export function parseLookShot(value: unknown, index: number): LookShot {
   });
 }
 
-export function parseShotCamera(value: unknown, index: number): ShotCamera | undefined {
+function parseShotCamera(value: unknown, index: number): ShotCamera | undefined {
   const name = `shots[${index}].camera`;
   if (isAbsent(value)) return undefined;
   if (typeof value === 'string') {

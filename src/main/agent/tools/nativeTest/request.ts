@@ -22,7 +22,7 @@ export function nativeTestError(message: string): ToolError {
 }
 
 /** The service sends a request as a record or as the JSON text of one. */
-export function parseNativeRequest(value: unknown): NativeRequest | undefined {
+function parseNativeRequest(value: unknown): NativeRequest | undefined {
   if (value === undefined || value === null || value === '') return undefined;
   const request = typeof value === 'string' ? parsed(value) : value;
   if (request === undefined) {
@@ -73,7 +73,7 @@ function keyOf(request: unknown, path: string): string {
   return key ?? basename(path).replace(/\.json$/i, '');
 }
 
-export async function ensureReceiptDir(folder: string, resolve: PathResolver): Promise<string> {
+async function ensureReceiptDir(folder: string, resolve: PathResolver): Promise<string> {
   const path = resolve(folder);
   const kind = kindAt(path);
   if (kind !== null && kind !== 'folder') throw nativeTestError(`receipt_dir is not a folder: ${path}`);
@@ -84,7 +84,7 @@ export async function ensureReceiptDir(folder: string, resolve: PathResolver): P
 }
 
 /** Answers the path of the new file. */
-export async function writeNativeRequest(folder: string, request: NativeRequest): Promise<string> {
+async function writeNativeRequest(folder: string, request: NativeRequest): Promise<string> {
   const key = String(request.key ?? 'request').replace(/[^\w.-]+/g, '-');
   const name = key.replace(/^-+|-+$/g, '').slice(0, 60) || 'request';
   const time = new Date().toISOString().replace(/[-:]|\.\d+/g, '');

@@ -111,7 +111,7 @@ function isHeldByAnother(lease: AppLease, { run_id, subagent_id = '' }: LeaseOwn
 
 type HeldLease = AppLease & { readonly owner: LeaseOwner };
 
-export function leaseOwnerText({ run_id, subagent_id }: LeaseOwner): string {
+function leaseOwnerText({ run_id, subagent_id }: LeaseOwner): string {
   const run = run_id.length > SHORT_RUN_ID ? `${run_id.slice(0, SHORT_RUN_ID)}…` : run_id;
   return subagent_id ? `subagent ${subagent_id} of run ${run}` : `the main agent of run ${run}`;
 }

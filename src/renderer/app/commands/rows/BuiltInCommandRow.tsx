@@ -55,7 +55,7 @@ export function BuiltInCommandRow({ command, note, missing, expanded, onToggle }
   );
 }
 
-export function commandNoteSummary(hasText: boolean, fileCount: number): string {
+function commandNoteSummary(hasText: boolean, fileCount: number): string {
   if (fileCount === 0) return 'Instructions added';
   return `${hasText ? 'Instructions · ' : ''}${countFiles(fileCount)}`;
 }

@@ -35,7 +35,7 @@ export function givenAnswers(step: QuestionStep): readonly string[] {
   return step.answer ? [step.answer] : [];
 }
 
-export function answerValues(question: AgentQuestion, draft: AnswerDraft): readonly string[] {
+function answerValues(question: AgentQuestion, draft: AnswerDraft): readonly string[] {
   const typed = draft.text.trim();
   const own = typed ? [typed] : [];
   if (!isMultiSelect(question)) return own;

@@ -59,7 +59,7 @@ export function IndexProgressPanel(props: IndexProgressPanelProps) {
   );
 }
 
-export function IndexProgressBar({ value }: { readonly value: number }) {
+function IndexProgressBar({ value }: { readonly value: number }) {
   return (
     <div
       role="progressbar"

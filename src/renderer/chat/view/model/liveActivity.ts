@@ -5,7 +5,7 @@ import type { AgentRun, GateStep } from '../../client/runTypes';
 import { mainSteps } from './stepLists';
 
 /** Something on screen already shows that the run goes on, or the run does not go on by itself. */
-export function hasLiveActivity(run: AgentRun): boolean {
+function hasLiveActivity(run: AgentRun): boolean {
   if (!isActiveRunStatus(run.status) || run.status === 'waiting_user') return true;
   if (run.message_draft.trim()) return true;
   const last = mainSteps(run.steps).at(-1);

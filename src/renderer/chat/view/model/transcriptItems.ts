@@ -55,7 +55,7 @@ function visibleAnswer(content: string, steps: readonly RunStep[]): string {
 }
 
 /** Nothing of the message is left once the narration that it repeats is removed. */
-export function answerCoveredByNarration(content: string, steps: readonly RunStep[]): boolean {
+function answerCoveredByNarration(content: string, steps: readonly RunStep[]): boolean {
   return (
     content.trim() !== '' &&
     steps.some((step) => step.type === 'narration' && step.text.trim() !== '') &&

@@ -7,7 +7,7 @@ import { isActiveRunStatus } from '../../client/runs';
 import type { AgentRun } from '../../client/runTypes';
 
 /** Null while a run has cost nothing that could be told. */
-export function knownCost({ cost_usd, status }: Pick<AgentRun, 'cost_usd' | 'status'>): number | null {
+function knownCost({ cost_usd, status }: Pick<AgentRun, 'cost_usd' | 'status'>): number | null {
   // A run that has only begun is not priced yet.
   return cost_usd || (cost_usd === 0 && !isActiveRunStatus(status)) ? cost_usd : null;
 }

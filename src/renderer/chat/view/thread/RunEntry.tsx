@@ -10,7 +10,7 @@ import { FinalAnswerRow } from './FinalAnswerRow';
 import { StreamedAnswer } from './StreamedAnswer';
 
 /** What a run has said to the person, for one that never got to its answer. */
-export function runAnswerText(run: AgentRun): string {
+function runAnswerText(run: AgentRun): string {
   const narration = mainSteps(run.steps).map((step) => (step.type === 'narration' ? step.text.trim() : ''));
   return [...narration, run.message_draft.trim()].filter(Boolean).join('\n\n');
 }

@@ -93,15 +93,6 @@ export const solidOperations: readonly Choice[] = choices({
 export const solidOperationLabel = ({ label }: Choice, links: number): string =>
   links === 1 ? `${label} of an element` : `${label} of ${links} pairs`;
 
-/** Lengths are metres. */
-export interface FilletChamferSettings {
-  readonly mode: 'fillet' | 'chamfer';
-  /** The first distance of a chamfer. */
-  readonly radius: number;
-  /** Null when it is the same as the first. */
-  readonly distance2: number | null;
-}
-
 /** The name itself when it is free, else with the first free number behind it. */
 export function uniqueName(base: string, taken: readonly string[]): string {
   let name = base;

@@ -45,7 +45,7 @@ const PASTE_STORY = 'A door or window stays in its wall, so it cannot be pasted 
 const landsAt = (along: number, wanted: number) => Math.abs(along - wanted) <= 1e-6;
 
 /** Elements that go the same way share an operation. */
-export function groupCopiesByVector(
+function groupCopiesByVector(
   copies: readonly { readonly id: string; readonly vector: OpPoint }[],
   z: number,
 ): readonly { readonly ids: Ids; readonly by: OpVector }[] {
@@ -58,11 +58,7 @@ export function groupCopiesByVector(
   return [...groups.values()];
 }
 
-export function slideOpeningsForMove(
-  moves: OpeningMoves,
-  by: OpVector,
-  copy: boolean,
-): OpeningRulesResult | null {
+function slideOpeningsForMove(moves: OpeningMoves, by: OpVector, copy: boolean): OpeningRulesResult | null {
   const { slides, free, refusal } = moves;
   if (refusal) return refused(refusal);
   if (slides.length === 0) return null;

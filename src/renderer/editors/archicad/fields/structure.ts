@@ -20,7 +20,7 @@ export function structureTypeOf(element: PlanElement, details: Details): Structu
 }
 
 /** As choices name it: what an element is built of. */
-export function structureAttributeOf(element: PlanElement, details: Details): string | undefined {
+function structureAttributeOf(element: PlanElement, details: Details): string | undefined {
   const type = structureTypeOf(element, details) ?? 'Basic';
   const guid = {
     Composite: () => guidValue(details?.compositeId) ?? element.composite,
@@ -31,7 +31,7 @@ export function structureAttributeOf(element: PlanElement, details: Details): st
 }
 
 /** Null when the elements differ, or it is not known. */
-export function sharedStructureType({ elements, details }: FieldContext): StructureType | null {
+function sharedStructureType({ elements, details }: FieldContext): StructureType | null {
   const types = new Set(elements.map((element) => structureTypeOf(element, details.get(element.guid))));
   const [type] = types;
   return types.size === 1 && type ? type : null;

@@ -29,7 +29,7 @@ function axisOf({ wall }: PlanElement, details: Details): Axis | null {
   return a && b ? { a, b, arcAngle: Math.abs(arcAngle) } : null;
 }
 
-export function wallLength(details: Details, element: PlanElement): number | undefined {
+function wallLength(details: Details, element: PlanElement): number | undefined {
   const axis = axisOf(element, details);
   return axis ? segmentLength(axis.a, axis.b, axis.arcAngle) : undefined;
 }

@@ -100,7 +100,7 @@ export type OffsetCurve =
   | { readonly line: false; readonly c: PlanPoint; readonly r: number };
 
 /** Of two points the nearer one; null when the curves don't meet. */
-export function intersectOffsetCurves(a: OffsetCurve, b: OffsetCurve, near: PlanPoint): PlanPoint | null {
+function intersectOffsetCurves(a: OffsetCurve, b: OffsetCurve, near: PlanPoint): PlanPoint | null {
   const [first, second] = meetings(a, b);
   if (!first || !second) return first ?? null;
   return pointDistance(second, near) < pointDistance(first, near) ? second : first;

@@ -65,7 +65,7 @@ function crossingsOf(start: ClipNode): readonly ClipNode[] {
 }
 
 /** Of a with b, or of a without b; null where their edges do not cross. */
-export function combineRings(a: PlanRing, b: PlanRing, op: BooleanOp): readonly PlanRing[] | null {
+function combineRings(a: PlanRing, b: PlanRing, op: BooleanOp): readonly PlanRing[] | null {
   const [ofA, ofB] = [cornersOf(a), cornersOf(b)];
   const edgesB = ringEdges(b);
   for (const [i, edge] of ringEdges(a).entries()) {

@@ -6,7 +6,7 @@ import type { EditorIcon } from '../chrome/icons/drawIcon';
 /** The Info Box is built of groups of one width, in which everything has its place in pixels, as in Archicad's own. */
 
 /** The rows of a group: two halves, or one over both. */
-export const ROWS = {
+const ROWS = {
   upper: { y: 18, h: 20 },
   lower: { y: 39, h: 20 },
   cells: { y: 24, h: 30 },

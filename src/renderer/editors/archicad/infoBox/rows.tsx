@@ -15,7 +15,7 @@ export interface RowProps {
 /** Some settings of tools have other names than the fields of what they make. */
 export type Keys = string | readonly [field: string, setting: string];
 
-export function settingOf({ kind, settings }: InfoSubject, keys: Keys): ShownSetting | undefined {
+function settingOf({ kind, settings }: InfoSubject, keys: Keys): ShownSetting | undefined {
   const [field, setting] = typeof keys === 'string' ? [keys, keys] : keys;
   return settings.get(kind === 'tool' ? setting : field);
 }

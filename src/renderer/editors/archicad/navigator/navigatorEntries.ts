@@ -112,7 +112,7 @@ export function worksheetRenameRefusal(
   return worksheetRenameMessage(isMarkedWorksheet(item, map));
 }
 
-export function canDeleteNavItem(item: NavigatorItem, map: NavigatorMapId): boolean {
+function canDeleteNavItem(item: NavigatorItem, map: NavigatorMapId): boolean {
   const { type } = item;
   if (isLocalNode(item)) return false;
   switch (map) {
@@ -129,7 +129,7 @@ export function canDeleteNavItem(item: NavigatorItem, map: NavigatorMapId): bool
   }
 }
 
-export function storyDeleteRefusal(item: NavigatorItem, plan: PlanDocument | null): string | null {
+function storyDeleteRefusal(item: NavigatorItem, plan: PlanDocument | null): string | null {
   const indices = (plan?.stories ?? []).map(({ index }) => index);
   if (indices.length < 2) return 'a project keeps at least one story';
   const index = storyIndexOfNode(item);

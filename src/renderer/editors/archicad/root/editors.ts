@@ -23,7 +23,7 @@ export interface ArchicadTabEditor extends ArchicadEditor {
   readonly end: Stop;
 }
 
-export function createArchicadEditor(src: string): ArchicadTabEditor {
+function createArchicadEditor(src: string): ArchicadTabEditor {
   const owner = new Owner(`Archicad editor of ${src}`);
   const store = createArchicadEditorStore(src);
   const edits = createArchicadEdits(store);

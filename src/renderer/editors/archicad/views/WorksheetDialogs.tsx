@@ -95,7 +95,7 @@ const COPIED_TYPES: ReadonlySet<string> = new Set([
 ]);
 
 /** What a copy of a worksheet will lack. */
-export function duplicateWorksheetNote(counts: ReadonlyMap<string, number>): string | null {
+function duplicateWorksheetNote(counts: ReadonlyMap<string, number>): string | null {
   const left = [...counts].filter(([type]) => !COPIED_TYPES.has(type));
   const items = left.map(([type, count]) => countLabel(count, spacedWords(type)));
   const last = items.pop();

@@ -7,7 +7,7 @@ type Names = readonly string[];
 
 const normal = (id: string) => id.trim().toLowerCase();
 
-export function worksheetIds(list: Databases): Names {
+function worksheetIds(list: Databases): Names {
   return list.flatMap(({ kind, referenceId }) =>
     kind === 'Worksheet' && referenceId?.trim() ? [referenceId.trim()] : [],
   );

@@ -14,7 +14,7 @@ interface QuickAccessItem {
   run(edits: RevitEditsController): Promise<unknown>;
 }
 
-export const revitQuickAccessItems: readonly QuickAccessItem[] = [
+const revitQuickAccessItems: readonly QuickAccessItem[] = [
   { id: 'qa.save', label: 'Save', icon: Save, shortcut: 'Ctrl+S', saves: true, run: (edits) => edits.save() },
   { id: 'qa.undo', label: 'Undo', icon: Undo2, shortcut: 'Ctrl+Z', run: (edits) => edits.undo() },
   { id: 'qa.redo', label: 'Redo', icon: Redo2, shortcut: 'Ctrl+Y', run: (edits) => edits.redo() },
@@ -31,7 +31,7 @@ type Asked = Pick<RevitDocState, 'phase' | 'agentBusy' | 'inflight'> & {
   readonly live: Pick<NonNullable<RevitDocState['live']>, 'state' | 'workshared'> | null;
 };
 
-export function quickAccessState(
+function quickAccessState(
   { id, label, shortcut }: Pick<QuickAccessItem, 'id' | 'label' | 'shortcut'>,
   { phase, live, agentBusy, inflight }: Asked,
 ): { readonly disabled: boolean; readonly title: string } {

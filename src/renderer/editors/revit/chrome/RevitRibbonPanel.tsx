@@ -62,7 +62,7 @@ function Group({ group, ctx, pressed, onRun, className }: GroupProps) {
 const SMALL_IN_COLUMN = 3;
 
 /** A large item has a column to itself, small ones share theirs. */
-export function columnsOf(items: readonly RibbonItem[]): readonly (readonly RibbonItem[])[] {
+function columnsOf(items: readonly RibbonItem[]): readonly (readonly RibbonItem[])[] {
   const columns: RibbonItem[][] = [];
   for (const item of items) {
     const last = columns.at(-1);

@@ -29,7 +29,7 @@ const VIEW_TYPES: Readonly<Record<string, string>> = {
   Walkthrough: 'Walkthrough',
 };
 
-export function revitViewTitle({ kind, title, viewType }: RevitOpenView): string {
+function revitViewTitle({ kind, title, viewType }: RevitOpenView): string {
   const label = {
     '3d': '3D View',
     ceiling: 'Ceiling Plan',

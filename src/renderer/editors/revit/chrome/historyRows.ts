@@ -57,7 +57,7 @@ function inWords(name: string, ids: RevitHistoryEntry['ids']): string {
   return done ? `${done} ${countLabel(ids.length, 'element')}` : plain;
 }
 
-export function revitHistoryText(entry: RevitHistoryEntry): string {
+function revitHistoryText(entry: RevitHistoryEntry): string {
   const { label, transactions = [], kind, result, op, ids } = entry;
   if (label) return label;
   if (transactions.length > 0) return transactions.map((name) => inWords(name, ids)).join(', ');

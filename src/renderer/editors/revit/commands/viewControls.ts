@@ -49,5 +49,5 @@ export const VIEW_CONTROLS: readonly ViewControl[] = [
 ];
 
 /** The plan or the model, whichever is in front. */
-export const shownDrawing = ({ store, canvas, model }: RevitEditor) =>
+const shownDrawing = ({ store, canvas, model }: RevitEditor) =>
   activeRevitView(store.getState())?.kind === '3d' ? model() : canvas();

@@ -21,7 +21,7 @@ function readable(value: unknown): string {
 }
 
 /** As the document has them; what is active in Revit stands in for one that it does not name. */
-export function projectUnits({
+function projectUnits({
   src,
   status,
 }: Pick<RevitDocState, 'src' | 'status'>): readonly (readonly [quantity: string, unit: string])[] {

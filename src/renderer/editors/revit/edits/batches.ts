@@ -159,7 +159,7 @@ function changesOf(edit: ChangeSpec): RevitChanges {
   }
 }
 
-export const plainRevitValue = (value: RevitValue): number | string =>
+const plainRevitValue = (value: RevitValue): number | string =>
   typeof value === 'object' ? value.id : value;
 
 /** Undefined for what stands nowhere; arcs and the like are told by their ends alone. */

@@ -26,7 +26,7 @@ export function revitCascadeIds({ error }: RevitOpOutcome): readonly number[] | 
   return error?.code === 'cascade_refused' || ids.length > 0 ? ids : undefined;
 }
 
-export function revitReadbackMessage({ error }: RevitOpOutcome): string | undefined {
+function revitReadbackMessage({ error }: RevitOpOutcome): string | undefined {
   if (error?.code !== 'check_failed') return undefined;
   const path = error.detail?.problems?.[0]?.path;
   return `Revit applied it but the readback differs ${path ? `at ${path}` : 'from what was expected'}`;

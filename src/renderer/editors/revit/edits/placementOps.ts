@@ -29,7 +29,7 @@ export function revitOpRef(
 /** An element that an operation of an earlier placement has made. */
 export const revitCreatedRef = (opKey: string, index = 0): RevitPlacementRef => ({ $created: opKey, index });
 
-export const isRevitPlacementRef = (value: unknown): value is RevitPlacementRef =>
+const isRevitPlacementRef = (value: unknown): value is RevitPlacementRef =>
   isRecord(value) && typeof value.$created === 'string';
 
 export class PlacementRefError extends Error {
@@ -42,7 +42,7 @@ export class PlacementRefError extends Error {
 export type CreatedIds = ReadonlyMap<string, readonly number[]>;
 
 /** Puts ids in the place of references. Throws a `PlacementRefError` for an element that was not made. */
-export function resolveRevitPlacementRefs(data: unknown, created: CreatedIds): unknown {
+function resolveRevitPlacementRefs(data: unknown, created: CreatedIds): unknown {
   if (isRevitPlacementRef(data)) {
     const id = created.get(data.$created)?.[data.index ?? 0];
     if (id === undefined) throw new PlacementRefError(data.$created);

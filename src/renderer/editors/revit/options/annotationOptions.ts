@@ -13,7 +13,7 @@ import {
 type Options = (context: OptionContext) => readonly ToolOption[];
 
 /** Every project has these. */
-export const STANDARD_LINE_STYLES: readonly string[] = [
+const STANDARD_LINE_STYLES: readonly string[] = [
   'Thin Lines',
   'Medium Lines',
   'Wide Lines',

@@ -14,7 +14,7 @@ interface PlanNote {
 }
 
 /** Why a plan is empty; null when it isn't. `scene` is null before there is a plan. */
-export function planNote(state: RevitDocState, scene: Pick<PlanScene, 'count'> | null): PlanNote | null {
+function planNote(state: RevitDocState, scene: Pick<PlanScene, 'count'> | null): PlanNote | null {
   const view = activeRevitView(state);
   if (!view) return null;
   const name = storyOf(state.plan, view.story)?.name;

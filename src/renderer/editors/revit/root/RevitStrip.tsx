@@ -16,7 +16,7 @@ function shownIn({ store, canvas, model, picture }: RevitEditor) {
 }
 
 /** Attaches a picture of the active view to the next message. */
-export function captureRevitView(editor: RevitEditor): void {
+function captureRevitView(editor: RevitEditor): void {
   const title = activeRevitView(editor.store.getState())?.title ?? 'view';
   void addCaptureToChat(editor.src, title.replace(/[^a-z\d]+/gi, '-'), async () => {
     const drawing = shownIn(editor);

@@ -18,7 +18,7 @@ export interface RevitTabEditor extends RevitEditor {
   readonly end: Stop;
 }
 
-export function createRevitEditor(src: string): RevitTabEditor {
+function createRevitEditor(src: string): RevitTabEditor {
   const owner = new Owner(`Revit editor of ${src}`);
   const store = createRevitDocStore(src);
   const edits = createRevitEdits(store);

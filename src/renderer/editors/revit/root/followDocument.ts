@@ -235,7 +235,7 @@ const PICTURED_TYPES: ReadonlySet<string> = new Set([
 ]);
 
 /** Schedules and the like can't be shown here. */
-export function openRevitActiveView(
+function openRevitActiveView(
   { plan, openView }: Pick<ReturnType<RevitDocStore['getState']>, 'plan' | 'openView'>,
   { id, type, name, level_id }: RevitActiveView,
 ): void {

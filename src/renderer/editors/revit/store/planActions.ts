@@ -180,7 +180,7 @@ function patchedPlan(plan: PlanDocument, { elements, removed, stories, progress 
 
 const COMPARED = ['name', 'level', 'revitId', 'height', 'cutHeight', 'revitViewId', 'viewScale'] as const;
 
-export function revitStoryDiff(known: readonly PlanStory[], told: readonly PlanStory[]): boolean {
+function revitStoryDiff(known: readonly PlanStory[], told: readonly PlanStory[]): boolean {
   const before = new Map(known.map((story) => [story.index, story]));
   return (
     known.length !== told.length ||

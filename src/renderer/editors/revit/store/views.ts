@@ -23,7 +23,7 @@ export function storyPlanView(story: number, plan: PlanDocument | null): RevitOp
 export const isPlanKind = (kind: RevitOpenView['kind'] | undefined): kind is 'plan' | 'ceiling' =>
   kind === 'plan' || kind === 'ceiling';
 
-export const isStoryPlanView = ({ id }: Pick<RevitOpenView, 'id'>): boolean => id.startsWith(STORY_PLAN);
+const isStoryPlanView = ({ id }: Pick<RevitOpenView, 'id'>): boolean => id.startsWith(STORY_PLAN);
 
 /** Whether its plan is read by itself, and not with the model's. */
 export const usesViewPlan = (view: RevitOpenView | undefined): boolean =>

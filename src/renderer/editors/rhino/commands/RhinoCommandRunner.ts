@@ -12,7 +12,7 @@ import { cplaneOffset } from './cplane';
 import { constrainPoint, parseRhinoPoint } from './typedPoint';
 
 /** What a command gets at its question when it was cancelled. */
-export class CommandCancelled extends Error {
+class CommandCancelled extends Error {
   override readonly name = 'CommandCancelled';
 
   constructor() {

@@ -13,9 +13,9 @@ const command = (
 const hasSelection = ({ store, runner }: RhinoTabEditor) =>
   !runner.running && store.getState().selected.size > 0;
 
-export const undo = command('undo', 'Undo', ['Mod+Z'], ({ edits }) => void edits.undo());
-export const redo = command('redo', 'Redo', ['Mod+Shift+Z'], ({ edits }) => void edits.redo());
-export const save = command('save', 'Save in Rhino', ['Mod+S'], ({ edits }) => void edits.save());
+const undo = command('undo', 'Undo', ['Mod+Z'], ({ edits }) => void edits.undo());
+const redo = command('redo', 'Redo', ['Mod+Shift+Z'], ({ edits }) => void edits.redo());
+const save = command('save', 'Save in Rhino', ['Mod+S'], ({ edits }) => void edits.save());
 
 const COMMANDS: readonly Command<RhinoTabEditor>[] = [
   undo,

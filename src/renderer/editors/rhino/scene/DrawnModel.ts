@@ -11,7 +11,7 @@ import { rhinoFrameOf } from './frame';
 import { RhinoWireOverlay } from './RhinoWireOverlay';
 
 /** A file that the core has written of a document, or of what changed there. */
-export async function loadRhinoGlb(path: string, signal: AbortSignal): Promise<PreparedModel> {
+async function loadRhinoGlb(path: string, signal: AbortSignal): Promise<PreparedModel> {
   const loader = loaderForPath('glb');
   if (!loader) throw new Error('No reader for .glb files');
   return loader.load(await readFileBytes(path, signal), { path, name: path, signal });

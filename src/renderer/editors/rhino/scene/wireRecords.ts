@@ -22,7 +22,7 @@ const KINDS: Readonly<Record<string, RhinoWireKind>> = {
   TextDot: 'text',
 };
 
-export const rhinoWireKindOf = (type: string | null): RhinoWireKind => KINDS[type ?? ''] ?? 'edge';
+const rhinoWireKindOf = (type: string | null): RhinoWireKind => KINDS[type ?? ''] ?? 'edge';
 
 /** To look for the edges of larger meshes takes too long. */
 const MOST_TRIANGLES = 100_000;

@@ -14,7 +14,7 @@ const MAJOR_EVERY = 5;
 const REACH = 3;
 
 /** The grid of a construction plane, flat in its own XZ plane. */
-export function rhinoViewGrid(extent: number, step: number, major: number): Group {
+function rhinoViewGrid(extent: number, step: number, major: number): Group {
   const count = Math.ceil(extent / step);
   const end = count * step;
   const lines = { minor: [] as number[], major: [] as number[] };

@@ -8,12 +8,12 @@ function elementOf(node: Node | null): Element | null {
 }
 
 /** The number of the page that holds a node; 0 outside all pages. */
-export function pageOfNode(node: Node | null): number {
+function pageOfNode(node: Node | null): number {
   const page = elementOf(node)?.closest<HTMLElement>('[data-page]')?.dataset.page;
   return Math.max(0, Number(page) || 0);
 }
 
-export function pagesLocator(startPage: number, endPage: number): string | null {
+function pagesLocator(startPage: number, endPage: number): string | null {
   const pages = [startPage, endPage].filter((page) => page > 0);
   if (pages.length === 0) return null;
   const [first, last] = [Math.min(...pages), Math.max(...pages)];

@@ -17,7 +17,7 @@ export interface PayloadContext {
 }
 
 /** Null without a story to draw on. */
-export function payloadContext(context: ArchicadToolContext): PayloadContext | null {
+function payloadContext(context: ArchicadToolContext): PayloadContext | null {
   const story = context.story();
   return (
     story && {

@@ -48,7 +48,7 @@ export function layerPayload({ values, keepsOpeningDefaults }: PayloadContext, p
   };
 }
 
-export const STRUCTURE_IDS = {
+const STRUCTURE_IDS = {
   Basic: 'buildingMaterialId',
   Composite: 'compositeId',
   Profile: 'profileId',

@@ -47,12 +47,7 @@ interface AngleArc {
 }
 
 /** Of the four angles between two lines, the one in which the point lies; or what is left of the full turn. */
-export function angleArc(
-  one: PointPair,
-  other: PointPair,
-  point: PlanPoint,
-  isSmall: boolean,
-): AngleArc | null {
+function angleArc(one: PointPair, other: PointPair, point: PlanPoint, isSmall: boolean): AngleArc | null {
   const center = segmentIntersection(...one, ...other)?.at;
   const r = center ? pointDistance(center, point) : 0;
   if (!center || r < 1e-9) return null;

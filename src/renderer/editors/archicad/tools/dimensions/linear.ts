@@ -202,7 +202,7 @@ export const crossShapes = ({ x, y }: PlanPoint, reach: number): readonly Previe
 ];
 
 /** The line through a point, and what it measures along a direction; `k` is the size of a pixel. */
-export function dimensionShapes(
+function dimensionShapes(
   points: readonly PlanPoint[],
   d: PlanPoint,
   through: PlanPoint,

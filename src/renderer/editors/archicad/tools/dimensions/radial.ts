@@ -50,7 +50,7 @@ interface Curve {
 }
 
 /** The arc or circle that runs nearest to a point. */
-export function curveAt(elements: readonly PlanElement[], point: PlanPoint, reach: number): Curve | null {
+function curveAt(elements: readonly PlanElement[], point: PlanPoint, reach: number): Curve | null {
   let [nearest, least]: [Curve | null, number] = [null, reach];
   for (const { guid, type, arc } of elements) {
     if (!arc || !(arc.radius > 0) || Math.abs(arc.ratio - 1) > 1e-6) continue;

@@ -59,7 +59,7 @@ const PROMPTS: Readonly<Record<string, readonly string[]>> = {
 };
 
 /** Null while points are missing, or when they give nothing that could be drawn. */
-export function figureAt(
+function figureAt(
   method: string,
   [first, second]: readonly PlanPoint[],
   at: PlanPoint,

@@ -1,6 +1,6 @@
 import type { GeometryCommand } from '../../../../../shared/cad/archicad/operations';
 import { lengthIn } from '../../../../kit/typedNumber';
-import type { FilletSettings } from './modifySettings';
+import type { FilletChamferSettings } from './modifySettings';
 
 /** What is typed into the dialogs before a tool, which may be anything. */
 
@@ -18,7 +18,7 @@ export const ratioIn = (text: string): number => Math.max(0.01, (numberOf(text) 
 export const millimetresIn = (text: string): number => lengthIn(text) ?? 0;
 
 export function chamferOrFillet(
-  { mode, radius, distance2 }: FilletSettings,
+  { mode, radius, distance2 }: FilletChamferSettings,
   corner: readonly [string, string],
 ): GeometryCommand {
   if (mode === 'fillet') return { command: 'fillet', pairs: [corner], radius };

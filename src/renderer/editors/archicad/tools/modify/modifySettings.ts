@@ -13,7 +13,7 @@ export interface ResizeSettings {
 }
 
 /** Lengths in metres. */
-export interface FilletSettings {
+export interface FilletChamferSettings {
   readonly mode: 'fillet' | 'chamfer';
   /** Of a chamfer, the distance along the first element. */
   readonly radius: number;
@@ -24,7 +24,7 @@ export interface FilletSettings {
 interface ModifySettings {
   multiply: MultiplySettings;
   resize: ResizeSettings;
-  fillet: FilletSettings;
+  fillet: FilletChamferSettings;
 }
 
 export const modifySettings: ModifySettings = {

@@ -46,7 +46,7 @@ export function dimensionEditTool(action: DimensionAction, feature: LineHit): Ar
 }
 
 /** The dimension as Archicad has to make it anew, with one more point; a text is the reason why it can't. */
-export function withDimensionPoint(
+function withDimensionPoint(
   { dimension, story, layer }: PlanElement,
   at: PlanPoint,
   element?: string,
@@ -71,7 +71,7 @@ export function withDimensionPoint(
 }
 
 /** How far from what they measure witness lines begin if one begins at a point; null for a dimension without any. */
-export function witnessLength({ dimension }: PlanElement, point: PlanPoint): number | null {
+function witnessLength({ dimension }: PlanElement, point: PlanPoint): number | null {
   const along = dimension && unitVector(dimension.direction);
   if (!along) return null;
   const [nearest] = dimension.witnesses.toSorted(

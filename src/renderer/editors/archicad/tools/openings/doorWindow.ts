@@ -162,7 +162,7 @@ function handTowards({ raw }: ToolPointer, { hit: { a, b, length }, along }: Ope
   };
 }
 
-export function openingPayload(
+function openingPayload(
   { values, keepsOpeningDefaults }: PayloadContext,
   wall: string,
   along: number,

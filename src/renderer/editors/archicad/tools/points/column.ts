@@ -43,7 +43,7 @@ function columnGhost(at: PlanPoint, angle: number, values: Fields): readonly Pre
 }
 
 /** With one size given, it is square. */
-export function columnPayload(context: PayloadContext, at: PlanPoint, facing?: number): Fields {
+function columnPayload(context: PayloadContext, at: PlanPoint, facing?: number): Fields {
   const { story, values } = context;
   const [width, depth] = [numberValue(values.width), numberValue(values.depth)];
   return {

@@ -88,7 +88,7 @@ function objectGhost(at: PlanPoint, angle: number, values: Fields): readonly Pre
   ];
 }
 
-export function objectPayload(context: PayloadContext, at: PlanPoint, facing?: number): Fields {
+function objectPayload(context: PayloadContext, at: PlanPoint, facing?: number): Fields {
   const { story, values, resolved } = context;
   const sizes = (['A', 'B'] as const).flatMap((name) => {
     const value = numberValue(values[name]);

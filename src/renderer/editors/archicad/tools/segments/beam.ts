@@ -47,7 +47,7 @@ function beamGhost({ a, b, arcAngle }: DrawnSegment, { width }: Fields): Preview
 }
 
 /** Like walls, curved beams always turn to the left. */
-export function beamPayload(context: PayloadContext, { a, b, arcAngle }: DrawnSegment): Fields {
+function beamPayload(context: PayloadContext, { a, b, arcAngle }: DrawnSegment): Fields {
   const { story, values } = context;
   const isTurned = arcAngle < 0;
   return {

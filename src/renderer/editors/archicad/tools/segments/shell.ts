@@ -48,10 +48,7 @@ function spanOf(span: unknown): number {
   return wished > 0 ? wished : USUAL_SPAN;
 }
 
-export function shellPayload(
-  context: PayloadContext,
-  { a, b }: DrawnSegment,
-): Readonly<Record<string, unknown>> {
+function shellPayload(context: PayloadContext, { a, b }: DrawnSegment): Readonly<Record<string, unknown>> {
   const { story, values } = context;
   const half = spanOf(values.span) / 2;
   const rise = Math.min(half, numberValue(values.rise) ?? half);

@@ -107,7 +107,7 @@ export function wallGhost({ a, b, arcAngle }: DrawnSegment, values: Fields): Pre
 }
 
 /** Archicad's curved walls turn to the left: one that turns to the right starts at its other end, with its sides changed. */
-export function wallPayload(context: PayloadContext, { a, b, arcAngle }: DrawnSegment): Fields {
+function wallPayload(context: PayloadContext, { a, b, arcAngle }: DrawnSegment): Fields {
   const { story, values, resolved } = context;
   const isTurned = arcAngle < 0;
   const flipped = boolValue(values.flipped) ?? boolValue(resolved.flipped) ?? false;

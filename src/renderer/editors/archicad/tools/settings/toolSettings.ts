@@ -40,7 +40,7 @@ export const structureSetting = (elementType: string): ToolSetting =>
   });
 
 /** As choices name it. */
-export function structureIn(details: Fields): string | undefined {
+function structureIn(details: Fields): string | undefined {
   const { structureType, compositeId, profileId, buildingMaterialId } = details;
   const composite = structureType === 'Composite' && guidValue(compositeId);
   if (composite) return `${STRUCTURE_PREFIX.Composite}:${composite}`;

@@ -79,7 +79,7 @@ type Known = Pick<RevitDocState, 'plan' | 'views' | 'categories' | 'activeViewId
 const levelIdOf = ({ revitId, index }: PlanStory): number => revitId ?? -1 - index;
 
 /** `phase` tells what Revit's bridge can do. */
-export function classifyRevitView(
+function classifyRevitView(
   view: RevitViewRecord,
   storyOfLevel: (levelId: number | null) => PlanStory | undefined,
   isDefaultPlan: (view: RevitViewRecord, story: PlanStory) => boolean,

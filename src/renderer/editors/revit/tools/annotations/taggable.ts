@@ -4,7 +4,7 @@ import { revitPlanForView } from '../../store/views';
 import { revitElementCategory } from '../placement/plan';
 
 /** By the built-in names of model categories, those of their tags. */
-export const revitTagCategories: Readonly<Record<string, string>> = {
+const revitTagCategories: Readonly<Record<string, string>> = {
   OST_Doors: 'OST_DoorTags',
   OST_Windows: 'OST_WindowTags',
   OST_Walls: 'OST_WallTags',

@@ -92,8 +92,7 @@ const DOMAINS: readonly (readonly [RegExp, Domain])[] = [
 ];
 
 /** Plans and connectors name the same one differently. */
-export const mepDomainOf = (text = ''): Domain =>
-  DOMAINS.find(([wording]) => wording.test(text))?.[1] ?? 'other';
+const mepDomainOf = (text = ''): Domain => DOMAINS.find(([wording]) => wording.test(text))?.[1] ?? 'other';
 
 /** Undefined for what is no part of a run. The built-in name tells also where others are in another language. */
 export function mepRunKindOf(

@@ -10,7 +10,7 @@ const MOST_TRIES = 10_000;
 /** Such as "12", "A", "AB" or "A-1"; the likes of "North" begin no series. */
 const GRID_NAME = /^(?:[a-z]{0,3}[-. ]?\d{1,4}|[a-z]{1,2})$/i;
 
-export function uniqueRevitName(name: string, taken: ReadonlySet<string>): string {
+function uniqueRevitName(name: string, taken: ReadonlySet<string>): string {
   let free = name;
   for (let tries = 0; taken.has(free) && tries < MOST_TRIES; tries++) free = nextElementName(free);
   return free;
@@ -20,7 +20,7 @@ export function uniqueRevitName(name: string, taken: ReadonlySet<string>): strin
 const gridNames = new WeakMap<Elements['elements'], readonly string[]>();
 
 /** In the order in which they were made. */
-export function revitGridNames({ elements }: Elements): readonly string[] {
+function revitGridNames({ elements }: Elements): readonly string[] {
   const known = gridNames.get(elements) ?? readGridNames(elements);
   gridNames.set(elements, known);
   return known;

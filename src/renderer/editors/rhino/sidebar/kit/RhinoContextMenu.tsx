@@ -18,7 +18,7 @@ export interface RhinoContextMenuProps {
   onClose(): void;
 }
 
-export function RhinoContextMenu({ at, items, onClose }: RhinoContextMenuProps) {
+function RhinoContextMenu({ at, items, onClose }: RhinoContextMenuProps) {
   const hasChecks = items.some((item) => item !== '-' && item.checked !== undefined);
   const entries = items.map((item): MenuEntry => {
     if (item === '-') return { kind: 'separator' };

@@ -45,7 +45,7 @@ export function toggledIn<Item>(set: ReadonlySet<Item>, item: Item): ReadonlySet
 export const RHINO_PRINT_WIDTHS = [0.13, 0.18, 0.25, 0.35, 0.5, 0.7, 1, 1.4, 2] as const;
 
 /** Rhino can make these anew in documents that lack them. */
-export const RHINO_STANDARD_LINETYPES = ['Border', 'Center', 'DashDot', 'Dashed', 'Dots', 'Hidden'] as const;
+const RHINO_STANDARD_LINETYPES = ['Border', 'Center', 'DashDot', 'Dashed', 'Dots', 'Hidden'] as const;
 
 export interface LinetypeChoice {
   readonly value: string;
