@@ -4,6 +4,8 @@ import { lookAfterOpenFiles } from '../tabs/watchOpenFiles';
 import { openRoot } from './explorerRoot';
 import { FolderStore } from './FolderStore';
 
+const LOOK_EVERY_MS = 3000;
+
 /**
  * Opens a folder anew that was gone and can be read again, as on a drive that was unplugged: the core has
  * stopped watching it.
@@ -16,13 +18,15 @@ export function followReturn(): Stop {
       void openAgain(rootPath);
     }),
   );
-  // Whoever put it back did so in another program.
-  const onFocus = () => {
+  const look = () => {
     const { rootPath, rootMissing, loadDir } = ExplorerStore.getState();
     if (rootPath !== null && rootMissing) void loadDir(rootPath);
   };
-  window.addEventListener('focus', onFocus);
-  owner.own(() => window.removeEventListener('focus', onFocus));
+  // Whoever put it back did so in another program; the drive of an office's server comes back by itself.
+  window.addEventListener('focus', look);
+  owner.own(() => window.removeEventListener('focus', look));
+  const timer = setInterval(look, LOOK_EVERY_MS);
+  owner.own(() => clearInterval(timer));
   return owner.end;
 }
 
