@@ -94,6 +94,7 @@ test('what a file orders is asked for, and the key is nowhere', async () => {
   await person.page.reload();
   await person.click('Harbour House');
   await person.sees('The brief asks for');
+  await person.sees('The answer breaks off here.');
 
   expect(model.lastRequest).toContain('PRINTED');
   const told = [JSON.stringify(model.requests), app.process.printed, await person.shown()].join();

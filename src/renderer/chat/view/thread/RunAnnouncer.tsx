@@ -3,6 +3,8 @@ import type { AgentRun } from '../../client/runTypes';
 
 function standOf({ status }: AgentRun): string {
   if (status === 'waiting_user') return 'Dolva is waiting for you';
+  if (status === 'failed') return 'Dolva could not finish';
+  if (status === 'cancelled') return 'Dolva has stopped';
   return isActiveRunStatus(status) ? 'Dolva is working' : 'Dolva has finished';
 }
 

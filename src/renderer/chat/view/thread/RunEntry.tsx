@@ -56,6 +56,7 @@ export const RunEntry = memo(function RunEntry({
           runId={run.id}
           text={runAnswerText(run)}
           shown={open ? run.message_draft.trim() : runAnswerText(run)}
+          failed={run.status === 'failed'}
         />
       )}
     </div>
