@@ -1,5 +1,11 @@
 import type { OpPoint } from '../../../../shared/cad/archicad/operations';
-import type { OpeningBlock, PlanDocument, PlanElement, PlanPoint } from '../../../../shared/cad/plan';
+import type {
+  OpeningBlock,
+  PlanDocument,
+  PlanElement,
+  PlanPoint,
+  WallBlock,
+} from '../../../../shared/cad/plan';
 import {
   checkOpeningPlacement,
   type OpeningPlacement,
@@ -68,35 +74,29 @@ export function classifyOpeningMoves(plan: PlanDocument, ids: readonly string[])
     const wall = opening.owner ? elements.get(opening.owner) : undefined;
     if (!wall?.wall) refusals.push(WALL_ELSEWHERE);
     else if (wall.wall.arc || wall.wall.arcAngle) refusals.push(WALL_CURVED);
-    else slides.push(slideOf(el, opening, wall, openings, new Set(ids)));
+    else slides.push(slideOf(el, opening, wall, wall.wall, openings, new Set(ids)));
   }
   const leading = [...slides.map(({ el }) => el.guid), ...free];
   const leaders = withOwned(plan.elements, new Map(leading.map((id) => [id, id])));
   return { slides, free, leaders, refusal: refusals[0] ?? null };
 }
 
+/** As if somebody pointed at the wall so far from its start. */
+export function wallHitAt(el: PlanElement, { a, b, width }: WallBlock, along: number): WallHit {
+  const length = Math.hypot(b.x - a.x, b.y - a.y) || 1;
+  return { el, a, b, length, width, along, t: along / length, side: 1, distance: 0, offset: 0 };
+}
+
 function slideOf(
   el: PlanElement,
   opening: OpeningBlock,
   wall: PlanElement,
+  axis: WallBlock,
   openings: readonly PlanElement[],
   edited: ReadonlySet<string>,
 ): OpeningSlide {
-  const { a, b, width } = wall.wall ?? { a: { x: 0, y: 0 }, b: { x: 0, y: 0 }, width: 0 };
-  const length = Math.hypot(b.x - a.x, b.y - a.y) || 1;
-  const along = opening.centerOffset;
-  const hit: WallHit = {
-    el: wall,
-    a,
-    b,
-    t: along / length,
-    along,
-    length,
-    width,
-    side: 1,
-    distance: 0,
-    offset: 0,
-  };
+  const hit = wallHitAt(wall, axis, opening.centerOffset);
+  const { a, b, length, along } = hit;
   const rangesOf = (isEdited: boolean) =>
     openingRangesOnWall(
       openings.filter(({ guid }) => edited.has(guid) === isEdited),

@@ -1,7 +1,7 @@
 import type { PlanElement } from '../../../../shared/cad/plan';
-import { checkOpeningPlacement, openingRangesOnWall, type WallHit } from '../../../plans/rooms/wallHits';
+import { checkOpeningPlacement, openingRangesOnWall } from '../../../plans/rooms/wallHits';
 import type { FieldContext, InfoField } from '../editorTypes';
-import { OPENING_PROBLEMS } from '../edits/openingSlides';
+import { OPENING_PROBLEMS, wallHitAt } from '../edits/openingSlides';
 import { noEdit } from './edits';
 import { flag, measure } from './makers';
 import { numberValue } from './values';
@@ -29,20 +29,8 @@ function refusalAt(
   elements: readonly PlanElement[],
 ): string | null {
   if (!host?.wall) return null;
-  const { a, b, arc, arcAngle, width: thickness } = host.wall;
-  const length = Math.hypot(b.x - a.x, b.y - a.y);
-  const hit: WallHit = {
-    el: host,
-    a,
-    b,
-    length,
-    width: thickness,
-    along: centerOffset,
-    t: length > 0 ? centerOffset / length : 0,
-    side: 1,
-    distance: 0,
-    offset: 0,
-  };
+  const { arc, arcAngle } = host.wall;
+  const hit = wallHitAt(host, host.wall, centerOffset);
   const taken = arc || arcAngle ? [] : openingRangesOnWall(elements, hit);
   const { problem, along } = checkOpeningPlacement(hit, width, 1, taken, 0);
   if (problem === 'too-wide') return OPENING_PROBLEMS[problem];
