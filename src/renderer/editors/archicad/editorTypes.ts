@@ -308,7 +308,6 @@ export interface ArchicadEditorState {
   /** Over the drawing, where there is no room for it beside that. */
   readonly navigatorOpen: boolean;
   readonly navTrees: ReadonlyMap<NavigatorMapId, NavTreeState>;
-  readonly navSelected: string | null;
   /** Counts up when the Navigator's trees have to be read again. */
   readonly navRevision: number;
   /** 100 for 1:100; null for the story's own. */
@@ -415,7 +414,6 @@ export interface ArchicadEditorActions {
   showNavigatorMap(map: NavigatorMapId): void;
   openNavigator(map: NavigatorMapId): void;
   closeNavigator(): void;
-  selectNavItem(id: string | null): void;
   setWindowScale(scale: number): void;
   showStoryIn3d(story: number | null): void;
   bumpReservations(): void;

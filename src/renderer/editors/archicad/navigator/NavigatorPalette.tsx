@@ -1,11 +1,11 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { chordText } from '../../../kit/commands/command';
 import { GlassInput } from '../../../kit/Field';
 import { PopupMenu, type PopupMenuItem } from '../chrome/PopupMenu';
 import { useNavigatorSplit } from '../chrome/paletteSizes';
 import { actionOf, commandContext } from '../commands/availability';
-import { useArchicad, useArchicadSelector } from '../editorContext';
-import type { NavigatorItem, NavigatorMapId } from '../editorTypes';
+import { useArchicad, useArchicadSelector, useTabMemory } from '../editorContext';
+import type { ArchicadEditor, NavigatorItem, NavigatorMapId } from '../editorTypes';
 import { activeView } from '../store/readers';
 import { ArchicadUiPrefs, useArchicadUiPrefs } from '../uiPrefs';
 import { Band } from './Band';
@@ -30,13 +30,15 @@ interface OpenMenu {
   readonly entries: NavigatorMenu;
 }
 
+const selectedItems = new WeakMap<ArchicadEditor, string | null>();
+
 /** The project's views as Archicad sorts them, to open and to look after. */
 export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void }) {
   const editor = useArchicad();
   const { store, navigator } = editor;
   const map = useArchicadSelector((state) => state.navigatorMap);
   const { root, message } = useShownTree(map);
-  const selectedId = useArchicadSelector((state) => state.navSelected);
+  const [selectedId, setSelectedId] = useTabMemory<string | null>(selectedItems, null);
   const isPropertiesOpen = useArchicadUiPrefs((prefs) => prefs.propertiesOpen[map] === true);
   const [search, setSearch] = useState('');
   const [opened, setOpened] = useState<OpenRows>(new Map());
@@ -48,11 +50,11 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
   const query = search.trim().toLowerCase();
   const found = filterNavTree(root, query);
   const selected = findNode(root, selectedId);
-  const active = useRowOfView(map, root);
+  const active = useRowOfView(map, root, setSelectedId);
   const layout = useLayoutInfo(selected, map);
   const setName = usePublisherSetName(map);
 
-  const select = ({ id }: NavigatorItem) => store.getState().selectNavItem(id);
+  const select = ({ id }: NavigatorItem) => setSelectedId(id);
   const placeOf = (item: NavigatorItem | null): NavigatorPlace => ({
     editor,
     map,
@@ -180,17 +182,19 @@ function useShownTree(map: NavigatorMapId): {
 }
 
 /** The row of the view that is shown. It is selected when the view, the map or the tree has changed. */
-function useRowOfView(map: NavigatorMapId, root: NavigatorItem | null): string | null {
-  const { store } = useArchicad();
+function useRowOfView(
+  map: NavigatorMapId,
+  root: NavigatorItem | null,
+  select: (id: string) => void,
+): string | null {
   const view = useArchicadSelector(activeView);
   const row = findFirstNode(root, (item) => view !== null && navNodeShowsView(item, view))?.id ?? null;
-  const rowNow = useRef(row);
-  rowNow.current = row;
+  const selectRow = useEffectEvent(() => row !== null && select(row));
   const place = `${map} ${view?.id} ${root?.id}`;
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows that are selected by hand stay selected.
   useEffect(() => {
-    if (rowNow.current !== null) store.getState().selectNavItem(rowNow.current);
-  }, [store, place]);
+    selectRow();
+  }, [place]);
   return row;
 }
 

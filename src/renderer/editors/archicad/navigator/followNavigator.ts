@@ -181,7 +181,6 @@ export function followNavigator(
       onConfirm: async () => {
         const outcome = await edits.runEdit({ op: 'ac.nav.delete', itemIds: [item.id] });
         if (outcome.became !== 'done') return;
-        state().selectNavItem(null);
         if (map === 'LayoutBook') closeTabOf(item);
       },
     });

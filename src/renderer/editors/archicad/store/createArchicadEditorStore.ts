@@ -22,7 +22,6 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   navigatorMap: 'ProjectMap',
   navigatorOpen: false,
   navTrees: new Map(),
-  navSelected: null,
   navRevision: 0,
   windowScale: null,
   story3d: null,

@@ -92,7 +92,6 @@ export function planActions(set: SetState) {
     showNavigatorMap: (navigatorMap) => set(() => ({ navigatorMap })),
     openNavigator: (navigatorMap) => set(() => ({ navigatorMap, navigatorOpen: true })),
     closeNavigator: () => set(() => ({ navigatorOpen: false })),
-    selectNavItem: (navSelected) => set(() => ({ navSelected })),
     setWindowScale: (windowScale) => set(() => ({ windowScale })),
     showStoryIn3d: (story3d) => set(() => ({ story3d })),
     bumpReservations: () => set(({ reservationTick }) => ({ reservationTick: reservationTick + 1 })),
