@@ -96,7 +96,7 @@ interface ArchicadUiPrefsState extends ArchicadPrefs {
 
 /** How people have set up the Archicad editor; all of its tabs share it. */
 export const ArchicadUiPrefs = createStore<ArchicadUiPrefsState>()((set, get) => {
-  const flip = (name: 'propertiesOpen' | 'palettes' | 'folded', entry: string) =>
+  const flip = (name: 'propertiesOpen' | 'folded', entry: string) =>
     setArchicadPref(name, { ...get()[name], [entry]: !get()[name][entry] });
   const widthIn = ({ min, max }: PaletteWidth, wished: number) => clamp(Math.round(wished), min, max);
   let loading: Promise<void> | null = null;
@@ -118,10 +118,14 @@ export const ArchicadUiPrefs = createStore<ArchicadUiPrefsState>()((set, get) =>
     setNavigatorSplit: (split) => set({ navigatorSplit: clampSplit(split) }),
     setPetPaletteAt: (place) => set({ petPaletteAt: clampPlace(place) }),
     toggleProperties: (map) => flip('propertiesOpen', map),
-    togglePalette: (name) => flip('palettes', name),
+    togglePalette: (name) =>
+      setArchicadPref('palettes', { ...get().palettes, [name]: !isPaletteShown(get().palettes, name) }),
     toggleFolded: (group) => flip('folded', group),
   };
 });
+
+/** All are, until somebody hides them. */
+export const isPaletteShown = (palettes: Flags, id: string): boolean => palettes[id] !== false;
 
 /** For what has no action of its own. */
 export function setArchicadPref<Name extends keyof ArchicadPrefs>(

@@ -5,8 +5,10 @@ import { PanelBoundary } from '../../kit/PanelBoundary';
 import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
 import type { EditorPalette } from '../editorTypes';
 import { PALETTES } from '../palettes/table';
-import { ArchicadUiPrefs, useArchicadUiPrefs } from '../uiPrefs';
+import { ArchicadUiPrefs, isPaletteShown, useArchicadUiPrefs } from '../uiPrefs';
+import { MenuBar } from './MenuBar';
 import { fitPaletteWidths } from './paletteSizes';
+import { StandardToolbar } from './StandardToolbar';
 import { ViewTabBar } from './ViewTabBar';
 
 export interface EditorFrameProps {
@@ -17,19 +19,24 @@ export interface EditorFrameProps {
 
 /** The drawing with all that stands around it. */
 export function EditorFrame({ ref, drawing, statusLine }: EditorFrameProps) {
-  const shown = useArchicadUiPrefs((prefs) => prefs.palettes);
+  const palettes = useArchicadUiPrefs((prefs) => prefs.palettes);
   const toolboxW = useArchicadUiPrefs((prefs) => prefs.toolboxW);
   const navigatorW = useArchicadUiPrefs((prefs) => prefs.navigatorW);
   const [row, rowWidth] = useWidth();
-  // One that has no switch is always there.
   const at = (dock: EditorPalette['dock']) =>
-    PALETTES.filter((palette) => palette.dock === dock && shown[palette.id] !== false);
+    PALETTES.filter((palette) => palette.dock === dock && isPaletteShown(palettes, palette.id));
   const [left, right] = [at('left'), at('right')];
   const widths = fitPaletteWidths(rowWidth, left.length && toolboxW, right.length && navigatorW);
   const { isNavigatorFolded } = widths;
 
   return (
     <ViewerFrame ref={ref} className="ac-chrome @container/editor bg-(--ac-bar) text-sm">
+      <PanelBoundary panel="Menus">
+        <MenuBar />
+      </PanelBoundary>
+      <PanelBoundary panel="Standard Toolbar">
+        <StandardToolbar />
+      </PanelBoundary>
       <Palettes palettes={at('top')} />
       <div ref={row} className="flex min-h-0 flex-1">
         {left.length > 0 && (

@@ -2,14 +2,31 @@ import { Menubar } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { cn } from '../../../kit/cn';
 import { FittingRow } from '../../kit/FittingRow';
+import { editMenu } from '../commands/elements';
+import { designMenu, fileMenu, helpMenu, optionsMenu, teamworkMenu } from '../commands/project';
+import { documentMenu, viewMenu, windowMenu } from '../commands/views';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { EditorView } from '../editorTypes';
+import { PALETTES } from '../palettes/table';
 import { activeView, viewTabTitle } from '../store/readers';
 import { CheckIcon, OverflowIcon } from './icons/controls';
 import { MENU_SURFACE, MenuEntryList, Submenu } from './MenuEntryList';
-import { archicadMenus, type EditorMenu, type MenuEntry } from './menuEntries';
+import { type MenuEntry, menuOf } from './menuEntries';
 import { menuLook } from './menuLook';
 import { ProjectButtons } from './ProjectButtons';
+
+/** Where people who know Archicad look for them. */
+const MENUS = [
+  fileMenu,
+  editMenu,
+  viewMenu,
+  designMenu,
+  documentMenu,
+  optionsMenu,
+  teamworkMenu,
+  windowMenu(PALETTES),
+  helpMenu,
+].map(({ label, entries }) => ({ label, entries: menuOf(...entries) }));
 
 export function MenuBar() {
   return (
@@ -19,17 +36,17 @@ export function MenuBar() {
           className="h-6"
           more={(from) => (
             <BarMenu label={<OverflowIcon />} name="More menus" className="px-1.5">
-              {archicadMenus.slice(from).map((menu) => (
-                <Submenu key={menu.id} label={menu.label} parts={Menubar}>
-                  <MenuItems menu={menu} />
+              {MENUS.slice(from).map((menu) => (
+                <Submenu key={menu.label} label={menu.label} parts={Menubar}>
+                  <MenuItems {...menu} />
                 </Submenu>
               ))}
             </BarMenu>
           )}
         >
-          {archicadMenus.map((menu) => (
-            <BarMenu key={menu.id} label={menu.label} className="px-3 @max-[760px]/editor:px-2">
-              <MenuItems menu={menu} />
+          {MENUS.map((menu) => (
+            <BarMenu key={menu.label} label={menu.label} className="px-3 @max-[760px]/editor:px-2">
+              <MenuItems {...menu} />
             </BarMenu>
           ))}
         </FittingRow>
@@ -77,8 +94,8 @@ function BarMenu({ label, name, className, children }: BarMenuProps) {
   );
 }
 
-function MenuItems({ menu: { id, entries } }: { readonly menu: EditorMenu }) {
-  if (id === 'window') return <WindowMenuList entries={entries} />;
+function MenuItems({ label, entries }: (typeof MENUS)[number]) {
+  if (label === 'Window') return <WindowMenuList entries={entries} />;
   return <MenuEntryList entries={entries} parts={Menubar} />;
 }
 

@@ -9,7 +9,7 @@ import { flipOpeningSide, REFERENCE_LINE_OPTIONS } from '../geometry/openings';
 import { centreOf, elementBounds } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { commandList } from './commandList';
-import { selectedElements } from './elements';
+import { selectedElements } from './elementActions';
 import { CHANGES } from './flags';
 
 /** What is to be done, or why there is nothing to do. */

@@ -1,9 +1,3 @@
-import { toast } from 'sonner';
-import { joinBounds } from '../../../../shared/geometry/bounds';
-import { isRecord } from '../../../../shared/isRecord';
-import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
-import { countedNoun } from '../../../kit/text';
-import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
 import {
   AdjustIcon,
   DragCopiesIcon,
@@ -28,180 +22,27 @@ import {
   TrimRoofIcon,
   UngroupIcon,
 } from '../chrome/icons/editing';
-import type { ArchicadEditor } from '../editorTypes';
-import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
-import { roundCoord } from '../geometry/points';
-import { activeDatabaseId, activePlan } from '../store/readers';
-import { noteCopyIn } from '../tools/modify/lastCopy';
+import { REFERENCE_LINE_OPTIONS } from '../geometry/openings';
 import { ResizeDialog } from '../tools/modify/ModifyDialogs';
-import { deleteHole } from '../tools/nodes/areaEdits';
-import { shownStory } from '../tools/toolSession';
 import { commandList } from './commandList';
+import {
+  copies,
+  deletes,
+  fillet,
+  intersect,
+  merge,
+  reserves,
+  runs,
+  stacks,
+  toggleSuspendGroups,
+  trimToRoof,
+  turns,
+  ungroup,
+  untrim,
+} from './elementActions';
 import { CHANGES, WRITES } from './flags';
+import { menu } from './menu';
 import { opens } from './opens';
-
-export function selectedElements({ store }: ArchicadEditor) {
-  const state = store.getState();
-  const selected = new Set(state.selected);
-  return activePlan(state)?.elements.filter(({ guid }) => selected.has(guid)) ?? [];
-}
-
-const runs =
-  (op: 'ac.group' | 'ac.lock' | 'ac.unlock') =>
-  ({ edits }: ArchicadEditor) =>
-    void edits.runEdit({ op });
-
-const reserves = (op: 'ac.reserve' | 'ac.release') => ({
-  ...CHANGES,
-  run({ store, edits }: ArchicadEditor) {
-    if (store.getState().teamwork) void edits.runEdit({ op });
-    else toast.message('This is not a Teamwork project: every element can be edited.');
-  },
-});
-
-function copies(cut: boolean) {
-  return (editor: ArchicadEditor) => {
-    const state = editor.store.getState();
-    const elements = selectedElements(editor);
-    const bounds = elements.map(elementBounds).filter((box) => box !== null);
-    const story = shownStory(state);
-    if (bounds.length === 0 || !story) {
-      toast.message(`${cut ? 'Cut' : 'Copy'}: select elements on a floor plan or a worksheet first.`);
-      return;
-    }
-    const databaseId = activeDatabaseId(state);
-    const ids = elements.map(({ guid }) => guid);
-    noteCopyIn(state.src);
-    state.setClipboard({
-      ids,
-      cut,
-      story: story.index,
-      base: centreOf(bounds.reduce(joinBounds)),
-      ...(databaseId !== null && { databaseId }),
-    });
-    const what = countedNoun(ids.length, 'element');
-    toast.message(cut ? `Cut ${what}: Paste moves them.` : `Copied ${what}.`);
-  };
-}
-
-const turns = (clockwise: boolean) => (editor: ArchicadEditor) => {
-  const state = editor.store.getState();
-  if (!shownStory(state)) {
-    toast.message('Quick Rotate works on a floor plan or a worksheet: open one first.');
-    return;
-  }
-  const plan = activePlan(state);
-  const centre = plan && selectionCentre(plan, state.selected);
-  if (!centre) {
-    toast.message('Quick Rotate: select elements on this view first.');
-    return;
-  }
-  void editor.edits.runEdit({
-    op: 'ac.rotate',
-    origin: [roundCoord(centre.x), roundCoord(centre.y)],
-    angle: clockwise ? -Math.PI / 2 : Math.PI / 2,
-    keepSelection: true,
-    label: clockwise ? 'Quick Rotate Clockwise' : 'Quick Rotate Counter-Clockwise',
-  });
-};
-
-/** Among what the view shows: a worksheet's elements have an order of their own. */
-const stacks = (toFront: boolean) => (editor: ArchicadEditor) => {
-  const state = editor.store.getState();
-  const story = activeDatabaseId(state) === null ? shownStory(state)?.index : undefined;
-  const indexes = (activePlan(state)?.elements ?? [])
-    .filter((element) => story === undefined || element.story === story)
-    .map(({ drawIndex }) => drawIndex);
-  const top = indexes.reduce((highest, index) => Math.max(highest, index), 1);
-  void editor.edits.runEdit({ op: 'ac.header', set: { drawIndex: toFront ? top + 1 : 1 } });
-};
-
-async function ungroup({ src, store, edits }: ArchicadEditor): Promise<void> {
-  const ids = store.getState().selected;
-  const answer = await readArchicad(src, 'GetGroupsOfElements', { elements: elementRefs(ids) });
-  const guids = recordsOf(answer, 'groupGuids').flatMap((entry) => {
-    const guid = isRecord(entry?.groupId) ? entry.groupId.guid : undefined;
-    return typeof guid === 'string' && guid !== '' ? [guid] : [];
-  });
-  if (guids.length === 0) toast.message('The selection is not in a group.');
-  else await edits.runEdit({ op: 'ac.ungroup', groupIds: [...new Set(guids)] }, ids);
-}
-
-async function toggleSuspendGroups({ src, store }: ArchicadEditor): Promise<void> {
-  const suspend = !store.getState().groupsSuspended;
-  const answer = await dolva.archicad
-    .ui(src, { route: 'suspend_groups', body: { suspend } })
-    .catch((error: unknown) => ({ ok: false as const, message: coreErrorMessage(error) }));
-  if (!answer.ok) {
-    toast.error(answer.message || 'Archicad did not change Suspend Groups.');
-    return;
-  }
-  store.getState().suspendGroups(suspend);
-  toast.message(
-    suspend
-      ? 'Groups suspended: elements of a group select one by one.'
-      : 'Groups are back: a click selects the whole group.',
-  );
-}
-
-function trimToRoof(editor: ArchicadEditor): void {
-  const elements = selectedElements(editor);
-  const trimming = elements.filter(({ type }) => type === 'Roof' || type === 'Shell');
-  const others = elements.length - trimming.length;
-  const [first] = trimming;
-  if (!first || others === 0) {
-    toast.message('Trim Elements to Roof/Shell: select the roofs or shells and the elements they trim.');
-    return;
-  }
-  const to = trimming.length > 1 ? 'roofs and shells' : `a ${first.type.toLowerCase()}`;
-  const ids = elements.map(({ guid }) => guid);
-  const label = `Trim ${countedNoun(others, 'element')} to ${to}`;
-  void editor.edits.runEdit({ op: 'ac.trim', label }, ids);
-}
-
-function untrim({ store, edits }: ArchicadEditor): void {
-  const { selected } = store.getState();
-  const label = `Remove the trims of ${countedNoun(selected.length, 'element')}`;
-  void edits.runEdit({ op: 'ac.untrim', elements: selected, label }, selected);
-}
-
-function merge({ store, edits }: ArchicadEditor): void {
-  const { selected: ids } = store.getState();
-  if (ids.length < 2) {
-    toast.message('Merge: select the elements to merge.');
-    return;
-  }
-  const label = `Merge ${ids.length} elements`;
-  store.getState().ask({
-    title: `${label}?`,
-    description:
-      "Archicad cleans up their junctions. Dolva cannot undo a merge (Archicad's API has no unmerge); Archicad's own Undo can.",
-    confirmLabel: 'Merge',
-    onConfirm: () => void edits.runEdit({ op: 'ac.merge', label }, ids),
-  });
-}
-
-function intersect({ store, edits }: ArchicadEditor): void {
-  const [a, b, ...more] = store.getState().selected;
-  if (a === undefined || b === undefined || more.length > 0) {
-    toast.message('Intersect: select two straight walls, beams or lines.');
-    return;
-  }
-  void edits.runEdit({ op: 'ac.geom', command: 'intersect', pairs: [[a, b]] }, [a, b]);
-}
-
-function deletes(editor: ArchicadEditor): void {
-  const { pickedHole } = editor.store.getState();
-  if (pickedHole) {
-    void deleteHole(editor, pickedHole).then((refusal) => refusal && toast.message(refusal));
-  } else editor.edits.deleteSelection();
-}
-
-function fillet({ store }: ArchicadEditor): void {
-  const { selected, openDialog } = store.getState();
-  if (selected.length === 2) openDialog({ id: 'fillet' });
-  else toast.message('Fillet/Chamfer: select two straight walls or two straight lines.');
-}
 
 /** Done to elements as a whole. Those without `run` wait for a tool of their id. */
 export const elementCommands = commandList([
@@ -303,3 +144,65 @@ export const elementCommands = commandList([
   { id: 'design.untrim', label: 'Remove Trims', ...CHANGES, run: untrim },
   { id: 'design.merge', label: 'Merge', ...CHANGES, run: merge },
 ]);
+
+export const editMenu = menu(
+  'Edit',
+  'edit.undo',
+  'edit.redo',
+  'edit.repeat',
+  '-',
+  'edit.cut',
+  'edit.copy',
+  'edit.paste',
+  'edit.delete',
+  '-',
+  'edit.selectAll',
+  'edit.findSelect',
+  '-',
+  menu('Groups', 'edit.group', 'edit.ungroup', 'edit.suspendGroups'),
+  menu('Display Order', 'edit.bringToFront', 'edit.sendToBack'),
+  menu('Locking', 'edit.lock', 'edit.unlock'),
+  menu(
+    'Move',
+    'edit.drag',
+    'edit.rotate',
+    'edit.quickRotateCw',
+    'edit.quickRotateCcw',
+    'edit.mirror',
+    'edit.elevate',
+    'edit.dragCopy',
+    'edit.rotateCopy',
+    'edit.mirrorCopy',
+    'edit.dragMultiple',
+    'edit.rotateMultiple',
+    'edit.multiply',
+  ),
+  menu(
+    'Align',
+    'edit.align.left',
+    'edit.align.right',
+    'edit.align.top',
+    'edit.align.bottom',
+    'edit.align.centerH',
+    'edit.align.centerV',
+  ),
+  menu('Distribute', 'edit.distribute.h', 'edit.distribute.v'),
+  menu(
+    'Reshape',
+    'edit.trim',
+    'edit.stretch',
+    'edit.resize',
+    'edit.split',
+    'edit.fillet',
+    'edit.intersect',
+    'edit.adjust',
+    'edit.offset',
+  ),
+  menu('Element Settings', 'edit.elementSettings'),
+  menu(
+    'Reference Line and Plane',
+    'edit.refLine.show',
+    'edit.refLine.flip',
+    ...REFERENCE_LINE_OPTIONS.map(({ value }) => `edit.refLine.${value}` as const),
+  ),
+);

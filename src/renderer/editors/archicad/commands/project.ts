@@ -15,7 +15,9 @@ import { SolidOperationsDialog } from '../solidOperations/SolidOperationsDialog'
 import { ArchicadUiPrefs, setArchicadPref } from '../uiPrefs';
 import { commandList } from './commandList';
 import { WRITES } from './flags';
+import { menu } from './menu';
 import { opens } from './opens';
+import { toolsOf } from './toolbox';
 
 type Action = ArchicadProjectRequest['action'];
 
@@ -202,3 +204,48 @@ export const projectCommands = commandList([
   },
   { id: 'help.addon', label: 'Archicad plugin…', run: tellOfAddOn },
 ]);
+
+export const fileMenu = menu(
+  'File',
+  'file.new',
+  'file.open',
+  '-',
+  'file.save',
+  'file.saveAs',
+  '-',
+  menu('Info', 'file.projectNotes'),
+  '-',
+  'file.openInArchicad',
+);
+
+export const designMenu = menu(
+  'Design',
+  menu('Architectural Tools', ...toolsOf('general', 'architectural')),
+  '-',
+  'design.stories',
+  menu('Connect', 'design.trim', 'design.untrim', 'design.merge'),
+  'design.solidOps',
+  'std.magicWand',
+);
+
+export const optionsMenu = menu(
+  'Options',
+  menu(
+    'Element Attributes',
+    'options.layers',
+    'options.fills',
+    'options.composites',
+    'options.buildingMaterials',
+    'options.surfaces',
+    'options.zoneCategories',
+  ),
+  'options.properties',
+  'options.classifications',
+  '-',
+  'options.projectPreferences',
+  menu('Work Environment', 'options.tracker', 'options.mirrorSelection'),
+);
+
+export const teamworkMenu = menu('Teamwork', 'teamwork.sendReceive', 'teamwork.reserve', 'teamwork.release');
+
+export const helpMenu = menu('Help', 'help.addon');

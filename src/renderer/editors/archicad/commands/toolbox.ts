@@ -33,3 +33,6 @@ export const toolboxGroups = TOOLBOX.map(({ tools, ...group }) => ({
   ...group,
   tools: tools.map(drawingCommand),
 }));
+
+export const toolsOf = (...groups: readonly string[]): readonly EditorCommand[] =>
+  toolboxGroups.filter(({ id }) => groups.includes(id)).flatMap(({ tools }) => tools);

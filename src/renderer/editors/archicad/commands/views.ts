@@ -9,30 +9,50 @@ import {
   SnapPointValuesIcon,
 } from '../chrome/icons/editing';
 import { windowSettingDialog } from '../chrome/quickOptions/WindowSettingDialog';
-import type { ArchicadEditor, ArchicadEditorState, EditorCommand, NavigatorMapId } from '../editorTypes';
+import type {
+  ArchicadEditor,
+  ArchicadEditorState,
+  EditorCommand,
+  EditorPalette,
+  NavigatorMapId,
+} from '../editorTypes';
 import { FavoritesPalette } from '../favorites/FavoritesPalette';
 import { activeView, planViewOf, storyForPlanTab, VIEW_3D } from '../store/readers';
-import { ArchicadUiPrefs, setArchicadPref } from '../uiPrefs';
+import { angleDimensionTool } from '../tools/dimensions/angle';
+import { levelDimensionTool } from '../tools/dimensions/level';
+import { dimensionTool } from '../tools/dimensions/linear';
+import { radialDimensionTool } from '../tools/dimensions/radial';
+import { arcTool } from '../tools/drafting/arc';
+import { gridElementTool } from '../tools/drafting/gridElement';
+import { labelTool } from '../tools/drafting/label';
+import { splineTool } from '../tools/drafting/spline';
+import { textTool } from '../tools/drafting/text';
+import { fillTool } from '../tools/outlines/fill';
+import { polylineTool } from '../tools/outlines/polyline';
+import { hotspotTool } from '../tools/points/hotspot';
+import { lineTool } from '../tools/segments/line';
+import { drawingTool } from '../tools/table';
+import { ArchicadUiPrefs, isPaletteShown, setArchicadPref } from '../uiPrefs';
 import { NewWorksheetDialog } from '../views/WorksheetDialogs';
 import { commandList } from './commandList';
 import { WRITES } from './flags';
+import { menu } from './menu';
+import { drawingCommand, toolsOf } from './toolbox';
 
-function showPalette(palette: string, shown = !ArchicadUiPrefs.getState().palettes[palette]): void {
-  setArchicadPref('palettes', { ...ArchicadUiPrefs.getState().palettes, [palette]: shown });
-}
-
-const palette = <const Name extends string>(name: Name, label: string): EditorCommand<`window.${Name}`> => ({
-  id: `window.${name}`,
-  label,
-  run: () => showPalette(name),
-  isOn: () => ArchicadUiPrefs.getState().palettes[name] === true,
+/** Shows and hides a panel around the drawing. */
+export const paletteSwitch = ({ id, title }: EditorPalette): EditorCommand => ({
+  id: `window.${id}`,
+  label: title,
+  run: () => ArchicadUiPrefs.getState().togglePalette(id),
+  isOn: () => isPaletteShown(ArchicadUiPrefs.getState().palettes, id),
 });
 
 const navigates =
   (navigatorMap: NavigatorMapId) =>
   ({ store }: ArchicadEditor) => {
     store.getState().openNavigator(navigatorMap);
-    showPalette('navigator', true);
+    const { palettes } = ArchicadUiPrefs.getState();
+    setArchicadPref('palettes', { ...palettes, navigator: true });
   };
 
 function openFloorPlan({ store }: ArchicadEditor): void {
@@ -75,10 +95,6 @@ export const viewCommands = commandList([
       if (view) store.getState().closeView(view.id);
     },
   },
-  palette('toolbox', 'Toolbox'),
-  palette('infoBox', 'Info Box'),
-  palette('navigator', 'Navigator'),
-  palette('quickOptions', 'Quick Options'),
   switchedPanel('window.favorites', 'Favorites', FavoritesPalette),
 
   { id: 'view.layers', label: 'Layers (Model Views)…', run: tellsOfLayers },
@@ -177,3 +193,77 @@ export const viewCommands = commandList([
 function isDrawing(tool: string): EditorCommand['isOn'] {
   return ({ drawTool }) => drawTool === tool;
 }
+
+export const viewMenu = menu(
+  'View',
+  'view.guideLines',
+  'std.guides',
+  'view.snapGuides',
+  'view.snapPoints',
+  'options.snaps',
+  'std.grids',
+  'view.gridSnapOptions',
+  'view.distanceGuides',
+  'view.distanceGuideOptions',
+  menu('Zoom', 'view.zoomSelection', 'view.fit', 'view.zoomIn', 'view.zoomOut'),
+  'view.orbit',
+);
+
+export const documentMenu = menu(
+  'Document',
+  menu(
+    'Documenting Tools',
+    ...toolsOf('viewpoint'),
+    'document.newWorksheet',
+    ...[
+      dimensionTool,
+      levelDimensionTool,
+      radialDimensionTool,
+      angleDimensionTool,
+      textTool,
+      labelTool,
+      gridElementTool,
+      fillTool,
+      lineTool,
+      arcTool,
+      polylineTool,
+      splineTool,
+      hotspotTool,
+      drawingTool,
+    ].map(drawingCommand),
+  ),
+  menu(
+    'Layers',
+    'view.layers',
+    'document.showAllLayers',
+    menu(
+      'Layer Extras',
+      'document.layers.toggleShow',
+      'document.layers.toggleLock',
+      'document.layers.hideSelection',
+      'document.layers.lockSelection',
+      'document.layers.unlockSelection',
+      'document.layers.hideAll',
+      'document.layers.lockAll',
+      'document.layers.undo',
+      'document.layers.redo',
+    ),
+  ),
+  'view.structureDisplay',
+  'options.penSets',
+  'view.mvo',
+  'view.overrides',
+  'design.designOptions',
+  menu('Layout Book', 'document.newLayout', 'document.layoutSettings'),
+  'document.placeOnLayout',
+  'document.publish',
+);
+
+export const windowMenu = (palettes: readonly EditorPalette[]) =>
+  menu(
+    'Window',
+    menu('Navigate', 'window.floorPlan', 'document.sections', 'window.3d', 'document.layouts'),
+    'window.closeTab',
+    'window.overview',
+    menu('Palettes', ...palettes.map(paletteSwitch), 'window.favorites', 'view.quickLayers'),
+  );

@@ -11,9 +11,9 @@ import {
   ViewMapIcon,
 } from '../chrome/icons/views';
 import { PopupMenu } from '../chrome/PopupMenu';
-import { commandOf, runCommand } from '../commands/table';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { NavigatorMapId } from '../editorTypes';
+import { ArchicadUiPrefs } from '../uiPrefs';
 
 export const NAVIGATOR_MAPS: readonly {
   readonly id: NavigatorMapId;
@@ -25,8 +25,6 @@ export const NAVIGATOR_MAPS: readonly {
   { id: 'LayoutBook', label: 'Layout Book', Icon: LayoutBookIcon },
   { id: 'PublisherSets', label: 'Publisher Sets', Icon: PublisherSetsIcon },
 ];
-
-const HIDE = 'window.navigator';
 
 /** The maps to choose from, and the menu of the palette. */
 export function NavigatorHeader({ map }: { readonly map: NavigatorMapId }) {
@@ -94,9 +92,9 @@ export function NavigatorHeader({ map }: { readonly map: NavigatorMapId }) {
               title: `${active}: the open project`,
             },
             'separator',
-            { id: HIDE, label: 'Hide Navigator' },
+            { id: 'hide', label: 'Hide Navigator' },
           ]}
-          onChoose={() => runCommand(editor, commandOf(HIDE))}
+          onChoose={() => ArchicadUiPrefs.getState().togglePalette('navigator')}
           onClose={() => setMenuAt(null)}
         />
       )}

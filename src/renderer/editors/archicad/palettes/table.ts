@@ -1,19 +1,14 @@
-import { MenuBar } from '../chrome/MenuBar';
 import { QuickOptionsBar } from '../chrome/quickOptions/QuickOptionsBar';
-import { StandardToolbar } from '../chrome/StandardToolbar';
 import { ToolboxPalette } from '../chrome/ToolboxPalette';
 import type { EditorPalette } from '../editorTypes';
 import { InfoBox } from '../infoBox/InfoBox';
 import { FoldedNavigator } from '../navigator/FoldedNavigator';
 import { NavigatorPalette } from '../navigator/NavigatorPalette';
 
-/** The panels around the drawing, in the order in which they lie side by side. */
+/** The panels around the drawing, in the order in which the Window menu shows and hides them. */
 export const PALETTES: readonly EditorPalette[] = [
   { id: 'toolbox', title: 'Toolbox', dock: 'left', Component: ToolboxPalette },
-  { id: 'menuBar', title: 'Menus', dock: 'top', Component: MenuBar },
-  { id: 'standardToolbar', title: 'Standard Toolbar', dock: 'top', Component: StandardToolbar },
   { id: 'infoBox', title: 'Info Box', dock: 'top', Component: InfoBox },
-  { id: 'quickOptions', title: 'Quick Options', dock: 'bottom', Component: QuickOptionsBar },
   {
     id: 'navigator',
     title: 'Navigator',
@@ -21,4 +16,5 @@ export const PALETTES: readonly EditorPalette[] = [
     Component: NavigatorPalette,
     Folded: FoldedNavigator,
   },
+  { id: 'quickOptions', title: 'Quick Options', dock: 'bottom', Component: QuickOptionsBar },
 ];

@@ -4,7 +4,7 @@ import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
 import { countedNoun } from '../../../kit/text';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
-import { selectedElements } from '../commands/elements';
+import { selectedElements } from '../commands/elementActions';
 import type {
   ArchicadEditor,
   ArchicadEditorState,
