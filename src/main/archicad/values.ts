@@ -1,5 +1,6 @@
 import { upperGuids } from '../../shared/cad/archicad/guids';
 import type { OutlineArc, PlanPoint, PlanRing } from '../../shared/cad/plan';
+import { roundTo } from '../../shared/geometry/roundTo';
 import { isRecord } from '../../shared/isRecord';
 import { itemsOf, numberOr, recordsOf } from '../../shared/read';
 
@@ -35,11 +36,6 @@ export const plainGuidOf = (value: unknown): string | null =>
 export function ownerGuidOf(reference: unknown): string | null {
   const guid = guidOf(reference);
   return guid === NULL_GUID ? null : guid;
-}
-
-export function roundTo(value: number, decimals: number): number {
-  const factor = 10 ** decimals;
-  return Math.round(value * factor) / factor;
 }
 
 export function pointOf(value: unknown, decimals = 4): PlanPoint | null {

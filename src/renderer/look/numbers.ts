@@ -1,10 +1,5 @@
+import { roundTo } from '../../shared/geometry/roundTo';
 import type { CountsByType } from '../../shared/records/look';
-
-/** Never answers −0. */
-export function roundTo(value: number, decimals: number): number {
-  const factor = 10 ** decimals;
-  return Math.round(value * factor) / factor + 0;
-}
 
 /** A length as titles and notes write it. */
 export const metres = (value: number): string => roundTo(value, 2).toFixed(2);

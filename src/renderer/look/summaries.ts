@@ -1,8 +1,9 @@
+import { roundTo } from '../../shared/geometry/roundTo';
 import type { DrawingsSummary, LookShot, ModelSummary, ShotResult } from '../../shared/records/look';
 import type { DrawingSet } from './drawings/loadDrawingSet';
 import { modelBounds } from './models/axes';
 import type { LookModel } from './models/LookModel';
-import { countsByType, roundTo } from './numbers';
+import { countsByType } from './numbers';
 
 const MOST_TYPES = 40;
 const MOST_WARNINGS = 10;

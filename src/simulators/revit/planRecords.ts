@@ -1,3 +1,4 @@
+import { roundTo } from '../../shared/geometry/roundTo';
 import { alongCourse, courseLength } from '../geometry/curves';
 import {
   distance,
@@ -33,7 +34,7 @@ export interface PlanView {
   readonly cut: number;
 }
 
-const round = (value: number): number => Math.round(value * 1e5) / 1e5;
+const round = (value: number): number => roundTo(value, 5);
 const xy = ({ x, y }: Point) => [round(x), round(y)];
 const xyz = ({ x, y, z }: Corner) => [round(x), round(y), round(z)];
 const line = (ring: Ring) => ring.map(xy);

@@ -1,7 +1,7 @@
+import { roundTo } from '../../../shared/geometry/roundTo';
 import { fieldsOf, numberOr, recordsOf } from '../../../shared/read';
 import type { IndexBatch } from '../../models/modelIndex/batch';
 import { elementsOf } from '../bridge';
-import { roundTo } from '../values';
 import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';
 import { humanizeKey, idOf } from './values';
 

@@ -1,8 +1,9 @@
 import type { SurfaceBox } from '../../../shared/cad/archicad/surfaces';
+import { roundTo } from '../../../shared/geometry/roundTo';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, itemsOf, numberOr, recordsOf } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { plainGuidOf, roundTo } from '../values';
+import { plainGuidOf } from '../values';
 
 /** All points p with normal · p = offset, in metres with Z up. */
 interface PaintedPlane {

@@ -1,4 +1,5 @@
 import type { PlanBox, PlanPath, PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import { roundTo } from '../../../shared/geometry/roundTo';
 import { fieldsOf, itemsOf, numberOr } from '../../../shared/read';
 
 export type Fields = Readonly<Record<string, unknown>>;
@@ -8,7 +9,7 @@ export const sizeOf = (...values: readonly unknown[]): number | undefined =>
   values.find((value): value is number => numberOr(value, 0) !== 0);
 
 /** To tenths of a millimetre. */
-export const rounded = (metres: number): number => Math.round(metres * 1e4) / 1e4 + 0;
+export const rounded = (metres: number): number => roundTo(metres, 4);
 
 export const roundedPoint = (x: number, y: number): PlanPoint => ({ x: rounded(x), y: rounded(y) });
 

@@ -1,7 +1,7 @@
 import type { Bounds2 } from '../../../shared/geometry/bounds';
+import { roundTo } from '../../../shared/geometry/roundTo';
 import { isRecord } from '../../../shared/isRecord';
 import type { LookShot, ShotResult } from '../../../shared/records/look';
-import { roundTo } from '../numbers';
 import { drawShotOverlay } from '../shot/drawShotOverlay';
 import { shotCanvas } from '../shot/shotCanvas';
 import { fullName } from './chooseDrawing';

@@ -1,10 +1,11 @@
 import type { PlanElement } from '../../../shared/cad/plan';
+import { roundTo } from '../../../shared/geometry/roundTo';
 import type { LegendEntry, LookShot, ShotElement, ShotResult } from '../../../shared/records/look';
 import { LIGHT_PAPER } from '../../plans/draw/colours';
 import { drawPlanScene } from '../../plans/draw/drawPlanScene';
 import { fillElements } from '../../plans/draw/highlights';
 import type { PlanScene, PlanView } from '../../plans/planTypes';
-import { countsByType, roundTo } from '../numbers';
+import { countsByType } from '../numbers';
 import { drawShotOverlay } from '../shot/drawShotOverlay';
 import {
   chooseTags,

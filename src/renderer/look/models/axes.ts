@@ -1,6 +1,6 @@
 import { type Box3, Vector3 } from 'three';
+import { roundTo } from '../../../shared/geometry/roundTo';
 import type { Point3 } from '../../../shared/records/look';
-import { roundTo } from '../numbers';
 
 /*
  * Models have z up and y to the north, as the agent knows them. In the scene y is up and z points south.

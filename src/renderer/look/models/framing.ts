@@ -1,6 +1,7 @@
 import { Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three';
+import { roundTo } from '../../../shared/geometry/roundTo';
 import type { LookShot, LookSide, ShotResult } from '../../../shared/records/look';
-import { metres, roundTo } from '../numbers';
+import { metres } from '../numbers';
 import { toModel, toScene } from './axes';
 import { frameOrthographic, framePerspective, NORTH, presetDirection, UP } from './cameras';
 import { type CutPlane, keptBox, levelCut, planCut, sectionCut } from './cuts';

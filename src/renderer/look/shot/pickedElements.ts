@@ -1,5 +1,5 @@
+import { roundTo } from '../../../shared/geometry/roundTo';
 import { LOOK_LIMITS, type LookShot } from '../../../shared/records/look';
-import { roundTo } from '../numbers';
 
 /** Elements are found on a smaller picture, which is enough to tell them apart. */
 export const PICK_SCALE = 0.5;

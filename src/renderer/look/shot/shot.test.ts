@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { meansType, normaliseTypeName, roundTo } from '../numbers';
+import { roundTo } from '../../../shared/geometry/roundTo';
+import { meansType, normaliseTypeName } from '../numbers';
 import { niceScaleLength, placeTagLabels } from './drawShotOverlay';
 import { chooseTags, type PickImage, untaggedNote, visibleElements } from './pickedElements';
 import { typeColours } from './typeColours';

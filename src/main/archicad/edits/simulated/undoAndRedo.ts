@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import { roundTo } from '../../../../shared/geometry/roundTo';
 import { isRecord } from '../../../../shared/isRecord';
 import { keptContentOf, type Project } from '../../../../simulators/archicad/Project';
 import { type OpenProject, openForEditing } from './openForEditing';
@@ -69,7 +70,7 @@ export function contentOf(project: Project, known: ReadonlySet<string>): Content
 
 /** The same text for the same content, whichever field was written last. */
 function ordered(value: unknown): unknown {
-  if (typeof value === 'number') return Math.round(value * 1e6) / 1e6 + 0;
+  if (typeof value === 'number') return roundTo(value, 6);
   if (Array.isArray(value)) return value.map(ordered);
   if (value instanceof Map || value instanceof Set) return ordered([...value]);
   if (!isRecord(value)) return value;

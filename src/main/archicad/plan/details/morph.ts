@@ -1,7 +1,8 @@
 import type { PlanRing } from '../../../../shared/cad/plan';
+import { roundTo } from '../../../../shared/geometry/roundTo';
 import { isRecord } from '../../../../shared/isRecord';
 import { fieldsOf, numberOr, numbersOf, recordsOf } from '../../../../shared/read';
-import { guidOf, numberIfAny, roundTo } from '../../values';
+import { guidOf, numberIfAny } from '../../values';
 import type { Details, ElementParts } from './construction';
 
 type Point3 = readonly [x: number, y: number, z: number];

@@ -1,8 +1,9 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
+import { roundTo } from '../../../../shared/geometry/roundTo';
 
 /** Every coordinate and length that goes to Archicad passes through this: a billionth of a metre. */
 export function roundCoord(value: number): number {
-  return Math.round(value * 1e9) / 1e9;
+  return roundTo(value, 9);
 }
 
 export function roundPoint({ x, y }: PlanPoint): PlanPoint {

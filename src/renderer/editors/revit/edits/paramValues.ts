@@ -1,3 +1,4 @@
+import { roundTo } from '../../../../shared/geometry/roundTo';
 import { lengthIn, numberIn } from '../../../kit/typedNumber';
 
 /**
@@ -10,7 +11,7 @@ export function parseRevitParamValue(kind: string, typed: string): number | stri
       return text;
     case 'mm': {
       const metres = lengthIn(text);
-      return metres === null ? undefined : Math.round(metres * 1000) / 1000;
+      return metres === null ? undefined : roundTo(metres, 3);
     }
     case 'deg':
       return numberIn(text.replace(/\s*(?:°|deg)$/i, '')) ?? undefined;

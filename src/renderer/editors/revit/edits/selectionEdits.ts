@@ -5,6 +5,7 @@ import type {
   RevitOpsReply,
   RevitOpsResult,
 } from '../../../../shared/cad/revit/operations';
+import { roundTo } from '../../../../shared/geometry/roundTo';
 import { refusedEdit } from '../../kit/edits/outcome';
 import { tellFailure } from '../../kit/edits/tellFailure';
 import { without } from '../../kit/ids';
@@ -248,7 +249,7 @@ function cascadeOf(result: Extract<RevitOpsResult, { readonly status: 'rejected'
 const taggedBy = ({ annotation }: PlanElement): Ids =>
   annotation?.kind === 'tag' ? (annotation.tagged ?? []) : [];
 
-const rounded = (metres: number) => Math.round(metres * 1e4) / 1e4;
+const rounded = (metres: number) => roundTo(metres, 4);
 
 function extentOf(details: RevitElementDetails | null | undefined, element: PlanElement | undefined) {
   if (details?.bbox) {

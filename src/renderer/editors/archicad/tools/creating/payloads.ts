@@ -1,6 +1,6 @@
 import { type PlanPoint, type PlanRing, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
-
 import { arcSegmentsOf } from '../../../../../shared/geometry/arcs';
+import { roundTo } from '../../../../../shared/geometry/roundTo';
 import { STRUCTURE_PREFIX } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
 import type { PayloadContext } from './createElements';
@@ -9,10 +9,8 @@ import type { PayloadContext } from './createElements';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-const rounded = (value: number, steps: number) => Math.round(value * steps) / steps;
-
 /** To a thousandth of a millimetre. */
-export const round6 = (value: number): number => rounded(value, 1e6);
+export const round6 = (value: number): number => roundTo(value, 6);
 
 export const roundedPoint = ({ x, y }: PlanPoint): PlanPoint => ({ x: round6(x), y: round6(y) });
 

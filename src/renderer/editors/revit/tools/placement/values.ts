@@ -1,4 +1,5 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { roundTo } from '../../../../../shared/geometry/roundTo';
 import type { PlacementValue, RevitLevel, RevitPlacementState, RevitToolContext } from '../../editorTypes';
 
 /** What tools send of the values that somebody has set up. */
@@ -9,7 +10,7 @@ export const numberOr = (value: unknown, fallback = 0): number =>
 export const textOr = (value: unknown, fallback = ''): string => String(value ?? fallback);
 
 /** To a tenth of a millimetre. */
-export const roundLength = (metres: number): number => Math.round(metres * 1e4) / 1e4 || 0;
+export const roundLength = (metres: number): number => roundTo(metres, 4) || 0;
 
 export const planXY = ({ x, y }: PlanPoint): readonly [x: number, y: number] => [
   roundLength(x),
