@@ -7,9 +7,6 @@ import type {
 
 /** The pages' mirror of the user's own commands, which the core keeps. */
 export interface UserCommands extends UserCommandsState {
-  /** The first answer has come, or failed. */
-  readonly loaded: boolean;
-
   hydrate(): Promise<void>;
   save(command: UserCommandInput, options?: UserCommandSaveOptions): Promise<UserCommandSaveAnswer>;
   remove(id: string): Promise<void>;
@@ -19,21 +16,16 @@ export interface UserCommands extends UserCommandsState {
 type UserCommandSaveOptions = Parameters<typeof dolva.userCommands.save>[1];
 
 export const UserCommandsStore = createStore<UserCommands>()((set) => {
-  const take = ({ commands, active }: UserCommandsState) => set({ commands, active, loaded: true });
+  const take = ({ commands, active }: UserCommandsState) => set({ commands, active });
   let following = false;
   return {
     commands: [],
     active: {},
-    loaded: false,
 
     async hydrate() {
       if (!following) dolva.userCommands.onChanged(take);
       following = true;
-      try {
-        take(await dolva.userCommands.get());
-      } catch {
-        set({ loaded: true });
-      }
+      await dolva.userCommands.get().then(take, () => {});
     },
 
     async save(command, options) {

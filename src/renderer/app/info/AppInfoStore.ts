@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import type { AgentModel, CommandCatalog, ModelCatalog } from '../../../shared/protocol/rest';
+import type { CommandCatalog, ModelCatalog } from '../../../shared/protocol/rest';
 import type { AppDisplay, AppInfo } from '../../../shared/records/app';
 import type { PermissionStatus, ToolWords } from '../../../shared/records/tools';
 import { backendApi } from '../backend/api';
@@ -20,11 +20,9 @@ export interface AppInfoState {
   loadCommands(): Promise<void>;
   /** Null when the state can't be had; the old one stays. */
   refreshPermissions(): Promise<PermissionStatus | null>;
-  defaultModel(): AgentModel | null;
-  defaultEffort(): string;
 }
 
-export const AppInfoStore = createStore<AppInfoState>()((set, get) => ({
+export const AppInfoStore = createStore<AppInfoState>()((set) => ({
   info: null,
   display: null,
   permissions: null,
@@ -48,11 +46,4 @@ export const AppInfoStore = createStore<AppInfoState>()((set, get) => ({
     if (permissions) set({ permissions });
     return permissions;
   },
-
-  defaultModel() {
-    const models = get().models?.models ?? [];
-    return models.find((model) => model.default) ?? models[0] ?? null;
-  },
-
-  defaultEffort: () => get().models?.default_reasoning_effort || 'high',
 }));

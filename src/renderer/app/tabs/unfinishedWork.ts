@@ -5,7 +5,6 @@ export interface UnfinishedWork {
   readonly src: string;
   /** Such as "2 edits wait for Dolva". */
   readonly label: string;
-  readonly discard: () => void;
 }
 
 interface UnfinishedStore {

@@ -1,6 +1,5 @@
 import { toast } from 'sonner';
 import type { Stop } from '../../../shared/lifecycle';
-import type { ChatMessage } from '../../../shared/protocol/frames';
 import { AuthStore, getAccessToken } from '../../app/auth/AuthStore';
 import { accessTokenAfter } from '../../app/auth/hostedAuthClient';
 import { backendApi } from '../../app/backend/api';
@@ -18,8 +17,6 @@ import { type Projects, ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type UiSettings, UiSettingsStore } from '../../app/settings/UiSettingsStore';
 import { openFileTab } from '../../app/tabs/documents';
 import { EditorTabsStore, openFilesOf } from '../../app/tabs/EditorTabsStore';
-import { outputsOf } from './outputFiles';
-import type { OutputFile } from './sessionTypes';
 
 /** All that the chat client uses of the page around it; tests put their own in its place. */
 export interface Neighbours {
@@ -84,8 +81,6 @@ export interface Neighbours {
   /** With the one in front first; none where the service isn't to know them. */
   readonly openFiles: () => readonly string[];
   readonly openFileTab: (target: string, options: { readonly chatId: string }) => void;
-  /** The files that the agent lists as results in its messages. */
-  readonly outputsOf: (messages: readonly ChatMessage[]) => readonly OutputFile[];
   readonly announceRunEnded: (chatId: string) => void;
   /** Counts towards the question whether the user likes the app. */
   readonly countRequest: () => void;
@@ -141,7 +136,6 @@ export const neighbours: Neighbours = {
 
   openFiles: () => (isServiceLocal() ? openFilesOf(EditorTabsStore.getState()) : []),
   openFileTab,
-  outputsOf,
   announceRunEnded,
   countRequest: () => FeedbackStore.getState().countRequest(),
 };

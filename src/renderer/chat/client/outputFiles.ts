@@ -1,4 +1,3 @@
-import type { ChatMessage } from '../../../shared/protocol/frames';
 import { isAbsolutePath } from '../../app/explorer/paths';
 import { fileNameOf } from '../../kit/text';
 import type { OutputFile } from './sessionTypes';
@@ -14,20 +13,6 @@ export function parseOutputBlock(body: string): readonly OutputFile[] {
       .trim();
     return filesOfJson(line) ?? (isAbsolutePath(line) ? [{ path: line, name: fileNameOf(line) }] : []);
   });
-}
-
-const OUTPUT_BLOCK = /```[ \t]*dolva-output[ \t]*\r?\n([\s\S]*?)```/gi;
-
-/** The files of a whole conversation, each once, at its first place and as it was last named. */
-export function outputsOf(messages: readonly ChatMessage[]): readonly OutputFile[] {
-  const files = new Map<string, OutputFile>();
-  for (const { role, content } of messages) {
-    if (role !== 'assistant') continue;
-    for (const [, body = ''] of content.matchAll(OUTPUT_BLOCK)) {
-      for (const file of parseOutputBlock(body)) files.set(file.path, file);
-    }
-  }
-  return [...files.values()];
 }
 
 /** Null when the text is no JSON. */

@@ -34,7 +34,6 @@ export interface AgentRun {
   /** The agent is driving the desktop right now. */
   readonly computer_active: boolean;
   readonly client_run_id?: string;
-  readonly user_message_id?: string;
   readonly assistant_message_id?: string;
   readonly openai_response_id?: string;
   readonly resume_error?: string | null;
@@ -80,9 +79,6 @@ export interface ToolStep extends StepBase<'tool'> {
   readonly label: string;
   readonly detail: string | null;
   readonly status: 'running' | 'ok' | 'error' | 'cancelled';
-  /** Step times are milliseconds since the epoch by this page's clock. */
-  readonly started_at: number;
-  readonly finished_at?: number;
   readonly summary?: string;
   readonly exec_kind?: ToolKind;
   readonly exec_name?: string;
@@ -98,12 +94,12 @@ export interface ToolStep extends StepBase<'tool'> {
 
 export interface SubagentStep extends StepBase<'subagent'> {
   readonly title: string;
-  readonly kind: string;
   /** `running`, `completed`, `cancelled`, or what the service called it. */
   readonly status: string;
   readonly progress: readonly string[];
   readonly folder?: string;
   readonly from_run_id?: string;
+  /** In milliseconds since 1970, by this page's clock. */
   readonly started_at: number;
   readonly finished_at?: number;
   readonly summary?: string;
@@ -114,7 +110,6 @@ export interface PeerMessageStep extends StepBase<'peer_message'> {
   readonly from_title?: string;
   readonly text: string;
   readonly delivered: boolean;
-  readonly started_at: number;
 }
 
 export interface ApprovalStep extends StepBase<'approval'> {

@@ -75,7 +75,6 @@ export interface ChatSession {
   readonly sending: boolean;
   readonly queue: readonly QueuedMessage[];
   readonly workspace: ChatWorkspace | null;
-  readonly outputs: readonly OutputFile[];
   /** The cut-off run whose banner the user closed. */
   readonly cutOffClosedRun: string | null;
 }

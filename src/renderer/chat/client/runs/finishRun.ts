@@ -27,7 +27,7 @@ function finishStep(step: RunStep, completed: boolean, now: number): RunStep {
       return step.streaming ? { ...step, streaming: false } : step;
     case 'tool':
       if (step.status !== 'running') return step;
-      return { ...step, status: completed ? 'ok' : 'cancelled', finished_at: now };
+      return { ...step, status: completed ? 'ok' : 'cancelled' };
     case 'subagent':
       if (step.status !== 'running') return step;
       return { ...step, status: completed ? 'completed' : 'cancelled', finished_at: now };

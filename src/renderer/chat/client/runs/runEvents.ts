@@ -13,7 +13,6 @@ export const runEvents = {
     ...run,
     status: run.status === 'queued' ? 'running' : run.status,
     client_run_id: frame.client_run_id,
-    user_message_id: frame.user_message_id,
     model: frame.model,
     reasoning_effort: frame.reasoning_effort,
     started_at: frame.started_at || run.started_at,

@@ -14,7 +14,6 @@ export const subagentEvents = {
       id: frame.subagent_id,
       seq: frame.seq,
       title: frame.title,
-      kind: frame.kind,
       status: 'running',
       progress: [],
       folder: absoluteFolder(frame.folder),
@@ -73,7 +72,6 @@ export const subagentEvents = {
       ...(title && { from_title: title }),
       text: frame.text,
       delivered: frame.delivered !== false,
-      started_at: eventTime(frame),
     });
     return { ...next, steps };
   },

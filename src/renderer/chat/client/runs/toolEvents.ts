@@ -60,11 +60,9 @@ export const toolEvents = {
   'tool.result': (run, frame) => {
     const old = toolStepOfCall(run, frame.call_id);
     const summary = plainSkillNames(frame.summary);
-    const now = Date.now();
     const step: ToolStep = {
       ...(old ?? {
         ...newToolStep(frame.call_id),
-        started_at: now,
         kind: 'function',
         label: summary,
         seq: frame.seq,
@@ -72,7 +70,6 @@ export const toolEvents = {
       }),
       status: frame.ok ? 'ok' : 'error',
       summary,
-      finished_at: now,
       ...pictureFields(frame),
     };
     const ended = step.kind === 'computer_call' && !frame.call_id.includes('/');
@@ -103,7 +100,7 @@ function beforeTool(
 }
 
 function newToolStep(id: string): ToolStep {
-  return { type: 'tool', id, kind: '', label: '', detail: null, status: 'running', started_at: Date.now() };
+  return { type: 'tool', id, kind: '', label: '', detail: null, status: 'running' };
 }
 
 function subagentOf(

@@ -100,7 +100,6 @@ function take(
   client.write({
     ...confirmed,
     messages: all,
-    outputs: client.around.outputsOf(all),
     messagesLoaded: true,
     loading: false,
     runs,

@@ -10,14 +10,13 @@ export function withMessages(client: ChatClient, session: ChatSession, frame: Ru
     case 'run.started':
       return messageArrived(client, session, frame);
     case 'message.completed':
-      return messageCompleted(client, session, frame);
+      return messageCompleted(session, frame);
     default:
       return session;
   }
 }
 
 function messageCompleted(
-  client: ChatClient,
   session: ChatSession,
   { message_id, content, run_id }: Extract<ServiceFrame, { readonly type: 'message.completed' }>,
 ): ChatSession {
@@ -32,6 +31,5 @@ function messageCompleted(
     run_id,
     created_at: nextMessageTime(session),
   };
-  const messages = [...session.messages, answer];
-  return { ...session, messages, outputs: client.around.outputsOf(messages) };
+  return { ...session, messages: [...session.messages, answer] };
 }

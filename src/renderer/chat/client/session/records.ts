@@ -31,7 +31,6 @@ export function newChatSession(chatId: string, projectId: string | null): ChatSe
     sending: false,
     queue: [],
     workspace: null,
-    outputs: [],
     cutOffClosedRun: null,
   };
 }

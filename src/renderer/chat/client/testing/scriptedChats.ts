@@ -133,7 +133,6 @@ export function scriptedChats() {
     },
     openFiles: () => [],
     openFileTab: note('openFileTab'),
-    outputsOf: () => [],
     announceRunEnded: note('announceRunEnded'),
     countRequest: note('countRequest'),
   };

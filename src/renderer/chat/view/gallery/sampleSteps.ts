@@ -20,7 +20,6 @@ export function tool(
     label: name ?? kind,
     detail,
     status: 'ok',
-    started_at: 0,
     ...(name && { exec_kind: 'function', exec_name: name }),
     ...rest,
   };

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ChatMessage } from '../../../../shared/protocol/frames';
-import { outputsOf, parseOutputBlock } from '../../client/outputFiles';
+import { parseOutputBlock } from '../../client/outputFiles';
 import { keptAddress } from './elements';
 import { resolveRelativeLink } from './relativeLinks';
 
@@ -22,20 +21,6 @@ test.each([
   ['null', []],
 ])('the files of %s', (body, files) => {
   expect(parseOutputBlock(body)).toEqual(files);
-});
-
-test('a file that the agent hands over twice is listed once, as it was last named', () => {
-  const answer = (content: string) => ({ role: 'assistant', content }) as ChatMessage;
-  const block = (file: object) => answer(`Done.\n\n\`\`\`dolva-output\n${JSON.stringify(file)}\n\`\`\``);
-  const files = outputsOf([
-    block({ path: '/a' }),
-    block({ path: '/b' }),
-    block({ path: '/a', name: 'Plan' }),
-  ]);
-  expect(files).toEqual([
-    { path: '/a', name: 'Plan' },
-    { path: '/b', name: 'b' },
-  ]);
 });
 
 test('nothing that a browser would run becomes an address', () => {

@@ -44,7 +44,6 @@ test('tells which agent waits, as its question is not among the rows of the run'
     type: 'subagent',
     id: 's',
     title: 'Count the doors',
-    kind: 'worker',
     status: 'running',
     progress: [],
     started_at: 0,

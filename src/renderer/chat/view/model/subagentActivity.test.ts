@@ -9,7 +9,6 @@ const peer: PeerMessageStep = {
   id: 'p',
   text: 'Two\nlines',
   delivered: true,
-  started_at: 0,
 };
 
 test.each<[string, readonly RunStep[], string]>([

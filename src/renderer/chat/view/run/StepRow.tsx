@@ -8,7 +8,6 @@ export interface StepRowProps {
   readonly step: ToolStep | SubagentStep;
   readonly ctx: StepContext;
   readonly nested?: boolean;
-  readonly defaultOpen?: boolean;
 }
 
 export const StepRow = memo(function StepRow({ step, ctx, ...row }: StepRowProps) {

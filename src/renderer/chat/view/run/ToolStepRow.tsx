@@ -27,11 +27,10 @@ export interface ToolStepRowProps {
   readonly step: ToolStep;
   readonly chatId: string;
   readonly nested?: boolean;
-  readonly defaultOpen?: boolean;
 }
 
-export function ToolStepRow({ step, chatId, nested, defaultOpen = false }: ToolStepRowProps) {
-  const [open, setOpen] = useState(defaultOpen);
+export function ToolStepRow({ step, chatId, nested }: ToolStepRowProps) {
+  const [open, setOpen] = useState(false);
   const phrase = toolPhrase(step);
   const remark = REMARKS[step.status];
   const opens = canOpen(step);

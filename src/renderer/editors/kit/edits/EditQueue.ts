@@ -194,7 +194,7 @@ export class EditQueue<Edit extends WaitingEdit> {
     const { src } = this.#links;
     const { length } = edits;
     const label = `${countLabel(length, 'edit')} ${length === 1 ? 'waits' : 'wait'} for Dolva to finish`;
-    const work = length > 0 ? { src, label, discard: () => this.discard() } : null;
+    const work = length > 0 ? { src, label } : null;
     UnfinishedWorkStore.getState().note(this.#place, work);
   }
 
