@@ -22,8 +22,6 @@ export interface RoomRaster {
   readonly outlines: Map<number, PlanRing>;
   /** The middle of what it shows; null when that is everything. */
   readonly around: PlanPoint | null;
-  /** How long the build took. */
-  readonly ms: number;
 }
 
 const MOST_CELLS = 3_000_000;
@@ -44,7 +42,6 @@ export function buildRoomRaster(
   filter: (element: PlanElement) => boolean = isRoomBoundary,
   point: PlanPoint | null = null,
 ): RoomRaster {
-  const start = performance.now();
   const boundaries = elements.filter(filter);
   const rings = boundaries.flatMap(roomBoundaryRings).filter(({ length }) => length >= 3);
   const lines = boundaries.flatMap(roomBoundaryLines).filter(({ length }) => length >= 2);
@@ -59,7 +56,7 @@ export function buildRoomRaster(
       sizes: new Map(),
       outlines: new Map(),
     };
-    return { cell: 1, x0: 0, y0: 0, w: 0, h: 0, ...nothing, around, ms: 0 };
+    return { cell: 1, x0: 0, y0: 0, w: 0, h: 0, ...nothing, around };
   }
 
   const [width, height] = [bounds.maxX - bounds.minX, bounds.maxY - bounds.minY];
@@ -91,7 +88,6 @@ export function buildRoomRaster(
     ...labelRegions(grid, labels),
     outlines: new Map(),
     around,
-    ms: performance.now() - start,
   };
 }
 

@@ -17,7 +17,6 @@ export interface SnapIndex {
   readonly pk: Uint8Array;
   /** The number of its element. */
   readonly pe: Uint32Array;
-  readonly pointCount: number;
 
   readonly sax: Float64Array;
   readonly say: Float64Array;
@@ -25,7 +24,6 @@ export interface SnapIndex {
   readonly sby: Float64Array;
   readonly sk: Uint8Array;
   readonly se: Uint32Array;
-  readonly segmentCount: number;
 
   /** The GUIDs by number. */
   readonly elements: readonly string[];
@@ -44,9 +42,6 @@ export interface SnapIndex {
   readonly sItems: Uint32Array;
   /** Worked out when a cell is first asked for. */
   readonly intersections: Map<number, readonly SnapIntersection[]>;
-
-  readonly count: number;
-  readonly buildMs: number;
 }
 
 export interface SnapIntersection extends PlanPoint {
@@ -108,7 +103,6 @@ class SnapItemStore {
 }
 
 export function buildSnapIndex(plan: Pick<PlanDocument, 'elements'>, story: number): SnapIndex {
-  const start = performance.now();
   const points = new SnapItemStore(plan.elements.length * 8 + 16);
   const segments = new SnapItemStore(plan.elements.length * 6 + 16);
   const connectors = new Map<number, PlanConnector>();
@@ -152,14 +146,12 @@ export function buildSnapIndex(plan: Pick<PlanDocument, 'elements'>, story: numb
     py: points.y,
     pk: points.kind,
     pe: points.element,
-    pointCount: points.count,
     sax: segments.x,
     say: segments.y,
     sbx: segments.bx,
     sby: segments.by,
     sk: segments.kind,
     se: segments.element,
-    segmentCount: segments.count,
     elements,
     connectors,
     pStart: pointCells.start,
@@ -167,8 +159,6 @@ export function buildSnapIndex(plan: Pick<PlanDocument, 'elements'>, story: numb
     sStart: segmentCells.start,
     sItems: segmentCells.items,
     intersections: new Map(),
-    count: elements.length,
-    buildMs: performance.now() - start,
   };
 }
 

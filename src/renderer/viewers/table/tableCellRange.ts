@@ -9,7 +9,6 @@ export interface TableCellRange {
   /** First and last column, from 0. */
   readonly c1: number;
   readonly c2: number;
-  readonly single: boolean;
 }
 
 /**
@@ -29,7 +28,7 @@ export function tableCellRange(
     .map(({ dataset }) => ({ r: Number(dataset.r), c: Number(dataset.c) }));
   const [start, end] = [touched[0], touched.at(-1)];
   if (!start || !end) return null;
-  if (touched.length === 1) return { text, r1: start.r, r2: end.r, c1: start.c, c2: end.c, single: true };
+  if (touched.length === 1) return { text, r1: start.r, r2: end.r, c1: start.c, c2: end.c };
 
   const isWhole = contains(range, table);
   const r1 = isWhole ? startIndex : start.r;
@@ -39,7 +38,7 @@ export function tableCellRange(
   const lines = rows
     .slice(r1 - startIndex, r2 - startIndex + 1)
     .map((row) => Array.from({ length: c2 - c1 + 1 }, (_, at) => (row[c1 + at] ?? '').trim()).join('\t'));
-  return { text: lines.join('\n'), r1, r2, c1, c2, single: false };
+  return { text: lines.join('\n'), r1, r2, c1, c2 };
 }
 
 function contains(range: Range, node: Node): boolean {
