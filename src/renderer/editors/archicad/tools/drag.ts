@@ -5,6 +5,7 @@ import type { PlanPointer, ScreenPoint } from '../../../plans/planTypes';
 import { drawDimensionLine, drawWallEndDimensions } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
 import { openingShapes } from '../../../plans/tools/openingShapes';
+import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../plans/tools/typedLength';
@@ -135,6 +136,7 @@ function createDrag(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     // What was picked up anywhere on an element has no point that could be snapped.
     noSnaps: seed !== undefined,
@@ -165,7 +167,6 @@ function createDrag(
       takeBack();
       return 'consumed';
     },
-    key: () => false,
     anchor: () => from,
     commitTyped(metres) {
       const dragged = now();

@@ -4,6 +4,7 @@ import { pointDistance } from '../../../../shared/geometry/rings';
 import { drawAngleArc, drawDimensionLine } from '../../../plans/tools/dimensionLines';
 import type { ToolOverlay } from '../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../plans/tools/typedLength';
+import type { RevitTool } from '../editorTypes';
 
 export type PlanLine = readonly [from: PlanPoint, to: PlanPoint];
 
@@ -34,6 +35,27 @@ export class LineDraft {
   finish(line: PlanLine, goesOn: boolean): void {
     this.lastWay = wayOf(line);
     this.anchor = goesOn ? line[1] : null;
+  }
+
+  /** What a tool does that draws one line after the other; `commit` makes one. */
+  hand(commit: (...line: PlanLine) => void): Pick<RevitTool, 'move' | 'escape' | 'anchor' | 'commitTyped'> {
+    return {
+      move: ({ point }) => {
+        this.cursor = point;
+      },
+      escape: () => {
+        if (!this.anchor) return 'exit';
+        this.anchor = null;
+        return 'consumed';
+      },
+      anchor: () => this.anchor,
+      commitTyped: (metres) => {
+        const end = this.endAfter(metres);
+        if (!this.anchor || !end) return false;
+        commit(this.anchor, end);
+        return true;
+      },
+    };
   }
 
   drawMeasures({ ctx, view, dpr, paper }: ToolOverlay, typed: string | null): void {

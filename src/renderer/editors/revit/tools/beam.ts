@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import { wallPolygon } from '../../../plans/rooms/wallHits';
+import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
@@ -80,6 +81,8 @@ function createBeam(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   }
 
   return {
+    ...PLAIN_TOOL,
+    ...draft.hand(commit),
     spec,
     start() {
       if (!revitCurrentLevel(context)) return 'Beam: this plan has no Revit level to place on';
@@ -92,23 +95,6 @@ function createBeam(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       if (warning() !== null) return;
       if (draft.anchor) commit(draft.anchor, point);
       else draft.anchor = point;
-    },
-    move({ point }) {
-      draft.cursor = point;
-    },
-    up: () => {},
-    escape() {
-      if (!draft.anchor) return 'exit';
-      draft.anchor = null;
-      return 'consumed';
-    },
-    key: () => false,
-    anchor: () => draft.anchor,
-    commitTyped(metres) {
-      const end = draft.endAfter(metres);
-      if (!draft.anchor || !end) return false;
-      commit(draft.anchor, end);
-      return true;
     },
     overlay(overlay) {
       if (!draft.line) return;
@@ -129,6 +115,5 @@ function createBeam(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       if (id === 'place.chain') setPlacementValues(context, 'beam', { chain: !isChaining() });
     },
     pressed: (id) => (id === 'place.chain' ? isChaining() : undefined),
-    dispose: () => {},
   };
 }

@@ -1,5 +1,6 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { rotatedRectangle, type WallHit } from '../../../plans/rooms/wallHits';
+import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../plans/tools/toolTypes';
 import type {
@@ -200,6 +201,7 @@ function createComponent(context: RevitToolContext, spec: RevitToolSpec): RevitT
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start() {
       if (!revitCurrentLevel(context)) return `${spec.label}: this plan has no Revit level to place on`;
@@ -226,7 +228,6 @@ function createComponent(context: RevitToolContext, spec: RevitToolSpec): RevitT
       else place(host ? onAxis(host) : point, angle(), host);
     },
     move: follow,
-    up: () => {},
     escape() {
       if (!pending) return 'exit';
       pending = null;
@@ -262,6 +263,5 @@ function createComponent(context: RevitToolContext, spec: RevitToolSpec): RevitT
       if (id === 'place.onLevel') return true;
       return id === 'place.rotateAfter' ? rotatesAfter() : undefined;
     },
-    dispose: () => {},
   };
 }

@@ -8,6 +8,7 @@ import {
 } from '../../../plans/rooms/wallHits';
 import { drawWallEndDimensions } from '../../../plans/tools/dimensionLines';
 import { openingShapes } from '../../../plans/tools/openingShapes';
+import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
@@ -103,6 +104,7 @@ function createOpening(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     // It finds its wall by itself.
     noSnaps: true,
@@ -122,14 +124,11 @@ function createOpening(
     move({ raw }) {
       hover = placementAt(raw);
     },
-    up: () => {},
-    escape: () => 'exit',
     key({ key }) {
       if (key !== ' ') return false;
       isHandFlipped = !isHandFlipped;
       return true;
     },
-    anchor: () => null,
     overlay({ ctx, view, dpr, paper, scene }) {
       if (!hover) return;
       const { hit, along, problem, side } = hover;
@@ -152,6 +151,5 @@ function createOpening(
         warning: hover.problem && PROBLEMS[hover.problem],
       };
     },
-    dispose: () => {},
   };
 }

@@ -3,6 +3,7 @@ import { segmentNormal } from '../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { drawDimensionLine } from '../../../plans/tools/dimensionLines';
+import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
 import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
@@ -107,6 +108,8 @@ function createGrid(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
     });
 
   return {
+    ...PLAIN_TOOL,
+    ...draft.hand(commit),
     spec,
     start() {
       if (!revitCurrentLevel(context)) return 'Grid: this plan has no Revit level';
@@ -118,23 +121,6 @@ function createGrid(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       draft.cursor = point;
       if (draft.anchor) commit(draft.anchor, point);
       else if (warning() === null) draft.anchor = point;
-    },
-    move({ point }) {
-      draft.cursor = point;
-    },
-    up: () => {},
-    escape() {
-      if (!draft.anchor) return 'exit';
-      draft.anchor = null;
-      return 'consumed';
-    },
-    key: () => false,
-    anchor: () => draft.anchor,
-    commitTyped(metres) {
-      const end = draft.endAfter(metres);
-      if (!draft.anchor || !end) return false;
-      commit(draft.anchor, end);
-      return true;
     },
     overlay(overlay) {
       if (!draft.line) return;
@@ -159,6 +145,5 @@ function createGrid(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       chain: sent,
     }),
     pressed: (id) => (id === 'place.line' ? true : undefined),
-    dispose: () => {},
   };
 }

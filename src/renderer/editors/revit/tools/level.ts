@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
+import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { RevitLevelDialog } from '../dialogs/RevitLevelDialog';
 import type {
   PlacementValue,
@@ -153,19 +154,13 @@ function createLevel(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     noSnaps: true,
     start() {
-      startRevitPlacement(context, 'level', [], { types: false });
+      startRevitPlacement(context, 'level', []);
       return undefined;
     },
-    down: () => {},
-    move: () => {},
-    up: () => {},
-    escape: () => 'exit',
-    key: () => false,
-    anchor: () => null,
-    overlay: () => {},
     ui: () => ({
       phase: isSending ? 'sending' : 'card',
       hint: 'Level: type the elevation and the name, or click on the strip; OK places it, Esc closes.',
@@ -180,6 +175,5 @@ function createLevel(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
       if (id === 'place.makePlanView') return makesPlan();
       return id === 'place.makeCeilingPlan' ? makesCeiling() : undefined;
     },
-    dispose: () => {},
   };
 }

@@ -5,6 +5,7 @@ import { drawRubberBand } from '../../../plans/draw/overlays';
 import type { ScreenPoint } from '../../../plans/planTypes';
 import { drawDimensionLine } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
+import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { activeRevitView } from '../store/views';
@@ -45,6 +46,7 @@ function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start() {
       if (activeRevitView(state())?.kind !== 'plan') {
@@ -70,8 +72,6 @@ function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       pressedAt = null;
       if (from && start && pointDistance(start, screen) > CLICK_PX) finish(from, point);
     },
-    escape: () => 'exit',
-    key: () => false,
     anchor: () => from,
     commitTyped(metres) {
       if (!from || !to) return false;
@@ -112,6 +112,5 @@ function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       // Whoever selects something else has other plans.
       if (selected.length !== ids.length || selected.some((id) => !ids.includes(id))) context.exit();
     },
-    dispose: () => {},
   };
 }

@@ -5,6 +5,7 @@ import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { roomOutline } from '../../../plans/rooms/roomOutline';
 import { type RoomRaster, RoomRasterCache, roomArea, roomLabelAt } from '../../../plans/rooms/roomRaster';
 import { spaceOutline } from '../../../plans/rooms/spaceOutline';
+import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
 import type { ToolOverlay, ToolPointer } from '../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
@@ -12,7 +13,7 @@ import { revitCreateOp } from '../edits/placementOps';
 import { nextRevitRoomNumber } from './placement/names';
 import { revitCurrentLevel, roomBoundaryTest, storyViewElements } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
-import { startRevitPlacement } from './placement/startRevitPlacement';
+import { startOnLevel } from './placement/startRevitPlacement';
 import { numberOr, planXY, roundLength, setPlacementValues, textOr } from './placement/values';
 
 const VARIANTS = {
@@ -185,25 +186,17 @@ function createRoomTool(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     // It finds its region by itself.
     noSnaps: true,
-    start() {
-      if (!revitCurrentLevel(context)) return `${kind}: this plan has no Revit level to place on`;
-      startRevitPlacement(context, tool, [], { types: false });
-      store.getState().setSelected([]);
-      return undefined;
-    },
+    start: () => startOnLevel(context, spec),
     down(pointer) {
       follow(pointer);
       const region = regionAt(pointer.raw);
       if (region.isPlaceable) place(pointer.raw, region);
     },
     move: follow,
-    up: () => {},
-    escape: () => 'exit',
-    key: () => false,
-    anchor: () => null,
     overlay(overlay) {
       const { ctx, view, dpr, paper } = overlay;
       if (highlights()) drawBoundaries(overlay);
@@ -232,6 +225,5 @@ function createRoomTool(
       setPlacementValues(context, tool, { highlightBoundaries: !highlights() });
     },
     pressed: (id) => (id === 'place.highlightBoundaries' ? highlights() : undefined),
-    dispose: () => {},
   };
 }

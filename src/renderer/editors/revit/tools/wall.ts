@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../shared/geometry/arcs';
 import { pointDistance, signedArea } from '../../../../shared/geometry/rings';
+import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
 import type { RevitPlaceableType, RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
@@ -8,7 +9,7 @@ import { beside, type PlanLine } from './LineDraft';
 import { createLineChain, rectangleCorners, sidesOf } from './lineChain';
 import { revitCurrentLevel, shownOfType } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
-import { startRevitPlacement } from './placement/startRevitPlacement';
+import { startOnLevel } from './placement/startRevitPlacement';
 import {
   identityParameters,
   numberOr,
@@ -164,14 +165,15 @@ function createWall(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     ...hand,
     start() {
-      if (!revitCurrentLevel(context)) return 'Wall: this plan has no Revit level to place on';
-      startRevitPlacement(context, 'wall', spec.categories ?? []);
-      setPlacementValues(context, 'wall', { structural: spec.structural === true });
-      context.store.getState().setSelected([]);
-      return undefined;
+      const refusal = startOnLevel(context, spec, 'Wall');
+      if (refusal === undefined) {
+        setPlacementValues(context, 'wall', { structural: spec.structural === true });
+      }
+      return refusal;
     },
     key({ key }) {
       if (key !== ' ') return false;
@@ -211,6 +213,5 @@ function createWall(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       if (id === 'place.flip') flip = !flip;
       else hand.command(id);
     },
-    dispose: () => {},
   };
 }

@@ -2,6 +2,7 @@ import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan'
 import { normalizedAngle, pointOnCircle } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import { AngleDimensionToolIcon } from '../../chrome/icons/tools';
@@ -10,7 +11,6 @@ import { boolValue, numberValue, textValue } from '../../fields/values';
 import { type PointPair, segmentIntersection } from '../../geometry/contours';
 import { createElements } from '../creating/createElements';
 import { roundedPoint } from '../creating/payloads';
-import { PLAIN_TOOL } from '../plainTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 

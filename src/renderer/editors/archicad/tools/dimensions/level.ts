@@ -1,5 +1,6 @@
 import type { PlanElement, PlanOutline, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointInPolygonWithHoles } from '../../../../../shared/geometry/rings';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { LevelDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
@@ -7,7 +8,6 @@ import { boolValue, numberValue, textValue } from '../../fields/values';
 import { createElements } from '../creating/createElements';
 import { round6, roundedPoint } from '../creating/payloads';
 import { onPaper } from '../drafting/typedText';
-import { PLAIN_TOOL } from '../plainTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { crossShapes } from './linear';
 
@@ -104,7 +104,6 @@ function tellsLevels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     move({ point }) {
       cursor = point;
     },
-    escape: () => 'exit',
     overlay({ ctx, view, dpr, paper }) {
       if (!cursor) return;
       const surface = surfaceAt(cursor);

@@ -1,5 +1,6 @@
 import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import { DimensionToolIcon } from '../../chrome/icons/tools';
@@ -10,7 +11,6 @@ import { unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
 import { round6 } from '../creating/payloads';
 import { unknownDefault } from '../drafting/typedText';
-import { PLAIN_TOOL } from '../plainTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 

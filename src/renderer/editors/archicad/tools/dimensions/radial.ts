@@ -1,6 +1,7 @@
 import { type PlanElement, type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
 import { normalizedAngle } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import { RadialDimensionToolIcon } from '../../chrome/icons/tools';
@@ -9,7 +10,6 @@ import { boolValue, numberValue, textValue } from '../../fields/values';
 import { unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
 import { roundedPoint } from '../creating/payloads';
-import { PLAIN_TOOL } from '../plainTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 import { crossShapes } from './linear';

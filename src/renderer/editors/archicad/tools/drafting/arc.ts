@@ -8,13 +8,13 @@ import {
   ellipseArcPoints,
 } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { ArcToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { roundCoord } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { draftingPayload, linePenAndType, round6, roundedPoint } from '../creating/payloads';
-import { PLAIN_TOOL } from '../plainTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 
 const SMALLEST = 1e-4;

@@ -3,6 +3,7 @@ import { pointDistance } from '../../../../../shared/geometry/rings';
 import { isRecord } from '../../../../../shared/isRecord';
 import { nextElementName } from '../../../../plans/rooms/nextElementName';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { readArchicad, recordsOf } from '../../archicadReads';
 import { GridElementToolIcon } from '../../chrome/icons/tools';
@@ -11,7 +12,6 @@ import { numberValue, textValue } from '../../fields/values';
 import { unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
 import { roundedPoint } from '../creating/payloads';
-import { PLAIN_TOOL } from '../plainTool';
 import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
 
 const MARKER_TEXT = 'AC_MarkerText_1';

@@ -1,8 +1,8 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { PLAIN_TOOL } from '../plainTool';
 
 const APART = 0.001;
 

@@ -1,4 +1,5 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import { LabelToolIcon } from '../../chrome/icons/tools';
@@ -7,7 +8,6 @@ import { LEADER_SHAPES } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
 import { createElements } from '../creating/createElements';
 import { draftingPayload, roundedPoint } from '../creating/payloads';
-import { PLAIN_TOOL } from '../plainTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import {
   onPaper,

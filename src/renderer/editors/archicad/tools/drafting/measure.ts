@@ -2,11 +2,11 @@ import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
 import { LABEL_FONT, planToScreen, toScreenPixels } from '../../../../plans/draw/screen';
 import { nearPoint } from '../../../../plans/tools/clicks';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { PLAIN_TOOL } from '../plainTool';
 import { scaleOf } from '../toolSession';
 
 /** Lengths, angles and areas; nothing of it stays. */

@@ -1,11 +1,11 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import { SplineToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { createElements } from '../creating/createElements';
 import { draftingPayload, linePenAndType, roundedPoint } from '../creating/payloads';
-import { PLAIN_TOOL } from '../plainTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 

@@ -1,12 +1,12 @@
 import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
 import { doubleClickDetector } from '../../../../plans/tools/clicks';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import { TextToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue } from '../../fields/values';
 import { createElements } from '../creating/createElements';
 import { layerAndFavorite, roundedPoint } from '../creating/payloads';
-import { PLAIN_TOOL } from '../plainTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { TEXT_HEIGHT_SETTING, TEXT_STYLE_SETTINGS, TypedText, textStylePayload } from './typedText';
 

@@ -2,6 +2,7 @@ import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { drawRubberBand } from '../../../../plans/draw/overlays';
 import { dragVector } from '../../../../plans/tools/dragVector';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { checkOpeningMirror } from '../../edits/openingRules';
@@ -56,6 +57,7 @@ function createMirror(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start: () => (mode === 'copy' ? refusal(null) : null) ?? undefined,
     down(pointer) {
@@ -71,13 +73,11 @@ function createMirror(
       if (over) void edits.runEdit({ op: 'ac.mirror', axis: over, ...(copy && { copy }) }, held.ids);
     },
     move: follow,
-    up: () => {},
     escape() {
       if (!from) return 'exit';
       from = null;
       return 'consumed';
     },
-    key: () => false,
     anchor: () => from,
     overlay(overlay) {
       const [a, b] = [from, to];
@@ -95,6 +95,5 @@ function createMirror(
       };
     },
     onStoreChange: held.onStoreChange,
-    dispose: () => {},
   };
 }

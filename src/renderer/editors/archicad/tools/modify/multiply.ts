@@ -4,6 +4,7 @@ import { pointDistance } from '../../../../../shared/geometry/rings';
 import { drawRubberBand } from '../../../../plans/draw/overlays';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../../plans/tools/dragVector';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
@@ -96,6 +97,7 @@ function createMultiply(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start: () => openingMoves().refusal ?? undefined,
     down(pointer) {
@@ -104,13 +106,11 @@ function createMultiply(
       else from = pointer.point;
     },
     move: follow,
-    up: () => {},
     escape() {
       if (!from) return 'exit';
       from = null;
       return 'consumed';
     },
-    key: () => false,
     anchor: () => from,
     commitTyped(metres) {
       const { x, y } = way();
@@ -152,6 +152,5 @@ function createMultiply(
       };
     },
     onStoreChange: held.onStoreChange,
-    dispose: () => {},
   };
 }

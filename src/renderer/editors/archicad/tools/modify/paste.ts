@@ -3,6 +3,7 @@ import type { OpVector } from '../../../../../shared/cad/archicad/operations';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { countedNoun, fileNameOf } from '../../../../kit/text';
 import { drawMovedElements } from '../../../../plans/draw/highlights';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 import { isAccepted } from '../../../kit/edits/outcome';
@@ -117,6 +118,7 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start: () => pasteRefusal(store.getState()) ?? undefined,
     down({ point }) {
@@ -135,10 +137,6 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     move({ point }) {
       cursor = point;
     },
-    up: () => {},
-    escape: () => 'exit',
-    key: () => false,
-    anchor: () => null,
     overlay(overlay) {
       const { clipboard } = store.getState();
       if (clipboard && cursor) drawClipboard(clipboard, cursor, overlay);
@@ -155,6 +153,5 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     onStoreChange(state, previous) {
       if (state.activeViewId !== previous.activeViewId && pasteRefusal(state)) context.exit();
     },
-    dispose: () => {},
   };
 }

@@ -5,6 +5,7 @@ import { drawRubberBand } from '../../../../plans/draw/overlays';
 import { planToScreen, setStroke, toScreenPixels } from '../../../../plans/draw/screen';
 import type { ScreenPoint } from '../../../../plans/planTypes';
 import { drawAngleArc } from '../../../../plans/tools/dimensionLines';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
 import type {
   ArchicadTool,
@@ -104,6 +105,7 @@ export function createTurn(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start: () => options.refuse(held.openingMoves()) ?? undefined,
     down(pointer) {
@@ -121,14 +123,12 @@ export function createTurn(
       }
     },
     move: follow,
-    up: () => {},
     escape() {
       if (!centre || sent.length > 0 || lastCopyAt) return 'exit';
       if (reference) reference = null;
       else centre = null;
       return 'consumed';
     },
-    key: () => false,
     anchor: () => (reference ? centre : null),
     commitTyped(metres) {
       if (!reference) return false;
@@ -163,7 +163,6 @@ export function createTurn(
       return { phase: 'angle', hint: hints.angle + copying };
     },
     onStoreChange: held.onStoreChange,
-    dispose: () => {},
   };
 }
 

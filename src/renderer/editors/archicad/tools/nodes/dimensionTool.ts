@@ -2,6 +2,7 @@ import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { WORKSHEET_STORY } from '../../../../../shared/cad/plan';
 import { pointDistance, pointSegmentDistance } from '../../../../../shared/geometry/rings';
 import { drawSnapMarker } from '../../../../plans/draw/overlays';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import { replyOf } from '../../../kit/edits/outcome';
@@ -176,6 +177,7 @@ function createDimensionTool(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start: () => (element()?.dimension ? undefined : UNREAD),
     down(pointer) {
@@ -199,10 +201,6 @@ function createDimensionTool(
     move(pointer) {
       cursor = pointer;
     },
-    up: () => {},
-    escape: () => 'exit',
-    key: () => false,
-    anchor: () => null,
     snapFilter: (candidate) => candidate.element !== hit.id,
     overlay({ ctx, view, dpr, paper }) {
       drawSnapMarker(ctx, hit.at, view, dpr, paper);
@@ -210,6 +208,5 @@ function createDimensionTool(
     },
     ui: () => ({ phase: action, hint: HINTS[action], warning }),
     onStoreChange: held.onStoreChange,
-    dispose: () => {},
   };
 }

@@ -3,6 +3,7 @@ import { expandArcs } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { drawRubberBand, drawSnapMarker } from '../../../../plans/draw/overlays';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type {
@@ -237,6 +238,7 @@ function createNodeTool(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start() {
       void read();
@@ -257,9 +259,6 @@ function createNodeTool(
     move(pointer) {
       cursor = placeOf(pointer);
     },
-    up: () => {},
-    escape: () => 'exit',
-    key: () => false,
     anchor,
     commitTyped(metres) {
       const point = typedPoint(metres);

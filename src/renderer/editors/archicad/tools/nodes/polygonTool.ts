@@ -2,6 +2,7 @@ import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
 import { drawSnapMarker } from '../../../../plans/draw/overlays';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { roundCoord, roundPoint } from '../../geometry/points';
@@ -134,6 +135,7 @@ function createPolygonTool(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start() {
       void read();
@@ -156,7 +158,6 @@ function createPolygonTool(
     move({ point }) {
       cursor = point;
     },
-    up: () => {},
     escape() {
       if (points.length === 0) return 'exit';
       points = [];

@@ -6,6 +6,7 @@ import {
 } from '../../../../plans/rooms/wallHits';
 import { drawWallEndDimensions } from '../../../../plans/tools/dimensionLines';
 import { DOOR_HANDS, type DoorHand, handMarker, openingShapes } from '../../../../plans/tools/openingShapes';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import { DoorToolIcon, WindowToolIcon } from '../../chrome/icons/tools';
@@ -84,6 +85,7 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     // It finds its wall by itself.
     noSnaps: true,
@@ -106,18 +108,15 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
       if (chosen) hand = handTowards(pointer, chosen);
       else hovered = placementAt(pointer);
     },
-    up: () => {},
     escape() {
       if (!chosen) return 'exit';
       drop();
       return 'consumed';
     },
-    key: () => false,
     tab() {
       if (chosen) turnsReveal = !turnsReveal;
       return chosen !== null;
     },
-    anchor: () => null,
     overlay({ ctx, view, dpr, paper }) {
       const placement = chosen ?? hovered;
       if (!placement) return;

@@ -1,5 +1,6 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { rotatedRectangle, wallUnderPoint } from '../../../../plans/rooms/wallHits';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { OpeningToolIcon, SkylightToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
@@ -7,7 +8,6 @@ import { numberValue } from '../../fields/values';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { round6, roundedPoint } from '../creating/payloads';
 import { elementUnder } from '../dimensions/level';
-import { PLAIN_TOOL } from '../plainTool';
 import { sizeSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
@@ -146,7 +146,6 @@ function createHoleTool(context: ArchicadToolContext, spec: ArchicadToolSpec, ki
       });
     },
     move: ({ raw }) => look(raw),
-    escape: () => 'exit',
     overlay({ ctx, view, dpr, paper }) {
       if (!cursor) return;
       const shape: PreviewShape = {

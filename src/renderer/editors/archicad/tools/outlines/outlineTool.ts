@@ -6,6 +6,7 @@ import type { ScreenPoint } from '../../../../plans/planTypes';
 import { type SpaceOutline, spaceOutline } from '../../../../plans/rooms/spaceOutline';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CreateResult } from '../../editorTypes';
 import { unitVector } from '../../geometry/points';
@@ -236,8 +237,8 @@ function drawsOutlines(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
-    start: () => undefined,
     down({ point, screen }) {
       add(point, screen);
       cursor = point;
@@ -249,7 +250,6 @@ function drawsOutlines(
       if (space && pointDistance(space.at, raw) * scaleOf(context) <= WAND_STEP_PX) return;
       space = { outline: spaceOutline(context.storyElements(), raw), at: raw };
     },
-    up: () => {},
     escape() {
       if (!hasBegun()) return 'exit';
       reset();

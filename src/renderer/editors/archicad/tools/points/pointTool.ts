@@ -1,5 +1,6 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { countedNoun } from '../../../../kit/text';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
@@ -54,6 +55,7 @@ function placesPoints(context: ArchicadToolContext, spec: ArchicadToolSpec, kind
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start() {
       const { needs } = kind;
@@ -70,15 +72,12 @@ function placesPoints(context: ArchicadToolContext, spec: ArchicadToolSpec, kind
     move(pointer) {
       [cursor, shift] = [pointer.point, pointer.shift];
     },
-    up: () => {},
     escape() {
       if (!placed) return 'exit';
       placed = null;
       return 'consumed';
     },
-    key: () => false,
     // Shift turns in steps here, and does not keep to one direction.
-    anchor: () => null,
     overlay({ ctx, view, dpr, paper }) {
       if (!cursor) return;
       const shapes: readonly PreviewShape[] = placed

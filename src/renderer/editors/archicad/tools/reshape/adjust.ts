@@ -1,6 +1,7 @@
 import type { GeometryCommand } from '../../../../../shared/cad/archicad/operations';
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
@@ -35,6 +36,7 @@ function createAdjust(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start() {
       const elements = held.elements();
@@ -52,13 +54,11 @@ function createAdjust(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
       else from = point;
     },
     move: follow,
-    up: () => {},
     escape() {
       if (!from) return 'exit';
       from = null;
       return 'consumed';
     },
-    key: () => false,
     anchor: () => from,
     overlay({ ctx, view, dpr, paper }) {
       const line = from && to ? ([from, to] as const) : target?.line;
@@ -69,7 +69,6 @@ function createAdjust(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
         ? { phase: 'end', hint: 'Click a second point of the target line · Esc steps back' }
         : { phase: 'target', hint: 'Adjust: click the element to adjust to, or two points of a line' },
     onStoreChange: held.onStoreChange,
-    dispose: () => {},
   };
 }
 

@@ -3,6 +3,7 @@ import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../../shared/geometry/arcs';
 import { drawMovedElements } from '../../../../plans/draw/highlights';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
@@ -78,6 +79,7 @@ function createOffset(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start() {
       const only = element();
@@ -97,13 +99,11 @@ function createOffset(
       else if (hovered) [base, hovered] = [baseOfEdge(hovered), null];
     },
     move: follow,
-    up: () => {},
     escape() {
       if (!base?.edge) return 'exit';
       base = null;
       return 'consumed';
     },
-    key: () => false,
     anchor: () => base?.line[0] ?? null,
     commitTyped(metres) {
       if (!base || !cursor) return false;
@@ -137,6 +137,5 @@ function createOffset(
           }
         : { phase: 'edge', hint: 'Offset: click the edge to move' },
     onStoreChange: held.onStoreChange,
-    dispose: () => {},
   };
 }

@@ -1,8 +1,8 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { drawGhost, holdSelection } from '../modify/heldSelection';
 import { modifySettings } from '../modify/modifySettings';
-import { PLAIN_TOOL } from '../plainTool';
 import { opPoint } from './lines';
 
 /** Makes the selection larger or smaller, as its dialog was told, about the point of one click. */
@@ -29,7 +29,6 @@ function createResize(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
     move({ point }) {
       origin = point;
     },
-    escape: () => 'exit',
     overlay(overlay) {
       if (!origin) return;
       const { x: ox, y: oy } = origin;

@@ -1,5 +1,6 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { elementSegments, lineCrossings } from '../../geometry/contours';
@@ -22,6 +23,7 @@ function createSplit(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
   let to: PlanPoint | null = null;
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start: () =>
       held.elements().some((element) => elementSegments(element).length > 0)
@@ -42,13 +44,11 @@ function createSplit(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     move({ point }) {
       to = point;
     },
-    up: () => {},
     escape() {
       if (!from) return 'exit';
       from = null;
       return 'consumed';
     },
-    key: () => false,
     anchor: () => from,
     overlay({ ctx, view, dpr, paper }) {
       if (!from || !to || pointDistance(from, to) < 1e-6) return;
@@ -65,6 +65,5 @@ function createSplit(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
         ? { phase: 'end', hint: 'Click a second point on the split line · Esc steps back' }
         : { phase: 'start', hint: 'Split: click a point the split line goes through' },
     onStoreChange: held.onStoreChange,
-    dispose: () => {},
   };
 }

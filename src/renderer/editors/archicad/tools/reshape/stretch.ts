@@ -1,4 +1,5 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { roundCoord } from '../../geometry/points';
@@ -27,6 +28,7 @@ function createStretch(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
   let clicks: readonly PlanPoint[] = [];
   let cursor: PlanPoint | null = null;
   return {
+    ...PLAIN_TOOL,
     spec,
     start: () => (context.supports('stretch') ? undefined : 'Stretch needs the updated Archicad plugin.'),
     down({ point }) {
@@ -44,13 +46,11 @@ function createStretch(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
     move({ point }) {
       cursor = point;
     },
-    up: () => {},
     escape() {
       if (clicks.length === 0) return 'exit';
       clicks = [];
       return 'consumed';
     },
-    key: () => false,
     anchor: () => clicks.at(-1) ?? null,
     overlay({ ctx, view, dpr, paper }) {
       const [a, b = cursor, from] = clicks;
@@ -66,6 +66,5 @@ function createStretch(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
     },
     ui: () => ({ phase: 'stretch', hint: HINTS[clicks.length] ?? HINTS[3] }),
     onStoreChange: held.onStoreChange,
-    dispose: () => {},
   };
 }

@@ -1,9 +1,9 @@
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { isLinearElement } from '../../geometry/contours';
 import { type SplitPiece, splitPieceAt } from '../../geometry/edges';
-import { PLAIN_TOOL } from '../plainTool';
 import { opLine, opPoint } from './lines';
 
 /** Takes away pieces between elements that cross, one click each. */
@@ -46,7 +46,6 @@ function createTrim(context: ArchicadToolContext, spec: ArchicadToolSpec): Archi
       void context.edits.runEdit({ op: 'ac.geom', ...params }, [id]);
     },
     move: find,
-    escape: () => 'exit',
     overlay({ ctx, view, dpr, paper }) {
       if (!candidate) return;
       const shapes = [{ kind: 'path' as const, points: candidate.piece }];

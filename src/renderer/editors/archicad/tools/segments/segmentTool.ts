@@ -5,6 +5,7 @@ import { countedNoun } from '../../../../kit/text';
 import { drawRubberBand } from '../../../../plans/draw/overlays';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
@@ -143,8 +144,8 @@ function drawsSegments(
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
-    start: () => undefined,
     down({ point, screen }) {
       if (isChain() && isDoubleClick(screen) && chain.length > 0) create(chain);
       else add(place(point, true));
@@ -156,7 +157,6 @@ function drawsSegments(
         sweep = arcThroughSweep(centre, from, cursor, sweep).sweep;
       }
     },
-    up: () => {},
     escape() {
       if (points.length === 0) return 'exit';
       reset();

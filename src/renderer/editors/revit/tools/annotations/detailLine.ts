@@ -1,4 +1,5 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { createLineChain, rectangleCorners, sidesOf } from '../lineChain';
@@ -50,10 +51,10 @@ function createDetailLine(context: RevitToolContext, spec: RevitToolSpec): Revit
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     ...chain.hand,
     start: () => startAnnotation(context, spec),
-    key: () => false,
     overlay(overlay) {
       if (!draft.line) return;
       const { ctx, view, dpr, paper } = overlay;
@@ -74,6 +75,5 @@ function createDetailLine(context: RevitToolContext, spec: RevitToolSpec): Revit
       const hint = `${hints[Number(isBegun)]} Line style: ${style()}.`;
       return { phase: isBegun ? 'end' : 'start', hint, chain: sent };
     },
-    dispose: () => {},
   };
 }

@@ -1,6 +1,7 @@
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointSegmentDistance } from '../../../../../shared/geometry/rings';
 import { drawToolLabel } from '../../../../plans/tools/dimensionLines';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
@@ -121,6 +122,7 @@ function createDimension(context: RevitToolContext, spec: RevitToolSpec): RevitT
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     noSnaps: true,
     start: () => startAnnotation(context, spec),
@@ -136,7 +138,6 @@ function createDimension(context: RevitToolContext, spec: RevitToolSpec): RevitT
       turn = 0;
     },
     move: ({ raw }) => look(raw),
-    up: () => {},
     escape() {
       if (picked.length === 0) return 'exit';
       reset();
@@ -152,7 +153,6 @@ function createDimension(context: RevitToolContext, spec: RevitToolSpec): RevitT
       place(cursor);
       return true;
     },
-    anchor: () => null,
     overlay({ ctx, view, dpr, paper }) {
       const reference = current();
       const course = !reference && cursor && dimensionThrough(picked, cursor, isLinear);

@@ -1,4 +1,5 @@
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
@@ -70,6 +71,7 @@ function createKeynoteTool(context: RevitToolContext, spec: RevitToolSpec): Revi
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     noSnaps: true,
     start: () => startAnnotation(context, spec),
@@ -78,10 +80,6 @@ function createKeynoteTool(context: RevitToolContext, spec: RevitToolSpec): Revi
       if (target && !lacksKey()) place(pointer.raw, target);
     },
     move: follow,
-    up: () => {},
-    escape: () => 'exit',
-    key: () => false,
-    anchor: () => null,
     overlay(overlay) {
       if (!target || !cursor) return;
       drawTarget(overlay, target);
@@ -110,6 +108,5 @@ function createKeynoteTool(context: RevitToolContext, spec: RevitToolSpec): Revi
       if (id === 'place.leader') return hasLeader();
       return id in SOURCES ? SOURCES[id] === (isUser() ? 'user' : 'element') : undefined;
     },
-    dispose: () => {},
   };
 }

@@ -1,4 +1,5 @@
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { storyViewElements } from '../placement/plan';
@@ -88,6 +89,7 @@ function createSpotTool(context: RevitToolContext, spec: RevitToolSpec): RevitTo
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     noSnaps: true,
     start: () => startAnnotation(context, spec),
@@ -108,13 +110,11 @@ function createSpotTool(context: RevitToolContext, spec: RevitToolSpec): RevitTo
       cursor = raw;
       if (!pending) hovered = surfaceAt(raw);
     },
-    up: () => {},
     escape() {
       if (!pending) return 'exit';
       pending = null;
       return 'consumed';
     },
-    key: () => false,
     anchor: () => pending?.at ?? null,
     overlay(overlay) {
       drawTarget(overlay, pending?.element ?? hovered);
@@ -146,6 +146,5 @@ function createSpotTool(context: RevitToolContext, spec: RevitToolSpec): RevitTo
       if (id === 'place.leader') return hasLeader();
       return id in FACES ? FACES[id] === face() : undefined;
     },
-    dispose: () => {},
   };
 }

@@ -1,4 +1,5 @@
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
@@ -80,6 +81,7 @@ function createTagTool(context: RevitToolContext, spec: RevitToolSpec): RevitToo
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     noSnaps: true,
     start: () => startAnnotation(context, spec, tags ? label : 'Tag'),
@@ -88,10 +90,6 @@ function createTagTool(context: RevitToolContext, spec: RevitToolSpec): RevitToo
       if (target) place(pointer.raw, target);
     },
     move: follow,
-    up: () => {},
-    escape: () => 'exit',
-    key: () => false,
-    anchor: () => null,
     overlay(overlay) {
       if (!target || !cursor) return;
       drawTarget(overlay, target);
@@ -116,6 +114,5 @@ function createTagTool(context: RevitToolContext, spec: RevitToolSpec): RevitToo
       if (id === 'place.leader') setPlacementValues(context, tool, { leader: !hasLeader() });
     },
     pressed: (id) => (id === 'place.leader' ? hasLeader() : undefined),
-    dispose: () => {},
   };
 }

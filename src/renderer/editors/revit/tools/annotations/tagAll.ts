@@ -1,3 +1,4 @@
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { RevitTagAllDialog } from '../../dialogs/RevitTagAllDialog';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import {
@@ -68,6 +69,7 @@ function createTagAllTool(context: RevitToolContext, spec: RevitToolSpec): Revit
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     noSnaps: true,
     start() {
@@ -82,13 +84,6 @@ function createTagAllTool(context: RevitToolContext, spec: RevitToolSpec): Revit
       }));
       return refusal;
     },
-    down: () => {},
-    move: () => {},
-    up: () => {},
-    escape: () => 'exit',
-    key: () => false,
-    anchor: () => null,
-    overlay: () => {},
     ui() {
       const { problem } = values();
       return {
@@ -100,6 +95,5 @@ function createTagAllTool(context: RevitToolContext, spec: RevitToolSpec): Revit
     command(id) {
       if (id === 'place.ok') place();
     },
-    dispose: () => {},
   };
 }

@@ -1,5 +1,6 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
@@ -71,6 +72,7 @@ function createText(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     // They would only be drawn around what is typed.
     get noSnaps() {
@@ -97,7 +99,6 @@ function createText(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       drop();
       return 'consumed';
     },
-    key: () => false,
     anchor: () => arrow,
     overlay({ ctx, view, dpr, paper }) {
       const note = typed();

@@ -1,13 +1,14 @@
 import type { PlanConnector } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import type { SnapCandidate } from '../../../../plans/snap/snapTypes';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
 import { revitCurrentLevel } from '../placement/plan';
 import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
-import { startRevitPlacement } from '../placement/startRevitPlacement';
+import { startOnLevel } from '../placement/startRevitPlacement';
 import { identityParameters } from '../placement/values';
 import { revitMepTable } from './runKinds';
 import { isOpenEnd, type OpenEnd, openEndsAt, SAME_PLACE } from './runTarget';
@@ -128,13 +129,9 @@ function createFitting(context: RevitToolContext, spec: RevitToolSpec, noun: str
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
-    start() {
-      if (!revitCurrentLevel(context)) return `${spec.label}: this plan has no Revit level to place on`;
-      startRevitPlacement(context, 'fitting', [], { types: false });
-      context.store.getState().setSelected([]);
-      return undefined;
-    },
+    start: () => startOnLevel(context, spec),
     down(pointer) {
       const end = endUnder(pointer);
       hover = end;
@@ -145,7 +142,6 @@ function createFitting(context: RevitToolContext, spec: RevitToolSpec, noun: str
     move(pointer) {
       hover = endUnder(pointer);
     },
-    up: () => {},
     escape() {
       if (picks.length === 0) return 'exit';
       picks = [];
@@ -168,7 +164,6 @@ function createFitting(context: RevitToolContext, spec: RevitToolSpec, noun: str
     command(id) {
       if (id === 'place.finish') commit();
     },
-    dispose: () => {},
   };
 }
 

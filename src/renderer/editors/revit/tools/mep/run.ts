@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type {
@@ -12,7 +13,7 @@ import type {
 import { LineDraft, wayOf } from '../LineDraft';
 import { revitCurrentLevel, revitToolElement } from '../placement/plan';
 import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
-import { startRevitPlacement } from '../placement/startRevitPlacement';
+import { startOnLevel } from '../placement/startRevitPlacement';
 import { numberOr, roundLength, setPlacementValues } from '../placement/values';
 import { revitMepTable } from './runKinds';
 import {
@@ -211,13 +212,12 @@ function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     start() {
-      if (!revitCurrentLevel(context)) return `${spec.label}: this plan has no Revit level to place on`;
-      startRevitPlacement(context, tool, spec.categories ?? []);
-      context.store.getState().setSelected([]);
-      readSystems();
-      return undefined;
+      const refusal = startOnLevel(context, spec);
+      if (refusal === undefined) readSystems();
+      return refusal;
     },
     down(pointer) {
       const target = follow(pointer);
@@ -231,13 +231,11 @@ function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       inherit(target);
     },
     move: follow,
-    up: () => {},
     escape() {
       if (!run) return 'exit';
       endRun();
       return 'consumed';
     },
-    key: () => false,
     anchor: () => draft.anchor,
     commitTyped(metres) {
       const end = draft.endAfter(metres);

@@ -15,8 +15,6 @@ import { nextRevitGridName, nextRevitLevelName, nextRevitRoomNumber } from './na
 import { revitCurrentLevel, selectionTypeIds } from './plan';
 
 interface PlacementOptions {
-  /** False for tools whose elements have no types. */
-  readonly types?: boolean;
   readonly onTypes?: (types: readonly RevitPlaceableType[]) => void;
   readonly onFailure?: () => void;
 }
@@ -29,12 +27,12 @@ const LEAST_HEIGHT = 0.5;
 const ALWAYS_FRESH = ['DATUM_TEXT', 'ROOM_NUMBER', 'LEVEL_ELEV'];
 const SIZES = /WIDTH|HEIGHT|DIAMETER|SILL/;
 
-/** Puts what a tool was used with last, or what suits the model, into the store. The types follow. */
+/** Puts what a tool was used with last, or what suits the model, into the store. The types of the categories follow. */
 export function startRevitPlacement(
   context: RevitToolContext,
   tool: string,
   categories: readonly string[],
-  { types: readsTypes = true, onTypes, onFailure }: PlacementOptions = {},
+  { onTypes, onFailure }: PlacementOptions = {},
 ): void {
   const { store, edits } = context;
   const state = () => store.getState();
@@ -53,7 +51,7 @@ export function startRevitPlacement(
   );
   const values = { ...fresh, ...remembered?.values, ...Object.fromEntries(anew) };
   const placementNow = { tool, categories, type, values };
-  if (!readsTypes || categories.length === 0) {
+  if (categories.length === 0) {
     state().setPlacement(placementNow);
     return;
   }
@@ -93,6 +91,18 @@ export function startRevitPlacement(
       context.publish();
     },
   );
+}
+
+/** Sets up what a tool places that builds on the level of the story; answers why it can't, if so. */
+export function startOnLevel(
+  context: RevitToolContext,
+  { tool, label, categories = [] }: RevitToolSpec,
+  name = label,
+): string | undefined {
+  if (!revitCurrentLevel(context)) return `${name}: this plan has no Revit level to place on`;
+  startRevitPlacement(context, tool, categories);
+  context.store.getState().setSelected([]);
+  return undefined;
 }
 
 const UPPER_LEVELS = ['WALL_HEIGHT_TYPE', 'colTop', 'stairTop', 'ROOM_UPPER_LEVEL'];

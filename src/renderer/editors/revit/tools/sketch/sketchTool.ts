@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { countLabel } from '../../../../kit/text';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type { RevitSketch, RevitTool, RevitToolContext, RevitToolSpec, SketchLine } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
 import { LeftDrawings } from '../LeftDrawings';
@@ -176,6 +177,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: 
   }
 
   return {
+    ...PLAIN_TOOL,
     spec,
     get noSnaps() {
       const mode = sketch()?.mode;
@@ -209,7 +211,6 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: 
       if (sketch()) pen.move(pointer);
       else ceiling.move(pointer.raw);
     },
-    up: () => {},
     escape() {
       const drawn = sketch();
       if (pen.anchor) pen.drop();
@@ -299,6 +300,5 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: 
       // The Options Bar changes slopes.
       context.redraw();
     },
-    dispose: () => {},
   };
 }

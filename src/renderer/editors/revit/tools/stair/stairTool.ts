@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { countLabel } from '../../../../kit/text';
+import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
@@ -9,7 +10,7 @@ import { LeftDrawings } from '../LeftDrawings';
 import { LineDraft, type PlanLine } from '../LineDraft';
 import { revitCurrentLevel } from '../placement/plan';
 import { createPlacementRunner, revitModelSpec } from '../placement/runRevitPlacement';
-import { startRevitPlacement } from '../placement/startRevitPlacement';
+import { startOnLevel } from '../placement/startRevitPlacement';
 import {
   identityParameters,
   numberOr,
@@ -189,19 +190,17 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
   }
 
   return {
+    ...PLAIN_TOOL,
+    ...draft.hand(add),
     spec,
     start() {
-      if (!revitCurrentLevel(context)) return 'Stair: this plan has no Revit level to place on';
-      startRevitPlacement(context, 'stair', spec.categories ?? []);
-      context.store.getState().setSelected([]);
-      if (lines.length > 0) toast.message('The stair that you left is back. Cancel ✘ drops it.');
-      return undefined;
+      const refusal = startOnLevel(context, spec);
+      if (refusal === undefined && lines.length > 0) {
+        toast.message('The stair that you left is back. Cancel ✘ drops it.');
+      }
+      return refusal;
     },
     down: ({ point }) => press(point),
-    move({ point }) {
-      draft.cursor = point;
-    },
-    up: () => {},
     escape() {
       if (draft.anchor) draft.anchor = null;
       else if (lines.length > 0) change(lines.slice(0, -1));
@@ -211,13 +210,6 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
     key({ key }) {
       if (key !== 'Enter' || draft.anchor || lines.length === 0) return false;
       finish();
-      return true;
-    },
-    anchor: () => draft.anchor,
-    commitTyped(metres) {
-      const head = draft.endAfter(metres);
-      if (!draft.anchor || !head) return false;
-      add(draft.anchor, head);
       return true;
     },
     extraSnaps: () => lines.flat().map((point) => ({ ...point, kind: 'endpoint' })),
@@ -264,6 +256,5 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
       context.publish();
       context.redraw();
     },
-    dispose: () => {},
   };
 }
