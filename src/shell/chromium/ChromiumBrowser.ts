@@ -6,6 +6,8 @@ import { type ChromiumOptions, ChromiumProcess, type OpenedTarget, type Params }
 interface WindowsOptions extends ChromiumOptions {
   /** Opens the browser's inspection port, for tests and for looking into the pages. */
   readonly inspect: boolean;
+  /** Whether the windows are dark on a light system. Asked at each start. */
+  readonly isDarkByChoice: () => boolean;
 }
 
 interface TargetInfo {
@@ -40,6 +42,7 @@ export class ChromiumBrowser extends ChromiumProcess {
   readonly #waiting = new Map<string, (target: TargetInfo) => void>();
   readonly #options: WindowsOptions;
   #ahead: Promise<OpenedTarget> | null = null;
+  #isMadeDark = false;
 
   constructor(options: WindowsOptions) {
     super(options);
@@ -52,6 +55,11 @@ export class ChromiumBrowser extends ChromiumProcess {
 
   get headless(): boolean {
     return this.#options.headless;
+  }
+
+  /** It was told that the system is dark, and its pages would believe it. */
+  get isMadeDark(): boolean {
+    return this.#isMadeDark;
   }
 
   /** Starts the browser with a window that nobody has asked for yet. The next one that is asked for is this. */
@@ -84,12 +92,19 @@ export class ChromiumBrowser extends ChromiumProcess {
       const drawing = '--enable-unsafe-swiftshader';
       // The first start shows a film with music before anybody has touched the window.
       const sound = '--autoplay-policy=no-user-gesture-required';
-      this.start([
-        ...appArguments,
-        drawing,
-        sound,
-        ...(this.#options.inspect ? ['--remote-debugging-port=0'] : []),
-      ]);
+      // Where a window grows, the browser's own colour shows until the page is drawn there.
+      this.#isMadeDark = this.#options.isDarkByChoice();
+      this.start(
+        [
+          ...appArguments,
+          drawing,
+          sound,
+          ...(this.#isMadeDark ? ['--force-dark-mode'] : []),
+          ...(this.#options.inspect ? ['--remote-debugging-port=0'] : []),
+        ],
+        // On Linux it takes that colour from the desktop's.
+        this.#isMadeDark ? { GTK_THEME: 'Adwaita:dark' } : {},
+      );
       // Should it fail, the closed pipe tells why.
       this.call('Target.setDiscoverTargets', { discover: true }).catch(() => {});
     } else if (this.#options.headless) {

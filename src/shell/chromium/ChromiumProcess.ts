@@ -65,8 +65,9 @@ export class ChromiumProcess {
     ];
   }
 
-  start(more: readonly string[]): void {
-    const pipe = new DevtoolsPipe(this.#options.program, [...this.arguments, ...more], process.env);
+  start(more: readonly string[], env: NodeJS.ProcessEnv = {}): void {
+    const { program } = this.#options;
+    const pipe = new DevtoolsPipe(program, [...this.arguments, ...more], { ...process.env, ...env });
     this.#pipe = pipe;
     pipe.onClosed.once((reason) => {
       this.#sessions.clear();

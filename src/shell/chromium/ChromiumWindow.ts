@@ -200,6 +200,7 @@ export class ChromiumWindow implements ShellWindow {
       this.browser.call('Page.setLifecycleEventsEnabled', { enabled: true }, target.sessionId),
       this.#allowMicrophone(),
       this.#paint(target.sessionId),
+      this.browser.isMadeDark && this.#showLightSystem(target.sessionId),
     ]);
     // Without a word from the user the page may take what they copied elsewhere, as any program may.
     const permission = { name: 'clipboard-read' };
@@ -325,6 +326,12 @@ export class ChromiumWindow implements ShellWindow {
     const value = Number.parseInt(this.#background.slice(1), 16);
     const color = { r: value >> 16, g: (value >> 8) & 255, b: value & 255, a: 1 };
     return this.browser.call('Emulation.setDefaultBackgroundColorOverride', { color }, sessionId);
+  }
+
+  /** For pages that follow the system once the user wants that. */
+  #showLightSystem(sessionId: string): Promise<unknown> {
+    const features = [{ name: 'prefers-color-scheme', value: 'light' }];
+    return this.browser.call('Emulation.setEmulatedMedia', { features }, sessionId);
   }
 
   #afterRest(): void {

@@ -70,6 +70,9 @@ function makePrivate(folder: string): void {
   }
 }
 
+/** By its share of red, as "#121216". */
+const isDark = (colour: string): boolean => Number.parseInt(colour.slice(1, 3), 16) < 0x80;
+
 function holdsMiddle(outer: Rectangle, { x, y, width, height }: Rectangle): boolean {
   const [left, top] = [x + width / 2 - outer.x, y + height / 2 - outer.y];
   return left >= 0 && top >= 0 && left < outer.width && top < outer.height;
@@ -104,7 +107,11 @@ export function openHostShell(options: HostOptions): DesktopShell {
   const { userData, home } = folders;
   const profiles = options.browser ? profileRoot(options.browser.program, home, userData) : userData;
   const chromium = options.browser
-    ? new ChromiumBrowser({ ...options.browser, profileFolder: join(profiles, 'browser') })
+    ? new ChromiumBrowser({
+        ...options.browser,
+        profileFolder: join(profiles, 'browser'),
+        isDarkByChoice: () => isDark(memory.now.background) && !memory.now.prefersDark,
+      })
     : null;
 
   const pageOf = (window: ShellWindow | null): PageConnection | null => {
