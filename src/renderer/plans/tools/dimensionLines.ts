@@ -1,7 +1,9 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
 import { pointDistance } from '../../../shared/geometry/rings';
+import { drawRubberBand } from '../draw/overlays';
 import { type DrawingContext, LABEL_FONT, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanView } from '../planTypes';
+import type { ToolOverlay } from './toolTypes';
 import { formatMillimetres } from './typedLength';
 
 /** What a tool measures while it draws. Sizes are CSS pixels. */
@@ -46,6 +48,17 @@ export function drawDimensionLine(
   ctx.stroke();
   const [x, y] = [(ax + bx) / 2 + nx * 28, (ay + by) / 2 + ny * 28];
   drawDimensionLabel(ctx, typed === null ? text : `${typed}|`, x, y, paper, typed !== null);
+}
+
+/** How far it is from a fixed point to the pointer, or the length that is typed in its place. */
+export function drawWay(
+  { ctx, view, dpr, paper }: ToolOverlay,
+  from: PlanPoint,
+  to: PlanPoint,
+  typed: string | null,
+): void {
+  if (typed !== null) drawDimensionLine(ctx, from, to, '', typed, view, dpr, paper);
+  else drawRubberBand(ctx, from, to, `${formatMillimetres(pointDistance(from, to))} mm`, view, dpr, paper);
 }
 
 /** A short text on a ground of its own, so many pixels above a point. */

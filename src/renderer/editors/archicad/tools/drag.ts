@@ -1,14 +1,12 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
-import { drawRubberBand } from '../../../plans/draw/overlays';
 import type { PlanPointer, ScreenPoint } from '../../../plans/planTypes';
-import { drawDimensionLine, drawWallEndDimensions } from '../../../plans/tools/dimensionLines';
+import { drawWallEndDimensions, drawWay } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
 import { openingShapes } from '../../../plans/tools/openingShapes';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../plans/tools/toolTypes';
-import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CopyMode } from '../editorTypes';
 import { alongWall, type FittedOpening, offsetsOf, slideOpenings } from '../edits/openingSlides';
 import { doorHandOf } from '../geometry/openings';
@@ -196,12 +194,7 @@ function createDrag(
         drawWallEndDimensions(ctx, hit.a, hit.b, along - width / 2, along + width / 2, view, dpr, paper);
       }
       const end = { x: from.x + way.x, y: from.y + way.y };
-      const typed = context.typed();
-      if (typed !== null) drawDimensionLine(ctx, from, end, '', typed, view, dpr, paper);
-      else {
-        const length = `${formatMillimetres(pointDistance(from, end))} mm`;
-        drawRubberBand(ctx, from, end, length, view, dpr, paper);
-      }
+      drawWay(overlay, from, end, context.typed());
     },
     ui() {
       if (!from) return { phase: 'start', hint: 'Enter Drag Reference Point.' };

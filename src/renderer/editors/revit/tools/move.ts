@@ -1,12 +1,10 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import { drawMovedElements } from '../../../plans/draw/highlights';
-import { drawRubberBand } from '../../../plans/draw/overlays';
 import type { ScreenPoint } from '../../../plans/planTypes';
-import { drawDimensionLine } from '../../../plans/tools/dimensionLines';
+import { drawWay } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
-import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { activeRevitView } from '../store/views';
 import { roundLength } from './placement/values';
@@ -81,15 +79,13 @@ function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       finish(from, { x: from.x + (x / length) * metres, y: from.y + (y / length) * metres });
       return true;
     },
-    overlay({ ctx, view, dpr, paper, scene }) {
+    overlay(overlay) {
+      const { ctx, view, dpr, paper, scene } = overlay;
       if (!scene || !from || !to) return;
       const way = deltaTo(from, to);
       const end = { x: from.x + way.x, y: from.y + way.y };
       drawMovedElements(ctx, scene, new Set(ids), way, view, dpr, paper);
-      const length = formatMillimetres(pointDistance(from, end));
-      const typed = context.typed();
-      if (typed !== null) drawDimensionLine(ctx, from, end, length, typed, view, dpr, paper);
-      else drawRubberBand(ctx, from, end, `${length} mm`, view, dpr, paper);
+      drawWay(overlay, from, end, context.typed());
     },
     ui: () =>
       from

@@ -1,12 +1,9 @@
 import type { OpVector } from '../../../../../shared/cad/archicad/operations';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
-import { pointDistance } from '../../../../../shared/geometry/rings';
-import { drawRubberBand } from '../../../../plans/draw/overlays';
-import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { drawWay } from '../../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../../plans/tools/dragVector';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
-import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { checkOpeningRotate, slideOpeningsForMultiply } from '../../edits/openingRules';
 import { alongWall, offsetsOf, wayAlong } from '../../edits/openingSlides';
@@ -130,13 +127,7 @@ function createMultiply(
       const along = wall && alongWall(wall, [whole.x, whole.y]);
       const { x, y } = wall ? { x: wall.dir.x * (along ?? 0), y: wall.dir.y * (along ?? 0) } : whole;
       const end = { x: from.x + x, y: from.y + y };
-      const { ctx, view, dpr, paper } = overlay;
-      const typed = context.typed();
-      if (typed !== null) drawDimensionLine(ctx, from, end, '', typed, view, dpr, paper);
-      else {
-        const length = `${formatMillimetres(pointDistance(from, end))} mm`;
-        drawRubberBand(ctx, from, end, length, view, dpr, paper);
-      }
+      drawWay(overlay, from, end, context.typed());
     },
     ui() {
       if (!from) {

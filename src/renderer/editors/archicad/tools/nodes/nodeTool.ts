@@ -1,11 +1,10 @@
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { expandArcs } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
-import { drawRubberBand, drawSnapMarker } from '../../../../plans/draw/overlays';
-import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { drawSnapMarker } from '../../../../plans/draw/overlays';
+import { drawWay } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
-import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type {
   ArchicadTool,
   ArchicadToolContext,
@@ -265,18 +264,14 @@ function createNodeTool(
       if (point) commit(point);
       return point !== null;
     },
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(overlay) {
       if (!cursor) return;
+      const { ctx, view, dpr, paper } = overlay;
       drawPreviewShapes(ctx, preview(cursor), view, dpr, paper, 'edit');
       const from = anchor();
       if (from && hit.kind !== 'edge') drawSnapMarker(ctx, from, view, dpr, paper);
       if (hit.kind !== 'end') return;
-      const typed = context.typed();
-      if (typed !== null) drawDimensionLine(ctx, hit.other, cursor, '', typed, view, dpr, paper);
-      else {
-        const length = `${formatMillimetres(pointDistance(hit.other, cursor))} mm`;
-        drawRubberBand(ctx, hit.other, cursor, length, view, dpr, paper);
-      }
+      drawWay(overlay, hit.other, cursor, context.typed());
     },
     ui: () => ({
       phase: action,

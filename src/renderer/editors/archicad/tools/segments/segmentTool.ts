@@ -2,13 +2,11 @@ import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { arcThroughSweep } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { countedNoun } from '../../../../kit/text';
-import { drawRubberBand } from '../../../../plans/draw/overlays';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
-import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
+import { drawWay } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
-import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { unitVector } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
@@ -124,15 +122,10 @@ function drawsSegments(
     return ghostsOf([straight(last, at)]);
   }
 
-  function drawLength({ ctx, view, dpr, paper }: ToolOverlay): void {
+  function drawLength(overlay: ToolOverlay): void {
     const last = points.at(-1);
     if (!cursor || !last || ['rectangle', 'arcCentre', 'arc3'].includes(method())) return;
-    const typed = context.typed();
-    if (typed !== null) drawDimensionLine(ctx, last, cursor, '', typed, view, dpr, paper);
-    else {
-      const length = `${formatMillimetres(pointDistance(last, cursor))} mm`;
-      drawRubberBand(ctx, last, cursor, length, view, dpr, paper);
-    }
+    drawWay(overlay, last, cursor, context.typed());
   }
 
   function hint(): string {
