@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { cn } from '../../../kit/cn';
 import { type CommandId, commandOf } from '../commands/table';
-import { useCommand } from '../commands/useCommand';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { EditorView } from '../editorTypes';
 import { activeView, viewTabTitle } from '../store/readers';
+import { CommandButton } from './CommandButton';
 import { ChevronDownIcon, CloseIcon } from './icons/controls';
 import type { EditorIcon } from './icons/drawIcon';
 import {
@@ -82,23 +82,14 @@ interface RowButtonProps {
 }
 
 function RowButton({ id, className, children }: RowButtonProps) {
-  const { label, title, disabled, run } = useCommand(commandOf(id));
   return (
-    <button
-      type="button"
-      aria-label={label}
-      title={title}
-      disabled={disabled}
-      className={cn(
-        // Where there is little room, the tabs need it more.
-        'focus-inset @max-[420px]:hidden flex shrink-0 items-center justify-center border-(--ac-edge)',
-        disabled ? '*:opacity-45' : 'hover:bg-(--ac-hover)',
-        className,
-      )}
-      onClick={run}
+    <CommandButton
+      command={commandOf(id)}
+      // Where there is little room, the tabs need it more.
+      className={cn('@max-[420px]:hidden border-(--ac-edge) disabled:*:opacity-45', className)}
     >
       {children}
-    </button>
+    </CommandButton>
   );
 }
 

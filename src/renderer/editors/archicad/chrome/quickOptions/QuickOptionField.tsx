@@ -1,9 +1,9 @@
 import { DropdownMenu } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { cn } from '../../../../kit/cn';
-import { useCommand } from '../../commands/useCommand';
 import { useArchicad, useArchicadSelector } from '../../editorContext';
 import type { EditorCommand } from '../../editorTypes';
+import { CommandButton } from '../CommandButton';
 import { CheckIcon, ChevronDownIcon } from '../icons/controls';
 import type { EditorIcon } from '../icons/drawIcon';
 import { MENU_SURFACE } from '../MenuEntryList';
@@ -29,7 +29,7 @@ export interface QuickOptionFieldProps {
 }
 
 export function QuickOptionField(props: QuickOptionFieldProps) {
-  const { setting, icon, unavailable, command, fallback, isListed } = props;
+  const { setting, icon: Icon, unavailable, command, fallback, isListed } = props;
   const { store } = useArchicad();
   const isLive = useArchicadSelector(({ live }) => live?.state === 'live');
   const isOn = isLive && unavailable === null;
@@ -48,9 +48,11 @@ export function QuickOptionField(props: QuickOptionFieldProps) {
       label={label}
       icon={
         isOn && command ? (
-          <IconButton command={command} icon={icon} />
+          <CommandButton command={command} className={cn(ICON, 'rounded-sm disabled:opacity-50')}>
+            <Icon className="max-h-4" />
+          </CommandButton>
         ) : (
-          <FieldIcon icon={icon} title={title} />
+          <FieldIcon icon={Icon} title={title} />
         )
       }
       value={value}
@@ -99,22 +101,6 @@ function FieldIcon({ icon: Icon, title }: { readonly icon: EditorIcon; readonly 
     <span title={title} className={ICON}>
       <Icon className="max-h-4" />
     </span>
-  );
-}
-
-function IconButton({ command, icon: Icon }: { readonly command: EditorCommand; readonly icon: EditorIcon }) {
-  const { label, title, disabled, run } = useCommand(command);
-  return (
-    <button
-      type="button"
-      aria-label={label}
-      title={title}
-      disabled={disabled}
-      className={cn(ICON, 'focus-inset rounded-sm hover:bg-(--ac-hover) disabled:opacity-50')}
-      onClick={run}
-    >
-      <Icon className="max-h-4" />
-    </button>
   );
 }
 

@@ -1,12 +1,11 @@
 import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugin';
-import { cn } from '../../../../kit/cn';
 import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/Popover';
 import { FittingRow } from '../../../kit/FittingRow';
 import { type CommandId, commandOf } from '../../commands/table';
-import { useCommand } from '../../commands/useCommand';
 import { useArchicadSelector } from '../../editorContext';
 import type { ArchicadEditorState, NavigatorItem, ViewKind } from '../../editorTypes';
 import { activeView, drawingScale, viewKindOf } from '../../store/readers';
+import { CommandButton } from '../CommandButton';
 import { OverflowIcon } from '../icons/controls';
 import type { EditorIcon } from '../icons/drawIcon';
 import {
@@ -148,22 +147,11 @@ function Buttons({ width, commands }: ButtonsProps) {
 
 function QuickOptionButton({ id }: { readonly id: CommandId }) {
   const command = commandOf(id);
-  const { label, title, disabled, run } = useCommand(command);
   const { icon: Icon } = command;
   return (
-    <button
-      type="button"
-      aria-label={label}
-      title={title}
-      disabled={disabled}
-      className={cn(
-        'focus-inset flex h-[17px] w-6 shrink-0 items-center justify-center rounded-sm text-(--ac-icon)',
-        'enabled:hover:bg-(--ac-hover) disabled:opacity-45',
-      )}
-      onClick={run}
-    >
+    <CommandButton command={command} className="h-[17px] w-6 rounded-sm text-(--ac-icon) disabled:opacity-45">
       {Icon && <Icon className="max-h-4" />}
-    </button>
+    </CommandButton>
   );
 }
 
