@@ -2,6 +2,7 @@ import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { isRecord } from '../../../shared/isRecord';
 import { type KeptValues, keptSettings } from '../../app/settings/keptSettings';
+import type { ReadonlyStore } from '../../kit/readonlyStore';
 
 type Flags = Readonly<Record<string, boolean>>;
 
@@ -94,8 +95,7 @@ interface ArchicadUiPrefsState extends ArchicadPrefs {
   toggleFolded(group: string): void;
 }
 
-/** How people have set up the Archicad editor; all of its tabs share it. */
-export const ArchicadUiPrefs = createStore<ArchicadUiPrefsState>()((set, get) => {
+const prefs = createStore<ArchicadUiPrefsState>()((set, get) => {
   const flip = (name: 'propertiesOpen' | 'folded', entry: string) =>
     setArchicadPref(name, { ...get()[name], [entry]: !get()[name][entry] });
   const widthIn = ({ min, max }: PaletteWidth, wished: number) => clamp(Math.round(wished), min, max);
@@ -124,6 +124,9 @@ export const ArchicadUiPrefs = createStore<ArchicadUiPrefsState>()((set, get) =>
   };
 });
 
+/** How people have set up the Archicad editor; all of its tabs share it. */
+export const ArchicadUiPrefs: ReadonlyStore<ArchicadUiPrefsState> = prefs;
+
 /** All are, until somebody hides them. */
 export const isPaletteShown = (palettes: Flags, id: string): boolean => palettes[id] !== false;
 
@@ -132,7 +135,7 @@ export function setArchicadPref<Name extends keyof ArchicadPrefs>(
   name: Name,
   value: ArchicadPrefs[Name],
 ): void {
-  ArchicadUiPrefs.setState({ [name]: value });
+  prefs.setState({ [name]: value });
   KEPT.save(name, value);
 }
 

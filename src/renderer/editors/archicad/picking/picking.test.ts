@@ -1,14 +1,17 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { PlanElement, PlanRing } from '../../../../shared/cad/plan';
+import { fakeDolva } from '../../../dev/fakeDolva';
 import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
 import { at, box, rectangle } from '../../../plans/testing/house';
 import { planElement, planOf, sceneOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
-import { ArchicadUiPrefs } from '../uiPrefs';
+import { setArchicadPref } from '../uiPrefs';
 import { type AreaSelection, createAreaSelection } from './areaSelection';
 import { elementsInArea } from './hitGeometry';
 import { pickElementAt, quickPickAt } from './pickElementAt';
+
+globalThis.dolva = fakeDolva().api;
 
 /** Pixels a metre. */
 const SCALE = 20;
@@ -104,7 +107,9 @@ beforeEach(() => {
     areaElements: (corners, direction, final = false) => areas.take(sceneOf(plan), corners, direction, final),
   };
   areas = createAreaSelection(store, () => canvas as PlanCanvasHandle);
-  ArchicadUiPrefs.setState({ selectionShape: 'polygon', selectionMethod: 'touch', marqueeStories: 'single' });
+  setArchicadPref('selectionShape', 'polygon');
+  setArchicadPref('selectionMethod', 'touch');
+  setArchicadPref('marqueeStories', 'single');
 });
 
 afterEach(() => areas.end());
@@ -134,7 +139,7 @@ test('a polygon is closed on its first point, once it has three, or by Enter', (
 });
 
 test('a turned rectangle takes three clicks, and one without width selects nothing', () => {
-  ArchicadUiPrefs.setState({ selectionShape: 'rotatedRect' });
+  setArchicadPref('selectionShape', 'rotatedRect');
   store.getState().setSelected(['b']);
   begin(0, 0);
   press(1, 1);
@@ -148,14 +153,15 @@ test('a turned rectangle takes three clicks, and one without width selects nothi
 });
 
 test('drawn to the right, an area takes only what it encloses', () => {
-  ArchicadUiPrefs.setState({ selectionMethod: 'direction' });
+  setArchicadPref('selectionMethod', 'direction');
   const take = (direction: 'ltr' | 'rtl') =>
     areas.take(sceneOf(planOf([wall('a', rectangle(1, 1, 4, 2))])), rectangle(0, 0, 3, 3), direction, true);
   expect([take('ltr'), take('rtl')]).toEqual([[], ['a']]);
 });
 
 test('a marquee through all stories takes what lies above and below, once it is closed', () => {
-  ArchicadUiPrefs.setState({ selectionShape: 'rectangle', marqueeStories: 'all' });
+  setArchicadPref('selectionShape', 'rectangle');
+  setArchicadPref('marqueeStories', 'all');
   store.getState().setSelectionTool('marquee');
   expect(begin(0, 0)).toBe('box');
   const { plan } = store.getState();

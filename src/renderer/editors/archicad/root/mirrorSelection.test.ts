@@ -4,7 +4,7 @@ import type { Stop } from '../../../../shared/lifecycle';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import type { ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
-import { ArchicadUiPrefs } from '../uiPrefs';
+import { setArchicadPref } from '../uiPrefs';
 import { mirrorSelection } from './mirrorSelection';
 
 const PATH = '/house.pln';
@@ -42,7 +42,7 @@ beforeEach(() => {
 afterEach(() => {
   stop();
   vi.useRealTimers();
-  ArchicadUiPrefs.setState({ mirrorSelection: true });
+  setArchicadPref('mirrorSelection', true);
 });
 
 test('Archicad is told of the last selection, and its echo changes nothing', () => {
@@ -68,7 +68,7 @@ test("Archicad's own selection is taken whole or not at all", async () => {
   vi.advanceTimersByTime(1000);
   expect(told()).toEqual([]);
 
-  ArchicadUiPrefs.setState({ mirrorSelection: false });
+  setArchicadPref('mirrorSelection', false);
   report(['x']);
   expect(selected()).toEqual(['a', 'b', 'c']);
 });

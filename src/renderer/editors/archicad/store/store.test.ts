@@ -175,3 +175,25 @@ test('a picked hole is left with its view, so that Delete takes nothing that nob
   expect(leave(() => state().activateView('plan:1'))).toBeNull();
   expect(leave(() => state().closeView('plan:1'))).toBeNull();
 });
+
+test('the panel that was asked for last lies in front, and takes the keyboard once', () => {
+  const panels = () => [state().panels, state().askedPanel];
+  state().openPanel('options');
+  state().openPanel('solids');
+  state().openPanel('options');
+  expect(panels()).toEqual([['solids', 'options'], 'options']);
+  state().raisePanel('options');
+  expect(panels()).toEqual([['solids', 'options'], null]);
+  state().closePanel('options');
+  expect(panels()).toEqual([['solids'], null]);
+});
+
+test('what was entered in a dialog goes with it', () => {
+  state().openDialog({ id: 'command', command: 'file.projectNotes' });
+  state().enter('notes', { city: 'Lindau' });
+  state().enter('form', { name: 'North' });
+  state().enter('form', null);
+  expect(state().entered).toEqual({ notes: { city: 'Lindau' } });
+  state().openDialog({ id: 'elevate' });
+  expect(state()).toMatchObject({ dialog: { id: 'elevate' }, entered: {} });
+});
