@@ -94,8 +94,8 @@ describe('opening', () => {
 
 describe('listing', () => {
   it('sorts folders first, then by name without case and accents', async () => {
-    await write('B.txt', 'a.txt', 'é.txt', 'e.txt', 'b/x', '.git/x', '~$Report.docx', 'Thumbs.db');
-    expect(await listed()).toEqual(['.git', 'b', 'a.txt', 'B.txt', 'e.txt', 'é.txt']);
+    await write('B10', 'B9', 'a.txt', 'é.txt', 'e.txt', 'b/x', '.git/x', '~$Report.docx', 'Thumbs.db');
+    expect(await listed()).toEqual(['.git', 'b', 'a.txt', 'B9', 'B10', 'e.txt', 'é.txt']);
   });
 
   it('tells links by their target and keeps broken ones', async () => {
