@@ -12,7 +12,7 @@ export function ViewerToolbar({ className, ...rest }: ComponentProps<'div'>) {
     <div
       className={cn(
         // What has no room, as on a zoomed page, is reached by scrolling instead of lying over the neighbours.
-        'flex h-toolbar shrink-0 items-center gap-1 overflow-x-auto border-line border-b px-1.5 text-ink-2 text-sm [scrollbar-width:none]',
+        'flex h-toolbar shrink-0 items-center gap-1 overflow-x-auto whitespace-nowrap border-line border-b px-1.5 text-ink-2 text-sm [scrollbar-width:none]',
         className,
       )}
       {...rest}

@@ -56,7 +56,7 @@ export function PictureStage({ url, tab, isReduced, onBroken }: PictureStageProp
         <ToolbarTool label="Zoom out" onClick={() => zoomAt(1 / ZOOM_STEP)}>
           <ZoomOut aria-hidden="true" />
         </ToolbarTool>
-        <span className="w-11 text-center tabular-nums">{Math.round(scale * 100)}%</span>
+        <span className="w-11 text-center tabular-nums">{size && `${Math.round(scale * 100)}%`}</span>
         <ToolbarTool label="Zoom in" onClick={() => zoomAt(ZOOM_STEP)}>
           <ZoomIn aria-hidden="true" />
         </ToolbarTool>
