@@ -19,6 +19,8 @@ export function watchOpenFiles(): Stop {
     if (paths.join('\n') === followed) return;
     followed = paths.join('\n');
     dolva.explorer.followFiles(paths);
+    // A link may name a file that is not there, or not yet.
+    lookAfterOpenFiles({ files: [], overflow: false });
   };
   follow();
   owner.own(EditorTabsStore.subscribe(follow));

@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest';
+import type { ExplorerChange } from '../../../shared/records/files';
+import { fakeDolva } from '../../dev/fakeDolva';
+import { makeFileTab } from './documents';
+import { EditorTabsStore } from './EditorTabsStore';
+import { watchOpenFiles } from './watchOpenFiles';
+
+test('a file that a link names before it is there says so, and shows once it has come', async () => {
+  let exists = false;
+  let tell = (_change: ExplorerChange) => {};
+  globalThis.dolva = fakeDolva({
+    explorer: {
+      followFiles: () => {},
+      onChanged(listener) {
+        tell = listener;
+        return () => {};
+      },
+    },
+    // Only the one field is read.
+    fs: { stat: async () => ({ exists }) as never },
+  }).api;
+  const stop = watchOpenFiles();
+  const { openTab, reset } = EditorTabsStore.getState();
+  const tab = makeFileTab('/villa/report.txt');
+  openTab(tab);
+  const missing = () => Object.keys(EditorTabsStore.getState().missing);
+  await vi.waitFor(() => expect(missing()).toEqual([tab.id]));
+  exists = true;
+  tell({ root: '/villa', dirs: ['/villa'], files: ['/villa/report.txt'], overflow: false });
+  await vi.waitFor(() => expect(missing()).toEqual([]));
+  stop();
+  reset();
+});
