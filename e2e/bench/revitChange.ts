@@ -33,7 +33,7 @@ export const revitChange: Figure = {
       if (held.is !== 'open') throw new Error('the document is not open');
       // Nothing else is asked of it.
       const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...held.holder }) };
-      const known = { bridge, opener: opener as RevitOpener, pages: createDocumentPages(facts) };
+      const known = { bridge, opener: opener as RevitOpener, pages: createDocumentPages() };
       const plans = createRevitPlans(facts, known);
       const models = createRevitModels(facts, { ...known, plans });
       const live = createRevitLive(facts, { ...known, journals: createRevitJournals(facts), plans, models });

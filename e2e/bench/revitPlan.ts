@@ -19,7 +19,7 @@ export const revitPlan: Figure = {
       const held = await bridge.documents.find(path);
       if (held.is !== 'open') throw new Error('the document is not open');
       const opener: PlanParts['opener'] = { openRevitDocument: async () => ({ ok: true, ...held.holder }) };
-      const plans = createRevitPlans(facts, { bridge, opener, pages: createDocumentPages(facts) });
+      const plans = createRevitPlans(facts, { bridge, opener, pages: createDocumentPages() });
       const sender = new ScriptedPage(1, new ScriptedShell());
 
       const document = { path };

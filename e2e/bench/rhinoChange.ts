@@ -29,7 +29,7 @@ export const rhinoChange: Figure = {
       const bridge = createRhinoBridge(facts);
       const models = createRhinoModels(facts, bridge);
       const known = { bridge, models, journals: createRhinoJournals(facts) };
-      const live = createRhinoLive(facts, { ...known, pages: createDocumentPages(facts) });
+      const live = createRhinoLive(facts, { ...known, pages: createDocumentPages() });
 
       const page = new ScriptedPage(1, new ScriptedShell());
       await live.watchRhinoDocument(path, page);

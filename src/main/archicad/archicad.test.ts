@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { openPage, recordedCalls } from '../handlers/testing/openPage';
 import { archicadHandlers } from './archicad';
+import { testFacts } from './testing/facts';
 
 test.each([
   [
@@ -15,9 +16,18 @@ test.each([
     ['dolva:archicad:undo', 'p', { force: 'no' }],
     ['undoArchicadStep', 'p', { force: false }],
   ],
+  [
+    ['dolva:archicad:call', { path: '~/House.pln', command: 'GetStories' }],
+    ['archicadReadCall', { path: '/home/ada/House.pln', command: 'GetStories' }],
+  ],
+  // The page hears of it under the path that it knows.
+  [
+    ['dolva:models:archicad-watch', '~/House.pln'],
+    ['watchArchicadProject', '/home/ada/House.pln', expect.anything(), '~/House.pln'],
+  ],
 ])('shapes what a page passes: %j', async ([channel = '', ...args], expected) => {
   const { part, calls } = recordedCalls<Parameters<typeof archicadHandlers>[0]>();
-  const page = openPage({ archicad: { handlers: archicadHandlers(part) } });
+  const page = openPage({ archicad: { handlers: archicadHandlers(part, testFacts()) } });
   await page.request(String(channel), ...args);
   expect(calls).toEqual([expected]);
 });

@@ -1,5 +1,5 @@
 import type { ShellDialogs } from '../../shell/shell';
-import { limitOf } from '../handlers/arguments';
+import { documentPaths, limitOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../models/modelIndex/session';
 import { type ArchicadAddon, createArchicadAddon } from './addon/addon';
@@ -75,7 +75,7 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
   const plans = createArchicadPlans(facts, { instances, opener, journals });
   const watches = createArchicadWatches(facts, { journals, plans });
   const edits = createArchicadEdits(facts, { instances, journals, plans, watches, dialogs: facts.dialogs });
-  const routes = createArchicadPageRoutes(facts, instances);
+  const routes = createArchicadPageRoutes(instances);
   return {
     ...createArchicadSurfaces(facts),
     archicadCall,
@@ -102,7 +102,10 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
     addon: createArchicadAddon(facts, instances),
     indexAdapter: createArchicadIndexAdapter(facts, { instances, journals, opener, watches }),
     stop: watches.stopAllArchicadWatches,
-    handlers: archicadHandlers({ ...instances, ...journals, ...plans, ...watches, ...edits, ...routes }),
+    handlers: archicadHandlers(
+      { ...instances, ...journals, ...plans, ...watches, ...edits, ...routes },
+      facts,
+    ),
   };
 }
 
@@ -113,24 +116,28 @@ type ServingParts = Pick<ArchicadInstances, 'archicadDocuments'> &
   ArchicadEditing &
   ArchicadPageRoutes;
 
-export function archicadHandlers(parts: ServingParts): HandlersOf<'archicad'> {
+export function archicadHandlers(
+  parts: ServingParts,
+  facts: Pick<ArchicadFacts, 'home' | 'env'>,
+): HandlersOf<'archicad'> {
+  const fileOf = documentPaths(facts);
   return {
-    MODELS_ARCHICAD_WATCH: ({ page }, path) => parts.watchArchicadProject(path, page),
-    MODELS_ARCHICAD_UNWATCH: ({ page }, path) => parts.unwatchArchicadProject(path, page),
+    MODELS_ARCHICAD_WATCH: ({ page }, path) => parts.watchArchicadProject(fileOf(path), page, path),
+    MODELS_ARCHICAD_UNWATCH: ({ page }, path) => parts.unwatchArchicadProject(fileOf(path), page),
     MODELS_ARCHICAD_VIEW: (_caller, path, databaseId, rebuild, force) =>
-      parts.readArchicadViewDatabase(path, databaseId, rebuild === true, force === true),
+      parts.readArchicadViewDatabase(fileOf(path), databaseId, rebuild === true, force === true),
 
-    ARCHICAD_CALL: (_caller, request) => parts.archicadReadCall(request),
-    ARCHICAD_UI: (_caller, path, request) => parts.archicadUiCall(path, request),
-    ARCHICAD_CHANGES: (_caller, path, limit) => parts.readJournalTail(path, limitOf(limit)),
+    ARCHICAD_CALL: (_caller, request) => parts.archicadReadCall({ ...request, path: fileOf(request.path) }),
+    ARCHICAD_UI: (_caller, path, request) => parts.archicadUiCall(fileOf(path), request),
+    ARCHICAD_CHANGES: (_caller, path, limit) => parts.readJournalTail(fileOf(path), limitOf(limit)),
     ARCHICAD_DOCUMENTS: () => parts.archicadDocuments(),
-    ARCHICAD_OPS: (_caller, path, request) => parts.runArchicadOps(path, request),
+    ARCHICAD_OPS: (_caller, path, request) => parts.runArchicadOps(fileOf(path), request),
     ARCHICAD_UNDO: (_caller, path, options) =>
-      parts.undoArchicadStep(path, { force: options?.force === true }),
-    ARCHICAD_REDO: (_caller, path) => parts.redoArchicadStep(path),
-    ARCHICAD_UNDO_STATE: (_caller, path) => parts.archicadUndoStateOf(path),
-    ARCHICAD_SAVE: (_caller, path) => parts.saveArchicadProject(path),
+      parts.undoArchicadStep(fileOf(path), { force: options?.force === true }),
+    ARCHICAD_REDO: (_caller, path) => parts.redoArchicadStep(fileOf(path)),
+    ARCHICAD_UNDO_STATE: (_caller, path) => parts.archicadUndoStateOf(fileOf(path)),
+    ARCHICAD_SAVE: (_caller, path) => parts.saveArchicadProject(fileOf(path)),
     ARCHICAD_PROJECT_FILE: ({ window }, path, request) =>
-      parts.archicadProjectFileAction(window, path, request),
+      parts.archicadProjectFileAction(window, fileOf(path), request),
   };
 }

@@ -1,7 +1,6 @@
 import type { ArchicadPlugin } from '../../shared/cad/archicad/link';
 import { classifyArchicadPlugin } from '../../shared/cad/archicad/plugin';
 import { isRecord } from '../../shared/isRecord';
-import { expandUserPath } from '../agent/paths/expandUserPath';
 import { DocumentHolders, type HeldThere } from '../cad/DocumentHolders';
 import { sameDocument } from '../cad/documents';
 import { scanPorts } from '../cad/portRequest';
@@ -204,8 +203,7 @@ export function createArchicadInstances(
         busy,
       })),
     archicadVersionCheck: (path, fileVersion) => archicadVersionCheck(facts, path, fileVersion),
-    async showInArchicad(path) {
-      const file = expandUserPath(path, facts.home, facts.env);
+    async showInArchicad(file) {
       const check = await archicadVersionCheck(facts, file, await archicadVersionWith(file));
       return check.problem ?? (await launchArchicad(facts, file, check, { foreground: true }));
     },

@@ -307,7 +307,7 @@ test('a project is opened, read, worked with and closed again', async () => {
     instance: { port: ports[0], projectName: 'House', addon: { ok: true } },
   });
 
-  const { archicadReadCall, archicadUiCall } = createArchicadPageRoutes(facts, instances);
+  const { archicadReadCall, archicadUiCall } = createArchicadPageRoutes(instances);
   const simulator = await archicad;
   const [guid = ''] = [...(simulator?.house.elements.keys() ?? [])];
   const select = { route: 'select', body: { guids: [guid] } } as const;

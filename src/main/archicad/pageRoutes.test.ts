@@ -5,7 +5,7 @@ import { createArchicadPageRoutes } from './pageRoutes';
 import { answerAsArchicad, answered, done, refused } from './testing/answerAsArchicad';
 import { testFacts } from './testing/facts';
 
-const PATH = '~/House.pln';
+const PATH = '/home/ada/House.pln';
 const A = { elementId: { guid: 'A' } };
 const B = { elementId: { guid: 'B' } };
 
@@ -20,8 +20,7 @@ async function archicad(...missing: readonly string[]) {
     if (command === 'GetSelectedElements') return done({ selectedElements: [A] });
     return command.startsWith('API.') ? answered({ official: true }) : done({ from: command });
   });
-  const facts = testFacts();
-  return { asked, port, ...createArchicadPageRoutes(facts, createArchicadInstances(facts, [port])) };
+  return { asked, port, ...createArchicadPageRoutes(createArchicadInstances(testFacts(), [port])) };
 }
 
 test.each([

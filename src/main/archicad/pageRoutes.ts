@@ -5,10 +5,9 @@ import type {
   ArchicadUiRoute,
 } from '../../shared/cad/archicad/link';
 import { numberOr, recordsOf } from '../../shared/read';
-import { expandUserPath } from '../agent/paths/expandUserPath';
 import type { LockPriority } from '../cad/PortLocks';
 import { ArchicadBridgeError, COMMAND_MS, elementsOf, officialCall, tapirCall } from './bridge';
-import type { ArchicadFacts, ArchicadInstances } from './parts';
+import type { ArchicadInstances } from './parts';
 import { notOpenMessage } from './waitTexts';
 
 const NOT_OPEN_CODES = { closed: 'offline', waiting: 'user_input', unreachable: 'timeout' } as const;
@@ -107,21 +106,16 @@ export interface ArchicadPageRoutes {
   archicadUiCall(path: string, request: ArchicadUiRequest): Promise<ArchicadCallAnswer>;
 }
 
-export function createArchicadPageRoutes(
-  { home, env }: Pick<ArchicadFacts, 'home' | 'env'>,
-  { projects }: Pick<ArchicadInstances, 'projects'>,
-): ArchicadPageRoutes {
+export function createArchicadPageRoutes({
+  projects,
+}: Pick<ArchicadInstances, 'projects'>): ArchicadPageRoutes {
   const answer = async (
     path: string,
     priority: LockPriority,
     task: (port: number) => Promise<unknown>,
   ): Promise<ArchicadCallAnswer> => {
     try {
-      const held = await projects.whileOpen(
-        expandUserPath(path, home, env),
-        ({ port }) => task(port),
-        priority,
-      );
+      const held = await projects.whileOpen(path, ({ port }) => task(port), priority);
       if (held.is === 'open') return { ok: true, result: held.result };
       return refuse(NOT_OPEN_CODES[held.is], notOpenMessage(held));
     } catch (error) {

@@ -26,7 +26,7 @@ import type { RunProcess } from '../os/process';
 import type { ArchicadWait } from './bridge';
 
 /*
- * How the parts of the link see each other. Each is made by a function of its own file, from these facts and
+ * How the parts of the link see each other. Paths are whole ones: handlers read those of pages. Each is made by a function of its own file, from these facts and
  * the parts that it uses; `archicadLink.ts` puts them together.
  */
 
@@ -266,8 +266,11 @@ export interface ArchicadPlans {
 
 /** The pages that watch projects. */
 export interface ArchicadWatches {
-  /** Throws when the project can't be followed at all; one that is not open is followed once it is. */
-  watchArchicadProject(path: string, page: ShellPage): Promise<ArchicadLiveState>;
+  /**
+   * Throws when the project can't be followed at all; one that is not open is followed once it is. `path` is the page's
+   * own for it.
+   */
+  watchArchicadProject(file: string, page: ShellPage, path?: string): Promise<ArchicadLiveState>;
   unwatchArchicadProject(path: string, page: ShellPage): void;
   /** Ends all journals, too. */
   stopAllArchicadWatches(): Promise<void>;

@@ -91,7 +91,7 @@ test('pages share a watch, each under its own path, and it ends with the last of
   const { watches, journals, change } = begin();
   const [first, second] = [new ScriptedPage(1, shell), new ScriptedPage(2, shell)];
   await watches.watchArchicadProject(FILE, first);
-  const state = await watches.watchArchicadProject('~/House.pln', second);
+  const state = await watches.watchArchicadProject(FILE, second, '~/House.pln');
   expect(state).toMatchObject({ path: '~/House.pln', document: 'open', revision: 's.0.0' });
   expect(journals.acquireJournal).toHaveBeenCalledTimes(1);
   change({ deleted: ['A'] });
@@ -99,7 +99,7 @@ test('pages share a watch, each under its own path, and it ends with the last of
   expect(pushedTo(second, 'EVENT')).toMatchObject([{ path: '~/House.pln' }]);
   leave(first);
   expect(watches.archicadViewerWatching(FILE)).toBe(true);
-  watches.unwatchArchicadProject('~/House.pln', second);
+  watches.unwatchArchicadProject(FILE, second);
   expect(watches.archicadViewerWatching(FILE)).toBe(false);
   await vi.runAllTimersAsync();
   expect(journals.releaseJournal).toHaveBeenCalledTimes(1);

@@ -1,7 +1,6 @@
 import type { ArchicadLiveEvent, ArchicadLiveState } from '../../shared/cad/archicad/link';
 import { addonProblemText } from '../../shared/cad/archicad/plugin';
 import { Notice, Owner } from '../../shared/lifecycle';
-import { expandUserPath } from '../agent/paths/expandUserPath';
 import { DocumentMap } from '../cad/DocumentMap';
 import { WatchingPages } from '../cad/WatchingPages';
 import { archicadLocks } from './bridge';
@@ -35,7 +34,7 @@ const PROBLEMS: Readonly<Record<PlanProblem, string>> = {
   unkept: 'The disk is full: the plan shows what changed, but Dolva cannot keep it.',
 };
 
-type WatchFacts = Pick<ArchicadFacts, 'home' | 'env' | 'markModelStale'>;
+type WatchFacts = Pick<ArchicadFacts, 'markModelStale'>;
 
 interface Parts {
   readonly journals: ArchicadJournals;
@@ -44,7 +43,6 @@ interface Parts {
 
 export function createArchicadWatches(facts: WatchFacts, parts: Parts): ArchicadWatches {
   const watches = new DocumentMap<Watch>();
-  const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
   const watched = new Notice<[path: string, isWatched: boolean]>();
 
   const begin = (file: string): Watch => {
@@ -58,8 +56,7 @@ export function createArchicadWatches(facts: WatchFacts, parts: Parts): Archicad
   };
 
   return {
-    async watchArchicadProject(path, page) {
-      const file = expand(path);
+    async watchArchicadProject(file, page, path = file) {
       const watch = watches.get(file) ?? begin(file);
       // Before anything is waited for, so that a page that leaves meanwhile ends its watch.
       watch.pages.add(page, path);
@@ -68,16 +65,16 @@ export function createArchicadWatches(facts: WatchFacts, parts: Parts): Archicad
       return { ...watch.stateOf(journal), path };
     },
     unwatchArchicadProject(path, page) {
-      watches.get(expand(path))?.pages.remove(page);
+      watches.get(path)?.pages.remove(page);
     },
     async stopAllArchicadWatches() {
       for (const watch of watches.values()) watch.stop();
       await parts.journals.stopAllJournals();
     },
     noteArchicadStoriesEdited(path) {
-      watches.get(expand(path))?.noteStories();
+      watches.get(path)?.noteStories();
     },
-    archicadViewerWatching: (path) => watches.get(expand(path)) !== undefined,
+    archicadViewerWatching: (path) => watches.get(path) !== undefined,
     onArchicadWatched: watched.on,
   };
 }

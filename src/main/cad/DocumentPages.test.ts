@@ -5,9 +5,9 @@ import { createDocumentPages } from './DocumentPages';
 test('pages that watch a document hear of it once, as does the one that only asked, each under its own path', () => {
   const shell = new ScriptedShell();
   const [watching, asking] = [shell.windows.createMain().page, shell.windows.createMain().page];
-  const pages = createDocumentPages({ home: '/home/ada', env: {} });
+  const pages = createDocumentPages();
   const onLast = vi.fn();
-  pages.add('~/House.rvt', watching, onLast);
+  pages.add('/home/ada/House.rvt', watching, onLast, '~/House.rvt');
   const patch = { elements: [], removed: [], revision: 'r1' };
   const push = (page: typeof asking) =>
     pages.push('/home/ada/House.rvt', 'MODELS_REVIT_PATCH', patch, { page, path: 'house.rvt' });

@@ -1,39 +1,32 @@
 import type { ShellPage } from '../../shell/shell';
-import { expandUserPath } from '../agent/paths/expandUserPath';
 import { DocumentMap } from './DocumentMap';
-import { type DocumentNotice, type DocumentPush, tellPage, WatchingPages } from './WatchingPages';
-
-export interface AskingPage {
-  readonly page: ShellPage;
-  readonly path: string;
-}
+import {
+  type AskingPage,
+  type DocumentNotice,
+  type DocumentPush,
+  tellPage,
+  WatchingPages,
+} from './WatchingPages';
 
 /** The pages that watch the documents of one program. */
 export interface DocumentPages {
-  /** `onLast` is called when nobody watches the document any more. */
-  add(path: string, page: ShellPage, onLast: () => void): void;
-  remove(path: string, page: ShellPage): void;
+  /** `onLast` is called when nobody watches the document any more; `path` is the page's own for it. */
+  add(document: string, page: ShellPage, onLast: () => void, path?: string): void;
+  remove(document: string, page: ShellPage): void;
   /** Tells all that watch it, and the pages that asked, which may not watch yet; each under its own path. */
   push<Key extends DocumentPush>(
-    path: string,
+    document: string,
     channel: Key,
     record: DocumentNotice<Key>,
     asking?: AskingPage | readonly AskingPage[],
   ): void;
 }
 
-interface Places {
-  readonly home: string;
-  readonly env: NodeJS.ProcessEnv;
-}
-
-export function createDocumentPages({ home, env }: Places): DocumentPages {
+export function createDocumentPages(): DocumentPages {
   const documents = new DocumentMap<WatchingPages>();
-  const expand = (path: string) => expandUserPath(path, home, env);
 
   return {
-    add(path, page, onLast) {
-      const document = expand(path);
+    add(document, page, onLast, path = document) {
       const watching =
         documents.get(document) ??
         new WatchingPages(() => {
@@ -43,12 +36,12 @@ export function createDocumentPages({ home, env }: Places): DocumentPages {
       documents.set(document, watching);
       watching.add(page, path);
     },
-    remove: (path, page) => documents.get(expand(path))?.remove(page),
-    push(path, channel, record, asking = []) {
-      const watching = documents.get(expand(path));
+    remove: (document, page) => documents.get(document)?.remove(page),
+    push(document, channel, record, asking = []) {
+      const watching = documents.get(document);
       watching?.push(channel, record);
-      for (const { page, path: its } of [asking].flat()) {
-        if (!watching?.has(page)) tellPage(page, its, channel, record);
+      for (const { page, path } of [asking].flat()) {
+        if (!watching?.has(page)) tellPage(page, path, channel, record);
       }
     },
   };

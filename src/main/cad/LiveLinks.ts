@@ -12,7 +12,7 @@ export interface DocumentLink {
   stop(): Promise<void>;
 }
 
-/** One link for each document that pages watch, from the first page to the last. Paths are expanded ones. */
+/** One link for each document that pages watch, from the first page to the last. */
 export class LiveLinks<Link extends DocumentLink> {
   readonly #links = new DocumentMap<{ readonly link: Link; readonly started: Promise<void> }>();
   readonly #stopping = new Set<Promise<void>>();
@@ -30,19 +30,19 @@ export class LiveLinks<Link extends DocumentLink> {
   async watch(file: string, page: ShellPage, path: string): Promise<Link> {
     const { link, started } = this.#links.get(file) ?? this.#begin(file);
     // Before anything is waited for, so that a page that leaves meanwhile ends its watch.
-    this.pages.add(path, page, () => this.#stop(file));
+    this.pages.add(file, page, () => this.#stop(file), path);
     try {
       await started;
     } catch (error) {
-      this.pages.remove(path, page);
+      this.pages.remove(file, page);
       throw error;
     }
     await link.reconcile();
     return link;
   }
 
-  async unwatch(page: ShellPage, path: string): Promise<void> {
-    this.pages.remove(path, page);
+  async unwatch(file: string, page: ShellPage): Promise<void> {
+    this.pages.remove(file, page);
     await Promise.all(this.#stopping);
   }
 

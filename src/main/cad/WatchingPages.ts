@@ -9,6 +9,12 @@ export type DocumentPush = {
 
 export type DocumentNotice<Key extends DocumentPush> = Omit<ChannelArguments<Key>[0], 'path'>;
 
+/** A page with the path under which it knows a document. */
+export interface AskingPage {
+  readonly page: ShellPage;
+  readonly path: string;
+}
+
 export function tellPage<Key extends DocumentPush>(
   page: ShellPage,
   path: string,

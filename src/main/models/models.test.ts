@@ -254,8 +254,14 @@ test('plans go to the program of the file', async () => {
   const page = openPage({ models });
   const prepare = (path: string) => page.request('dolva:models:prepare-plan', path);
   expect(await prepare('model.3DM')).toMatchObject({ status: 'unsupported', app: 'rhino' });
-  await prepare(' a.rvt ');
-  await prepare('a.pln');
+  for (const name of ['a.rvt', 'a.pln']) writeFileSync(join(home, name), '');
+  await prepare(' ~/a.rvt ');
+  await prepare('~/a.pln');
+  expect(await prepare('~/gone.pln')).toMatchObject({
+    status: 'failed',
+    app: 'archicad',
+    message: 'The file is not on this machine: ~/gone.pln',
+  });
   expect(calls).toEqual(['revit', 'archicad']);
-  expect(page.pushed).toEqual([['MODELS_PREPARE_PROGRESS', { path: 'a.pln', message: 'Half way' }]]);
+  expect(page.pushed).toEqual([['MODELS_PREPARE_PROGRESS', { path: '~/a.pln', message: 'Half way' }]]);
 });

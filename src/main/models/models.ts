@@ -9,9 +9,8 @@ import type {
   RenderToSave,
   SavedPicture,
 } from '../../shared/records/models';
-import { expandUserPath } from '../agent/paths/expandUserPath';
 import type { Archicad } from '../archicad/archicad';
-import { textOf } from '../handlers/arguments';
+import { documentPaths } from '../handlers/arguments';
 import type { Caller, HandlersOf } from '../handlers/handler';
 import type { Revit } from '../revit/revit';
 import type { Rhino } from '../rhino/rhino';
@@ -51,12 +50,11 @@ const PASS_THROUGH_MODEL_EXTENSIONS: ReadonlySet<string> = new Set([
 ]);
 
 export function createModels(facts: ModelsNeeds): Models {
-  const { home, env, archicad, revit, rhino } = facts;
+  const { home, archicad, revit, rhino } = facts;
   const jobs = new PrepareJobs();
   const blender = new BlenderConversions(facts);
   const archicadModels = new ArchicadModels(home, archicad);
-  const expand = (path: string) => expandUserPath(path, home, env);
-  const folders = { ...facts, expandUserPath: expand };
+  const fileOf = documentPaths(facts);
 
   const convert = async (extension: string, request: PrepareRequest): Promise<PrepareResult> => {
     const { path, progress, signal, force, ofAgent } = request;
@@ -78,12 +76,10 @@ export function createModels(facts: ModelsNeeds): Models {
 
   const models: Omit<Models, 'handlers'> = {
     async prepare(given, progress, options) {
-      const path = expand(given);
+      const path = fileOf(given);
       const extension = extname(path).slice(1).toLowerCase();
       const app = cadFileType(path)?.program ?? 'none';
-      if (!isAbsolute(path) || !existsSync(path)) {
-        return { status: 'failed', app, message: `The file is not on this machine: ${given}`, path: given };
-      }
+      if (!isHere(path)) return missing(given, app);
       if (PASS_THROUGH_MODEL_EXTENSIONS.has(extension)) {
         return { status: 'ready', path, source: 'original', app };
       }
@@ -91,13 +87,15 @@ export function createModels(facts: ModelsNeeds): Models {
       return jobs.run(path, (signal) => convert(extension, { path, progress, signal, ...wanted }));
     },
     cancel(given) {
-      const path = expand(given);
+      const path = fileOf(given);
       jobs.cancel(path);
       archicad.cancelArchicadOpen(path);
+      archicad.cancelArchicadPlan(path);
+      revit.cancelRevitPrepare(path);
     },
     markStale: (path) => archicadModels.markStale(path),
-    saveCapture: (capture) => saveModelCapture(capture, folders),
-    saveRender: (render) => saveModelRender(render, folders),
+    saveCapture: (capture) => saveModelCapture(capture, facts),
+    saveRender: (render) => saveModelRender({ ...render, folder: fileOf(render.folder) }, home),
   };
 
   return {
@@ -108,27 +106,35 @@ export function createModels(facts: ModelsNeeds): Models {
 
       MODELS_PREPARE_PLAN: (caller, path, options) => {
         const progress = progressTo(caller, path);
-        const program = projectProgram(textOf(path));
-        if (program === 'revit') {
-          return revit.prepareRevitPlan(path, progress, { ...options, sender: caller.page });
-        }
+        const file = fileOf(path);
+        const program = projectProgram(file) ?? 'archicad';
         if (program === 'rhino') {
           return { status: 'unsupported', app: 'rhino', message: 'Rhino models have no plan package.', path };
         }
-        return archicad.prepareArchicadPlan(path, progress, options ?? {});
+        if (!isHere(file)) return missing(path, program);
+        if (program === 'revit') {
+          return revit.prepareRevitPlan(file, progress, { ...options, sender: caller.page, sentPath: path });
+        }
+        return archicad.prepareArchicadPlan(file, progress, options ?? {});
       },
 
-      MODELS_CANCEL_PREPARE: (_caller, path) => {
-        models.cancel(path);
-        archicad.cancelArchicadPlan(path);
-        revit.cancelRevitPrepare(path);
-      },
+      MODELS_CANCEL_PREPARE: (_caller, path) => models.cancel(path),
 
       MODELS_SAVE_CAPTURE: (_caller, capture) => models.saveCapture(capture),
       MODELS_SAVE_RENDER: (_caller, render) => models.saveRender(render),
     },
   };
 }
+
+const isHere = (path: string): boolean => isAbsolute(path) && existsSync(path);
+
+/** Names the file as whoever asked wrote it. */
+const missing = (path: string, app: string): PrepareResult => ({
+  status: 'failed',
+  app,
+  message: `The file is not on this machine: ${path}`,
+  path,
+});
 
 function progressTo({ page }: Caller, path: string): PrepareProgressListener {
   return (message, hint) =>

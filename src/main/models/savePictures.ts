@@ -7,8 +7,6 @@ import { systemCodeOf } from '../explorer/failures';
 import { writeNewFile } from '../files/writeNewFile';
 
 export interface PictureFolders {
-  readonly home: string;
-  expandUserPath(text: string): string;
   readonly workspaces: Pick<Workspaces, 'ensureChatWorkspace'>;
 }
 
@@ -31,11 +29,10 @@ export async function saveModelCapture(
 
 /** A render never replaces another. */
 export async function saveModelRender(
-  { folder, name, bytes }: RenderToSave,
-  { home, expandUserPath }: PictureFolders,
+  { folder = '', name, bytes }: RenderToSave,
+  home: string,
 ): Promise<SavedPicture> {
-  const project = folder ? expandUserPath(folder) : '';
-  const base = isAbsolute(project) && existsSync(project) ? project : join(home, 'Dolva');
+  const base = isAbsolute(folder) && existsSync(folder) ? folder : join(home, 'Dolva');
   const renders = join(base, 'renders');
   await mkdir(renders, { recursive: true });
   const title = name

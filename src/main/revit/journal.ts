@@ -4,8 +4,8 @@ import { createJournalFiles } from '../cad/journalFiles';
 import { revitCacheFile } from './cache';
 import type { RevitFacts, RevitJournals } from './parts';
 
-export function createRevitJournals(facts: Pick<RevitFacts, 'home' | 'env'>): RevitJournals {
-  const fileOf = createJournalFiles(facts, (path) => revitCacheFile(path, facts.home, 'revit-changes.jsonl'));
+export function createRevitJournals(facts: Pick<RevitFacts, 'home'>): RevitJournals {
+  const fileOf = createJournalFiles((path) => revitCacheFile(path, facts.home, 'revit-changes.jsonl'));
   return {
     appendRevitJournal: (path, fields) => fileOf(path).append(fields),
     async readRevitJournal(path, limit) {

@@ -135,7 +135,7 @@ export interface RevitPlans {
   prepareRevitPlan(
     path: string,
     progress: PrepareProgressListener,
-    options: PrepareOptions & { readonly sender: ShellPage },
+    options: PrepareOptions & { readonly sender: ShellPage; readonly sentPath?: string },
   ): Promise<PrepareResult>;
   cancelRevitPrepare(path: string): void;
   /** What the Revit that has the document open says now. */
@@ -176,8 +176,8 @@ export interface RevitModels {
 
 /** Follows documents in their Revits, for the pages that watch them. */
 export interface RevitLive {
-  watchRevitDocument(path: string, page: ShellPage): Promise<RevitLiveState>;
-  unwatchRevitDocument(path: string, page: ShellPage): Promise<void>;
+  watchRevitDocument(file: string, page: ShellPage, path?: string): Promise<RevitLiveState>;
+  unwatchRevitDocument(file: string, page: ShellPage, path?: string): Promise<void>;
   stopAllRevitLiveLinks(): Promise<void>;
   /** Null for a document that nobody watches. */
   revitLiveState(path: string): Pick<RevitLiveState, 'port' | 'revision'> | null;

@@ -7,17 +7,17 @@ test('edits carry the revision that Revit was last seen at', async () => {
     revitLiveState: { revision: 'r1' },
     revitOpIds: [3],
   });
-  const page = openPage({ revit: { handlers: revitHandlers(part) } });
+  const page = openPage({ revit: { handlers: revitHandlers(part, { home: '/home/ada', env: {} }) } });
   expect(await page.request('dolva:revit:ops', 'a.rvt', {})).toMatchObject({ httpStatus: 400 });
   const batch = { operations: [{ op: 'revit.update' }, { op: 'revit.delete' }] };
   await page.request('dolva:revit:ops', 'a.rvt', batch);
   expect(calls.at(-1)).toEqual(['revitEditCall', 'a.rvt', 'ops', batch, [3], 'revit.update, revit.delete']);
-  await page.request('dolva:revit:undo', 'a.rvt');
+  await page.request('dolva:revit:undo', '~/a.rvt');
   const body = {
     key: expect.any(String),
     steps: 1,
     expected: { revision: 'r1' },
     options: { activate: true },
   };
-  expect(calls.at(-1)).toEqual(['revitEditCall', 'a.rvt', 'undo', body, [], 'revit.undo']);
+  expect(calls.at(-1)).toEqual(['revitEditCall', '/home/ada/a.rvt', 'undo', body, [], 'revit.undo']);
 });

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { RevitOpsResult } from '../../shared/cad/revit/operations';
 import { isRecord } from '../../shared/isRecord';
 import { createDocumentPages } from '../cad/DocumentPages';
-import { limitOf, textOf } from '../handlers/arguments';
+import { documentPaths, limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../models/modelIndex/session';
 import { createRevitBridge } from './bridge';
@@ -41,7 +41,7 @@ export function createRevit(facts: RevitFacts): Revit {
   const journals = createRevitJournals(facts);
   const plugin = createRevitPlugin(facts, bridge);
   const opener = createRevitOpener(facts, bridge);
-  const pages = createDocumentPages(facts);
+  const pages = createDocumentPages();
   const plans = createRevitPlans(facts, { bridge, opener, pages });
   const models = createRevitModels(facts, { bridge, opener, plans });
   const live = createRevitLive(facts, { bridge, journals, pages, plans, models });
@@ -56,7 +56,7 @@ export function createRevit(facts: RevitFacts): Revit {
     },
     prepareRevit3D: models.prepareRevit3D,
     stop: live.stopAllRevitLiveLinks,
-    handlers: revitHandlers({ ...bridge, ...journals, ...plans, ...models, ...live, ...calls }),
+    handlers: revitHandlers({ ...bridge, ...journals, ...plans, ...models, ...live, ...calls }, facts),
   };
 }
 
@@ -74,7 +74,11 @@ const BAD_BATCH: RevitOpsResult = {
   message: 'path and an operations list are required',
 };
 
-export function revitHandlers(parts: ServingParts): HandlersOf<'revit'> {
+export function revitHandlers(
+  parts: ServingParts,
+  facts: Pick<RevitFacts, 'home' | 'env'>,
+): HandlersOf<'revit'> {
+  const fileOf = documentPaths(facts);
   /** Revit refuses an edit that was made against an older state of the document. */
   const expected = (path: string) => ({ revision: parts.revitLiveState(path)?.revision ?? null });
 
@@ -89,34 +93,35 @@ export function revitHandlers(parts: ServingParts): HandlersOf<'revit'> {
   };
 
   return {
-    MODELS_REVIT_WATCH: ({ page }, path) => parts.watchRevitDocument(path, page),
-    MODELS_REVIT_UNWATCH: ({ page }, path) => parts.unwatchRevitDocument(path, page),
-    MODELS_REVIT_PATCH_3D: ({ page }, path) => parts.patchRevit3D(path, page),
+    MODELS_REVIT_WATCH: ({ page }, path) => parts.watchRevitDocument(fileOf(path), page, path),
+    MODELS_REVIT_UNWATCH: ({ page }, path) => parts.unwatchRevitDocument(fileOf(path), page),
+    MODELS_REVIT_PATCH_3D: ({ page }, path) => parts.patchRevit3D(fileOf(path), page),
     MODELS_REVIT_VIEW_PLAN: (_caller, path, request, force) =>
-      parts.prepareRevitViewPlan(path, request, force === true),
-    MODELS_REVIT_SYNC_LEVELS: (_caller, path) => parts.syncRevitLevels(textOf(path)),
+      parts.prepareRevitViewPlan(fileOf(path), request, force === true),
+    MODELS_REVIT_SYNC_LEVELS: (_caller, path) => parts.syncRevitLevels(fileOf(path)),
 
-    REVIT_CALL: (_caller, request) => parts.revitReadCall(request),
+    REVIT_CALL: (_caller, request) => parts.revitReadCall({ ...request, path: fileOf(request?.path) }),
     REVIT_OPS: (_caller, path, batch) => {
       if (typeof path !== 'string' || !isRecord(batch) || !Array.isArray(batch.operations)) return BAD_BATCH;
       const operations = batch.operations.filter(isRecord);
       const names = operations.map(({ op }) => textOf(op)).join(', ');
-      return parts.revitEditCall(path, 'ops', batch, parts.revitOpIds(operations), names);
+      return parts.revitEditCall(fileOf(path), 'ops', batch, parts.revitOpIds(operations), names);
     },
-    REVIT_UNDO: (_caller, path, steps) => stepHistory('undo', path, steps),
-    REVIT_REDO: (_caller, path, steps) => stepHistory('redo', path, steps),
+    REVIT_UNDO: (_caller, path, steps) => stepHistory('undo', fileOf(path), steps),
+    REVIT_REDO: (_caller, path, steps) => stepHistory('redo', fileOf(path), steps),
     REVIT_SAVE: (_caller, path, options) => {
+      const file = fileOf(path);
       const comment = options?.comment;
       const body = {
         key: randomUUID(),
         sync: options?.sync === true,
         ...(typeof comment === 'string' && { comment }),
-        expected: expected(path),
+        expected: expected(file),
       };
-      return parts.revitEditCall(path, 'save', body, [], 'revit.save');
+      return parts.revitEditCall(file, 'save', body, [], 'revit.save');
     },
-    REVIT_UI: (_caller, path, request) => parts.revitUiCall(path, request),
-    REVIT_CHANGES: (_caller, path, limit) => parts.readRevitJournal(path, limitOf(limit)),
+    REVIT_UI: (_caller, path, request) => parts.revitUiCall(fileOf(path), request),
+    REVIT_CHANGES: (_caller, path, limit) => parts.readRevitJournal(fileOf(path), limitOf(limit)),
     REVIT_DOCUMENTS: async () => {
       const instances = await parts.listRevitInstances();
       return instances.flatMap(({ port, documents }) => documents.map((document) => ({ ...document, port })));

@@ -14,12 +14,12 @@ beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 async function begin() {
   const open = await openRhino();
   const { facts, bridge, journals, models, path, rhino } = open;
-  const pages = createDocumentPages(facts);
+  const pages = createDocumentPages();
   const live = createRhinoLive(facts, { bridge, journals, models, pages });
   atEnd(live.stopAllRhinoLiveLinks);
   const page = new ScriptedPage(1, new ScriptedShell());
   await live.watchRhinoDocument(path, page);
-  const calls = createRhinoEditorCalls(facts, { bridge, journals, live });
+  const calls = createRhinoEditorCalls({ bridge, journals, live });
   const column = rhino.idOf('C-01');
   /** What the page has been told of it last; null once it is gone. */
   const shown = () =>

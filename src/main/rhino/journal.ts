@@ -4,8 +4,8 @@ import { createJournalFiles } from '../cad/journalFiles';
 import { rhinoCacheFile } from './cache';
 import type { RhinoFacts, RhinoJournals } from './parts';
 
-export function createRhinoJournals(facts: Pick<RhinoFacts, 'home' | 'env'>): RhinoJournals {
-  const fileOf = createJournalFiles(facts, (path) => rhinoCacheFile(path, facts.home, 'rhino-changes.jsonl'));
+export function createRhinoJournals(facts: Pick<RhinoFacts, 'home'>): RhinoJournals {
+  const fileOf = createJournalFiles((path) => rhinoCacheFile(path, facts.home, 'rhino-changes.jsonl'));
   return {
     appendRhinoJournal: (path, fields) => fileOf(path).append(fields),
     async readRhinoJournal(path, count) {

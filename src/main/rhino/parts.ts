@@ -138,8 +138,8 @@ export interface RhinoModels {
 
 /** Follows documents in their Rhinos, for the pages that watch them. */
 export interface RhinoLive {
-  watchRhinoDocument(path: string, page: ShellPage): Promise<RhinoLiveState>;
-  unwatchRhinoDocument(path: string, page: ShellPage): Promise<void>;
+  watchRhinoDocument(file: string, page: ShellPage, path?: string): Promise<RhinoLiveState>;
+  unwatchRhinoDocument(file: string, page: ShellPage, path?: string): Promise<void>;
   stopAllRhinoLiveLinks(): Promise<void>;
   /** The state that edits are made against; null for a document that nobody watches. */
   rhinoEditExpectation(path: string): RhinoExpectation | null;

@@ -2,10 +2,9 @@ import { mkdir } from 'node:fs/promises';
 import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf } from '../../shared/read';
-import { expandUserPath } from '../agent/paths/expandUserPath';
 import { createDocumentPages } from '../cad/DocumentPages';
 import { viewPictureName } from '../cad/documents';
-import { limitOf, textOf } from '../handlers/arguments';
+import { documentPaths, limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../models/modelIndex/session';
 import { createRhinoBridge } from './bridge';
@@ -47,8 +46,8 @@ export function createRhino(facts: RhinoFacts): Rhino {
   const plugin = createRhinoPlugin(facts, bridge);
   const opener = createRhinoOpener(facts, { bridge, plugin });
   const models = createRhinoModels(facts, bridge);
-  const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages(facts) });
-  const calls = createRhinoEditorCalls(facts, { bridge, journals, live });
+  const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages() });
+  const calls = createRhinoEditorCalls({ bridge, journals, live });
   return {
     plugin,
     indexAdapter: createRhinoIndexAdapter({ bridge, models }),
@@ -71,50 +70,54 @@ const handedOn = <Reply>(answer: Promise<RhinoOpsResult>) => answer as Promise<R
 
 export function rhinoHandlers(
   parts: ServingParts,
-  { home, env }: Pick<RhinoFacts, 'home' | 'env'>,
+  facts: Pick<RhinoFacts, 'home' | 'env'>,
 ): HandlersOf<'rhino'> {
+  const fileOf = documentPaths(facts);
   return {
-    MODELS_RHINO_WATCH: ({ page }, path) => parts.watchRhinoDocument(path, page),
-    MODELS_RHINO_UNWATCH: ({ page }, path) => parts.unwatchRhinoDocument(path, page),
-    MODELS_RHINO_PATCH_3D: ({ page }, path) => parts.patchRhino3D(path, page),
+    MODELS_RHINO_WATCH: ({ page }, path) => parts.watchRhinoDocument(fileOf(path), page, path),
+    MODELS_RHINO_UNWATCH: ({ page }, path) => parts.unwatchRhinoDocument(fileOf(path), page),
+    MODELS_RHINO_PATCH_3D: ({ page }, path) => parts.patchRhino3D(fileOf(path), page),
 
     RHINO_READ: ({ page }, path) =>
-      parts.readRhinoPackageToView(path, (message) =>
+      parts.readRhinoPackageToView(fileOf(path), (message) =>
         page.push('MODELS_PREPARE_PROGRESS', { path, message }),
       ),
-    RHINO_OPEN: (_caller, path, options) => parts.openInRhino(path, { force: options?.force === true }),
-    RHINO_CHANGES: (_caller, path, count) => parts.readRhinoJournal(path, limitOf(count)),
+    RHINO_OPEN: (_caller, path, options) =>
+      parts.openInRhino(fileOf(path), { force: options?.force === true }),
+    RHINO_CHANGES: (_caller, path, count) => parts.readRhinoJournal(fileOf(path), limitOf(count)),
 
     RHINO_PANEL: async (_caller, path, panel) =>
-      withPanelData(await parts.rhinoReadCall(path, 'panel', { panel }), panel),
+      withPanelData(await parts.rhinoReadCall(fileOf(path), 'panel', { panel }), panel),
     RHINO_DETAILS: (_caller, path, ids) =>
-      withObjects(parts.rhinoReadCall(path, 'details', { ids }), detailsOf),
+      withObjects(parts.rhinoReadCall(fileOf(path), 'details', { ids }), detailsOf),
     RHINO_SNAPS: (_caller, path, ids) =>
-      withObjects(parts.rhinoReadCall(path, 'snaps', { ids }), snapPointsOf),
+      withObjects(parts.rhinoReadCall(fileOf(path), 'snaps', { ids }), snapPointsOf),
     RHINO_CLOSEST: (_caller, path, ids, point) =>
-      handedOn(parts.rhinoReadCall(path, 'closest', { ids, point })),
+      handedOn(parts.rhinoReadCall(fileOf(path), 'closest', { ids, point })),
     RHINO_CAPTURE: async (_caller, path, request) => {
-      const document = expandUserPath(textOf(path), home, env);
+      const document = fileOf(path);
       // Rhino tells why when it can't write there.
-      await mkdir(rhinoCacheFile(document, home, 'views'), { recursive: true }).catch(() => {});
+      await mkdir(rhinoCacheFile(document, facts.home, 'views'), { recursive: true }).catch(() => {});
       const view = textOf(isRecord(request) ? request.view : '') || 'active';
-      const output = rhinoCacheFile(document, home, `views/${viewPictureName(view)}`);
-      return parts.rhinoReadCall(path, 'capture', { ...request, output });
+      const output = rhinoCacheFile(document, facts.home, `views/${viewPictureName(view)}`);
+      return parts.rhinoReadCall(document, 'capture', { ...request, output });
     },
 
-    RHINO_OPS: (_caller, path, batch) => handedOn(parts.rhinoOpsCall(path, batch)),
-    RHINO_UNDO: (_caller, path) => parts.rhinoEditCall(path, 'undo', {}),
-    RHINO_REDO: (_caller, path) => parts.rhinoEditCall(path, 'redo', {}),
-    RHINO_SAVE: (_caller, path) => parts.rhinoEditCall(path, 'save', {}),
-    RHINO_COMMAND: (_caller, path, request) => parts.rhinoEditCall(path, 'command', fieldsOf(request)),
+    RHINO_OPS: (_caller, path, batch) => handedOn(parts.rhinoOpsCall(fileOf(path), batch)),
+    RHINO_UNDO: (_caller, path) => parts.rhinoEditCall(fileOf(path), 'undo', {}),
+    RHINO_REDO: (_caller, path) => parts.rhinoEditCall(fileOf(path), 'redo', {}),
+    RHINO_SAVE: (_caller, path) => parts.rhinoEditCall(fileOf(path), 'save', {}),
+    RHINO_COMMAND: (_caller, path, request) =>
+      parts.rhinoEditCall(fileOf(path), 'command', fieldsOf(request)),
 
-    RHINO_SELECT: (_caller, path, ids, add) => parts.rhinoUiCall(path, 'select', { ids, add: add === true }),
-    RHINO_VIEW: (_caller, path, request) => parts.rhinoUiCall(path, 'view', fieldsOf(request)),
-    RHINO_ENTER: (_caller, path) => parts.rhinoUiCall(path, 'command/enter', {}),
+    RHINO_SELECT: (_caller, path, ids, add) =>
+      parts.rhinoUiCall(fileOf(path), 'select', { ids, add: add === true }),
+    RHINO_VIEW: (_caller, path, request) => parts.rhinoUiCall(fileOf(path), 'view', fieldsOf(request)),
+    RHINO_ENTER: (_caller, path) => parts.rhinoUiCall(fileOf(path), 'command/enter', {}),
     RHINO_SHOW: async (_caller, path, target) => {
       const answer = await (target?.panel
-        ? parts.rhinoUiCall(path, 'panel/open', { panel: target.panel })
-        : parts.rhinoUiCall(path, 'command', { script: target?.script, label: 'Open in Rhino' }));
+        ? parts.rhinoUiCall(fileOf(path), 'panel/open', { panel: target.panel })
+        : parts.rhinoUiCall(fileOf(path), 'command', { script: target?.script, label: 'Open in Rhino' }));
       if (answer.status === 'ok') await parts.bringRhinoToFront();
       return answer;
     },

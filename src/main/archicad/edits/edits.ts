@@ -22,7 +22,7 @@ interface EditParts {
 }
 
 export function createArchicadEdits(
-  facts: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork'>,
+  facts: Pick<ArchicadFacts, 'agentWork'>,
   parts: EditParts,
 ): ArchicadEditing {
   return { ...createEditRequests(facts, parts), ...createProjectFileActions(facts, parts) };

@@ -4,7 +4,6 @@ import { basename, dirname, extname, join } from 'node:path';
 import type { ArchicadProjectAnswer, ArchicadProjectRequest } from '../../../shared/cad/archicad/link';
 import { isRecord } from '../../../shared/isRecord';
 import type { ShellDialogs, ShellWindow } from '../../../shell/shell';
-import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ArchicadBridgeError, tapirCall } from '../bridge';
 import { inOpenProject } from '../openProject';
@@ -43,11 +42,10 @@ const isReplacing = (action: ArchicadProjectRequest['action']): action is Replac
   action === 'new' || action === 'open';
 
 export function createProjectFileActions(
-  facts: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork'>,
+  facts: Pick<ArchicadFacts, 'agentWork'>,
   parts: ProjectFileParts,
 ): ProjectFileActions {
   const { instances, journals, dialogs } = parts;
-  const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
   /** Chosen already, while the user is asked about what this project would lose. */
   const chosenBefore = new DocumentMap<{ readonly action: ReplacingAction; readonly file: string }>();
 
@@ -96,8 +94,7 @@ export function createProjectFileActions(
   };
 
   return {
-    async saveArchicadProject(path) {
-      const file = expand(path);
+    async saveArchicadProject(file) {
       const busy = await refusalOfBusy(file, facts, 'save once it finishes');
       if (busy) return busy.outcome;
       const before = await versionOnDisk(file);
@@ -120,11 +117,10 @@ export function createProjectFileActions(
       }
     },
 
-    async archicadProjectFileAction(window, path, request) {
-      if (typeof path !== 'string' || !isRecord(request) || !ACTIONS.includes(request.action)) {
+    async archicadProjectFileAction(window, file, request) {
+      if (file === '' || !isRecord(request) || !ACTIONS.includes(request.action)) {
         return { status: 'failed', code: 'bad_request', message: 'Unknown project action.' };
       }
-      const file = expand(path);
       const { action, save, file: step } = request;
       const asksToSave = async () => isReplacing(action) && save !== true && (await mayBeUnsaved(file));
       const unsaved = {

@@ -5,7 +5,6 @@ import {
   NO_UNDO,
 } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { createTaskQueue, type TaskQueue } from '../../taskQueue';
 import type { ArchicadEditing, ArchicadFacts, ArchicadHolder } from '../parts';
@@ -29,12 +28,8 @@ type EditRequests = Pick<
   'runArchicadOps' | 'undoArchicadStep' | 'redoArchicadStep' | 'archicadUndoStateOf'
 >;
 
-export function createEditRequests(
-  facts: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork'>,
-  parts: ApplyParts,
-): EditRequests {
+export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, parts: ApplyParts): EditRequests {
   const projects = new DocumentMap<EditedProject>();
-  const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
 
   const projectOf = (file: string): EditedProject => {
     const known = projects.get(file);
@@ -46,10 +41,9 @@ export function createEditRequests(
 
   /** Runs the task once everything before it in the same project has ended. */
   const inProject = (
-    path: string,
+    file: string,
     task: (ctx: EditContext, history: UndoHistory) => Promise<ArchicadOpsOutcome>,
   ): Promise<ArchicadOpsOutcome> => {
-    const file = expand(path);
     const { history, queue } = projectOf(file);
     return queue(async () => {
       try {
@@ -137,8 +131,7 @@ export function createEditRequests(
         return withUndoState(applied.outcome, history);
       }),
 
-    archicadUndoStateOf(path): ArchicadUndoState {
-      const file = expand(path);
+    archicadUndoStateOf(file): ArchicadUndoState {
       const journal = parts.journals.runningJournal(file);
       if (!journal) return projects.get(file)?.history.state ?? NO_UNDO;
       const { history } = projectOf(file);

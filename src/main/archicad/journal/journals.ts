@@ -2,7 +2,6 @@ import { join } from 'node:path';
 import { upperGuids } from '../../../shared/cad/archicad/guids';
 import type { ArchicadJournalLine } from '../../../shared/cad/archicad/link';
 import { textsOf } from '../../../shared/read';
-import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { documentFolder } from '../../cad/documents';
 import { createJournalFiles } from '../../cad/journalFiles';
@@ -22,9 +21,8 @@ export function createArchicadJournals(
   instances: ArchicadInstances,
 ): ArchicadJournals {
   const shared = new DocumentMap<Shared>();
-  const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
 
-  const fileOf = createJournalFiles(facts, (file) =>
+  const fileOf = createJournalFiles((file) =>
     join(documentFolder(file, facts.home, 'archicad-'), 'archicad-changes.jsonl'),
   );
 
@@ -48,8 +46,7 @@ export function createArchicadJournals(
     return entry;
   };
 
-  const acquire = async (path: string, owner: JournalOwner, isOnce: boolean) => {
-    const file = expand(path);
+  const acquire = async (file: string, owner: JournalOwner, isOnce: boolean) => {
     const entry = shared.get(file) ?? begin(file);
     if (!isOnce || !entry.owners.includes(owner)) entry.owners.push(owner);
     await entry.started;
@@ -66,8 +63,7 @@ export function createArchicadJournals(
     acquireJournal: (path, owner) => acquire(path, owner, false),
     journalFor: (path, owner) => acquire(path, owner, true),
 
-    releaseJournal(path, owner) {
-      const file = expand(path);
+    releaseJournal(file, owner) {
       const entry = shared.get(file);
       const place = entry?.owners.indexOf(owner) ?? -1;
       if (!entry || place < 0) return;
@@ -78,7 +74,7 @@ export function createArchicadJournals(
     },
 
     runningJournal(path) {
-      const entry = shared.get(expand(path));
+      const entry = shared.get(path);
       return entry?.isStarted ? entry.journal : null;
     },
 

@@ -1,8 +1,5 @@
-import { existsSync } from 'node:fs';
-import { isAbsolute } from 'node:path';
 import { upperGuids, upperPlan } from '../../../shared/cad/archicad/guids';
 import type { PlanStory } from '../../../shared/cad/plan';
-import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { PlanFiles } from '../../cad/PlanFiles';
 import { PrepareJobs } from '../../models/PrepareJobs';
@@ -28,7 +25,7 @@ interface PlanParts {
 }
 
 export function createArchicadPlans(
-  { home, env, agentWork }: Pick<ArchicadFacts, 'home' | 'env' | 'agentWork'>,
+  { home, agentWork }: Pick<ArchicadFacts, 'home' | 'agentWork'>,
   { instances, opener, journals }: PlanParts,
 ): ArchicadPlans {
   const files = new PlanFiles(home, 'archicad-', 'plan.v5.json', upperPlan);
@@ -36,15 +33,9 @@ export function createArchicadPlans(
   /** What the editor made and no patch has read since, by the folder of its project. */
   const created = new Map<string, Set<string>>();
   const completeUpTo = new DocumentMap<string>();
-  const expand = (path: string) => expandUserPath(path, home, env);
 
   return {
-    async prepareArchicadPlan(given, progress, options) {
-      const path = expand(given);
-      if (!isAbsolute(path) || !existsSync(path)) {
-        const message = `The file is not on this machine: ${given}`;
-        return { status: 'failed', app: 'archicad', message, path: given };
-      }
+    async prepareArchicadPlan(path, progress, options) {
       const force = options.force === true;
       const ofAgent = options.ofAgent === true;
       if (force) {
@@ -61,11 +52,10 @@ export function createArchicadPlans(
         ),
       );
     },
-    cancelArchicadPlan: (path) => jobs.cancel(expand(path)),
-    readCachedPlan: (path) => files.read(expand(path)),
+    cancelArchicadPlan: (path) => jobs.cancel(path),
+    readCachedPlan: (path) => files.read(path),
 
-    readPlanPatch(given, changed, deleted, revision) {
-      const path = expand(given);
+    readPlanPatch(path, changed, deleted, revision) {
       return inOpenProject(instances.projects, path, async ({ port, addon }): Promise<PlanPatch | null> => {
         const plan = await files.read(path);
         if (!plan) return null;
@@ -86,8 +76,7 @@ export function createArchicadPlans(
         return { ...patch, isKept };
       });
     },
-    refreshPlanStories(given) {
-      const path = expand(given);
+    refreshPlanStories(path) {
       return inOpenProject(instances.projects, path, async ({ port }) => {
         const plan = await files.read(path);
         const viewScale = plan?.stories[0]?.viewScale;
@@ -101,14 +90,14 @@ export function createArchicadPlans(
     },
     noteCreatedElements(path, guids) {
       if (guids.length === 0) return;
-      const folder = files.folder(expand(path));
+      const folder = files.folder(path);
       const made = created.get(folder) ?? new Set();
       for (const guid of guids) made.add(guid);
       created.set(folder, made);
     },
     floorPlanInFront,
     readArchicadViewDatabase(path, view, rebuild, force) {
-      const request = { path: expand(path), databaseId: upperGuids(view), rebuild, force };
+      const request = { path, databaseId: upperGuids(view), rebuild, force };
       return answerViewRequest(request, files, { instances, journals });
     },
   };

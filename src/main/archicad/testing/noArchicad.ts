@@ -11,7 +11,7 @@ const refuse = () => Promise.reject(new Error('There is no Archicad.'));
 export function noArchicad(): Archicad {
   const failed = (path: string) => ({ status: 'failed', app: 'archicad', path, message: 'No Archicad.' });
   return {
-    handlers: archicadHandlers(recordedCalls<Parameters<typeof archicadHandlers>[0]>().part),
+    handlers: archicadHandlers(recordedCalls<Parameters<typeof archicadHandlers>[0]>().part, testFacts()),
     addon: createArchicadAddon(testFacts(), { archicadAddonsLoaded: async () => [] }),
     indexAdapter: memoryAdapter([], 'archicad', 'pln'),
     showInArchicad: async () => 'There is no Archicad.',

@@ -3,7 +3,6 @@ import { basename, join } from 'node:path';
 import type { RevitCallAnswer } from '../../../shared/cad/revit/link';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf } from '../../../shared/read';
-import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { BridgeError } from '../../cad/bridgeRequest';
 import { viewPictureName } from '../../cad/documents';
 import { revitRequest } from '../bridge';
@@ -49,10 +48,9 @@ const refusal = (code: string, status: number, message: string): RevitCallAnswer
 const BAD_REQUEST = refusal('bad_request', 400, 'path and route are required');
 
 export function createRevitEditorCalls(
-  facts: Pick<RevitFacts, 'home' | 'env'>,
+  { home }: Pick<RevitFacts, 'home'>,
   parts: EditParts,
 ): RevitEditorCalls {
-  const { home, env } = facts;
   const { bridge } = parts;
 
   /** Where the picture goes that nobody named a file for. */
@@ -64,10 +62,10 @@ export function createRevitEditorCalls(
 
   return {
     revitOpIds,
-    ...createRevitEdits(facts, parts),
+    ...createRevitEdits(parts),
 
     async revitReadCall(request) {
-      if (!isRecord(request) || typeof request.path !== 'string' || typeof request.route !== 'string') {
+      if (!isRecord(request) || !request.path || typeof request.route !== 'string') {
         return BAD_REQUEST;
       }
       const route = request.route
@@ -84,7 +82,7 @@ export function createRevitEditorCalls(
           'snapshot/plan is only callable for specific ids; whole levels come through preparePlan';
         return refusal('forbidden', 403, message);
       }
-      const path = expandUserPath(request.path, home, env);
+      const { path } = request;
       const timeoutMs = typeof request.timeoutMs === 'number' ? request.timeoutMs : undefined;
       const query = fieldsOf(request.query);
       const body = { ...asked, document: asked.document ?? { path } };
@@ -102,15 +100,14 @@ export function createRevitEditorCalls(
       return answerOf(path, (task) => bridge.inRevit(path, task, priority, 'reading the model'), ask);
     },
 
-    async revitUiCall(given, request) {
-      if (typeof given !== 'string' || !isRecord(request) || typeof request.route !== 'string') {
+    async revitUiCall(path, request) {
+      if (path === '' || !isRecord(request) || typeof request.route !== 'string') {
         return BAD_REQUEST;
       }
       const { route } = request;
       if (!REVIT_UI_ROUTES.includes(route)) {
         return refusal('forbidden', 403, `${route} is not a UI route`);
       }
-      const path = expandUserPath(given, home, env);
       const asked = fieldsOf(request.body);
       const body = { ...asked, document: asked.document ?? { path } };
       const activates = route === 'activate_view' && asked.activate_document === true;

@@ -1,6 +1,5 @@
 import type { RevitOpsReply, RevitOpsResult } from '../../../shared/cad/revit/operations';
 import { fieldsOf, textOr } from '../../../shared/read';
-import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
 import { sendOnce, sendWithKey } from '../../cad/lostAnswers';
 import { revitBusyMessage, revitDialogTitle } from '../bridge';
@@ -8,7 +7,6 @@ import type {
   RevitBridge,
   RevitEditKind,
   RevitEditorCalls,
-  RevitFacts,
   RevitHolder,
   RevitJournalFields,
   RevitJournals,
@@ -53,10 +51,11 @@ interface Edit {
   readonly journal: (fields: RevitJournalFields) => Promise<void>;
 }
 
-export function createRevitEdits(
-  { home, env }: Pick<RevitFacts, 'home' | 'env'>,
-  { bridge, journals, live }: EditParts,
-): Pick<RevitEditorCalls, 'revitEditCall'> {
+export function createRevitEdits({
+  bridge,
+  journals,
+  live,
+}: EditParts): Pick<RevitEditorCalls, 'revitEditCall'> {
   /** By it the change that Revit reports is known for the editor's own. */
   const markOf = (path: string, kind: RevitEditKind, ids: readonly number[]) => {
     if (kind === 'ops') return live.markRevitEditorOp(path, ids);
@@ -142,8 +141,7 @@ export function createRevitEdits(
   };
 
   return {
-    async revitEditCall(given, kind, { label: named, ...body }, ids, op) {
-      const path = expandUserPath(given, home, env);
+    async revitEditCall(path, kind, { label: named, ...body }, ids, op) {
       const isReadOnly = kind === 'ops' && isReadOnlyRevitBatch(body);
       const label = typeof named === 'string' && named !== '' ? named : undefined;
       const change = async (holder: RevitHolder): Promise<RevitOpsResult> => {

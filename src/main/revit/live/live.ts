@@ -1,22 +1,20 @@
-import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { LiveLinks } from '../../cad/LiveLinks';
 import type { RevitFacts, RevitLive } from '../parts';
 import { type LinkParts, RevitLink } from './RevitLink';
 
-type LiveFacts = Pick<RevitFacts, 'home' | 'env' | 'ports' | 'agentWork' | 'noteModelChanged'>;
+type LiveFacts = Pick<RevitFacts, 'ports' | 'agentWork' | 'noteModelChanged'>;
 
 export function createRevitLive(facts: LiveFacts, parts: LinkParts): RevitLive {
   const links = new LiveLinks(parts.pages, (file) => new RevitLink(file, facts, parts));
-  const expand = (path: string) => expandUserPath(path, facts.home, facts.env);
-  const linkTo = (path: string) => links.find(expand(path));
+  const linkTo = (path: string) => links.find(path);
 
   return {
-    async watchRevitDocument(path, page) {
-      parts.models.noteRevit3DViewer(path, page);
-      const { state } = await links.watch(expand(path), page, path);
+    async watchRevitDocument(file, page, path = file) {
+      parts.models.noteRevit3DViewer(file, page);
+      const { state } = await links.watch(file, page, path);
       return { ...state, path };
     },
-    unwatchRevitDocument: (path, page) => links.unwatch(page, path),
+    unwatchRevitDocument: (path, page) => links.unwatch(path, page),
     stopAllRevitLiveLinks: () => links.stopAll(),
     revitLiveState: (path) => linkTo(path)?.state ?? null,
 

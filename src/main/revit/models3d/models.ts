@@ -1,4 +1,3 @@
-import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ModelChanges } from '../../cad/ModelChanges';
 import { createTaskQueue } from '../../taskQueue';
@@ -14,13 +13,9 @@ interface ModelParts {
   readonly plans: Pick<RevitPlans, 'currentRevitRevision'>;
 }
 
-export function createRevitModels(
-  { home, env }: Pick<RevitFacts, 'home' | 'env'>,
-  parts: ModelParts,
-): RevitModels {
+export function createRevitModels({ home }: Pick<RevitFacts, 'home'>, parts: ModelParts): RevitModels {
   const models = new DocumentMap<Model>();
-  const modelOf = (given: string): Model => {
-    const path = expandUserPath(given, home, env);
+  const modelOf = (path: string): Model => {
     const known = models.get(path);
     if (known) return known;
     const files = new ModelFiles(path, home);

@@ -1,10 +1,7 @@
-import { existsSync } from 'node:fs';
-import { isAbsolute } from 'node:path';
 import type { ShellPage } from '../../../shell/shell';
-import { expandUserPath } from '../../agent/paths/expandUserPath';
-import type { AskingPage, DocumentPages } from '../../cad/DocumentPages';
+import type { DocumentPages } from '../../cad/DocumentPages';
 import { standingOf } from '../../cad/revision';
-import { tellPage } from '../../cad/WatchingPages';
+import { type AskingPage, tellPage } from '../../cad/WatchingPages';
 import { PrepareJobs } from '../../models/PrepareJobs';
 import { contextOf, RevitPlanFiles } from '../cache';
 import { readRevitChanges } from '../changes';
@@ -28,7 +25,7 @@ export interface PlanParts {
 type Asking = Map<ShellPage, AskingPage>;
 
 export function createRevitPlans(
-  { home, env }: Pick<RevitFacts, 'home' | 'env'>,
+  { home }: Pick<RevitFacts, 'home'>,
   { bridge, opener, pages }: PlanParts,
 ): RevitPlans {
   const files = new RevitPlanFiles(home);
@@ -39,7 +36,6 @@ export function createRevitPlans(
   /** What reads the remaining levels, by document. */
   const readings = new Map<string, AbortController>();
   const asking = new Map<string, Asking>();
-  const expand = (path: string) => expandUserPath(path, home, env);
 
   const currentRevision = async (path: string) => {
     const held = await bridge.documents.find(path);
@@ -83,8 +79,7 @@ export function createRevitPlans(
     }
   };
 
-  const readAddedRevitLevels: RevitPlans['readAddedRevitLevels'] = async (given, ids) => {
-    const path = expand(given);
+  const readAddedRevitLevels: RevitPlans['readAddedRevitLevels'] = async (path, ids) => {
     const plan = ids.length > 0 ? await files.readPlan(path) : null;
     if (!plan) return;
     const list = await whenFree(() => readLevelList(inRevit, path)).catch(() => []);
@@ -95,14 +90,9 @@ export function createRevitPlans(
   };
 
   return {
-    async prepareRevitPlan(given, progress, { force = false, sender }) {
-      const path = expand(given);
-      if (!isAbsolute(path) || !existsSync(path)) {
-        const message = `The file is not on this machine: ${given}`;
-        return { status: 'failed', app: 'revit', message, path: given };
-      }
+    async prepareRevitPlan(path, progress, { force = false, sender, sentPath = path }) {
       const pagesAsking: Asking = asking.get(path) ?? new Map();
-      asking.set(path, pagesAsking.set(sender, { page: sender, path: given }));
+      asking.set(path, pagesAsking.set(sender, { page: sender, path: sentPath }));
       const result = await jobs.run(path, (signal) => {
         if (force) stopReading(path);
         return preparePlan(
@@ -122,25 +112,20 @@ export function createRevitPlans(
       // Until a page knows of the others, it takes a level without elements for an empty one.
       if (reading) {
         const nothing = { elements: [], removed: [], revision: null };
-        tellPage(sender, given, 'MODELS_REVIT_PATCH', { ...nothing, progress: reading });
+        tellPage(sender, sentPath, 'MODELS_REVIT_PATCH', { ...nothing, progress: reading });
       }
       if (!readings.has(path)) asking.delete(path);
       return result;
     },
-    cancelRevitPrepare(given) {
-      const path = expand(given);
+    cancelRevitPrepare(path) {
       jobs.cancel(path);
       stopReading(path);
     },
-    currentRevitRevision: (path) => currentRevision(expand(path)),
+    currentRevitRevision: currentRevision,
     patchRevitPlan: (path, changed, deleted, reach) =>
-      patchPlan(
-        { path: expand(path), changed, deleted, reach },
-        { files, inRevit, levelReader, currentRevision },
-      ),
+      patchPlan({ path, changed, deleted, reach }, { files, inRevit, levelReader, currentRevision }),
 
-    async syncRevitLevels(given) {
-      const path = expand(given);
+    async syncRevitLevels(path) {
       if (!(await files.readPlan(path))) return null;
       const levels = await readLevelList(inRevit, path, 'high');
       const synced = await files.serializePlanWrite(path, async () => {
@@ -155,13 +140,12 @@ export function createRevitPlans(
         );
         return { stories: plan.stories, added, removed };
       });
-      if (synced) readAddedRevitLevels(given, synced.added);
+      if (synced) readAddedRevitLevels(path, synced.added);
       return synced;
     },
     readAddedRevitLevels,
 
-    prepareRevitViewPlan: (path, request, force) => viewPlans.prepare(expand(path), request, force),
-    patchRevitViewPlans: (path, changed, deleted) =>
-      viewPlans.patch({ path: expand(path), changed, deleted }),
+    prepareRevitViewPlan: (path, request, force) => viewPlans.prepare(path, request, force),
+    patchRevitViewPlans: (path, changed, deleted) => viewPlans.patch({ path, changed, deleted }),
   };
 }

@@ -43,6 +43,6 @@ export async function openRevit(facts: Partial<RevitFacts> = {}) {
     opener,
     sent,
     journals: createRevitJournals(all),
-    pages: createDocumentPages(all),
+    pages: createDocumentPages(),
   };
 }

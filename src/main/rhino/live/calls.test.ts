@@ -8,11 +8,11 @@ import { createRhinoEditorCalls, mapRhinoError } from './calls';
 
 async function begin() {
   const open = await openRhino();
-  const { facts, bridge, journals } = open;
+  const { bridge, journals } = open;
   /** As of a document that is watched. */
   const watched: { expectation: { session: string | null; counter: number } | null } = { expectation: null };
   const live = { rhinoEditExpectation: () => watched.expectation };
-  return { ...open, watched, calls: createRhinoEditorCalls(facts, { bridge, journals, live }) };
+  return { ...open, watched, calls: createRhinoEditorCalls({ bridge, journals, live }) };
 }
 
 test('an edit reaches Rhino with what it was made against, and leaves one line whatever comes of it', async () => {

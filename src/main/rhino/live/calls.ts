@@ -2,7 +2,6 @@ import type { RhinoEditKind } from '../../../shared/cad/rhino/link';
 import type { RhinoOpsResult } from '../../../shared/cad/rhino/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, textOr, textsOf } from '../../../shared/read';
-import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
 import { sendOnce, sendWithKey } from '../../cad/lostAnswers';
 import { rhinoRequest } from '../bridge';
@@ -10,7 +9,6 @@ import type {
   RhinoBridge,
   RhinoDocument,
   RhinoEditorCalls,
-  RhinoFacts,
   RhinoHolder,
   RhinoJournals,
   RhinoLive,
@@ -52,12 +50,7 @@ interface CallParts {
   readonly live: Pick<RhinoLive, 'rhinoEditExpectation'>;
 }
 
-export function createRhinoEditorCalls(
-  { home, env }: Pick<RhinoFacts, 'home' | 'env'>,
-  { bridge, journals, live }: CallParts,
-): RhinoEditorCalls {
-  const expand = (path: string) => expandUserPath(path, home, env);
-
+export function createRhinoEditorCalls({ bridge, journals, live }: CallParts): RhinoEditorCalls {
   const send = async (edit: Edit): Promise<unknown> => {
     const { file, kind, body, holder } = edit;
     const write = (timeoutMs: number) => bridge.rhinoWrite(holder.port, kind, file, body, timeoutMs);
@@ -72,22 +65,19 @@ export function createRhinoEditorCalls(
   };
 
   const calls: RhinoEditorCalls = {
-    rhinoReadCall(path, route, body) {
-      const file = expand(path);
+    rhinoReadCall(file, route, body) {
       const options = { body: { ...body, document: file } };
       return answerOf(
         bridge.inRhino(file, ({ port }) => rhinoRequest(port, 'POST', route, options), 'normal', 'reading'),
       );
     },
 
-    rhinoUiCall(path, route, body) {
-      const file = expand(path);
+    rhinoUiCall(file, route, body) {
       const show = ({ port }: RhinoHolder) => bridge.rhinoWrite(port, route, file, body);
       return answerOf(bridge.inRhino(file, show, 'high', 'showing something'));
     },
 
-    async rhinoEditCall(path, kind, body, label) {
-      const file = expand(path);
+    async rhinoEditCall(file, kind, body, label) {
       const change = async (holder: RhinoHolder): Promise<RhinoOpsResult> => {
         if (await bridge.rhinoAgentBusy(file)) return BUSY;
         const sent = send({ file, kind, body, holder });

@@ -13,7 +13,7 @@ async function begin() {
   const open = await openRhino({ noteModelChanged });
   const { facts, bridge, journals } = open;
   const models = { noteRhino3DViewer: vi.fn(), noteRhino3DChanges: vi.fn() };
-  const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages(facts) });
+  const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages() });
   atEnd(live.stopAllRhinoLiveLinks);
   const shell = new ScriptedShell();
   return { ...open, models, live, noteModelChanged, openPage: () => new ScriptedPage(1, shell) };

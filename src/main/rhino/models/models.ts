@@ -2,7 +2,6 @@ import { existsSync, statSync } from 'node:fs';
 import type { RhinoPackage, RhinoPackageAnswer } from '../../../shared/cad/rhino/document';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
-import { expandUserPath } from '../../agent/paths/expandUserPath';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ModelChanges } from '../../cad/ModelChanges';
 import { cancelledResult } from '../../models/prepareRequest';
@@ -17,15 +16,13 @@ import { type AskRhino, whenFree } from './whenFree';
 const OFFLINE = { status: 'offline', message: 'The document is not open in Rhino.' } as const;
 
 export function createRhinoModels(
-  { home, env }: Pick<RhinoFacts, 'home' | 'env'>,
+  { home }: Pick<RhinoFacts, 'home'>,
   bridge: Pick<RhinoBridge, 'documents' | 'inRhino'>,
   readFile?: ReadRhinoFile,
 ): RhinoModels {
   const files = new FileModels(home, readFile);
   const models = new DocumentMap<LiveModel>();
-  const expand = (path: string) => expandUserPath(path, home, env);
-  const modelOf = (given: string): LiveModel => {
-    const path = expand(given);
+  const modelOf = (path: string): LiveModel => {
     const known = models.get(path);
     if (known) return known;
     const changes = new ModelChanges<string>();
@@ -42,11 +39,10 @@ export function createRhinoModels(
   };
 
   const readPackage = async (
-    given: string,
+    path: string,
     readSaved: (path: string) => Promise<RhinoPackage>,
     ask?: AskRhino,
   ): Promise<RhinoPackageAnswer> => {
-    const path = expand(given);
     try {
       const holder = await currentHolder(path);
       if (holder) return { status: 'ready', package: await readLivePackage(bridge, path, ask) };
@@ -59,8 +55,7 @@ export function createRhinoModels(
   };
 
   return {
-    async prepareRhino3D(given, progress, signal, force): Promise<PrepareResult> {
-      const path = expand(given);
+    async prepareRhino3D(path, progress, signal, force): Promise<PrepareResult> {
       const failed = (message: string) => ({ status: 'failed', app: 'rhino', message, path });
       const holder = await currentHolder(path);
       let problem: string | null = null;
@@ -90,8 +85,8 @@ export function createRhinoModels(
 
     noteRhino3DViewer: (path, page) => modelOf(path).changes.noteViewer(page),
     noteRhino3DChanges: (path, changed, deleted) => modelOf(path).changes.note(changed, deleted),
-    patchRhino3D(given, page) {
-      const model = modelOf(given);
+    patchRhino3D(path, page) {
+      const model = modelOf(path);
       return model.queue(async () => {
         const { changed, deleted } = model.changes.lackedBy(page);
         if (changed.length + deleted.length === 0) return { status: 'none' };
