@@ -5,6 +5,7 @@ import {
   type Point3,
   type ShotCamera,
 } from '../../../shared/records/look';
+import { cornersOf, fitPerspective } from '../../models/scene/fitCamera';
 import { toScene } from './axes';
 
 const MARGIN = 1.08;
@@ -42,29 +43,8 @@ export function presetDirection({
 
 /** Stands as near as the whole box allows, or so many times nearer. */
 export function framePerspective(camera: PerspectiveCamera, box: Box3, direction: Vector3, zoom = 1): void {
-  const centre = box.getCenter(new Vector3());
-  const diagonal = box.getSize(new Vector3()).length();
   camera.up.copy(Math.abs(direction.y) > 0.97 ? NORTH : UP);
-  const right = camera.up.clone().cross(direction).normalize();
-  const up = direction.clone().cross(right);
-  const slopeUp = Math.tan(MathUtils.degToRad(camera.fov / 2));
-  const slopeRight = slopeUp * camera.aspect;
-  let distance = Math.max(0.05 * diagonal, 0.5);
-  for (const corner of cornersOf(box)) {
-    corner.sub(centre);
-    const depth = corner.dot(direction);
-    distance = Math.max(
-      distance,
-      Math.abs(corner.dot(right)) / slopeRight + depth,
-      Math.abs(corner.dot(up)) / slopeUp + depth,
-    );
-  }
-  distance *= MARGIN / Math.max(0.05, zoom);
-  camera.position.copy(centre).addScaledVector(direction, distance);
-  camera.near = Math.max(0.01, distance / 1000);
-  camera.far = distance * 100 + 4 * diagonal;
-  camera.lookAt(centre);
-  camera.updateProjectionMatrix();
+  fitPerspective(camera, box, { direction, zoom, least: 0.5 });
 }
 
 /** Answers how many metres a pixel shows. */
@@ -96,12 +76,4 @@ export function frameOrthographic(
   camera.lookAt(centre);
   camera.updateProjectionMatrix();
   return (2 * half) / pictureHeight;
-}
-
-function* cornersOf({ min, max }: Box3): Generator<Vector3> {
-  for (const x of [min.x, max.x]) {
-    for (const y of [min.y, max.y]) {
-      for (const z of [min.z, max.z]) yield new Vector3(x, y, z);
-    }
-  }
 }

@@ -24,27 +24,40 @@ export function extentOf(box: Box3): Extent {
   return { centre: box.getCenter(new Vector3()), size, diagonal: Math.max(0.01, size.length()) };
 }
 
-/** Looks from above a corner, as near as the whole box allows. */
-export function fitPerspective(camera: PerspectiveCamera, box: Box3): void {
+interface Framing {
+  /** From the middle of the box to the camera; from above a corner unless given. */
+  readonly direction?: Vector3;
+  /** So many times nearer than the whole box allows. */
+  readonly zoom?: number;
+  /** Never nearer than that, however small the box is. */
+  readonly least?: number;
+}
+
+/** Stands as near as the whole box allows. */
+export function fitPerspective(
+  camera: PerspectiveCamera,
+  box: Box3,
+  { direction = CORNER, zoom = 1, least = 0.01 }: Framing = {},
+): void {
   const { centre, diagonal } = extentOf(box);
-  const right = UP.clone().cross(CORNER).normalize();
-  const up = CORNER.clone().cross(right);
+  const right = camera.up.clone().cross(direction).normalize();
+  const up = direction.clone().cross(right);
   const slopeUp = Math.tan(MathUtils.degToRad(camera.fov / 2));
   const slopeRight = slopeUp * camera.aspect;
-  let distance = Math.max(0.05 * diagonal, 0.01);
+  let distance = Math.max(0.05 * diagonal, least);
   for (const corner of cornersOf(box)) {
     corner.sub(centre);
-    const depth = corner.dot(CORNER);
+    const depth = corner.dot(direction);
     distance = Math.max(
       distance,
       Math.abs(corner.dot(right)) / slopeRight + depth,
       Math.abs(corner.dot(up)) / slopeUp + depth,
     );
   }
-  distance *= MARGIN.corner;
-  camera.position.copy(centre).addScaledVector(CORNER, distance);
+  distance *= MARGIN.corner / Math.max(0.05, zoom);
+  camera.position.copy(centre).addScaledVector(direction, distance);
   camera.near = Math.max(0.01, distance / 1000);
-  camera.far = distance * 100;
+  camera.far = distance * 100 + 4 * diagonal;
   camera.lookAt(centre);
   camera.updateProjectionMatrix();
 }
@@ -87,7 +100,7 @@ export function setAspect(camera: OrthographicCamera, aspect: number): void {
   camera.updateProjectionMatrix();
 }
 
-function* cornersOf({ min, max }: Box3): Generator<Vector3> {
+export function* cornersOf({ min, max }: Box3): Generator<Vector3> {
   for (const x of [min.x, max.x]) {
     for (const y of [min.y, max.y]) {
       for (const z of [min.z, max.z]) yield new Vector3(x, y, z);
