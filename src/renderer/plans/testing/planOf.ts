@@ -1,4 +1,4 @@
-import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
+import type { OpeningBlock, PlanDocument, PlanElement, PlanPoint, WallBlock } from '../../../shared/cad/plan';
 import type { PlanDrawable, PlanScene, SceneFilter } from '../planTypes';
 import { buildPlanScene } from '../scene/buildPlanScene';
 import { planStyleMaps } from '../scene/planStyleMaps';
@@ -7,6 +7,35 @@ import { archicadHouse } from './archicadHouse';
 /** An element of which a test names only what matters; its ID is its GUID. */
 export function planElement(type: string, guid: string, details: Partial<PlanElement> = {}): PlanElement {
   return { guid, type, id: guid, story: 0, layer: 1, drawIndex: 0, ...details };
+}
+
+/** A straight one with its line in the middle, 30 cm thick unless it is told otherwise. */
+export function planWall(
+  guid: string,
+  a: PlanPoint,
+  b: PlanPoint,
+  changes: Partial<WallBlock> = {},
+): PlanElement {
+  const { width = 0.3 } = changes;
+  const [left, right] = [width / 2, width / 2];
+  return planElement('Wall', guid, { wall: { a, b, z: 0, width, left, right, flipped: false, ...changes } });
+}
+
+/** A metre wide, in a wall that goes from the origin to the east. */
+export function planDoor(
+  guid: string,
+  owner: string,
+  centerOffset: number,
+  changes: Partial<OpeningBlock> = {},
+): PlanElement {
+  const hand = { reflected: false, oSide: true, refSide: true };
+  const sizes = { width: 1, height: 2, sillHeight: 0, centerOffset };
+  const opening: OpeningBlock = { kind: 'door', owner, ...sizes, ...hand, ...changes };
+  const half = opening.width / 2;
+  return planElement(opening.kind === 'door' ? 'Door' : 'Window', guid, {
+    opening,
+    box: { xMin: centerOffset - half, xMax: centerOffset + half, yMin: -0.15, yMax: 0.15, zMin: 0, zMax: 2 },
+  });
 }
 
 /** With the attributes and stories of the house. */

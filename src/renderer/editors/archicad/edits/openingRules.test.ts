@@ -1,53 +1,23 @@
 import { expect, test } from 'vitest';
-import type { PlanElement } from '../../../../shared/cad/plan';
+import type { WallBlock } from '../../../../shared/cad/plan';
 import { at } from '../../../plans/testing/house';
-import { planElement, planOf } from '../../../plans/testing/planOf';
+import { planDoor, planElement, planOf, planWall } from '../../../plans/testing/planOf';
 import type { EditSpec } from '../editorTypes';
 import { applyOpeningRules } from './openingRules';
 
-const wall = (guid: string, length: number, changes: object = {}) =>
-  planElement('Wall', guid, {
-    wall: {
-      a: at(0, 0),
-      b: at(length, 0),
-      z: 0,
-      width: 0.3,
-      left: 0.15,
-      right: 0.15,
-      flipped: false,
-      ...changes,
-    },
-  });
-
-/** An opening a metre wide. */
-function opening(guid: string, owner: string, centerOffset: number): PlanElement {
-  const [x0, x1] = [centerOffset - 0.5, centerOffset + 0.5];
-  return planElement('Door', guid, {
-    box: { xMin: x0, xMax: x1, yMin: -0.15, yMax: 0.15, zMin: 0, zMax: 2 },
-    opening: {
-      kind: 'door',
-      owner,
-      width: 1,
-      height: 2,
-      sillHeight: 0,
-      centerOffset,
-      reflected: false,
-      oSide: true,
-      refSide: true,
-    },
-  });
-}
+const wall = (guid: string, length: number, changes: Partial<WallBlock> = {}) =>
+  planWall(guid, at(0, 0), at(length, 0), changes);
 
 const PLAN = planOf([
   wall('W', 8),
-  opening('D', 'W', 2),
-  opening('E', 'W', 5),
+  planDoor('D', 'W', 2),
+  planDoor('E', 'W', 5),
   wall('C', 4, { arc: true, arcAngle: 1 }),
-  opening('F', 'C', 2),
-  opening('G', 'gone', 2),
+  planDoor('F', 'C', 2),
+  planDoor('G', 'gone', 2),
   planElement('Line', 'L'),
   wall('V', 4),
-  opening('H', 'V', 2),
+  planDoor('H', 'V', 2),
   planElement('Label', 'M', { parent: 'H' }),
 ]);
 

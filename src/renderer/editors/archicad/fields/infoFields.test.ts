@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { at, rectangle } from '../../../plans/testing/house';
-import { planElement } from '../../../plans/testing/planOf';
+import { planDoor, planElement, planWall } from '../../../plans/testing/planOf';
 import { selected } from './testing/selected';
 
 const known = (value: unknown) => ({ kind: 'known', value });
@@ -45,34 +45,10 @@ test('only composite slabs have a core, and their thickness is not their own', (
   expect(mixed.refusal('floorFillBackgroundPen', -2)).toBe('');
 });
 
-const host = planElement('Wall', 'W', {
-  wall: { a: at(0, 0), b: at(5, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
-});
-const opening = (type: 'Door' | 'Window', guid: string, centerOffset: number, width = 1) =>
-  planElement(type, guid, {
-    opening: {
-      kind: type === 'Door' ? 'door' : 'window',
-      owner: 'W',
-      centerOffset,
-      width,
-      height: 2,
-      sillHeight: 0,
-      reflected: false,
-      oSide: true,
-      refSide: true,
-    },
-    box: {
-      xMin: centerOffset - width / 2,
-      xMax: centerOffset + width / 2,
-      yMin: 0,
-      yMax: 0,
-      zMin: 0,
-      zMax: 2,
-    },
-  });
+const host = planWall('W', at(0, 0), at(5, 0));
 
 test('doors and windows are changed together, and only as far as their wall has room', () => {
-  const [door, window] = [opening('Door', 'D', 1), opening('Window', 'F', 2.5)];
+  const [door, window] = [planDoor('D', 'W', 1), planDoor('F', 'W', 2.5, { kind: 'window' })];
   const one = selected({ elements: [door], others: [host, window] });
   const both = selected({ elements: [door, window], others: [host] });
   expect(both.edit('width', 1.2)).toEqual({

@@ -1,38 +1,15 @@
 import { expect, test } from 'vitest';
-import type { PlanElement } from '../../../../shared/cad/plan';
+import type { PlanElement, WallBlock } from '../../../../shared/cad/plan';
 import { at } from '../../../plans/testing/house';
-import { planElement, planOf } from '../../../plans/testing/planOf';
+import { planDoor, planOf, planWall } from '../../../plans/testing/planOf';
 import type { FieldValue } from '../editorTypes';
 import { type Selected, selected as selectedFields } from './testing/selected';
 
-const wall = (guid: string, length: number, changes: Partial<NonNullable<PlanElement['wall']>> = {}) =>
-  planElement('Wall', guid, {
-    wall: {
-      a: at(0, 0),
-      b: at(length, 0),
-      z: 0,
-      width: 0.3,
-      left: 0.15,
-      right: 0.15,
-      flipped: false,
-      ...changes,
-    },
-  });
+const wall = (guid: string, length: number, changes: Partial<WallBlock> = {}) =>
+  planWall(guid, at(0, 0), at(length, 0), changes);
 
 const NEIGHBOUR = wall('neighbour', 5, { a: at(4, -2), b: at(4, 2) });
-const DOOR = planElement('Door', 'D', {
-  opening: {
-    kind: 'door',
-    owner: 'one',
-    width: 0.9,
-    height: 2,
-    sillHeight: 0,
-    centerOffset: 2.5,
-    reflected: false,
-    oSide: true,
-    refSide: true,
-  },
-});
+const DOOR = planDoor('D', 'one', 2.5, { width: 0.9 });
 
 const selected = (elements: readonly PlanElement[], details: Selected['details'] = {}) =>
   selectedFields({ elements, details, others: [NEIGHBOUR, DOOR] });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { OpeningBlock, PlanElement } from '../../../../shared/cad/plan';
 import { at, rectangle } from '../../../plans/testing/house';
-import { planElement } from '../../../plans/testing/planOf';
+import { planElement, planWall } from '../../../plans/testing/planOf';
 import { nearestOutlineEdge, offsetPolygon, outlineEdges, splitPieceAt } from './edges';
 import { distanceToCurve, hitSnapPoints, hitTestElement, nearestWitness } from './hits';
 import { elementHotspots, openingNodes, textBoxCorners } from './hotspots';
@@ -65,9 +65,7 @@ test('beyond the end of an arc its end is the nearest', () => {
 
 test('a door is held by its ends, its middle and its leaf', () => {
   const opening = { kind: 'door', width: 0.9, centerOffset: 2, oSide: true, reflected: true } as OpeningBlock;
-  const wall = planElement('Wall', 'W', {
-    wall: { a: at(0, 0), b: at(5, 0), z: 0, width: 0.2, left: 0.1, right: 0.1, flipped: false },
-  });
+  const wall = planWall('W', at(0, 0), at(5, 0));
   const { nodes, swing } = openingNodes(opening, wall.wall as PlanElement['wall'] & object);
   expect(nodes.map(({ x }) => x)).toEqual([1.55, 2, 2.45]);
   expect(swing).toEqual(at(1.55, 0.9));

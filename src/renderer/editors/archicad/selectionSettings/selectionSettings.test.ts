@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import { at } from '../../../plans/testing/house';
-import { planElement, planOf } from '../../../plans/testing/planOf';
+import { planElement, planOf, planWall } from '../../../plans/testing/planOf';
 import type { FieldContext } from '../editorTypes';
 import { infoFieldsOf } from '../fields/infoFields';
 import { fieldEditSpec, selectionFields } from '../fields/selectionFields';
@@ -9,9 +9,7 @@ import type { SettingValue } from '../infoBox/settings';
 import { readSelectionSettings } from './readSelectionSettings';
 import { fieldKey, type StagedChange, type StagedChanges, stagedEdit, withChanges } from './stagedChanges';
 
-const wall = planElement('Wall', 'W', {
-  wall: { a: at(0, 0), b: at(4, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
-});
+const wall = planWall('W', at(0, 0), at(4, 0));
 const slab = planElement('Slab', 'S', { slab: { outline: [], holes: [], level: 0, thickness: 0.2 } });
 
 const contextOf = (element: typeof wall, details = {}): FieldContext => ({

@@ -1,30 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { PlanElement } from '../../../../shared/cad/plan';
 import { at } from '../../../plans/testing/house';
-import { planElement } from '../../../plans/testing/planOf';
+import { planDoor, planElement, planWall } from '../../../plans/testing/planOf';
 import { dragTool } from './drag';
 import { ToolHand } from './testing/ToolHand';
 
-const WALL = planElement('Wall', 'wall', {
-  wall: { a: at(0, 0), b: at(8, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
-});
-
-/** An opening a metre wide. */
-const door = (guid: string, centerOffset: number): PlanElement =>
-  planElement('Door', guid, {
-    box: { xMin: centerOffset - 0.5, xMax: centerOffset + 0.5, yMin: -0.1, yMax: 0.1, zMin: 0, zMax: 2 },
-    opening: {
-      kind: 'door',
-      owner: 'wall',
-      width: 1,
-      height: 2,
-      sillHeight: 0,
-      centerOffset,
-      reflected: false,
-      oSide: true,
-      refSide: true,
-    },
-  });
+const WALL = planWall('wall', at(0, 0), at(8, 0));
+const door = (guid: string, centerOffset: number) => planDoor(guid, 'wall', centerOffset);
 
 let hand: ToolHand;
 const state = () => hand.store.getState();

@@ -1,25 +1,12 @@
 import { expect, test } from 'vitest';
 import { spyOnToasts } from '../../../dev/spyOnToasts';
-import { planElement } from '../../../plans/testing/planOf';
+import { planDoor } from '../../../plans/testing/planOf';
 import { doorTool, windowTool } from './doorWindow';
 import { ToolHand } from './testing/ToolHand';
 import { straightWall } from './testing/walls';
 
 const wall = straightWall('7', { x: 0, y: 0 }, { x: 4, y: 0 });
-const door = planElement('Door', '8', {
-  box: { xMin: 0.1, xMax: 1, yMin: -0.1, yMax: 0.1, zMin: 0, zMax: 2 },
-  opening: {
-    kind: 'door',
-    owner: '7',
-    width: 0.9,
-    height: 2,
-    sillHeight: 0,
-    centerOffset: 0.55,
-    reflected: false,
-    oSide: false,
-    refSide: false,
-  },
-});
+const door = planDoor('8', '7', 0.55, { width: 0.9 });
 
 test('a door faces the side of the pointer, and Space swings it the other way', () => {
   const hand = new ToolHand([wall]);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PlanElement } from '../../../../../shared/cad/plan';
 import { at } from '../../../../plans/testing/house';
-import { planElement } from '../../../../plans/testing/planOf';
+import { planDoor, planElement, planWall } from '../../../../plans/testing/planOf';
 import { refusedEdit } from '../../../kit/edits/outcome';
 import { ToolHand } from '../testing/ToolHand';
 import { noteCopyIn } from './lastCopy';
@@ -14,25 +14,7 @@ import { rotateTool } from './rotate';
 const line = (guid: string, x: number): PlanElement =>
   planElement('Line', guid, { line: { pen: 1, begin: at(x, 0), end: at(x, 2) } });
 
-const HOUSE = [
-  line('line', 0),
-  planElement('Wall', 'wall', {
-    wall: { a: at(0, 0), b: at(8, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
-  }),
-  planElement('Door', 'door', {
-    opening: {
-      kind: 'door',
-      owner: 'wall',
-      width: 1,
-      height: 2,
-      sillHeight: 0,
-      centerOffset: 2,
-      reflected: false,
-      oSide: true,
-      refSide: true,
-    },
-  }),
-];
+const HOUSE = [line('line', 0), planWall('wall', at(0, 0), at(8, 0)), planDoor('door', 'wall', 2)];
 
 let hand: ToolHand;
 const state = () => hand.store.getState();

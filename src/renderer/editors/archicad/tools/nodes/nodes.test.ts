@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { fakeDolva } from '../../../../dev/fakeDolva';
 import { at } from '../../../../plans/testing/house';
-import { planElement } from '../../../../plans/testing/planOf';
+import { planDoor, planElement, planWall } from '../../../../plans/testing/planOf';
 import type { ArchicadEditor, EditHit } from '../../editorTypes';
 import { ToolHand } from '../testing/ToolHand';
 import { deleteEdge, deleteHole, filletNode } from './areaEdits';
@@ -17,22 +17,8 @@ const closed = (ring: readonly PlanPoint[]) => [...ring, ...ring.slice(0, 1)];
 const SLAB = planElement('Slab', 'slab', {
   slab: { outline: OUTLINE, holes: [HOLE], level: 0, thickness: 0.2 },
 });
-const WALL = planElement('Wall', 'wall', {
-  wall: { a: at(0, 0), b: at(8, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
-});
-const DOOR = planElement('Door', 'door', {
-  opening: {
-    kind: 'door',
-    owner: 'wall',
-    width: 1,
-    height: 2,
-    sillHeight: 0,
-    centerOffset: 2,
-    reflected: false,
-    oSide: true,
-    refSide: true,
-  },
-});
+const WALL = planWall('wall', at(0, 0), at(8, 0));
+const DOOR = planDoor('door', 'wall', 2);
 
 const holes = [{ polygonOutline: closed(HOLE), polygonArcs: [] }];
 /** As Archicad tells them: with the first point once more at the end. */

@@ -1,14 +1,10 @@
 import { expect, test } from 'vitest';
-import type { PlanElement } from '../../../../../shared/cad/plan';
 import { at } from '../../../../plans/testing/house';
-import { planElement } from '../../../../plans/testing/planOf';
+import { planDoor, planWall } from '../../../../plans/testing/planOf';
 import { ToolHand } from '../testing/ToolHand';
 import { doorTool, windowTool } from './doorWindow';
 
-const wall = (guid: string, length: number, y: number): PlanElement =>
-  planElement('Wall', guid, {
-    wall: { a: at(0, y), b: at(length, y), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false },
-  });
+const wall = (guid: string, length: number, y: number) => planWall(guid, at(0, y), at(length, y));
 
 const WALLS = [wall('long', 8, 0), wall('short', 0.5, 5)];
 
@@ -34,20 +30,7 @@ test('a door hangs where the second click is, and Tab turns its reveal', () => {
 });
 
 test('no window goes into a wall that is too short, or where another one is', () => {
-  const door = planElement('Door', 'D', {
-    box: { xMin: 2, xMax: 3, yMin: -0.15, yMax: 0.15, zMin: 0, zMax: 2 },
-    opening: {
-      kind: 'door',
-      owner: 'long',
-      width: 1,
-      height: 2,
-      sillHeight: 0,
-      centerOffset: 2.5,
-      reflected: false,
-      oSide: true,
-      refSide: true,
-    },
-  });
+  const door = planDoor('D', 'long', 2.5);
   const hand = new ToolHand([...WALLS, door]);
   hand.take(windowTool);
   hand.click([0.25, 5]);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { at } from '../../../../plans/testing/house';
-import { planElement } from '../../../../plans/testing/planOf';
+import { planElement, planWall } from '../../../../plans/testing/planOf';
 import { shellTool } from '../segments/shell';
 import { ToolHand } from '../testing/ToolHand';
 import { openingTool, skylightTool } from './hosted';
@@ -8,10 +8,9 @@ import { openingTool, skylightTool } from './hosted';
 const itemOf = ({ created }: ToolHand) => JSON.parse(JSON.stringify(created.at(-1)?.items[0] ?? null));
 
 test('an opening goes onto the axis of a wall, and a skylight nowhere but into a roof', () => {
-  const wall = { a: at(0, 0), b: at(8, 0), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false };
   const outline = [at(0, 5), at(9, 5), at(9, 9), at(0, 9)];
   const roof = { outline, holes: [], level: 3, thickness: 0.2 };
-  const hand = new ToolHand([planElement('Wall', 'W', { wall }), planElement('Roof', 'R', { roof })]);
+  const hand = new ToolHand([planWall('W', at(0, 0), at(8, 0)), planElement('Roof', 'R', { roof })]);
   hand.take(openingTool);
   hand.click([3, 0.2]);
   expect(itemOf(hand)).toEqual({ parentElementId: { guid: 'W' }, point: { x: 3, y: 0, z: 0.9 } });

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { PlanElement } from '../../../../../shared/cad/plan';
 import { at } from '../../../../plans/testing/house';
-import { planElement } from '../../../../plans/testing/planOf';
+import { planElement, planWall } from '../../../../plans/testing/planOf';
 import { refusedEdit } from '../../../kit/edits/outcome';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { ToolHand } from '../testing/ToolHand';
@@ -28,10 +28,7 @@ const A: Point = [0, 0];
 const B: Point = [4, 0];
 const C: Point = [4, 3];
 
-const wall = (guid: string, a: Point, b: Point): PlanElement =>
-  planElement('Wall', guid, {
-    wall: { a: at(...a), b: at(...b), z: 0, width: 0.2, left: 0.1, right: 0.1, flipped: false },
-  });
+const wall = (guid: string, a: Point, b: Point) => planWall(guid, at(...a), at(...b), { width: 0.2 });
 /** A room of 5.8 by 3.8 metres. */
 const ROOM = [
   wall('s', [-0.1, 0], [6.1, 0]),

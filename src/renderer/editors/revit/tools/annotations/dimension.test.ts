@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { WallBlock } from '../../../../../shared/cad/plan';
-import { planElement } from '../../../../plans/testing/planOf';
+import { planDoor, planElement } from '../../../../plans/testing/planOf';
 import { ToolHand } from '../testing/ToolHand';
 import { straightWall } from '../testing/walls';
 import { dimensionTools } from './dimension';
@@ -23,20 +23,7 @@ const grid = (id: string, x: number) =>
     ],
     label: { text: 'A', position: { x, y: -1 }, pen: 1 },
   });
-const DOOR = planElement('Door', '3', {
-  opening: {
-    kind: 'door',
-    owner: '1',
-    width: 1,
-    height: 2,
-    sillHeight: 0,
-    centerOffset: 3,
-    reflected: false,
-    oSide: false,
-    refSide: false,
-  },
-  box: { xMin: 2.5, yMin: -0.1, zMin: 0, xMax: 3.5, yMax: 0.1, zMax: 2 },
-});
+const DOOR = planDoor('3', '1', 3);
 
 const dataOf = (hand: ToolHand) => hand.created[0]?.ops[0]?.data;
 
