@@ -10,6 +10,7 @@ import { createArchicad } from './archicad/archicad';
 import { createBackend } from './backend';
 import { createBrowserGuards } from './browser/guards';
 import { AgentWork } from './cad/AgentWork';
+import { keepAlong } from './cad/keepAlong';
 import type { CadLinks, Core } from './core';
 import { createExplorer } from './explorer/explorer';
 import { createFiles } from './files/files';
@@ -205,7 +206,12 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
     app,
     unsent: new UnsentMessages(userData),
     files: createFiles({ home, shell, platform }),
-    explorer: createExplorer({ platform, owner, moveToTrash: shell.system.moveToTrash }),
+    explorer: createExplorer({
+      platform,
+      owner,
+      moveToTrash: shell.system.moveToTrash,
+      onMoved: (from, to) => keepAlong(from, to, home),
+    }),
     projectFolders: createProjectFolders(shell),
     terminals: createTerminals({ platform, home, owner }),
     updates: createUpdates({ shell, windows, runs, owner }),

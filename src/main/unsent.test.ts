@@ -45,6 +45,23 @@ test('two windows write under one key, and neither takes away what the other wro
   expect([next.take(first.page, 'p'), next.take(second.page, 'p')]).toEqual([{ c: 'One' }, { c: 'Two' }]);
 });
 
+test('what was written on a document follows it and the folders around it', () => {
+  const { page } = windows.createMain();
+  const unsent = new UnsentMessages(folder);
+  unsent.move('/p/old', '/p/new');
+  unsent.keep(page, 'edits of /p/old/House.rvt', 'a', 'Move');
+  unsent.keep(page, 'edits of /p/older/House.rvt', 'b', 'Stay');
+  unsent.keep(page, 'ada house', 'c', 'Chat');
+  const next = new UnsentMessages(folder);
+  next.move('/p/old', '/p/new');
+  next.move('/p/new/House.rvt', '/p/new/Home.rvt');
+  for (const each of [next, new UnsentMessages(folder)]) {
+    expect(each.take(page, 'edits of /p/new/Home.rvt')).toEqual({ a: 'Move' });
+    expect(each.take(page, 'edits of /p/old/House.rvt')).toEqual({});
+    expect(each.take(page, 'edits of /p/older/House.rvt')).toEqual({ b: 'Stay' });
+  }
+});
+
 test('a damaged file stands in nobody’s way', () => {
   const unsent = new UnsentMessages(folder);
   unsent.keep(openPage(), 'p', 'c', 'One');

@@ -1,5 +1,16 @@
 import { createHash } from 'node:crypto';
-import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../shared/isRecord';
 import type { ShellPage } from '../shell/shell';
@@ -13,9 +24,15 @@ interface Unsent {
   holder: ShellPage | null;
 }
 
+interface Kept {
+  /** Null in files that older versions have written. */
+  readonly place: string | null;
+  readonly messages: readonly (readonly [key: string, message: unknown])[];
+}
+
 /**
- * What people wrote and did not send, a file a place; a place is a user's share of a project. Only the pages
- * know what the messages hold.
+ * What people wrote and did not send, a file a place; a place is a user's share of a project, or ends in the path
+ * of a document. Only the pages know what the messages hold.
  */
 export class UnsentMessages {
   readonly #folder: string;
@@ -23,6 +40,7 @@ export class UnsentMessages {
 
   readonly handlers: HandlersOf<'unsent'> = {
     UNSENT_TAKE: ({ page }, place) => this.take(page, String(place)),
+    UNSENT_MOVE: (_from, fromPath, toPath) => this.move(String(fromPath), String(toPath)),
     UNSENT_KEEP: ({ page }, place, key, message) => this.keep(page, String(place), String(key), message),
   };
 
@@ -53,10 +71,33 @@ export class UnsentMessages {
     this.#save(place, messages);
   }
 
+  /** What was written on a document goes with it when it, or a folder around it, gets another path. */
+  move(fromPath: string, toPath: string): void {
+    if (fromPath === toPath) return;
+    for (const place of this.#knownPlaces()) {
+      const moved = movedPlace(place, fromPath, toPath);
+      if (moved === null) continue;
+      const [messages, there] = [this.#messagesOf(place), this.#messagesOf(moved)];
+      if (messages.length === 0) continue;
+      there.push(...messages);
+      this.#save(moved, there);
+      this.#places.delete(place);
+      rmSync(this.#fileOf(place), { force: true });
+    }
+  }
+
+  #knownPlaces(): ReadonlySet<string> {
+    const names = existsSync(this.#folder) ? readdirSync(this.#folder) : [];
+    const files = names.filter((name) => name.endsWith('.json'));
+    const kept = files.flatMap((name) => this.#read(join(this.#folder, name)).place ?? []);
+    return new Set([...kept, ...this.#places.keys()]);
+  }
+
   #messagesOf(place: string): Unsent[] {
     const known = this.#places.get(place);
     if (known) return known;
-    const read = this.#read(place).map(([key, message]) => ({ key, message, holder: null }));
+    const { messages } = this.#read(this.#fileOf(place));
+    const read = messages.map(([key, message]) => ({ key, message, holder: null }));
     this.#places.set(place, read);
     return read;
   }
@@ -65,19 +106,22 @@ export class UnsentMessages {
     return join(this.#folder, `${createHash('sha256').update(place).digest('hex').slice(0, 32)}.json`);
   }
 
-  #read(place: string): readonly (readonly [key: string, message: unknown])[] {
-    const path = this.#fileOf(place);
+  #read(path: string): Kept {
     try {
       const stored: unknown = JSON.parse(readFileSync(path, 'utf8'));
-      if (Array.isArray(stored))
-        return stored.filter((one) => Array.isArray(one) && typeof one[0] === 'string');
-      // Until two windows could write under one key, it was a record.
-      return isRecord(stored) ? Object.entries(stored) : [];
+      const pairs = (list: readonly unknown[]) =>
+        list.filter((one): one is [string, unknown] => Array.isArray(one) && typeof one[0] === 'string');
+      if (Array.isArray(stored)) return { place: null, messages: pairs(stored) };
+      if (!isRecord(stored)) return NOTHING;
+      const { place, messages } = stored;
+      if (typeof place === 'string' && Array.isArray(messages)) return { place, messages: pairs(messages) };
+      // Until two windows could write under one key, it was a record of messages.
+      return { place: null, messages: Object.entries(stored) };
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
         console.warn(`[unsent] ${path} could not be read:`, error);
       }
-      return [];
+      return NOTHING;
     }
   }
 
@@ -88,13 +132,26 @@ export class UnsentMessages {
     const path = this.#fileOf(place);
     const file = openSync(`${path}.tmp`, 'w', 0o600);
     try {
-      writeFileSync(file, JSON.stringify(messages.map(({ key, message }) => [key, message])));
+      writeFileSync(
+        file,
+        JSON.stringify({ place, messages: messages.map(({ key, message }) => [key, message]) }),
+      );
       fsyncSync(file);
     } finally {
       closeSync(file);
     }
     renameSync(`${path}.tmp`, path);
   }
+}
+
+const NOTHING: Kept = { place: null, messages: [] };
+
+/** Null for the place of something else. What stands before a path in a place has no slash. */
+function movedPlace(place: string, fromPath: string, toPath: string): string | null {
+  const [, before = '', path = ''] = /^([^/]* )((?:[a-z]:)?\/.*)$/is.exec(place) ?? [];
+  return path === fromPath || path.startsWith(`${fromPath}/`)
+    ? before + toPath + path.slice(fromPath.length)
+    : null;
 }
 
 const ownOf = (messages: readonly Unsent[], page: ShellPage, wanted: string) =>

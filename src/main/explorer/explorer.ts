@@ -50,9 +50,11 @@ export interface ExplorerOptions {
   /** Closes every root with it. */
   readonly owner: Owner;
   readonly moveToTrash: (path: string) => Promise<void>;
+  /** A file or folder has another path now. Awaited before pages hear of it. */
+  readonly onMoved?: (from: string, to: string) => Promise<void>;
 }
 
-export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions): Explorer {
+export function createExplorer({ platform, owner, moveToTrash, onMoved }: ExplorerOptions): Explorer {
   const roots = new ExplorerRoots(platform);
   const watches = new Map<number, TreeWatch>();
   /** The latest open of each page; an older one that finishes later changes nothing. */
@@ -136,9 +138,19 @@ export function createExplorer({ platform, owner, moveToTrash }: ExplorerOptions
       return coverFollowed(page);
     },
     create: (page, request) => resultOf(() => createEntry(roots, page, request)),
-    rename: (page, request) => resultOf(() => renameEntry(roots, page, request)),
+    rename: (page, request) =>
+      resultOf(async () => {
+        const renamed = await renameEntry(roots, page, request);
+        await onMoved?.(request.path, renamed.path);
+        return renamed;
+      }),
     trash: (page, request) => resultOf(() => trashEntries(roots, page, request, moveToTrash)),
-    importEntries: (page, request) => resultOf(() => importEntries(roots, page, request)),
+    importEntries: (page, request) =>
+      resultOf(async () => {
+        const answer = await importEntries(roots, page, request);
+        if (request.mode === 'move') for (const { from, to } of answer.imported) await onMoved?.(from, to);
+        return answer;
+      }),
   };
   return {
     ...service,

@@ -48,6 +48,7 @@ export const settingsChannels = {
 // biome-ignore format: with a row a line it reads as the table it is.
 export const unsentChannels = {
   UNSENT_TAKE: request('dolva:unsent:take', 'unsent', 'take', of<(place: string) => Readonly<Record<string, unknown>>>()),
+  UNSENT_MOVE: send('dolva:unsent:move', 'unsent', 'move', of<(fromPath: string, toPath: string) => void>()),
   UNSENT_KEEP: send('dolva:unsent:keep', 'unsent', 'keep', of<(place: string, key: string, message: unknown) => void>()),
 } as const;
 

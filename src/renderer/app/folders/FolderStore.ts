@@ -297,6 +297,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       const { root, name, key } = opened;
       const projectId = old?.projectId ?? null;
       show({ path: root, name, key, projectId, status: 'binding', error: null }, true);
+      if (old) dolva.unsent.move(pathKey(old.path), pathKey(root));
       await touch({ path: root, name, key }, projectId);
       if (old && pathKey(old.path) !== pathKey(root)) await get().removeRecent(old.path);
       await get().bind();

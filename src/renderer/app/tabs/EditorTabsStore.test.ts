@@ -48,6 +48,23 @@ test('closing a folder leaves its neighbours', () => {
   expect(tabs().activeTabId).toBe(idOf('/p/older/b.txt'));
 });
 
+test('what follows a document in its program ends with its name, and what was written there moves after that', () => {
+  const told: string[] = [];
+  globalThis.dolva = fakeDolva({
+    unsent: { move: (from: string, to: string) => told.push(`${from} ${to}`) },
+  }).api;
+  const editors = new TabState(
+    (id) => id,
+    (id) => told.push(id),
+    { endsWithName: true },
+  );
+  open('/p/old/House.rvt');
+  editors.of(idOf('/p/old/House.rvt'));
+  tabs().renamePrefix('/p/old/', '/p/new');
+  expect(told).toEqual([idOf('/p/old/House.rvt'), '/p/old /p/new']);
+  expect(editors.of(idOf('/p/new/House.rvt'))).toBe(idOf('/p/new/House.rvt'));
+});
+
 test('a renamed folder takes its tabs along, with what their viewers keep', () => {
   const end = vi.fn();
   const places = new TabState(() => ({ page: 1 }), end);

@@ -157,11 +157,13 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
       const title = tab.title === fileNameOf(path) ? fileNameOf(src) : tab.title;
       return { ...tab, id, src, title };
     });
+    for (const [old, id] of newIds) if (old !== id) tabRenamed.emit(old, id);
+    // By now the editors of these files have handed over what was written in them.
+    dolva.unsent.move(pathKey(oldRoot), pathKey(newRoot));
     if (newIds.size === 0) return;
     // What lay at the new path before is gone, and its tab with it.
     const taken = new Set(newIds.values());
     const replaced = new Set(tabs.map(({ id }) => id).filter((id) => taken.has(id) && !newIds.has(id)));
-    for (const [old, id] of newIds) if (old !== id) tabRenamed.emit(old, id);
     set({
       tabs: renamed.filter((tab, at) => tabs[at] !== tab || !replaced.has(tab.id)),
       missing: Object.fromEntries(

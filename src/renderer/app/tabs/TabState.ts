@@ -10,11 +10,17 @@ export class TabState<Value> {
   constructor(
     private readonly create: (tabId: string) => Value,
     private readonly end: (value: Value) => void = () => {},
+    /** To a CAD program a file that was renamed is another document, and so it is to whoever follows it there. */
+    { endsWithName = false } = {},
   ) {
     tabRenamed.on((from, to) => {
       const value = this.#values.get(from);
       if (value === undefined) return;
       this.#drop(to);
+      if (endsWithName) {
+        this.#drop(from);
+        return;
+      }
       this.#values.delete(from);
       this.#values.set(to, value);
     });

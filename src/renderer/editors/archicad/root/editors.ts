@@ -82,4 +82,5 @@ export const archicadEditors = new TabState(
     return createArchicadEditor(tab?.src ?? '');
   },
   (editor) => editor.end(),
+  { endsWithName: true },
 );

@@ -76,4 +76,5 @@ export const revitEditors = new TabState(
     return createRevitEditor(tab?.src ?? '');
   },
   (editor) => editor.end(),
+  { endsWithName: true },
 );

@@ -1,0 +1,27 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { documentFolder } from './documents';
+import { keepAlong } from './keepAlong';
+
+test('what is kept about the documents in a renamed folder follows them, in place of what was there', async () => {
+  const home = temporaryFolder();
+  const [old, now] = ['old', 'new'].map((name) => join(home, name)) as [string, string];
+  const fileOf = (path: string, prefix: string) => join(documentFolder(path, home, prefix), 'plan.json');
+  const documents = [
+    ['House.rvt', ''],
+    [join('site', 'Barn.PLN'), 'archicad-'],
+  ] as const;
+  mkdirSync(join(now, 'site'), { recursive: true });
+  mkdirSync(documentFolder(join(now, 'House.rvt'), home, ''), { recursive: true });
+  for (const [name, prefix] of documents) {
+    writeFileSync(join(now, name), '');
+    mkdirSync(documentFolder(join(old, name), home, prefix), { recursive: true });
+    writeFileSync(fileOf(join(old, name), prefix), '{}');
+  }
+  await keepAlong(old, now, home);
+  for (const [name, prefix] of documents) {
+    expect([old, now].map((folder) => existsSync(fileOf(join(folder, name), prefix)))).toEqual([false, true]);
+  }
+});
