@@ -26,6 +26,9 @@ import type { EditGhost, PreviewShape } from '../../plans/tools/previewShapes';
 import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plans/tools/toolTypes';
 import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
+import type { OptionContext, OptionLists, ToolOption } from './options/toolOption';
+import type { PlacementDefaults } from './tools/placement/defaults';
+import type { RevitSketchKind } from './tools/sketch/kinds';
 
 /**
  * How the parts of the Revit editor see each other. Lengths are metres and angles degrees. Elements go by
@@ -709,6 +712,28 @@ export interface RevitToolContext extends ToolContext {
 
 export type RevitTool = DrawingTool<RevitDocState>;
 
+/** What can be set up for the next elements of a tool, and where. */
+export interface RevitToolSettings {
+  /** As the Properties call them, such as "Walls"; without it, by their type. */
+  readonly elements?: string;
+  /** Shown in place of a type, by a tool that has none. */
+  readonly fixedType?: { readonly family: string; readonly type: string };
+  /** What they begin with. */
+  readonly values?: (model: PlacementDefaults, sizes: RevitTypeSizes) => RevitPlacementState['values'];
+  /** What of it another type changes. */
+  readonly sizes?: (sizes: RevitTypeSizes) => RevitPlacementState['values'];
+  /** In the Properties. */
+  readonly rows?: readonly RevitPlacementRowGroup[];
+  /** In the Options Bar. */
+  readonly options?: (context: OptionContext) => readonly ToolOption[];
+  /** Reads what the options offer of the document. */
+  readonly lists?: (edits: RevitEditsController) => Promise<OptionLists>;
+  /** In the ribbon, while the tool runs. */
+  readonly groups?: RibbonTab['groups'];
+  /** In the ribbon, beside what draws the sketch. */
+  readonly sketchGroups?: RibbonTab['groups'];
+}
+
 export interface RevitToolSpec extends ToolSpec<RevitDocState> {
   /** The kinds of views that it can start in. */
   readonly views: readonly RevitOpenView['kind'][];
@@ -717,6 +742,9 @@ export interface RevitToolSpec extends ToolSpec<RevitDocState> {
   /** What Revit's bridge has to be able to do; 3 when absent. */
   readonly phase?: number;
   readonly structural?: boolean;
+  readonly settings?: RevitToolSettings;
+  /** It makes something of a sketch. */
+  readonly sketch?: RevitSketchKind;
   /** Says what it wants in place of its hints, as a `ToolCard` over the view. */
   readonly Dialog?: ComponentType;
   /** Whose types it offers; see `RevitPlacementState`. */

@@ -7,7 +7,7 @@ import { useKeptInView } from '../../kit/useKeptInView';
 import { isBuilt, ribbonContext } from '../commands/itemState';
 import { revitContextualTabs } from '../commands/ribbon/contextual';
 import { runRevitRibbonCommand } from '../commands/runCommand';
-import { revitRibbonTabs, revitToolSpecFor } from '../commands/table';
+import { revitRibbonTabs, runningRevitTool } from '../commands/table';
 import { useRevit, useRevitEditor, useRevitStore } from '../editorContext';
 import type { RibbonItem, RibbonTab } from '../editorTypes';
 import { isDockShown, RevitLayoutStore, useRevitLayout } from '../layoutStore';
@@ -65,7 +65,7 @@ export function RevitRibbonBar({ isNarrow, strip }: RevitRibbonBarProps) {
 
 /** Those that apply: a tool that draws brings its own, else a selection does. */
 function useShownTabs(): readonly RibbonTab[] {
-  const spec = useRevit(({ toolUi }) => toolUi && revitToolSpecFor(toolUi.ribbonId));
+  const spec = useRevit(runningRevitTool);
   const isSketching = useRevit(({ sketch }) => sketch !== null);
   const hasSelection = useRevit(({ selected }) => selected.length > 0);
   return useMemo(() => {

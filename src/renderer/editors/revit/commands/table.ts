@@ -1,4 +1,4 @@
-import type { RevitToolSpec, RibbonItem, RibbonTab } from '../editorTypes';
+import type { RevitDocState, RevitToolSpec, RibbonItem, RibbonTab } from '../editorTypes';
 import { isBuilt } from './itemState';
 import { architectureTab, structureTab, systemsTab } from './ribbon/building';
 import { analyzeTab, annotateTab, collaborateTab, insertTab, massingTab } from './ribbon/documents';
@@ -29,4 +29,8 @@ export function ribbonItemOfLetters(letters: string): RibbonItem | undefined {
 
 const tools = new Map(items.flatMap(({ tool }) => (tool ? [[tool.ribbonId, tool]] : [])));
 
-export const revitToolSpecFor = (ribbonId: string): RevitToolSpec | undefined => tools.get(ribbonId);
+export const revitToolSpecFor = (ribbonId: string): RevitToolSpec | null => tools.get(ribbonId) ?? null;
+
+/** The tool that runs. */
+export const runningRevitTool = ({ toolUi }: Pick<RevitDocState, 'toolUi'>): RevitToolSpec | null =>
+  toolUi && revitToolSpecFor(toolUi.ribbonId);

@@ -1,15 +1,11 @@
 import { Strip } from '../../kit/Strip';
+import { runningRevitTool } from '../commands/table';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocState } from '../editorTypes';
 import { activeRevitView, revitViewInfo, storyOf } from '../store/views';
-import { ANNOTATION_OPTIONS } from './annotationOptions';
-import { BUILDING_OPTIONS } from './buildingOptions';
 import { OptionField } from './fields';
-import { RUN_OPTIONS } from './runOptions';
 import type { OptionContext } from './toolOption';
 import { useOptionLists } from './useOptionLists';
-
-const OPTIONS = { ...BUILDING_OPTIONS, ...RUN_OPTIONS, ...ANNOTATION_OPTIONS };
 
 /** Metres by which a level has to be higher than another to count as above it. */
 const ABOVE = 0.000_001;
@@ -21,7 +17,8 @@ export function RevitOptionsBar() {
   const placement = useRevit((state) => state.placement);
   const sketch = useRevit((state) => state.sketch);
   const levels = useRevit((state) => state.levels);
-  const lists = useOptionLists(toolUi?.id);
+  const tool = useRevit(runningRevitTool);
+  const lists = useOptionLists(tool);
   const state = store.getState();
   const context: OptionContext = {
     placement,
@@ -37,7 +34,7 @@ export function RevitOptionsBar() {
       })),
     command: (id) => tools.command(id),
   };
-  const options = toolUi ? (OPTIONS[toolUi.id]?.(context) ?? []) : [];
+  const options = tool?.settings?.options?.(context) ?? [];
   return (
     <div className="flex h-7 shrink-0 border-line border-b bg-surface text-ink-2 text-xs">
       <Strip role="toolbar" aria-label="Options" className="gap-3 px-2.5">

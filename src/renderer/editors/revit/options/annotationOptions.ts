@@ -167,7 +167,7 @@ const detailLine: Options = (context) => {
 };
 
 /** Of what belongs to a view alone, by the tool that runs. */
-export const ANNOTATION_OPTIONS: Readonly<Record<string, Options>> = {
+export const ANNOTATION_OPTIONS = {
   text(context) {
     const { isOn, pick } = valueOptions(context);
     return [
@@ -194,4 +194,4 @@ export const ANNOTATION_OPTIONS: Readonly<Record<string, Options>> = {
   tag,
   roomTag: tag,
   tagAll: tag,
-};
+} satisfies Readonly<Record<string, Options>>;

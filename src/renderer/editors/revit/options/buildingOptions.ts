@@ -1,5 +1,5 @@
 import { isColumnPlacement } from '../tools/placement/values';
-import { revitWallLocationLines } from '../tools/wall';
+import { revitWallLocationLines } from '../tools/wallLocationLines';
 import {
   check,
   choices,
@@ -204,7 +204,7 @@ const move: Options = (context) => [
 ];
 
 /** By the tool that runs. */
-export const BUILDING_OPTIONS: Readonly<Record<string, Options>> = {
+export const BUILDING_OPTIONS = {
   move,
   wall,
   door: opening,
@@ -220,4 +220,4 @@ export const BUILDING_OPTIONS: Readonly<Record<string, Options>> = {
   room,
   space: room,
   grid: (context) => [valueOptions(context).mm('Offset:', 'offset')],
-};
+} satisfies Readonly<Record<string, Options>>;

@@ -1,12 +1,16 @@
 import { expect, test, vi } from 'vitest';
-import type { PlacementValue, RevitPlaceableType } from '../editorTypes';
+import type { PlacementValue, RevitPlaceableType, RevitToolSettings } from '../editorTypes';
 import { ANNOTATION_OPTIONS } from './annotationOptions';
 import { BUILDING_OPTIONS } from './buildingOptions';
 import { shownNumber, typedNumber } from './fields';
 import { RUN_OPTIONS } from './runOptions';
 import type { OptionContext } from './toolOption';
 
-const OPTIONS = { ...BUILDING_OPTIONS, ...RUN_OPTIONS, ...ANNOTATION_OPTIONS };
+const OPTIONS: Readonly<Record<string, RevitToolSettings['options']>> = {
+  ...BUILDING_OPTIONS,
+  ...RUN_OPTIONS,
+  ...ANNOTATION_OPTIONS,
+};
 
 /** What the bar offers for a tool with these values, and what it sets. */
 function bar(

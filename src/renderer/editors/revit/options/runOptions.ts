@@ -68,7 +68,7 @@ const carrier = (context: OptionContext, sizes: readonly ToolOption[]): readonly
 ];
 
 /** Of ducts, pipes and what carries cables, by the tool that runs. */
-export const RUN_OPTIONS: Readonly<Record<string, (context: OptionContext) => readonly ToolOption[]>> = {
+export const RUN_OPTIONS = {
   duct: (context) => ductOrPipe(context, false),
   pipe: (context) => ductOrPipe(context, true),
   cableTray(context) {
@@ -81,4 +81,4 @@ export const RUN_OPTIONS: Readonly<Record<string, (context: OptionContext) => re
   conduit: (context) =>
     carrier(context, [valueOptions(context).mm('Diameter:', 'RBS_CONDUIT_DIAMETER_PARAM', 0.025)]),
   fitting: () => [text('Pick 2 to 4 open ends · Enter connects them')],
-};
+} satisfies Readonly<Record<string, (context: OptionContext) => readonly ToolOption[]>>;

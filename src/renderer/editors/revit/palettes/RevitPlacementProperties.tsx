@@ -1,16 +1,15 @@
 import { useEffect, useState } from 'react';
 import { toast } from 'sonner';
 import { useShallow } from 'zustand/react/shallow';
+import { runningRevitTool } from '../commands/table';
 import { useRevit, useRevitEdits, useRevitStore } from '../editorContext';
 import type { RevitNamed, RevitPlacementRowContext } from '../editorTypes';
 import { activeRevitView, revitViewIdOf, storyOf } from '../store/views';
-import { revitInstanceLabel, revitPlacementRows } from '../tools/placement/rows';
-import { setPlacementValues } from '../tools/placement/values';
 import { PaletteFrame } from './PaletteFrame';
 import { RevitParamEditor } from './params/RevitParamEditor';
 import { RevitParamGroupRow, RevitParamLine, useOpenGroups } from './params/RevitParamGroupTable';
 import { RevitTypeSelector } from './params/RevitTypeSelector';
-import { FIXED_LABELS, shownPlacementValue, typedPlacementValue, withType } from './placementValues';
+import { shownPlacementValue, typedPlacementValue, withType } from './placementValues';
 import { modelLevels } from './shownSelection';
 import { revitRecordOfView } from './viewRows';
 
@@ -23,14 +22,14 @@ export function RevitPlacementProperties() {
   const placement = useRevit((state) => state.placement);
   const toolUi = useRevit((state) => state.toolUi);
   const tool = placement?.tool;
+  const { elements, fixedType, sizes, rows: ownRows = [] } = useRevit(runningRevitTool)?.settings ?? {};
   const context = useRowContext(tool);
   const groupState = useOpenGroups();
   const [commitTyped, setCommitTyped] = useState<(() => void) | null>(null);
   if (!placement || !tool) return null;
 
   const { type, categories, typeList } = placement;
-  const fixed = FIXED_LABELS[tool];
-  const groups = (revitPlacementRows[tool] ?? [])
+  const groups = ownRows
     .map(({ label, rows }) => ({ label, rows: rows.filter(({ when }) => !when || when(placement)) }))
     .filter(({ rows }) => rows.length > 0);
   return (
@@ -39,16 +38,16 @@ export function RevitPlacementProperties() {
       selector={
         <RevitTypeSelector
           mode="placement"
-          categories={fixed ? [] : categories}
+          categories={fixedType ? [] : categories}
           categoryLabel={type?.categoryName ?? toolUi?.label ?? null}
-          family={fixed?.family ?? (type ? (type.family ?? '') : TYPE_LISTS[typeList ?? 'read'])}
-          type={fixed?.type ?? type?.name ?? 'Default type'}
+          family={fixedType?.family ?? (type ? (type.family ?? '') : TYPE_LISTS[typeList ?? 'read'])}
+          type={fixedType?.type ?? type?.name ?? 'Default type'}
           currentTypeId={type?.id ?? null}
-          readOnly={fixed !== undefined}
-          onPick={(picked) => store.getState().updatePlacement((current) => withType(current, picked))}
+          readOnly={fixedType !== undefined}
+          onPick={(picked) => store.getState().updatePlacement((current) => withType(current, picked, sizes))}
         />
       }
-      scope={{ text: revitInstanceLabel(tool, type) }}
+      scope={{ text: `New ${elements ?? type?.categoryName ?? 'Components'}` }}
       apply={{ title: 'Apply the value being typed', onPress: commitTyped }}
     >
       <div key={tool}>
@@ -62,12 +61,16 @@ export function RevitPlacementProperties() {
                   {...shownPlacementValue(row, placement, context)}
                   onCommit={(text, option) => {
                     const value = typedPlacementValue(row.kind, text, option);
-                    if (value === undefined)
+                    if (value === undefined) {
                       toast.error(`"${text}" is not a value Revit accepts for ${row.name}`);
-                    else
-                      setPlacementValues({ store, placement: () => store.getState().placement }, tool, {
-                        [row.key]: value,
-                      });
+                      return;
+                    }
+                    // By then another tool may run, whose values are its own.
+                    store
+                      .getState()
+                      .updatePlacement((now) =>
+                        now.tool === tool ? { values: { ...now.values, [row.key]: value } } : {},
+                      );
                   }}
                   onDirty={(leave) => setCommitTyped(() => leave)}
                 />

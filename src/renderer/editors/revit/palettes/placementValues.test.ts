@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
 import type { RevitPlacementRow, RevitPlacementState, RevitTypeRecord } from '../editorTypes';
+import { doorTool, windowTool } from '../tools/doorWindow';
+import { runTools } from '../tools/mep/run';
+import { wallTool } from '../tools/wall';
 import { shownPlacementValue, typedPlacementValue, withType } from './placementValues';
 
 const CONTEXT = { levels: [], systems: [], level: null, view: null };
@@ -29,12 +32,15 @@ test.for([
 const OLD = { INSTANCE_SILL_HEIGHT_PARAM: 0.5, RBS_CURVE_WIDTH_PARAM: 0.5 };
 
 test.for([
-  ['window', { sill_m: 0.9 }, { ...OLD, INSTANCE_SILL_HEIGHT_PARAM: 0.9 }],
-  ['door', { sill_m: 0 }, { ...OLD, INSTANCE_SILL_HEIGHT_PARAM: 0 }],
-  ['duct', { width_m: 0, diameter_m: 0.2 }, { ...OLD, RBS_CURVE_DIAMETER_PARAM: 0.2 }],
-  ['duct', null, OLD],
-  ['wall', { width_m: 0.3 }, OLD],
-] as const)('a new type for the %s tool with %o sets the sizes that it has', ([tool, dims, values]) => {
+  [windowTool, { sill_m: 0.9 }, { ...OLD, INSTANCE_SILL_HEIGHT_PARAM: 0.9 }],
+  [doorTool, { sill_m: 0 }, { ...OLD, INSTANCE_SILL_HEIGHT_PARAM: 0 }],
+  [runTools.duct, { width_m: 0, diameter_m: 0.2 }, { ...OLD, RBS_CURVE_DIAMETER_PARAM: 0.2 }],
+  [runTools.duct, null, OLD],
+  [wallTool, { width_m: 0.3 }, OLD],
+] as const)('a new type for the $0.label tool with %o sets the sizes that it has', ([tool, dims, values]) => {
   const type: RevitTypeRecord = { id: 4, name: 'New', family: null, category: null, dims };
-  expect(withType(placement(tool, OLD), type)).toMatchObject({ type: { id: 4 }, values });
+  expect(withType(placement(tool.tool, OLD), type, tool.settings?.sizes)).toMatchObject({
+    type: { id: 4 },
+    values,
+  });
 });

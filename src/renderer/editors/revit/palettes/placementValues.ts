@@ -4,24 +4,12 @@ import type {
   RevitPlacementRow,
   RevitPlacementRowContext,
   RevitPlacementState,
+  RevitToolSettings,
   RevitTypeRecord,
 } from '../editorTypes';
 import { parseRevitParamValue } from '../edits/paramValues';
 import { revitPlaceableType } from '../store/placeableType';
 import { shortDegrees } from './params/paramRows';
-
-/** Of tools that place no type of a family. */
-export const FIXED_LABELS: Readonly<
-  Record<string, { readonly family: string; readonly type: string } | undefined>
-> = {
-  room: { family: 'Room', type: 'Room' },
-  level: { family: 'Level', type: 'Level Head' },
-  detailLine: { family: 'Lines', type: 'Detail Line' },
-  cloud: { family: 'Revision Cloud', type: 'Revision Cloud' },
-  tag: { family: 'Tags', type: 'Loaded tag of each category' },
-  tagAll: { family: 'Tags', type: 'Loaded tag of each category' },
-  roomTag: { family: 'Room Tag', type: 'Loaded room or space tag' },
-};
 
 interface ShownValue {
   readonly display: string;
@@ -69,30 +57,10 @@ export function typedPlacementValue(
 
 /** The placement with another type, whose sizes the next elements begin with. */
 export function withType(
-  { tool, values }: RevitPlacementState,
+  { values }: RevitPlacementState,
   picked: RevitTypeRecord,
+  sizes: RevitToolSettings['sizes'],
 ): Pick<RevitPlacementState, 'type' | 'values'> {
   const type = revitPlaceableType(picked);
-  return { type, values: { ...values, ...sizesOf(tool, type.dims ?? {}) } };
-}
-
-function sizesOf(
-  tool: string,
-  { sill_m, width_m, height_m, diameter_m }: NonNullable<RevitTypeRecord['dims']>,
-): Readonly<Record<string, number>> {
-  switch (tool) {
-    case 'door':
-    case 'window':
-      return typeof sill_m === 'number' ? { INSTANCE_SILL_HEIGHT_PARAM: sill_m } : {};
-    case 'duct':
-      return {
-        ...(width_m && { RBS_CURVE_WIDTH_PARAM: width_m }),
-        ...(height_m && { RBS_CURVE_HEIGHT_PARAM: height_m }),
-        ...(diameter_m && { RBS_CURVE_DIAMETER_PARAM: diameter_m }),
-      };
-    case 'pipe':
-      return diameter_m ? { RBS_PIPE_DIAMETER_PARAM: diameter_m } : {};
-    default:
-      return {};
-  }
+  return { type, values: { ...values, ...sizes?.(type.dims ?? {}) } };
 }

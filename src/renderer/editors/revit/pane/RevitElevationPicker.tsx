@@ -42,7 +42,7 @@ function Picker() {
     if (!pick) return;
     const picked = Math.round((pick.height - offset) * 1000) / 1000;
     const context = { store, placement: () => store.getState().placement };
-    setPlacementValues(context, 'level', { LEVEL_ELEV: picked });
+    setPlacementValues(context, { LEVEL_ELEV: picked });
   }
 
   return (

@@ -1,6 +1,6 @@
 import { cn } from '../../../kit/cn';
 import { HostStatePanel } from '../../kit/HostStatePanel';
-import { revitToolSpecFor } from '../commands/table';
+import { runningRevitTool } from '../commands/table';
 import { RevitDialogs } from '../dialogs/RevitDialogs';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { activeRevitView, isPlanKind } from '../store/views';
@@ -56,8 +56,7 @@ export function RevitViewPane() {
 }
 
 function ToolDialog() {
-  const ribbonId = useRevit(({ toolUi }) => toolUi?.ribbonId);
-  const Dialog = ribbonId && revitToolSpecFor(ribbonId)?.Dialog;
+  const Dialog = useRevit(runningRevitTool)?.Dialog;
   return Dialog ? <Dialog /> : null;
 }
 

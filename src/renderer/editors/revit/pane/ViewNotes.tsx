@@ -4,7 +4,7 @@ import { cn } from '../../../kit/cn';
 import { countLabel } from '../../../kit/text';
 import { DrawingNote, DrawingWarnings } from '../../kit/DrawingNote';
 import { revitLevelText } from '../chrome/statusText';
-import { revitToolSpecFor } from '../commands/table';
+import { runningRevitTool } from '../commands/table';
 import { useRevit, useRevitEditor } from '../editorContext';
 import {
   activeRevitView,
@@ -62,7 +62,7 @@ function ReadingNote() {
 }
 
 function ToolNotes() {
-  const toolUi = useRevit((state) => state.toolUi);
+  const tool = useRevit((state) => (runningRevitTool(state)?.Dialog ? null : state.toolUi));
   const areaSelect = useRevit((state) => state.areaSelect);
   const ofPlan = useRevit(({ plan }) => plan?.warnings);
   const ofView = useRevit((state) => {
@@ -70,7 +70,6 @@ function ToolNotes() {
     return shown?.status === 'ready' ? shown.message : undefined;
   });
   const warnings = [...(ofView ? [ofView] : []), ...(ofPlan ?? [])];
-  const tool = toolUi && !revitToolSpecFor(toolUi.ribbonId)?.Dialog ? toolUi : null;
   const boxHint =
     'Drag right to select elements inside the box, left to select everything touched · Shift adds · Esc cancels';
   return (

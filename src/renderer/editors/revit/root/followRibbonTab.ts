@@ -1,9 +1,6 @@
 import type { Stop } from '../../../../shared/lifecycle';
-import { revitToolSpecFor } from '../commands/table';
-import type { RevitDocState, RevitDocStore } from '../editorTypes';
-
-const isPlacing = ({ toolUi }: RevitDocState): boolean =>
-  toolUi !== null && revitToolSpecFor(toolUi.ribbonId)?.creates === true;
+import { runningRevitTool } from '../commands/table';
+import type { RevitDocStore } from '../editorTypes';
 
 /** Brings the ribbon's contextual tabs to the front while they apply. */
 export function followRibbonTab(store: RevitDocStore): Stop {
@@ -15,7 +12,7 @@ export function followRibbonTab(store: RevitDocStore): Stop {
     const { ribbonTab, setRibbonTab, selected } = now;
     const hasSelection = selected.length > 0;
     const next = () => {
-      if (isPlacing(now)) return 'place';
+      if (runningRevitTool(now)?.creates) return 'place';
       if (ribbonTab === 'place') return hasSelection ? 'modify' : chosen;
       if (hasSelection && before.selected.length === 0) return 'modify';
       return !hasSelection && ribbonTab === 'modify' ? chosen : ribbonTab;

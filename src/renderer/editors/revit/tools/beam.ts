@@ -8,6 +8,7 @@ import { revitCreateOp } from '../edits/placementOps';
 import { LineDraft, type PlanLine } from './LineDraft';
 import { revitCurrentLevel, shownOfType } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
+import { settingsOf } from './placement/settingsOf';
 import { startTypedPlacement } from './placement/startRevitPlacement';
 import {
   identityParameters,
@@ -36,6 +37,7 @@ export const beamTool: RevitToolSpec = {
   views: ['plan', 'ceiling'],
   creates: true,
   categories: [CATEGORY],
+  settings: settingsOf('beam', { elements: 'Structural Framing' }),
   create: createBeam,
 };
 
@@ -112,7 +114,7 @@ function createBeam(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
       chain: sent,
     }),
     command(id) {
-      if (id === 'place.chain') setPlacementValues(context, 'beam', { chain: !isChaining() });
+      if (id === 'place.chain') setPlacementValues(context, { chain: !isChaining() });
     },
     pressed: (id) => (id === 'place.chain' ? isChaining() : undefined),
   };

@@ -13,6 +13,7 @@ import type {
 import { revitCreateOp } from '../edits/placementOps';
 import { revitCurrentLevel, shownOfType, toolScale, wallAt } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
+import { settingsOf } from './placement/settingsOf';
 import { isLevelBased, startTypedPlacement } from './placement/startRevitPlacement';
 import { identityParameters, numberOr, planXY, roundLength, setPlacementValues } from './placement/values';
 
@@ -45,6 +46,7 @@ const toolFor = (
   views: ['plan', 'ceiling'],
   creates: true,
   categories,
+  settings: settingsOf('component'),
   create: createComponent,
   ...more,
 });
@@ -257,7 +259,7 @@ function createComponent(context: RevitToolContext, spec: RevitToolSpec): RevitT
     },
     command(id) {
       if (id !== 'place.rotateAfter') return;
-      setPlacementValues(context, 'component', { rotateAfter: !rotatesAfter() });
+      setPlacementValues(context, { rotateAfter: !rotatesAfter() });
     },
     pressed(id) {
       if (id === 'place.onLevel') return true;

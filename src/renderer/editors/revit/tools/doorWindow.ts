@@ -14,6 +14,7 @@ import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes'
 import { revitCreateOp } from '../edits/placementOps';
 import { revitCurrentLevel, shownOfType, storyViewElements, toolScale, wallAt } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
+import { settingsOf } from './placement/settingsOf';
 import { startRevitPlacement } from './placement/startRevitPlacement';
 import { identityParameters, numberOr, placementTypeRef, planXY, roundLength } from './placement/values';
 
@@ -36,6 +37,10 @@ const toolFor = (tool: keyof typeof VARIANTS): RevitToolSpec => ({
   views: ['plan'],
   creates: true,
   categories: [VARIANTS[tool].category],
+  settings: settingsOf(tool, {
+    elements: `${VARIANTS[tool].kind}s`,
+    sizes: ({ sill_m }) => ({ ...(sill_m !== undefined && { INSTANCE_SILL_HEIGHT_PARAM: sill_m }) }),
+  }),
   create: (context, spec) => createOpening(context, spec, tool),
 });
 
@@ -113,7 +118,7 @@ function createOpening(
       if (!storyViewElements(context).some(({ wall }) => wall)) {
         return `${label}: there is no wall on this level to place it in`;
       }
-      startRevitPlacement(context, tool, spec.categories ?? []);
+      startRevitPlacement(context, spec);
       context.store.getState().setSelected([]);
       return undefined;
     },

@@ -12,6 +12,7 @@ import { beside, LineDraft, type PlanLine } from './LineDraft';
 import { isRevitGridNameTaken } from './placement/names';
 import { revitCurrentLevel, storyPlanElements } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
+import { settingsOf } from './placement/settingsOf';
 import { startRevitPlacement } from './placement/startRevitPlacement';
 import { numberOr, placementTypeRef, planXY, setPlacementValues, textOr } from './placement/values';
 
@@ -27,6 +28,7 @@ const toolFor = (ribbonId: string): RevitToolSpec => ({
   views: ['plan', 'ceiling'],
   creates: true,
   categories: ['OST_Grids'],
+  settings: settingsOf('grid', { elements: 'Grids' }),
   create: createGrid,
 });
 
@@ -93,11 +95,11 @@ function createGrid(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
     const next = nextElementName(tried);
     sent++;
     draft.finish([from, to], false);
-    setPlacementValues(context, 'grid', { DATUM_TEXT: next });
+    setPlacementValues(context, { DATUM_TEXT: next });
     const made = { label: `Create Grid ${tried}`, tool: 'grid', ops: [op], ghost: gridShapes(line, tried) };
     runRevitPlacement(context, revitModelSpec(context, made), (isDone) => {
       // Unless somebody has typed another name since.
-      if (!isDone && name() === next) setPlacementValues(context, 'grid', { DATUM_TEXT: tried });
+      if (!isDone && name() === next) setPlacementValues(context, { DATUM_TEXT: tried });
     });
   }
 
@@ -113,7 +115,7 @@ function createGrid(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
     spec,
     start() {
       if (!revitCurrentLevel(context)) return 'Grid: this plan has no Revit level';
-      startRevitPlacement(context, 'grid', spec.categories ?? []);
+      startRevitPlacement(context, spec);
       context.store.getState().setSelected([]);
       return undefined;
     },

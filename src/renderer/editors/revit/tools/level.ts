@@ -12,6 +12,7 @@ import type {
 import { revitCreateOp } from '../edits/placementOps';
 import { storyPlanView } from '../store/views';
 import { revitModelSpec } from './placement/runRevitPlacement';
+import { settingsOf } from './placement/settingsOf';
 import { startRevitPlacement } from './placement/startRevitPlacement';
 import { roundLength, setPlacementValues, textOr } from './placement/values';
 
@@ -26,6 +27,10 @@ const toolFor = (ribbonId: string): RevitToolSpec => ({
   label: 'Level',
   views: ['plan', 'ceiling', '3d', 'image'],
   creates: true,
+  settings: settingsOf('level', {
+    elements: 'Levels',
+    fixedType: { family: 'Level', type: 'Level Head' },
+  }),
   Dialog: RevitLevelDialog,
   create: createLevel,
 });
@@ -56,8 +61,7 @@ function createLevel(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
-  const set = (changes: Readonly<Record<string, PlacementValue>>) =>
-    setPlacementValues(context, 'level', changes);
+  const set = (changes: Readonly<Record<string, PlacementValue>>) => setPlacementValues(context, changes);
   const makesPlan = () => values().makePlanView !== false;
   const makesCeiling = () => values().makeCeilingPlan === true;
 
@@ -158,7 +162,7 @@ function createLevel(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
     spec,
     noSnaps: true,
     start() {
-      startRevitPlacement(context, 'level', []);
+      startRevitPlacement(context, spec);
       return undefined;
     },
     ui: () => ({

@@ -31,7 +31,6 @@ export interface LineChain {
 /** Lines, each from the end of the one before until the way is closed, or rectangles. */
 export function createLineChain(
   context: RevitToolContext,
-  tool: string,
   { shortest, onLine, onRectangle }: Drawn,
 ): LineChain {
   const draft = new LineDraft();
@@ -92,9 +91,9 @@ export function createLineChain(
       command(id) {
         if (id === 'place.line' || id === 'place.rectangle') {
           reset();
-          setPlacementValues(context, tool, { drawMode: id === 'place.line' ? 'line' : 'rect' });
+          setPlacementValues(context, { drawMode: id === 'place.line' ? 'line' : 'rect' });
         } else if (id === 'place.chain') {
-          setPlacementValues(context, tool, { chain: values().chain === false });
+          setPlacementValues(context, { chain: values().chain === false });
         }
       },
       pressed(id) {

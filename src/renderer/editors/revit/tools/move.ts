@@ -6,6 +6,7 @@ import { drawWay } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
+import { BUILDING_OPTIONS } from '../options/buildingOptions';
 import { activeRevitView } from '../store/views';
 import { roundLength } from './placement/values';
 
@@ -20,6 +21,7 @@ export const moveTool: RevitToolSpec = {
   label: 'Move',
   views: ['plan', 'ceiling'],
   creates: false,
+  settings: { options: BUILDING_OPTIONS.move },
   create: createMove,
 };
 

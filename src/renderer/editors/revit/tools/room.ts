@@ -13,6 +13,7 @@ import { revitCreateOp } from '../edits/placementOps';
 import { nextRevitRoomNumber } from './placement/names';
 import { revitCurrentLevel, roomBoundaryTest, storyViewElements } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
+import { settingsOf } from './placement/settingsOf';
 import { startOnLevel } from './placement/startRevitPlacement';
 import { numberOr, planXY, roundLength, setPlacementValues, textOr } from './placement/values';
 
@@ -28,6 +29,10 @@ export const roomTools = {
     label: 'Room',
     views: ['plan'],
     creates: true,
+    settings: settingsOf('room', {
+      elements: 'Rooms',
+      fixedType: { family: 'Room', type: 'Room' },
+    }),
     create: (context, spec) => createRoomTool(context, spec, 'room'),
   },
   space: {
@@ -37,6 +42,7 @@ export const roomTools = {
     views: ['plan'],
     creates: true,
     phase: 4,
+    settings: settingsOf('space', { elements: 'Spaces' }),
     create: (context, spec) => createRoomTool(context, spec, 'space'),
   },
 } as const satisfies Readonly<Record<string, RevitToolSpec>>;
@@ -162,11 +168,11 @@ function createRoomTool(
       { kind: 'label', at, text: `${called}\n${tried}` },
     ];
     sent++;
-    setPlacementValues(context, tool, { ROOM_NUMBER: next });
+    setPlacementValues(context, { ROOM_NUMBER: next });
     const made = revitModelSpec(context, { label: `Create ${kind} ${tried}`, tool, ops: [op], ghost });
     runRevitPlacement(context, made, (isDone) => {
       // Unless somebody has typed another number since.
-      if (!isDone && number() === next) setPlacementValues(context, tool, { ROOM_NUMBER: tried });
+      if (!isDone && number() === next) setPlacementValues(context, { ROOM_NUMBER: tried });
     });
   }
 
@@ -222,7 +228,7 @@ function createRoomTool(
     },
     command(id) {
       if (id !== 'place.highlightBoundaries') return;
-      setPlacementValues(context, tool, { highlightBoundaries: !highlights() });
+      setPlacementValues(context, { highlightBoundaries: !highlights() });
     },
     pressed: (id) => (id === 'place.highlightBoundaries' ? highlights() : undefined),
   };

@@ -9,6 +9,7 @@ import { beside, type PlanLine } from './LineDraft';
 import { createLineChain, rectangleCorners, sidesOf } from './lineChain';
 import { revitCurrentLevel, shownOfType } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
+import { settingsOf } from './placement/settingsOf';
 import { startOnLevel } from './placement/startRevitPlacement';
 import {
   identityParameters,
@@ -18,16 +19,7 @@ import {
   roundLength,
   setPlacementValues,
 } from './placement/values';
-
-/** The line of a wall that is drawn, by Revit's numbers; its body lies on that side of it, or on both. */
-export const revitWallLocationLines = [
-  { id: 0, wire: 'wall_center', name: 'Wall Centerline', side: 0 },
-  { id: 1, wire: 'core_center', name: 'Core Centerline', side: 0 },
-  { id: 2, wire: 'finish_exterior', name: 'Finish Face: Exterior', side: -1 },
-  { id: 3, wire: 'finish_interior', name: 'Finish Face: Interior', side: 1 },
-  { id: 4, wire: 'core_exterior', name: 'Core Face: Exterior', side: -1 },
-  { id: 5, wire: 'core_interior', name: 'Core Face: Interior', side: 1 },
-] as const;
+import { revitWallLocationLines } from './wallLocationLines';
 
 const SHORTEST = 0.01;
 const CURTAIN_SPACING = 1.5;
@@ -35,11 +27,12 @@ const CURTAIN_SPACING = 1.5;
 const TICK = 0.05;
 const USUAL_WIDTH = 0.2;
 
-const tool: Pick<RevitToolSpec, 'tool' | 'views' | 'creates' | 'categories' | 'create'> = {
+const tool: Omit<RevitToolSpec, 'ribbonId' | 'label'> = {
   tool: 'wall',
   views: ['plan', 'ceiling'],
   creates: true,
   categories: ['OST_Walls'],
+  settings: settingsOf('wall', { elements: 'Walls' }),
   create: createWall,
 };
 
@@ -94,7 +87,7 @@ function roomCorners(from: PlanPoint, to: PlanPoint): readonly PlanPoint[] {
 }
 
 function createWall(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
-  const chain = createLineChain(context, 'wall', { shortest: SHORTEST, onLine, onRectangle });
+  const chain = createLineChain(context, { shortest: SHORTEST, onLine, onRectangle });
   const { draft, isRectangle, hand } = chain;
   let flip = false;
   let sent = 0;
@@ -171,7 +164,7 @@ function createWall(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
     start() {
       const refusal = startOnLevel(context, spec, 'Wall');
       if (refusal === undefined) {
-        setPlacementValues(context, 'wall', { structural: spec.structural === true });
+        setPlacementValues(context, { structural: spec.structural === true });
       }
       return refusal;
     },

@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
-import type { RevitToolSpec, RibbonItem } from '../../editorTypes';
+import type { RevitToolSpec, RibbonItem, RibbonTab } from '../../editorTypes';
 
 /** The kinds of records that the ribbon is made of. What `options` hold counts before all else. */
 
@@ -28,3 +28,8 @@ export const placeRibbonItem: MakeItem = (id, label, icon, options) =>
     isOn: ({ tools }) => tools.pressed(id) ?? id === 'place.line',
     ...options,
   });
+
+export const ribbonGroup = (label: string, ...items: readonly RibbonItem[]): RibbonTab['groups'][number] => ({
+  label,
+  items,
+});

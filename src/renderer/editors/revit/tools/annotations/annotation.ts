@@ -16,11 +16,11 @@ type Fields = Readonly<Record<string, unknown>>;
 /** Sets up what the tool places; answers why it can't, if so. */
 export function startAnnotation(
   context: RevitToolContext,
-  { tool, label, categories = [] }: RevitToolSpec,
-  name = label,
+  spec: RevitToolSpec,
+  name = spec.label,
 ): string | undefined {
   if (!context.targetView()) return `${name}: this tab shows no Revit view`;
-  startRevitPlacement(context, tool, categories);
+  startRevitPlacement(context, spec);
   context.store.getState().setSelected([]);
   return undefined;
 }

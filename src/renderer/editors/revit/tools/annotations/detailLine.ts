@@ -2,7 +2,9 @@ import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import { lineStyleList } from '../../options/optionLists';
 import { createLineChain, rectangleCorners, sidesOf } from '../lineChain';
+import { settingsOf } from '../placement/settingsOf';
 import { planXY, textOr } from '../placement/values';
 import { placeAnnotation, startAnnotation } from './annotation';
 
@@ -17,11 +19,16 @@ export const detailLineTool: RevitToolSpec = {
   creates: true,
   phase: 5,
   annotates: true,
+  settings: settingsOf('detailLine', {
+    elements: 'Lines',
+    fixedType: { family: 'Lines', type: 'Detail Line' },
+    lists: lineStyleList,
+  }),
   create: createDetailLine,
 };
 
 function createDetailLine(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
-  const chain = createLineChain(context, spec.tool, {
+  const chain = createLineChain(context, {
     shortest: SHORTEST,
     onLine: send,
     onRectangle: (from, to) => send(rectangleCorners(from, to)),

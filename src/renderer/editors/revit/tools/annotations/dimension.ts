@@ -6,6 +6,7 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { revitToolElement, storyViewElements, toolScale } from '../placement/plan';
+import { settingsOf } from '../placement/settingsOf';
 import { placementTypeRef, planXY } from '../placement/values';
 import { placeAnnotation, startAnnotation } from './annotation';
 import {
@@ -34,6 +35,7 @@ const toolFor = (ribbonId: string, label: string, dimension: 'aligned' | 'linear
   annotates: true,
   categories: ['class:DimensionType'],
   dimension,
+  settings: settingsOf('dimension', { elements: 'Dimensions' }),
   create: createDimension,
 });
 

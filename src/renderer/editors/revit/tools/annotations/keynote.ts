@@ -4,6 +4,7 @@ import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { revitElementCategory, revitToolElement } from '../placement/plan';
+import { settingsOf } from '../placement/settingsOf';
 import { placementTypeRef, planXY, setPlacementValues, textOr } from '../placement/values';
 import { placeAnnotation, startAnnotation } from './annotation';
 import { drawTarget } from './pointing';
@@ -17,6 +18,7 @@ export const keynoteTool: RevitToolSpec = {
   phase: 5,
   annotates: true,
   categories: ['OST_KeynoteTags'],
+  settings: settingsOf('keynote', { elements: 'Keynote Tags' }),
   create: createKeynoteTool,
 };
 
@@ -101,8 +103,8 @@ function createKeynoteTool(context: RevitToolContext, spec: RevitToolSpec): Revi
     },
     command(id) {
       const source = SOURCES[id];
-      if (source) setPlacementValues(context, 'keynote', { source });
-      else if (id === 'place.leader') setPlacementValues(context, 'keynote', { leader: !hasLeader() });
+      if (source) setPlacementValues(context, { source });
+      else if (id === 'place.leader') setPlacementValues(context, { leader: !hasLeader() });
     },
     pressed(id) {
       if (id === 'place.leader') return hasLeader();

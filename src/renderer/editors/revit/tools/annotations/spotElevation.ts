@@ -3,6 +3,7 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { storyViewElements } from '../placement/plan';
+import { settingsOf } from '../placement/settingsOf';
 import { placementTypeRef, planXY, setPlacementValues } from '../placement/values';
 import { metresOnPaper, placeAnnotation, startAnnotation } from './annotation';
 import { drawTarget, elementAround } from './pointing';
@@ -16,6 +17,7 @@ export const spotElevationTool: RevitToolSpec = {
   phase: 5,
   annotates: true,
   categories: ['class:SpotDimensionType'],
+  settings: settingsOf('spot', { elements: 'Spot Elevations' }),
   create: createSpotTool,
 };
 
@@ -139,8 +141,8 @@ function createSpotTool(context: RevitToolContext, spec: RevitToolSpec): RevitTo
     },
     command(id) {
       const chosen = FACES[id];
-      if (chosen) setPlacementValues(context, 'spot', { face: chosen });
-      else if (id === 'place.leader') setPlacementValues(context, 'spot', { leader: !hasLeader() });
+      if (chosen) setPlacementValues(context, { face: chosen });
+      else if (id === 'place.leader') setPlacementValues(context, { leader: !hasLeader() });
     },
     pressed(id) {
       if (id === 'place.leader') return hasLeader();

@@ -4,10 +4,19 @@ import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { revitToolElement, storyViewElements } from '../placement/plan';
+import { settingsOf } from '../placement/settingsOf';
 import { planXY, setPlacementValues } from '../placement/values';
 import { placeAnnotation, startAnnotation } from './annotation';
 import { drawTarget, elementAround } from './pointing';
 import { revitCategoryName, taggableCategory, taggedIn } from './taggable';
+
+export const LOADED_TAGS = { family: 'Tags', type: 'Loaded tag of each category' };
+
+const TAGS = settingsOf('tag', { elements: 'Tags', fixedType: LOADED_TAGS });
+const ROOM_TAGS = settingsOf('roomTag', {
+  elements: 'Room Tags',
+  fixedType: { family: 'Room Tag', type: 'Loaded room or space tag' },
+});
 
 const toolFor = (ribbonId: string, label: string, tags?: 'room' | 'space'): RevitToolSpec => ({
   ribbonId,
@@ -19,6 +28,7 @@ const toolFor = (ribbonId: string, label: string, tags?: 'room' | 'space'): Revi
   phase: 5,
   annotates: true,
   ...(tags && { tags }),
+  settings: tags ? ROOM_TAGS : TAGS,
   create: createTagTool,
 });
 
@@ -32,7 +42,7 @@ export const tagTools = {
 const lines = (...texts: readonly string[]) => texts.filter(Boolean).join('\n');
 
 function createTagTool(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
-  const { tool, tags, label } = spec;
+  const { tags, label } = spec;
   let target: PlanElement | null = null;
   let cursor: PlanPoint | null = null;
   let sent = 0;
@@ -111,7 +121,7 @@ function createTagTool(context: RevitToolContext, spec: RevitToolSpec): RevitToo
       return { phase: 'pick', hint: `Click to tag ${what}.${again}`, chain: sent };
     },
     command(id) {
-      if (id === 'place.leader') setPlacementValues(context, tool, { leader: !hasLeader() });
+      if (id === 'place.leader') setPlacementValues(context, { leader: !hasLeader() });
     },
     pressed: (id) => (id === 'place.leader' ? hasLeader() : undefined),
   };

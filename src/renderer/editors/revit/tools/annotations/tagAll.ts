@@ -6,8 +6,10 @@ import {
   revitAnnotationOp,
   revitAnnotationSpec,
 } from '../placement/runRevitPlacement';
+import { settingsOf } from '../placement/settingsOf';
 import { setPlacementValues } from '../placement/values';
 import { startAnnotation } from './annotation';
+import { LOADED_TAGS } from './tag';
 import { scanUntagged, tagAllKey } from './taggable';
 
 export const tagAllTool: RevitToolSpec = {
@@ -18,6 +20,10 @@ export const tagAllTool: RevitToolSpec = {
   creates: true,
   phase: 5,
   annotates: true,
+  settings: settingsOf('tagAll', {
+    elements: 'Tags',
+    fixedType: LOADED_TAGS,
+  }),
   Dialog: RevitTagAllDialog,
   create: createTagAllTool,
 };
@@ -41,7 +47,7 @@ function createTagAllTool(context: RevitToolContext, spec: RevitToolSpec): Revit
     if (isSending || !target) return;
     const chosen = rows().filter(({ builtin }) => values()[tagAllKey(builtin)] === true);
     if (chosen.length === 0) {
-      setPlacementValues(context, 'tagAll', { problem: 'Tick a category with untagged elements' });
+      setPlacementValues(context, { problem: 'Tick a category with untagged elements' });
       return;
     }
     const ops = chosen.map(({ builtin }) =>

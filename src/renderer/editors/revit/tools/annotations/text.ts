@@ -6,6 +6,7 @@ import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { activeRevitView } from '../../store/views';
 import { rectangleCorners } from '../lineChain';
+import { settingsOf } from '../placement/settingsOf';
 import { setPlacementValues } from '../placement/values';
 import { metresOnPaper, startAnnotation } from './annotation';
 import { commitNote, noteLook, TEXT_TOOL } from './textNotes';
@@ -23,6 +24,7 @@ export const textTool: RevitToolSpec = {
   phase: 5,
   annotates: true,
   categories: ['class:TextNoteType'],
+  settings: settingsOf('text', { elements: 'Text Notes' }),
   create: createText,
 };
 
@@ -121,8 +123,8 @@ function createText(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
     },
     command(id) {
       const align = ALIGN_COMMANDS.indexOf(id);
-      if (align >= 0) setPlacementValues(context, spec.tool, { align });
-      else if (id === 'place.leader') setPlacementValues(context, spec.tool, { leader: !hasLeader() });
+      if (align >= 0) setPlacementValues(context, { align });
+      else if (id === 'place.leader') setPlacementValues(context, { leader: !hasLeader() });
       else if (id === 'place.commitText') commit();
       else if (id === 'place.cancelText') drop();
     },

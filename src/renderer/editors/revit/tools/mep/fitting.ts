@@ -8,6 +8,7 @@ import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTyp
 import { revitCreateOp } from '../../edits/placementOps';
 import { revitCurrentLevel } from '../placement/plan';
 import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
+import { settingsOf } from '../placement/settingsOf';
 import { startOnLevel } from '../placement/startRevitPlacement';
 import { identityParameters } from '../placement/values';
 import { revitMepTable } from './runKinds';
@@ -27,6 +28,7 @@ const toolFor = (mep: NonNullable<RevitToolSpec['mep']>, tool: string, label: st
   mep,
   views: ['plan', 'ceiling'],
   creates: true,
+  settings: settingsOf('fitting', { elements: 'Fittings' }),
   create: (context, spec) => createFitting(context, spec, label.toLowerCase()),
 });
 

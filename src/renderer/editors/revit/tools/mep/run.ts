@@ -8,11 +8,14 @@ import type {
   RevitNamed,
   RevitTool,
   RevitToolContext,
+  RevitToolSettings,
   RevitToolSpec,
 } from '../../editorTypes';
+import { systemList } from '../../options/optionLists';
 import { LineDraft, wayOf } from '../LineDraft';
 import { revitCurrentLevel, revitToolElement } from '../placement/plan';
 import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
+import { settingsOf } from '../placement/settingsOf';
 import { startOnLevel } from '../placement/startRevitPlacement';
 import { numberOr, roundLength, setPlacementValues } from '../placement/values';
 import { revitMepTable } from './runKinds';
@@ -35,10 +38,11 @@ const TEE_REACH = 0.01;
 const BENT = 0.001;
 
 const toolFor = (
-  tool: string,
+  tool: 'duct' | 'pipe' | 'cableTray' | 'conduit',
   label: string,
   mep: NonNullable<RevitToolSpec['mep']>,
   phase: number,
+  more: RevitToolSettings = {},
 ): RevitToolSpec => ({
   ribbonId: `sys.${tool}`,
   tool,
@@ -48,12 +52,26 @@ const toolFor = (
   views: ['plan', 'ceiling'],
   creates: true,
   categories: [revitMepTable[mep].category],
+  settings: settingsOf(tool, {
+    elements: `${label}s`,
+    ...more,
+  }),
   create: createRun,
 });
 
 export const runTools = {
-  duct: toolFor('duct', 'Duct', 'Duct', 3),
-  pipe: toolFor('pipe', 'Pipe', 'Pipe', 3),
+  duct: toolFor('duct', 'Duct', 'Duct', 3, {
+    lists: systemList('duct'),
+    sizes: ({ width_m, height_m, diameter_m }) => ({
+      ...(width_m && { RBS_CURVE_WIDTH_PARAM: width_m }),
+      ...(height_m && { RBS_CURVE_HEIGHT_PARAM: height_m }),
+      ...(diameter_m && { RBS_CURVE_DIAMETER_PARAM: diameter_m }),
+    }),
+  }),
+  pipe: toolFor('pipe', 'Pipe', 'Pipe', 3, {
+    lists: systemList('pipe'),
+    sizes: ({ diameter_m }) => ({ ...(diameter_m && { RBS_PIPE_DIAMETER_PARAM: diameter_m }) }),
+  }),
   cableTray: toolFor('cableTray', 'Cable Tray', 'CableTray', 4),
   conduit: toolFor('conduit', 'Conduit', 'Conduit', 4),
 };
@@ -75,8 +93,7 @@ function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
-  const set = (changes: Readonly<Record<string, PlacementValue>>) =>
-    setPlacementValues(context, tool, changes);
+  const set = (changes: Readonly<Record<string, PlacementValue>>) => setPlacementValues(context, changes);
   const isOn = (key: string) => values()[key] !== false;
   const look = () => runLook(kind, { type: context.placement()?.type ?? null, values: values() });
 

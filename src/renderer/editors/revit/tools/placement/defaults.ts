@@ -1,6 +1,6 @@
-import type { PlacementValue, RevitPlaceableType } from '../../editorTypes';
+import type { RevitPlacementState, RevitToolSettings } from '../../editorTypes';
 
-type Values = Readonly<Record<string, PlacementValue>>;
+type Values = RevitPlacementState['values'];
 
 /** What the model suggests for new elements. */
 export interface PlacementDefaults {
@@ -36,10 +36,8 @@ const roomValues = ({ levelId }: PlacementDefaults, name: string, number: string
   ALL_MODEL_INSTANCE_COMMENTS: '',
 });
 
-type Sizes = NonNullable<RevitPlaceableType['dims']>;
-
-/** By tool, what a placement begins with. */
-const DEFAULTS: Readonly<Record<string, (model: PlacementDefaults, sizes: Sizes) => Values>> = {
+/** What the elements of a tool begin with. */
+export const PLACEMENT_VALUES = {
   wall: ({ storyHeight }) => ({
     WALL_KEY_REF_PARAM: 0,
     WALL_BASE_OFFSET: 0,
@@ -128,12 +126,4 @@ const DEFAULTS: Readonly<Record<string, (model: PlacementDefaults, sizes: Sizes)
   tagAll: () => TAG,
   keynote: () => ({ leader: true, orientation: 'horizontal', source: 'element', key: '' }),
   spot: () => ({ leader: true, face: 'top' }),
-};
-
-export function revitPlacementDefaults(
-  tool: string,
-  type: Pick<RevitPlaceableType, 'dims'> | null,
-  model: PlacementDefaults,
-): Values {
-  return DEFAULTS[tool]?.(model, type?.dims ?? {}) ?? {};
-}
+} satisfies Readonly<Record<string, RevitToolSettings['values']>>;

@@ -3,6 +3,7 @@ import { spyOnToasts } from '../../../../dev/spyOnToasts';
 import type {
   PlacementValue,
   RevitPlacementState,
+  RevitToolSettings,
   RevitToolSpec,
   RevitTypeRecord,
   RevitTypeSizes,
@@ -10,7 +11,8 @@ import type {
 import { revitPlaceableType } from '../../store/placeableType';
 import { ToolHand } from '../testing/ToolHand';
 import { wallTool } from '../wall';
-import { revitPlacementRows } from './rows';
+import { PLACEMENT_VALUES } from './defaults';
+import { PLACEMENT_ROWS } from './rows';
 import { revitPickType, startRevitPlacement } from './startRevitPlacement';
 
 let hand: ToolHand;
@@ -18,14 +20,15 @@ const state = () => hand.store.getState();
 const values = () => state().placement?.values;
 
 /** Only sets up what it would place. */
-const toolOf = (tool: string, categories: readonly string[]): RevitToolSpec => ({
+const toolOf = (tool: keyof typeof PLACEMENT_VALUES, categories: readonly string[]): RevitToolSpec => ({
   ...wallTool,
   tool,
+  settings: { values: PLACEMENT_VALUES[tool] },
   categories,
   create: (context, spec) => ({
     ...wallTool.create(context, spec),
     start() {
-      startRevitPlacement(context, tool, categories);
+      startRevitPlacement(context, spec);
       return undefined;
     },
   }),
@@ -141,6 +144,8 @@ test('a type is found by what was used, selected, meant by Revit or drawn most',
   expect(revitPickType([], hints)).toBeNull();
 });
 
+const ROWS: Readonly<Record<string, RevitToolSettings['rows']>> = PLACEMENT_ROWS;
+
 const placementOf = (
   tool: string,
   set: Readonly<Record<string, PlacementValue>>,
@@ -158,7 +163,7 @@ test.each([
   ],
   [placementOf('keynote', { source: 'element' }), ['Key Source'], ['Key Value']],
 ])('the properties of %j have %j and no %j', (placement, expected, missing) => {
-  const rows = (revitPlacementRows[placement.tool] ?? []).flatMap((group) => group.rows);
+  const rows = (ROWS[placement.tool] ?? []).flatMap((group) => group.rows);
   const names = rows.filter(({ when }) => when?.(placement) ?? true).map(({ name }) => name);
   expect(names).toEqual(expect.arrayContaining(expected));
   expect(names.filter((name) => missing.includes(name))).toEqual([]);
@@ -168,7 +173,7 @@ test('a wall goes up to the levels above its own, and a pipe shows how it falls'
   const levels = [0, 3, 6].map((elevation, id) => ({ id, name: `L${id}`, elevation }));
   const context = { levels, systems: [], view: null, level: levels[1] ?? null };
   const rowOf = (tool: string, key: string) =>
-    revitPlacementRows[tool]?.flatMap(({ rows }) => rows).find((row) => row.key === key);
+    ROWS[tool]?.flatMap(({ rows }) => rows).find((row) => row.key === key);
   const top = rowOf('wall', 'WALL_HEIGHT_TYPE');
   expect(top?.options?.(context).map(({ name }) => name)).toEqual(['Unconnected', 'Up to level: L2']);
   expect(top?.options?.({ ...context, level: null })).toHaveLength(4);

@@ -1,16 +1,15 @@
 import type {
   PlacementValue,
-  RevitPlaceableType,
   RevitPlacementRow,
   RevitPlacementRowContext,
   RevitPlacementRowGroup,
   RevitPlacementState,
   RevitRowLevel,
 } from '../../editorTypes';
-import { revitWallLocationLines } from '../wall';
+import { revitWallLocationLines } from '../wallLocationLines';
 import { isColumnPlacement, numberOr, textOr } from './values';
 
-/** What the Properties show of elements that are still to be placed, by the tool that places them. */
+/** What the Properties show of elements that are still to be placed. */
 
 type Row = RevitPlacementRow;
 type Placement = RevitPlacementState;
@@ -116,8 +115,7 @@ const ROOM = [
   PHASING,
 ];
 
-export const revitPlacementRows: Readonly<Record<string, readonly RevitPlacementRowGroup[]>> = {
-  move: [],
+export const PLACEMENT_ROWS = {
   wall: [
     group(
       'Constraints',
@@ -270,47 +268,8 @@ export const revitPlacementRows: Readonly<Record<string, readonly RevitPlacement
     ),
     OWNER,
   ],
-};
+} satisfies Readonly<Record<string, readonly RevitPlacementRowGroup[]>>;
 
 function shownLineStyle(name: string): Row {
   return shown('lineStyle', name, ({ values }) => textOr(values.lineStyle) || 'Thin Lines');
-}
-
-const INSTANCES: Readonly<Record<string, string>> = {
-  wall: 'Walls',
-  door: 'Doors',
-  window: 'Windows',
-  duct: 'Ducts',
-  pipe: 'Pipes',
-  room: 'Rooms',
-  space: 'Spaces',
-  floor: 'Floors',
-  roof: 'Roofs',
-  ceiling: 'Ceilings',
-  railing: 'Railings',
-  beam: 'Structural Framing',
-  cableTray: 'Cable Trays',
-  conduit: 'Conduits',
-  stair: 'Stairs',
-  grid: 'Grids',
-  level: 'Levels',
-  text: 'Text Notes',
-  detailLine: 'Lines',
-  region: 'Detail Items',
-  cloud: 'Revision Clouds',
-  tag: 'Tags',
-  tagAll: 'Tags',
-  roomTag: 'Room Tags',
-  keynote: 'Keynote Tags',
-  dimension: 'Dimensions',
-  spot: 'Spot Elevations',
-};
-
-/** What the Properties call the elements that are still to be placed. */
-export function revitInstanceLabel(
-  tool: string,
-  type: Pick<RevitPlaceableType, 'categoryName'> | null,
-): string {
-  const others = type?.categoryName ?? (tool === 'fitting' ? 'Fittings' : 'Components');
-  return `New ${INSTANCES[tool] ?? others}`;
 }

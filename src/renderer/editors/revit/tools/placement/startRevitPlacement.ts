@@ -10,7 +10,7 @@ import type {
   RevitToolSpec,
 } from '../../editorTypes';
 import { isTypeOffered, revitPlaceableType } from '../../store/placeableType';
-import { type PlacementDefaults, revitPlacementDefaults } from './defaults';
+import type { PlacementDefaults } from './defaults';
 import { nextRevitGridName, nextRevitLevelName, nextRevitRoomNumber } from './names';
 import { revitCurrentLevel, selectionTypeIds } from './plan';
 
@@ -27,11 +27,10 @@ const LEAST_HEIGHT = 0.5;
 const ALWAYS_FRESH = ['DATUM_TEXT', 'ROOM_NUMBER', 'LEVEL_ELEV'];
 const SIZES = /WIDTH|HEIGHT|DIAMETER|SILL/;
 
-/** Puts what a tool was used with last, or what suits the model, into the store. The types of the categories follow. */
+/** Puts what a tool was used with last, or what suits the model, into the store. The types follow. */
 export function startRevitPlacement(
   context: RevitToolContext,
-  tool: string,
-  categories: readonly string[],
+  { tool, categories = [], settings }: Pick<RevitToolSpec, 'tool' | 'categories' | 'settings'>,
   { onTypes, onFailure }: PlacementOptions = {},
 ): void {
   const { store, edits } = context;
@@ -45,7 +44,7 @@ export function startRevitPlacement(
 
   const type = remembered?.type && isOffered(remembered.type) ? remembered.type : null;
   const model = modelDefaults(context);
-  const fresh = revitPlacementDefaults(tool, type, model);
+  const fresh = settings?.values?.(model, type?.dims ?? {}) ?? {};
   const anew = Object.entries(fresh).filter(
     ([key]) => ALWAYS_FRESH.includes(key) || !reachesUp(model, key, remembered?.values[key]),
   );
@@ -68,7 +67,7 @@ export function startRevitPlacement(
     });
     const sized =
       picked && isFirstUse
-        ? Object.entries(revitPlacementDefaults(tool, picked, model)).filter(
+        ? Object.entries(settings?.values?.(model, picked.dims ?? {}) ?? {}).filter(
             // Whoever has typed one meanwhile wants that.
             ([key]) => SIZES.test(key) && placement.values[key] === values[key],
           )
@@ -96,11 +95,11 @@ export function startRevitPlacement(
 /** Sets up what a tool places that builds on the level of the story; answers why it can't, if so. */
 export function startOnLevel(
   context: RevitToolContext,
-  { tool, label, categories = [] }: RevitToolSpec,
-  name = label,
+  spec: RevitToolSpec,
+  name = spec.label,
 ): string | undefined {
   if (!revitCurrentLevel(context)) return `${name}: this plan has no Revit level to place on`;
-  startRevitPlacement(context, tool, categories);
+  startRevitPlacement(context, spec);
   context.store.getState().setSelected([]);
   return undefined;
 }
@@ -130,11 +129,11 @@ interface TypeWords {
 /** For a tool that places nothing without a type: answers what it waits for, null once it has one. */
 export function startTypedPlacement(
   context: RevitToolContext,
-  { tool, categories = [] }: RevitToolSpec,
+  spec: RevitToolSpec,
   { reading, choose, noneLoaded, noneLoadedToast = noneLoaded }: TypeWords,
 ): () => string | null {
   let waitsFor: string | null = reading;
-  startRevitPlacement(context, tool, categories, {
+  startRevitPlacement(context, spec, {
     onTypes(types) {
       waitsFor = types.length > 0 ? choose : noneLoaded;
       if (types.length === 0) toast.message(noneLoadedToast);

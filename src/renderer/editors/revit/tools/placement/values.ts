@@ -43,12 +43,11 @@ export function identityParameters({ values }: RevitPlacementState): {
   return written.length > 0 ? { parameters: Object.fromEntries(written) } : {};
 }
 
-/** By then another tool may run, whose values are its own. */
+/** Not at all once the tool has ended: by then the values may be those of another. */
 export function setPlacementValues(
   { store, placement }: Pick<RevitToolContext, 'store' | 'placement'>,
-  tool: string,
   changes: Readonly<Record<string, PlacementValue>>,
 ): void {
-  if (placement()?.tool !== tool) return;
+  if (!placement()) return;
   store.getState().updatePlacement(({ values }) => ({ values: { ...values, ...changes } }));
 }

@@ -1,3 +1,8 @@
+import { SKETCH_GROUPS } from '../../commands/ribbon/toolGroups';
+import type { RevitToolSettings } from '../../editorTypes';
+import { lineStyleList, revisionList } from '../../options/optionLists';
+import { settingsOf } from '../placement/settingsOf';
+
 /** What is made of a sketch. */
 export interface RevitSketchKind {
   /** As Revit's bridge calls it. */
@@ -19,16 +24,18 @@ export interface RevitSketchKind {
   readonly annotates?: boolean;
   /** Said when there are others beside the outline, for what can't have any. */
   readonly oneLoop?: string;
+  readonly settings: RevitToolSettings;
 }
 
 /** By the tool that draws it. */
-export const revitSketchKinds: Readonly<Record<string, RevitSketchKind>> = {
+export const revitSketchKinds = {
   floor: {
     op: 'Floor',
     label: 'Floor Boundary',
     category: 'OST_Floors',
     types: ['OST_Floors'],
     offsetKey: 'FLOOR_HEIGHTABOVELEVEL_PARAM',
+    settings: settingsOf('floor', { elements: 'Floors' }),
   },
   roof: {
     op: 'Roof',
@@ -38,6 +45,10 @@ export const revitSketchKinds: Readonly<Record<string, RevitSketchKind>> = {
     types: ['OST_Roofs'],
     offsetKey: 'ROOF_LEVEL_OFFSET_PARAM',
     oneLoop: 'A roof footprint is one loop: remove the inner lines.',
+    settings: settingsOf('roof', {
+      elements: 'Roofs',
+      sketchGroups: SKETCH_GROUPS.roof,
+    }),
   },
   ceiling: {
     op: 'Ceiling',
@@ -45,6 +56,7 @@ export const revitSketchKinds: Readonly<Record<string, RevitSketchKind>> = {
     category: 'OST_Ceilings',
     types: ['OST_Ceilings'],
     offsetKey: 'CEILING_HEIGHTABOVELEVEL_PARAM',
+    settings: settingsOf('ceiling', { elements: 'Ceilings' }),
   },
   railing: {
     op: 'Railing',
@@ -53,6 +65,10 @@ export const revitSketchKinds: Readonly<Record<string, RevitSketchKind>> = {
     category: 'OST_StairsRailing',
     types: ['OST_StairsRailing'],
     offsetKey: 'base_offset',
+    settings: settingsOf('railing', {
+      elements: 'Railings',
+      sketchGroups: SKETCH_GROUPS.railing,
+    }),
   },
   region: {
     op: 'FilledRegion',
@@ -61,6 +77,10 @@ export const revitSketchKinds: Readonly<Record<string, RevitSketchKind>> = {
     category: 'OST_DetailComponents',
     types: ['class:FilledRegionType'],
     annotates: true,
+    settings: settingsOf('region', {
+      elements: 'Detail Items',
+      lists: lineStyleList,
+    }),
   },
   cloud: {
     op: 'RevisionCloud',
@@ -70,5 +90,10 @@ export const revitSketchKinds: Readonly<Record<string, RevitSketchKind>> = {
     types: [],
     annotates: true,
     oneLoop: 'A revision cloud here is one loop: remove the other lines, or sketch a second cloud.',
+    settings: settingsOf('cloud', {
+      elements: 'Revision Clouds',
+      fixedType: { family: 'Revision Clouds', type: 'Revision Cloud' },
+      lists: revisionList,
+    }),
   },
-};
+} satisfies Readonly<Record<string, RevitSketchKind>>;

@@ -34,12 +34,11 @@ const MODES: Readonly<Record<string, RevitSketch['mode']>> = {
 
 const toolFor = (
   ribbonId: string,
-  tool: string,
+  tool: keyof typeof revitSketchKinds,
   label: string,
   more: Partial<RevitToolSpec> = {},
 ): RevitToolSpec => {
-  const kind = revitSketchKinds[tool];
-  if (!kind) throw new Error(`No sketch makes a ${tool}`);
+  const kind: RevitSketchKind = revitSketchKinds[tool];
   return {
     ribbonId,
     tool,
@@ -48,6 +47,8 @@ const toolFor = (
     creates: true,
     phase: 4,
     categories: kind.types,
+    sketch: kind,
+    settings: kind.settings,
     create: (context, spec) => createSketchTool(context, spec, kind),
     ...more,
   };
@@ -165,7 +166,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: 
   function toggleSlope(): void {
     const { selected, segments } = sketch() ?? { selected: null, segments: [] };
     if (selected === null) {
-      setPlacementValues(context, tool, { definesSlope: values().definesSlope === false });
+      setPlacementValues(context, { definesSlope: values().definesSlope === false });
       return;
     }
     const usual = numberOr(values().slopeDeg, USUAL_SLOPE);
@@ -188,8 +189,8 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: 
       if (!kind.annotates && !revitCurrentLevel(context)) {
         return `${spec.label}: this plan has no Revit level to place on`;
       }
-      startRevitPlacement(context, tool, spec.categories ?? []);
-      if (tool === 'floor') setPlacementValues(context, tool, { structural: spec.structural === true });
+      startRevitPlacement(context, spec);
+      if (tool === 'floor') setPlacementValues(context, { structural: spec.structural === true });
       store.getState().setSelected([]);
       const segments = left.lines;
       open(tool === 'ceiling' && segments.length === 0 ? null : { ...emptySketch(kind), segments });
@@ -284,7 +285,7 @@ function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: 
         else open(null);
       } else if (id === 'place.definesSlope') toggleSlope();
       else if (id === 'place.chain') {
-        setPlacementValues(context, tool, { chain: values().chain === false });
+        setPlacementValues(context, { chain: values().chain === false });
       }
     },
     pressed(id) {

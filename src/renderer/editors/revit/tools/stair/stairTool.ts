@@ -10,6 +10,7 @@ import { LeftDrawings } from '../LeftDrawings';
 import { LineDraft, type PlanLine } from '../LineDraft';
 import { revitCurrentLevel } from '../placement/plan';
 import { createPlacementRunner, revitModelSpec } from '../placement/runRevitPlacement';
+import { settingsOf } from '../placement/settingsOf';
 import { startOnLevel } from '../placement/startRevitPlacement';
 import {
   identityParameters,
@@ -50,6 +51,7 @@ export const stairTool: RevitToolSpec = {
   views: ['plan'],
   creates: true,
   categories: [CATEGORY],
+  settings: settingsOf('stair', { elements: 'Stairs' }),
   create: createStair,
 };
 
@@ -183,7 +185,7 @@ function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool 
     if (riser || tread)
       known.set(id, { riser: riser ?? USUAL_STEPS.riser, tread: tread ?? USUAL_STEPS.tread });
     if (numberOr(values().width, USUAL_WIDTH) < least) {
-      setPlacementValues(context, 'stair', { width: roundLength(least) });
+      setPlacementValues(context, { width: roundLength(least) });
     }
     context.publish();
     context.redraw();

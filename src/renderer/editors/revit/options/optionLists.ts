@@ -1,0 +1,19 @@
+import type { RevitEditsController } from '../editorTypes';
+import type { OptionLists } from './toolOption';
+
+/** Readers of what the options of a tool offer of the document. */
+
+export async function lineStyleList(edits: RevitEditsController): Promise<OptionLists> {
+  const found = await edits.lookup('line_styles').catch(() => []);
+  return { lineStyles: found.length > 0 ? found.map(({ name }) => name) : null };
+}
+
+export const systemList =
+  (category: 'duct' | 'pipe') =>
+  async (edits: RevitEditsController): Promise<OptionLists> => ({
+    systems: await edits.lookup('systems', category).catch(() => null),
+  });
+
+export const revisionList = async (edits: RevitEditsController): Promise<OptionLists> => ({
+  revisions: await edits.revisions().catch(() => []),
+});
