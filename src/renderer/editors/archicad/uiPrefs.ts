@@ -60,10 +60,7 @@ const KEPT = keptSettings({
     'ui.archicad.navigatorProperties',
     flags({ ProjectMap: true, PublicViewMap: true, LayoutBook: true, PublisherSets: false }),
   ],
-  palettes: [
-    'ui.archicad.palettes',
-    flags({ toolbox: true, infoBox: true, navigator: true, quickOptions: true }),
-  ],
+  palettes: ['ui.archicad.palettes', flags({})],
   petPaletteAt: [
     'ui.archicad.petPalette',
     (stored) => {

@@ -55,7 +55,7 @@ test('whatever is stored, the editor opens with what it can show', async () => {
     toolboxW: 214,
     navigatorW: 261,
     navigatorSplit: 0.9,
-    palettes: { toolbox: true, infoBox: true, navigator: false, quickOptions: true },
+    palettes: { navigator: false },
     petPaletteAt: { x: 0.62, y: 0.4 },
     selectionShape: 'rectangle',
     quickSelection: false,
@@ -71,5 +71,5 @@ test('what is dragged is stored once it is let go, and no smaller than it can be
   persist();
   expect(await dolva.store.get('ui.archicad.toolboxW')).toBe(95);
   togglePalette('navigator');
-  expect(await dolva.store.get('ui.archicad.palettes')).toMatchObject({ navigator: false, toolbox: true });
+  expect(await dolva.store.get('ui.archicad.palettes')).toEqual({ navigator: false });
 });

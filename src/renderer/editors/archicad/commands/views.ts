@@ -40,7 +40,7 @@ import { menu } from './menu';
 import { drawingCommand, toolsOf } from './toolbox';
 
 /** Shows and hides a panel around the drawing. */
-export const paletteSwitch = ({ id, title }: EditorPalette): EditorCommand => ({
+const paletteSwitch = ({ id, title }: EditorPalette): EditorCommand => ({
   id: `window.${id}`,
   label: title,
   run: () => ArchicadUiPrefs.getState().togglePalette(id),

@@ -13,7 +13,7 @@ type WorksheetView = Extract<EditorView, { kind: 'database' }> & { readonly dbKi
 
 export const VIEW_3D: EditorView = { id: '3d', kind: '3d', title: '3D / All' };
 
-export const planViewId = (story: number): string => `plan:${story}`;
+const planViewId = (story: number): string => `plan:${story}`;
 export const databaseViewId = (databaseId: string): string => `db:${databaseId}`;
 
 export function planViewOf({ index, name }: PlanStory): EditorView {
@@ -59,7 +59,7 @@ export function planOfDatabase({ plan, databases }: State, databaseId: string | 
 const worksheetPlans = new WeakMap<ViewDrawing, { readonly of: PlanDocument; readonly plan: PlanDocument }>();
 
 /** The same record each time, so that whoever shows it does not start anew. */
-export function worksheetPlan(plan: PlanDocument, drawing: ViewDrawing): PlanDocument {
+function worksheetPlan(plan: PlanDocument, drawing: ViewDrawing): PlanDocument {
   const known = worksheetPlans.get(drawing);
   if (known?.of === plan) return known.plan;
   const { name, scale, elements } = drawing;

@@ -168,7 +168,7 @@ function LayoutPager() {
 }
 
 /** "2/5". */
-export function layoutPage(state: ArchicadEditorState): string {
+function layoutPage(state: ArchicadEditorState): string {
   const view = activeView(state);
   if (view?.kind !== 'database') return '—';
   const book = state.navTrees.get('LayoutBook');

@@ -40,7 +40,7 @@ const STRUCTURE_DISPLAY_CHOICES = [
   { value: 'StructureOnly', label: 'Structure Only' },
 ];
 
-export const MAIN_MODEL_ONLY = { value: 'main-model-only', label: 'Main Model Only' };
+const MAIN_MODEL_ONLY = { value: 'main-model-only', label: 'Main Model Only' };
 
 const textOf = (value: unknown): string | null => (typeof value === 'string' && value !== '' ? value : null);
 
