@@ -684,8 +684,8 @@ export interface InfoField {
 // What surrounds the plan
 
 /** A panel that can be shown, hidden and moved. */
-export interface EditorPalette {
-  readonly id: string;
+export interface EditorPalette<Id extends string = string> {
+  readonly id: Id;
   readonly title: string;
   readonly dock: 'left' | 'right' | 'top' | 'bottom';
   readonly Component: ComponentType;

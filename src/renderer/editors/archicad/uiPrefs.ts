@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import { isRecord } from '../../../shared/isRecord';
 import { type KeptValues, keptSettings } from '../../app/settings/keptSettings';
 import type { ReadonlyStore } from '../../kit/readonlyStore';
+import type { PaletteId } from './palettes/table';
 
 type Flags = Readonly<Record<string, boolean>>;
 
@@ -88,7 +89,7 @@ interface ArchicadUiPrefsState extends ArchicadPrefs {
   setNavigatorSplit(split: number): void;
   setPetPaletteAt(place: PetPalettePlace): void;
   toggleProperties(map: string): void;
-  togglePalette(name: string): void;
+  togglePalette(id: PaletteId): void;
   toggleFolded(group: string): void;
 }
 

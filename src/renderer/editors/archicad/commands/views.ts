@@ -17,6 +17,7 @@ import type {
   NavigatorMapId,
 } from '../editorTypes';
 import { FavoritesPalette } from '../favorites/FavoritesPalette';
+import type { PaletteId } from '../palettes/table';
 import { activeView, planViewOf, storyForPlanTab, VIEW_3D } from '../store/readers';
 import { angleDimensionTool } from '../tools/dimensions/angle';
 import { levelDimensionTool } from '../tools/dimensions/level';
@@ -40,7 +41,7 @@ import { menu } from './menu';
 import { drawingCommand, toolsOf } from './toolbox';
 
 /** Shows and hides a panel around the drawing. */
-const paletteSwitch = ({ id, title }: EditorPalette): EditorCommand => ({
+const paletteSwitch = ({ id, title }: EditorPalette<PaletteId>): EditorCommand => ({
   id: `window.${id}`,
   label: title,
   run: () => ArchicadUiPrefs.getState().togglePalette(id),
@@ -259,7 +260,7 @@ export const documentMenu = menu(
   'document.publish',
 );
 
-export const windowMenu = (palettes: readonly EditorPalette[]) =>
+export const windowMenu = (palettes: readonly EditorPalette<PaletteId>[]) =>
   menu(
     'Window',
     menu('Navigate', 'window.floorPlan', 'document.sections', 'window.3d', 'document.layouts'),

@@ -5,8 +5,10 @@ import { InfoBox } from '../infoBox/InfoBox';
 import { FoldedNavigator } from '../navigator/FoldedNavigator';
 import { NavigatorPalette } from '../navigator/NavigatorPalette';
 
+const paletteList = <const Id extends string>(palettes: readonly EditorPalette<Id>[]) => palettes;
+
 /** The panels around the drawing, in the order in which the Window menu shows and hides them. */
-export const PALETTES: readonly EditorPalette[] = [
+export const PALETTES = paletteList([
   { id: 'toolbox', title: 'Toolbox', dock: 'left', Component: ToolboxPalette },
   { id: 'infoBox', title: 'Info Box', dock: 'top', Component: InfoBox },
   {
@@ -17,4 +19,6 @@ export const PALETTES: readonly EditorPalette[] = [
     Folded: FoldedNavigator,
   },
   { id: 'quickOptions', title: 'Quick Options', dock: 'bottom', Component: QuickOptionsBar },
-];
+]);
+
+export type PaletteId = (typeof PALETTES)[number]['id'];
