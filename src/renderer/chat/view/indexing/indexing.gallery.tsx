@@ -2,24 +2,10 @@ import type { ReactNode } from 'react';
 import type { ModelIndexEntryStatus, ModelIndexStatus } from '../../../../shared/records/models';
 import { IndexOfferPanel } from './IndexOfferPanel';
 import { IndexProgressPanel } from './IndexProgressPanel';
+import { queuedModel } from './testing/queuedModel';
 
-const model = (name: string, fields: Partial<ModelIndexEntryStatus>): ModelIndexEntryStatus => ({
-  path: `/Projects/Lindenhof/${name}`,
-  name,
-  app: 'archicad',
-  state: 'queued',
-  usable: false,
-  stage: null,
-  domain: null,
-  done: 0,
-  total: null,
-  etaS: null,
-  error: null,
-  revision: null,
-  file: '',
-  indexedAt: null,
-  ...fields,
-});
+const model = (name: string, fields: Partial<ModelIndexEntryStatus>) =>
+  queuedModel({ path: `/Projects/Lindenhof/${name}`, name, ...fields });
 const status = (models: ModelIndexStatus['models'], plugins: ModelIndexStatus['plugins'] = []) => ({
   projectId: 'p',
   folder: '',

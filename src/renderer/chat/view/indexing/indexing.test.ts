@@ -1,45 +1,24 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type {
-  ModelIndexEntryStatus,
-  ModelIndexStatus,
-  ProjectIndexOffer,
-} from '../../../../shared/records/models';
+import type { ModelIndexStatus, ProjectIndexOffer } from '../../../../shared/records/models';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { IndexStatusStore } from './IndexStatusStore';
 import { installPlugin } from './installPlugin';
 import { currentModel, indexPercent, pluginNeedText, stuckMessage, timeLeft } from './progress';
-
-const model = (fields: Partial<ModelIndexEntryStatus>): ModelIndexEntryStatus => ({
-  path: '/p/House.pln',
-  name: 'House.pln',
-  app: 'archicad',
-  state: 'queued',
-  usable: false,
-  stage: null,
-  domain: null,
-  done: 0,
-  total: null,
-  etaS: null,
-  error: null,
-  revision: null,
-  file: '',
-  indexedAt: null,
-  ...fields,
-});
+import { queuedModel } from './testing/queuedModel';
 
 describe('the progress', () => {
   test('adds up what is known of each model', () => {
     const models = [
-      model({ state: 'ready', total: 10 }),
-      model({ name: 'B', state: 'building', total: 10, done: 4, etaS: 150 }),
-      model({ state: 'queued', etaS: 45 }),
+      queuedModel({ state: 'ready', total: 10 }),
+      queuedModel({ name: 'B', state: 'building', total: 10, done: 4, etaS: 150 }),
+      queuedModel({ state: 'queued', etaS: 45 }),
     ];
     expect([indexPercent(models), timeLeft(models), currentModel(models)?.name]).toEqual([
       70,
       'about 3 minutes left',
       'B',
     ]);
-    expect(indexPercent([model({})])).toBe(0);
+    expect(indexPercent([queuedModel({})])).toBe(0);
   });
 
   test.each([
@@ -47,12 +26,12 @@ describe('the progress', () => {
     [[89], 'about a minute left'],
     [[null], null],
   ])('tells the time left of %j', (seconds, text) => {
-    expect(timeLeft(seconds.map((etaS) => model({ etaS })))).toBe(text);
+    expect(timeLeft(seconds.map((etaS) => queuedModel({ etaS })))).toBe(text);
   });
 
   test('says what a model waits for', () => {
-    expect(stuckMessage(model({ state: 'waiting', app: 'revit' }))).toBe('Waiting for Revit');
-    expect(stuckMessage(model({ state: 'failed', error: 'No room.' }))).toBe('No room.');
+    expect(stuckMessage(queuedModel({ state: 'waiting', app: 'revit' }))).toBe('Waiting for Revit');
+    expect(stuckMessage(queuedModel({ state: 'failed', error: 'No room.' }))).toBe('No room.');
     const revit = { plugin: 'revit', files: ['/p/a.rvt'], installable: false };
     expect(pluginNeedText(revit)).toBe(
       'Revit runs on Windows only, so this model cannot be indexed on this computer.',

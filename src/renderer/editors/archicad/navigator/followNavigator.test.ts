@@ -6,6 +6,7 @@ import { planOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditorStore, ArchicadEdits, NavigatorItem } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { followNavigator } from './followNavigator';
+import { NO_ITEM } from './navigatorEntries';
 
 const SRC = '/house.pln';
 const STORIES = [0, 1].map((index) => ({ index, name: `Story ${index}`, level: 3 * index, height: 3 }));
@@ -20,14 +21,9 @@ const state = () => store.getState();
 const openIds = () => state().openViews.map(({ id }) => id);
 
 const item = (type: string, fields: Partial<NavigatorItem> = {}): NavigatorItem => ({
+  ...NO_ITEM,
   id: type,
   type,
-  name: '',
-  uiId: '',
-  prefix: '',
-  sourceId: null,
-  isIndependent: null,
-  children: [],
   ...fields,
 });
 

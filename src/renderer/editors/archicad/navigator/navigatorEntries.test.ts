@@ -3,7 +3,7 @@ import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
 import { planOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditor, NavigatorItem, NavigatorMapId } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
-import { type NavigatorMenu, navItemMenu, navigatorTools } from './navigatorEntries';
+import { type NavigatorMenu, NO_ITEM, navItemMenu, navigatorTools } from './navigatorEntries';
 
 const STORIES = [0, 1, 2].map((index) => ({ index, name: '', level: 3 * index, height: 3 }));
 
@@ -18,14 +18,9 @@ function placeIn(map: NavigatorMapId, { stories = STORIES, version = '1.7.4-dolv
 }
 
 const item = (type: string, fields: Partial<NavigatorItem> = {}): NavigatorItem => ({
+  ...NO_ITEM,
   id: 'item',
   type,
-  name: '',
-  uiId: '',
-  prefix: '',
-  sourceId: null,
-  isIndependent: null,
-  children: [],
   ...fields,
 });
 

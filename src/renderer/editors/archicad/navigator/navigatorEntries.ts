@@ -356,7 +356,7 @@ export function navigatorTools(
   }
 }
 
-const NO_ITEM: NavigatorItem = {
+export const NO_ITEM: NavigatorItem = {
   id: '',
   type: '',
   name: '',

@@ -1,0 +1,20 @@
+import type { ModelIndexEntryStatus } from '../../../../../shared/records/models';
+
+/** A model whose turn to be indexed comes yet, unless it is told otherwise. */
+export const queuedModel = (fields: Partial<ModelIndexEntryStatus> = {}): ModelIndexEntryStatus => ({
+  path: '/p/House.pln',
+  name: 'House.pln',
+  app: 'archicad',
+  state: 'queued',
+  usable: false,
+  stage: null,
+  domain: null,
+  done: 0,
+  total: null,
+  etaS: null,
+  error: null,
+  revision: null,
+  file: '',
+  indexedAt: null,
+  ...fields,
+});
