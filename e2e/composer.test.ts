@@ -65,6 +65,22 @@ test('whoever answers a card with the mouse goes on writing', async () => {
   await person.key('Backspace');
 });
 
+test('an answer that was begun stops the timer, and is there again after loading anew', async () => {
+  const { person } = app;
+  await app.write('ask me something');
+  await person.fill('Your answer', 'List the');
+  await person.sees('Timer stopped. Dolva waits for your answer.');
+  await person.page.reload();
+  await person.click('Harbour House');
+  await person.page.locator('[aria-label="Your answer"]').click();
+  await person.key('End');
+  await person.page.keyboard.type(' folder');
+  await person.isOn('List the folder');
+  await person.key('Enter');
+  await person.sees('holds 1 file');
+  await person.press('New chat');
+});
+
 test('what was said goes out with the rest of the message', async () => {
   const { person } = app;
   const { page } = person;

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
 import type { QuestionStep } from '../../client/runTypes';
 import { AnswerWindow } from './AnswerWindow';
@@ -16,6 +16,7 @@ import {
   questionsOf,
 } from './questions';
 import { describeWindow, windowOf } from './timeLeft';
+import { keepTypedAnswers, typedAnswers } from './typedAnswers';
 import { useGateFocus } from './useGateFocus';
 
 export interface QuestionGateProps extends GateProps<QuestionStep> {
@@ -25,16 +26,22 @@ export interface QuestionGateProps extends GateProps<QuestionStep> {
 
 export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProps) {
   const field = useRef<HTMLTextAreaElement>(null);
-  const [drafts, setDrafts] = useState<readonly AnswerDraft[]>([]);
+  const [drafts, setDrafts] = useState(() => typedAnswers(step.id));
   const questions = questionsOf(step);
   const given = givenAnswers(step);
   const answered = given.length > 0 && !step.timedOut;
   const waiting = !answered && !step.timedOut && !ended;
   useGateFocus(field, waiting);
+  useEffect(() => keepTypedAnswers(step.id, waiting ? drafts : []), [step.id, waiting, drafts]);
 
   const single = questions.length === 1;
   const withDraft = (index: number, draft: AnswerDraft) =>
     questions.map((_, at) => (at === index ? draft : (drafts[at] ?? EMPTY_ANSWER)));
+  const write = (filled: readonly AnswerDraft[]) => {
+    setDrafts(filled);
+    // Who has begun to answer would lose it all when the time runs out.
+    if (!step.held) onHold?.();
+  };
   const submit = (filled: readonly AnswerDraft[] = drafts) => {
     const answers = collectAnswers(questions, filled);
     if (answers && waiting) onAnswer(answers);
@@ -85,11 +92,11 @@ export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProp
                 label={single ? 'Your answer' : `Answer ${index + 1}`}
                 draft={drafts[index] ?? EMPTY_ANSWER}
                 fieldRef={index === 0 ? field : undefined}
-                onChange={(draft) => setDrafts(withDraft(index, draft))}
+                onChange={(draft) => write(withDraft(index, draft))}
                 onPick={(option) => {
                   const filled = withDraft(index, { text: option, chosen: [] });
                   if (single && !isMultiSelect(question)) submit(filled);
-                  else setDrafts(filled);
+                  else write(filled);
                 }}
                 onKeyDown={submitOnEnter}
               >
