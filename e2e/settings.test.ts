@@ -25,6 +25,10 @@ test('a command of the user’s own is made, renamed, and there after a restart'
   await person.key('Enter');
   await person.sees('Write what Dolva should do');
   await person.page.keyboard.type('List every door.');
+  // A click beside the dialog closes it, and what was typed is there again.
+  await person.page.mouse.click(5, 5);
+  await person.page.waitForSelector('[role=dialog]', { hidden: true });
+  await openCommands(app);
   await person.press('Add files');
   await person.click('template.csv');
   await person.press('Open');

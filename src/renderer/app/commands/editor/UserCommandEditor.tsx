@@ -29,7 +29,7 @@ export interface UserCommandEditorProps {
 }
 
 export function UserCommandEditor({ command, catalog, missing, onClose }: UserCommandEditorProps) {
-  const { draft, change, nameProblem, textProblem, error, isFull, saving, save } = useCommandForm(
+  const { draft, change, nameProblem, textProblem, error, isFull, saving, save, close } = useCommandForm(
     command,
     catalog,
     onClose,
@@ -112,9 +112,9 @@ export function UserCommandEditor({ command, catalog, missing, onClose }: UserCo
         </p>
       )}
       <footer className="flex items-center gap-2">
-        {command && <DeleteCommandButton command={command} onDeleted={onClose} />}
+        {command && <DeleteCommandButton command={command} onDeleted={close} />}
         <span className="flex-1" />
-        <GlassButton size="sm" onClick={onClose}>
+        <GlassButton size="sm" onClick={close}>
           Cancel
         </GlassButton>
         <GlassButton size="sm" type="submit" variant="primary" busy={saving} disabled={isFull}>

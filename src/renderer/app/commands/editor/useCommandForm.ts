@@ -1,4 +1,4 @@
-import { type Dispatch, type SetStateAction, useState } from 'react';
+import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { CommandCatalog } from '../../../../shared/protocol/rest';
 import type { UserCommand } from '../../../../shared/records/commands';
@@ -7,6 +7,7 @@ import { coreErrorMessage } from '../../backend/coreErrorMessage';
 import { validateCommandName } from '../commandNames';
 import { UserCommandsStore } from '../UserCommandsStore';
 import { type CommandDraft, draftOf } from './commandDraft';
+import { forgetDraft, keepDraft, leftDraft } from './leftDrafts';
 
 export interface CommandForm {
   readonly draft: CommandDraft;
@@ -18,19 +19,27 @@ export interface CommandForm {
   readonly isFull: boolean;
   readonly saving: boolean;
   save(): Promise<void>;
+  /** Leaves the editor, and forgets what was not saved. */
+  close(): void;
 }
 
 /** The fields of a command, made new or of the one given, and what is wrong with them. */
 export function useCommandForm(
   command: UserCommand | undefined,
   catalog: CommandCatalog | null,
-  onSaved: () => void,
+  onClose: () => void,
 ): CommandForm {
   const commands = useStore(UserCommandsStore, (state) => state.commands);
-  const [draft, change] = useState(() => draftOf(command));
+  const [draft, change] = useState(() => leftDraft(command) ?? draftOf(command));
   const [tried, setTried] = useState(false);
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string | null>(null);
+
+  useEffect(() => keepDraft(command, draft), [command, draft]);
+  const close = () => {
+    forgetDraft(command);
+    onClose();
+  };
 
   // The command itself appears among the others before the answer to its saving.
   const others = saving ? [] : commands;
@@ -54,7 +63,7 @@ export function useCommandForm(
         files,
         previous_id: command?.id,
       });
-      if (answer.ok) onSaved();
+      if (answer.ok) close();
       else setError(answer.error);
     } catch (failure) {
       setError(coreErrorMessage(failure) || 'The command could not be saved.');
@@ -72,5 +81,6 @@ export function useCommandForm(
     isFull,
     saving,
     save,
+    close,
   };
 }
