@@ -1,5 +1,5 @@
 import { Folder } from 'lucide-react';
-import { type FormEvent, useId, useState } from 'react';
+import { type FormEvent, type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import type { ProjectSummary } from '../../../../shared/protocol/rest';
@@ -16,14 +16,35 @@ import { DialogError } from './DialogError';
 
 const PATH_LENGTH = 52;
 
+interface ProjectTexts {
+  readonly name: string;
+  readonly instructions: string;
+}
+
 /** The name of a project, its standing instructions to the agent, and where it lies. */
 export function ProjectSettingsDialog() {
   const id = useStore(UiSettingsStore, (ui) => (ui.projectSettingsOpen ? ui.settingsProjectId : null));
   const project = useStore(ProjectsStore, ({ projects }) => projects.find((one) => one.id === id));
   const [saving, setSaving] = useState(false);
-  const close = () => UiSettingsStore.getState().setProjectSettingsOpen(false);
+  const typed = useRef<ProjectTexts>(null);
+  const { openProjectSettings, setProjectSettingsOpen } = UiSettingsStore.getState();
+  const close = () => {
+    typed.current = null;
+    setProjectSettingsOpen(false);
+  };
+  /** A key too many, or a click beside the dialog, is enough for this. */
+  const leave = () => {
+    const texts = typed.current;
+    close();
+    if (id === null || !texts) return;
+    const bringBack = () => {
+      typed.current = texts;
+      openProjectSettings(id);
+    };
+    toast.message('Closed without saving your changes', { action: { label: 'Undo', onClick: bringBack } });
+  };
   return (
-    <Dialog open={project !== undefined} onOpenChange={(open) => !open && !saving && close()}>
+    <Dialog open={project !== undefined} onOpenChange={(open) => !open && !saving && leave()}>
       <DialogContent className="sm:max-w-[520px]" aria-describedby={undefined} showCloseButton={!saving}>
         <DialogHeader>
           <DialogTitle>Project settings</DialogTitle>
@@ -32,6 +53,7 @@ export function ProjectSettingsDialog() {
           <ProjectForm
             key={project.id}
             project={project}
+            typed={typed}
             saving={saving}
             onSaving={setSaving}
             onSaved={close}
@@ -44,14 +66,20 @@ export function ProjectSettingsDialog() {
 
 interface ProjectFormProps {
   readonly project: ProjectSummary;
+  /** What the fields hold while it is not what is saved. */
+  readonly typed: RefObject<ProjectTexts | null>;
   readonly saving: boolean;
   readonly onSaving: (saving: boolean) => void;
   readonly onSaved: () => void;
 }
 
-function ProjectForm({ project, saving, onSaving, onSaved }: ProjectFormProps) {
-  const [name, setName] = useState(project.name);
-  const [instructions, setInstructions] = useState(project.instructions ?? '');
+function ProjectForm({ project, typed, saving, onSaving, onSaved }: ProjectFormProps) {
+  const [name, setName] = useState(typed.current?.name ?? project.name);
+  const saved = project.instructions ?? '';
+  const [instructions, setInstructions] = useState(typed.current?.instructions ?? saved);
+  useEffect(() => {
+    typed.current = name === project.name && instructions === saved ? null : { name, instructions };
+  }, [typed, project.name, saved, name, instructions]);
   const [error, setError] = useState<string | null>(null);
   const id = useId();
   const readOnly = project.role === 'member';
