@@ -205,7 +205,7 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
     backend,
     app,
     unsent: new UnsentMessages(userData),
-    files: createFiles({ home, shell, platform }),
+    files: createFiles({ home, shell }),
     explorer: createExplorer({
       platform,
       owner,

@@ -171,8 +171,6 @@ export interface OpenDialog {
   readonly folders: boolean;
   readonly several: boolean;
   readonly createFolder: boolean;
-  /** macOS shows bundles as single files otherwise. */
-  readonly packagesAsFolders: boolean;
 }
 
 export interface SaveDialog {

@@ -14,7 +14,7 @@ let files: Files;
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), 'dolva-files-'));
-  files = createFiles({ home, shell: new ScriptedShell(), platform: process.platform });
+  files = createFiles({ home, shell: new ScriptedShell() });
   await mkdir(join(home, 'plans.v2'));
   await writeFile(join(home, 'a b.PDF'), 'pdf');
   await writeFile(join(home, 'dot.PNG'), 'png');
@@ -100,7 +100,7 @@ describe('pasted images', () => {
 
 it('opens dialogs for what the page wants to pick', async () => {
   const shell = new ScriptedShell();
-  const page = openPage({ files: createFiles({ home, shell, platform: 'linux' }) }, shell);
+  const page = openPage({ files: createFiles({ home, shell }) }, shell);
   shell.openAnswers.push(['/b', '/a']);
   expect(await page.request('dolva:dialog:open', { mode: 'folders' })).toMatchObject([
     { path: '/b' },

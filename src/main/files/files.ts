@@ -33,10 +33,9 @@ export interface Files {
 export interface FilesNeeds {
   readonly home: string;
   readonly shell: Pick<DesktopShell, 'dialogs'>;
-  readonly platform: NodeJS.Platform;
 }
 
-export function createFiles({ home, shell, platform }: FilesNeeds): Files {
+export function createFiles({ home, shell }: FilesNeeds): Files {
   // Pages may pass anything, and these two never fail.
   const userPath = (path: unknown) => expandHome(String(path ?? ''), home);
   const entry = (path: string) => describe(userPath(path));
@@ -73,7 +72,6 @@ export function createFiles({ home, shell, platform }: FilesNeeds): Files {
           folders: options.mode === 'folders' || options.mode === 'any',
           several: options.multi !== false,
           createFolder: Boolean(options.createDirectory),
-          packagesAsFolders: platform === 'darwin',
         });
         return Promise.all(paths.map(entry));
       },

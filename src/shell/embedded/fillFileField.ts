@@ -27,7 +27,6 @@ export async function fillFileField(
     folders,
     several: mode === 'selectMultiple',
     createFolder: false,
-    packagesAsFolders: false,
     ...(filter && { filters: [filter] }),
   });
   if (files.length > 0) await sessions.call('DOM.setFileInputFiles', { files, backendNodeId }, sessionId);

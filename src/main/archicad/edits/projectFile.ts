@@ -185,7 +185,6 @@ async function chooseFile(
       folders: false,
       several: false,
       createFolder: false,
-      packagesAsFolders: false,
     });
     return chosen ?? null;
   }
