@@ -34,6 +34,18 @@ test('text that comes in and a window that shrinks do not count as scrolling awa
   expect(thread.resized()).toBe(true);
 });
 
+test('steps that fold up, with new text right after them, do not count as scrolling away', () => {
+  const { box, thread } = openThread();
+  thread.resized();
+  Object.assign(box, { scrollHeight: 700, scrollTop: 300 });
+  thread.resized();
+  box.scrollHeight = 1200;
+  expect([thread.drifted(), thread.follows()]).toEqual([true, true]);
+  // Nobody's hand, but no fold either: a screen reader goes through the text.
+  box.scrollTop = 100;
+  expect(thread.drifted()).toBe(null);
+});
+
 test('on its way to the end it follows already', () => {
   const { thread, scrollTo } = openThread();
   scrollTo(100);

@@ -27,6 +27,9 @@ export class ThreadScroll {
   #pinned = true;
   #scrolled = false;
   #lastTop = 0;
+  #lastHeight = 0;
+  /** The text has got shorter since the view moved last, and took it up with it. */
+  #shrunk = false;
   #loading = false;
   /** Where the view stood when earlier steps came in; they load again only from well above it. */
   #holdTop: number | null = null;
@@ -42,6 +45,9 @@ export class ThreadScroll {
 
   /** The text or the window has changed its size: answers whether to go along with the end. */
   readonly resized = (): boolean => {
+    const { scrollHeight } = this.box;
+    if (scrollHeight < this.#lastHeight) this.#shrunk = true;
+    this.#lastHeight = scrollHeight;
     // With the end in view there is nothing to scroll, and so nothing else would tell.
     if (this.#distance() <= AT_BOTTOM) this.#setPinned(true);
     return this.follows();
@@ -83,7 +89,10 @@ export class ThreadScroll {
    * Null for a way that somebody must have wanted, such as a screen reader.
    */
   readonly drifted = (): boolean | null => {
-    if (this.#distance() >= NEAR_BOTTOM) return null;
+    // More text may have come in before the move is told.
+    const wasTaken = this.#shrunk;
+    this.#shrunk = false;
+    if (this.#distance() >= NEAR_BOTTOM && !wasTaken) return null;
     const { scrollTop } = this.box;
     const wentUp = scrollTop < this.#lastTop;
     this.#lastTop = scrollTop;
