@@ -12,6 +12,7 @@ const excerpt = (text: string, locator: string | null = null): ShownAttachment =
   kind: 'excerpt',
   excerpt: { source_name: 'Brief.docx', locator, text },
 });
+const entry = (path: string) => ({ path, kind: 'file', size: 1, ext: '' });
 const elements: ShownAttachment = {
   ...file,
   kind: 'elements',
@@ -35,7 +36,18 @@ test.each<[string, ShownAttachment, string, string]>([
     '2 KB',
   ],
   ['a folder', { ...file, name: 'Plans', kind: 'folder', size: null }, 'Plans', 'Folder'],
-  ['a folder that was read', { ...file, kind: 'folder', entries: [] }, 'plan.pdf', '0 items'],
+  [
+    'a folder that was read',
+    { ...file, kind: 'folder', entries: [entry('/p/plan.pdf')] },
+    'plan.pdf',
+    '0 items',
+  ],
+  [
+    'with a file in it',
+    { ...file, kind: 'folder', entries: ['/p/plan.pdf', '/p/plan.pdf/a'].map(entry) },
+    'plan.pdf',
+    '1 item',
+  ],
   ['one that failed', { ...file, status: 'error' }, 'plan.pdf', 'Failed'],
   [
     'an excerpt of 45 characters',

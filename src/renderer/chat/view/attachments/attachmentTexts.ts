@@ -32,7 +32,10 @@ export function attachmentSubtitle(attachment: ShownAttachment): string {
     const model = elements.model_name || middleEllipsis(local_path, 24);
     return joined([model, elements.view === 'plan' ? 'Plan' : '3D']);
   }
-  if (kind === 'folder') return entries ? `${entries.length} items` : 'Folder';
+  if (kind === 'folder') {
+    // A listing begins with the folder itself.
+    return entries ? countLabel(entries.filter(({ path }) => path !== local_path).length, 'item') : 'Folder';
+  }
   return joined([(ext || extensionOf(name)).toUpperCase().slice(0, 5), formatBytes(size)]);
 }
 
