@@ -70,6 +70,15 @@ export const draftingPayload = (context: PayloadContext): Fields => ({
   ...layerAndFavorite(context),
 });
 
+/** What dimensions of one thing have: an arc, an angle. */
+export const dimensionPayload = (context: PayloadContext): Fields => ({
+  ...(context.story.index !== WORKSHEET_STORY && { floorIndex: context.story.index }),
+  ...layerAndFavorite(context),
+  linePen: numberValue(context.values.linePen),
+  textHeight: numberValue(context.values.textHeight),
+  textPen: numberValue(context.values.textPen),
+});
+
 export function linePenAndType({ values }: PayloadContext): Fields {
   const guid = textValue(values.lineTypeId);
   return { linePenIndex: numberValue(values.linePenIndex), lineTypeId: guid && { guid } };

@@ -1,4 +1,4 @@
-import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { normalizedAngle, pointOnCircle } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
@@ -7,10 +7,10 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import { AngleDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { boolValue, numberValue, textValue } from '../../fields/values';
+import { boolValue } from '../../fields/values';
 import { type PointPair, segmentIntersection } from '../../geometry/contours';
 import { createElements } from '../creating/createElements';
-import { roundedPoint } from '../creating/payloads';
+import { dimensionPayload, roundedPoint } from '../creating/payloads';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
@@ -121,18 +121,13 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
       kind: 'AngleDimension',
       label: 'Angle Dim.',
       ghost: arcShapes(arc, 1 / scaleOf(context)),
-      items: ({ story, values }) => [
+      items: (payload) => [
         {
+          ...dimensionPayload(payload),
           firstLine: ends(one),
           secondLine: ends(other),
           arcPoint: roundedPoint(point),
-          ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),
-          layerIndex: numberValue(values.layerIndex),
-          smallArc: boolValue(values.smallArc),
-          linePen: numberValue(values.linePen),
-          textHeight: numberValue(values.textHeight),
-          textPen: numberValue(values.textPen),
-          favoriteName: textValue(values.favoriteName),
+          smallArc: boolValue(payload.values.smallArc),
         },
       ],
     });

@@ -1,4 +1,4 @@
-import { type PlanElement, type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { normalizedAngle } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
@@ -6,10 +6,10 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import { RadialDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { boolValue, numberValue, textValue } from '../../fields/values';
+import { boolValue, textValue } from '../../fields/values';
 import { unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
-import { roundedPoint } from '../creating/payloads';
+import { dimensionPayload, roundedPoint } from '../creating/payloads';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 import { crossShapes } from './linear';
@@ -101,19 +101,14 @@ function measuresRadii(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
       label: 'Radial Dim.',
       hostIds: [curve.element],
       ghost: shapes(curve, figure),
-      items: ({ story, values }) => [
+      items: (payload) => [
         {
+          ...dimensionPayload(payload),
           elementId: { guid: curve.element },
           pointOnArc: roundedPoint(onCurve),
           endCoordinate: roundedPoint(figure),
-          ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),
-          layerIndex: numberValue(values.layerIndex),
-          showOrigin: boolValue(values.showOrigin),
-          prefix: textValue(values.prefix)?.slice(0, PREFIX_LENGTH),
-          linePen: numberValue(values.linePen),
-          textHeight: numberValue(values.textHeight),
-          textPen: numberValue(values.textPen),
-          favoriteName: textValue(values.favoriteName),
+          showOrigin: boolValue(payload.values.showOrigin),
+          prefix: textValue(payload.values.prefix)?.slice(0, PREFIX_LENGTH),
         },
       ],
     });
