@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import {
   Dialog,
   DialogContent,
@@ -14,11 +14,6 @@ import type { RevitSheetQuestion } from '../editorTypes';
 export function RevitSheetConfirm({ question }: { readonly question: RevitSheetQuestion }) {
   const { sheet, label, viewName, resolve } = question;
   const goOn = useRef<HTMLButtonElement>(null);
-  // A press in the plan that led here takes the keyboard away again, once its handlers are through.
-  useEffect(() => {
-    const pressed = setTimeout(() => goOn.current?.focus());
-    return () => clearTimeout(pressed);
-  }, []);
   const name = sheet.name ? `${sheet.number} - ${sheet.name}` : sheet.number;
   return (
     <Dialog open onOpenChange={(open) => !open && resolve(false)}>
