@@ -448,20 +448,23 @@ export interface DimensionBlock {
   };
 }
 
+/** A point of an element, as Archicad names it. */
+export interface WitnessReference {
+  readonly line: boolean;
+  readonly inIndex: number;
+  readonly special: number;
+  readonly nodeType: number;
+  readonly nodeStatus: number;
+  readonly nodeId: number;
+}
+
 export interface DimensionWitness {
   readonly at: PlanPoint;
   readonly onLine: PlanPoint;
   readonly value: number;
   /** The element that it measures, and which of its points. */
   readonly base?: string;
-  readonly ref?: {
-    readonly line: boolean;
-    readonly inIndex: number;
-    readonly special: number;
-    readonly nodeType: number;
-    readonly nodeStatus: number;
-    readonly nodeId: number;
-  };
+  readonly ref?: WitnessReference;
 }
 
 export interface PlanPath {

@@ -4,9 +4,11 @@ import {
   type SolidLink,
   UNDO_FAVORITE,
 } from '../../../shared/cad/archicad/operations';
+import type { WitnessReference } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, itemsOf, numberOr, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
+import { witnessReference } from '../plan/details/dimension';
 import { guidOf, ownerGuidOf, textIfAny } from '../values';
 import type { EditedArchicad, OpPlace, Undoing } from './kinds';
 import { elementId, exactPoint, perIdOutcome, readDetails, uniqueIds } from './replies';
@@ -214,16 +216,6 @@ const DIMENSION_SETTINGS = [
   'textFrame',
 ];
 
-/** A point of an element, as Archicad names it. */
-export interface WitnessReference {
-  readonly line?: boolean;
-  readonly inIndex: number;
-  readonly special?: number;
-  readonly nodeType?: number;
-  readonly nodeStatus?: number;
-  readonly nodeId?: number;
-}
-
 /** What a dimension is made from. */
 export type DimensionItem = {
   readonly points: readonly {
@@ -270,15 +262,6 @@ export async function readDimensionForReplace(
     ...(floorIndex !== undefined && { floorIndex }),
   };
 }
-
-const witnessReference = (witness: Fields): WitnessReference => ({
-  line: witness.line === true,
-  inIndex: numberOr(witness.inIndex, 0),
-  special: numberOr(witness.special, 0),
-  nodeType: numberOr(witness.nodeType, 0),
-  nodeStatus: numberOr(witness.nodeStatus, 0),
-  nodeId: numberOr(witness.nodeId, 0),
-});
 
 function dimensionSettingsOf({ settings }: Fields): Fields {
   const all = fieldsOf(settings);

@@ -1,4 +1,4 @@
-import type { DimensionBlock, DimensionWitness } from '../../../../shared/cad/plan';
+import type { DimensionBlock, DimensionWitness, WitnessReference } from '../../../../shared/cad/plan';
 import { roundTo } from '../../../../shared/geometry/roundTo';
 import { fieldsOf, numberOr, recordsOf, textOr } from '../../../../shared/read';
 import { filledOr, guidOf, pointOf } from '../../values';
@@ -42,16 +42,14 @@ function readWitness(witness: Details): DimensionWitness | null {
   const measured = { at, onLine, value: roundTo(numberOr(witness.dimensionValue, 0), 4) };
   const base = guidOf(witness.baseElementId);
   if (!base) return measured;
-  return {
-    ...measured,
-    base,
-    ref: {
-      line: witness.line === true,
-      inIndex: numberOr(witness.inIndex, 0),
-      special: numberOr(witness.special, 0),
-      nodeType: numberOr(witness.nodeType, 0),
-      nodeStatus: numberOr(witness.nodeStatus, 0),
-      nodeId: numberOr(witness.nodeId, 0),
-    },
-  };
+  return { ...measured, base, ref: witnessReference(witness) };
 }
+
+export const witnessReference = (witness: Details): WitnessReference => ({
+  line: witness.line === true,
+  inIndex: numberOr(witness.inIndex, 0),
+  special: numberOr(witness.special, 0),
+  nodeType: numberOr(witness.nodeType, 0),
+  nodeStatus: numberOr(witness.nodeStatus, 0),
+  nodeId: numberOr(witness.nodeId, 0),
+});
