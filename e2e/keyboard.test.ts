@@ -132,13 +132,15 @@ test('in Rhino, a command, Undo and Escape need no mouse, whatever panel was cli
   const before = count();
 
   const panels = [
+    // Nobody has pressed anything in the document yet.
+    null,
     '[role=tablist][aria-label="Documents"] [aria-selected=true]',
     '[role=tab][aria-label^="Layers"]',
     '[aria-label="Panels of Rhino"]',
     '[aria-label="Rhino"]',
   ];
   for (const panel of panels) {
-    await press(panel);
+    if (panel) await press(panel);
     await person.page.keyboard.type('Point');
     await person.key('Enter');
     await person.page.keyboard.type('1,1');

@@ -37,6 +37,8 @@ function onKeyDown(event: KeyboardEvent): void {
   // A dialog whose focused button was disabled has them, too.
   if (!focused && document.querySelector(MODAL_DIALOG)) return;
   if (event.key === 'Tab') lastPress.control = null;
+  // Whoever leaves a field by Enter goes on in what is around it.
+  if (focused) lastPress.pane = focused.closest(PANES);
   if (event.defaultPrevented || event.isComposing) return;
   const field = focused?.closest(FIELDS);
   // Whoever types keeps the keyboard: a field leaves no more than chords, and those of a document to no document.
