@@ -8,11 +8,12 @@ import { ToolbarSeparator, ToolbarTool, ViewerToolbar } from '../../../kit/toolb
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { RenderButton } from '../../../models/render/RenderButton';
 import { FittingBar } from '../../kit/FittingBar';
+import type { RhinoCommandName } from '../commands/table';
 import { useRhinoState } from '../editorContext';
 import type { RhinoViewName } from '../editorTypes';
 import type { RhinoTabEditor } from '../root/editors';
 
-const DRAWING = [
+const DRAWING: readonly RhinoCommandName[] = [
   'Point',
   'Line',
   'Polyline',
@@ -24,7 +25,7 @@ const DRAWING = [
   'Sphere',
   'Cylinder',
 ];
-const CHANGING = ['Move', 'Copy', 'Rotate', 'Scale', 'Mirror'];
+const CHANGING: readonly RhinoCommandName[] = ['Move', 'Copy', 'Rotate', 'Scale', 'Mirror'];
 
 const WITHOUT_PROJECT = 'Open a project first.';
 
@@ -66,7 +67,7 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
     });
   }
 
-  const commandButton = (name: string) => (
+  const commandButton = (name: RhinoCommandName) => (
     <GlassButton
       key={name}
       variant="ghost"
