@@ -29,6 +29,7 @@ import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
 import type { OptionContext, OptionLists, ToolOption } from './options/toolOption';
 import type { PlacementDefaults } from './tools/placement/defaults';
 import type { RevitSketchKind } from './tools/sketch/kinds';
+import type { RevitToolCommand } from './tools/toolCommands';
 
 /**
  * How the parts of the Revit editor see each other. Lengths are metres and angles degrees. Elements go by
@@ -476,7 +477,6 @@ export interface RevitDocState {
   readonly viewPlans: ReadonlyMap<string, RevitShownPlan>;
   readonly viewOverrides: ReadonlyMap<string, RevitViewOverrides>;
   readonly viewControls: ReadonlyMap<string, RevitViewControls>;
-  readonly sideView: 'north' | 'south' | 'east' | 'west' | null;
   /** Counts the plans that were read again on demand. */
   readonly planRefreshes: number;
 
@@ -569,7 +569,6 @@ export interface RevitDocActions {
   resetOverrides(openViewId: string): void;
   setReveal(openViewId: string, on: boolean): void;
   setViewControls(openViewId: string, controls: Partial<RevitViewControls>): void;
-  setSideView(side: RevitDocState['sideView']): void;
 
   hover(id: string | null): void;
   pick(id: string | null, additive: boolean): void;
@@ -623,7 +622,11 @@ export interface RevitDocActions {
 export type RevitDocStore = ReadonlyStore<RevitDocState & RevitDocActions>;
 
 /** Runs the tools of a tab, one at a time; it is started with a `RevitToolSpec`. */
-export type RevitToolHost = DrawingToolSession<RevitDocState>;
+export type RevitToolHost = Omit<DrawingToolSession<RevitDocState>, 'command' | 'pressed'> & {
+  command(id: RevitToolCommand): void;
+  /** Undefined for a command that is not the running tool's. */
+  pressed(id: RevitToolCommand): boolean | undefined;
+};
 
 /** All that belongs to one tab: it lives as long as the tab, also while another tab is shown. */
 export interface ShownPicture {
@@ -710,7 +713,10 @@ export interface RevitToolContext extends ToolContext {
   placement(): RevitPlacementState | null;
 }
 
-export type RevitTool = DrawingTool<RevitDocState>;
+export interface RevitTool extends DrawingTool<RevitDocState> {
+  command?(id: RevitToolCommand): void;
+  pressed?(id: RevitToolCommand): boolean | undefined;
+}
 
 /** What can be set up for the next elements of a tool, and where. */
 export interface RevitToolSettings {

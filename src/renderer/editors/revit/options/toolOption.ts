@@ -5,6 +5,7 @@ import type {
   RevitSketch,
   RevitTargetView,
 } from '../editorTypes';
+import type { RevitToolCommand } from '../tools/toolCommands';
 
 /** One control of the Options Bar. */
 export type ToolOption =
@@ -64,7 +65,7 @@ export interface OptionContext {
   set(key: string, value: PlacementValue): void;
   setSlope(lineId: string, angle: number): void;
   /** Has the running tool change one of its settings itself. */
-  command(id: string): void;
+  command(id: RevitToolCommand): void;
 }
 
 /** What Revit was asked for the running tool; absent until it has answered. */

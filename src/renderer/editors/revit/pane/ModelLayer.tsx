@@ -4,6 +4,7 @@ import { identityIdCodec } from '../../../models/live/idCodec';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { drawnAhead } from '../store/ahead';
 import { activeRevitView, activeViewOverrides, revitViewControlsDefault } from '../store/views';
+import { useElevationSide } from './elevationSide';
 
 /** The model in 3D, with the selection of the plans. It loads and stays behind other views. */
 export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
@@ -30,20 +31,12 @@ export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
   const [look, setLook] = useState(now);
   if (isShown && look !== now) setLook(now);
 
-  // Heights are picked on an elevation.
-  const isLevelTool = useRevit(({ tool }) => tool === 'level');
-  const sideView = useRevit((state) => state.sideView);
-  useEffect(() => {
-    if (!isLevelTool || !isShown) return;
-    const { setSideView } = store.getState();
-    setSideView('south');
-    return () => setSideView(null);
-  }, [store, isLevelTool, isShown]);
+  const { side } = useElevationSide();
   useEffect(() => (isShown ? () => store.getState().hover(null) : undefined), [store, isShown]);
   const hasModel = useRevit((state) => state.modelReady);
   useEffect(() => {
-    if (hasModel) model()?.setSideView(sideView);
-  }, [model, hasModel, sideView]);
+    if (hasModel) model()?.setSideView(side);
+  }, [model, hasModel, side]);
 
   return (
     <HostModelView3D

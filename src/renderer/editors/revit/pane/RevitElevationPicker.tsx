@@ -4,15 +4,15 @@ import { useRevit, useRevitEditor } from '../editorContext';
 import { revitElementsById } from '../store/views';
 import { numberOr, setPlacementValues, textOr } from '../tools/placement/values';
 import { type HeightPick, modelHeightOf, pickHeight, projectOffset } from './elevationPick';
+import { useElevationSide } from './elevationSide';
 
 const inMillimetres = (metres: number) => String(Math.round(metres * 1000));
 
 /** Picks the height of a new level on a side of the model. */
 export function RevitElevationPicker() {
-  const isShown = useRevit(
-    ({ tool, sideView, modelReady }) => tool === 'level' && sideView !== null && modelReady,
-  );
-  return isShown ? <Picker /> : null;
+  const { side } = useElevationSide();
+  const hasModel = useRevit((state) => state.modelReady);
+  return side && hasModel ? <Picker /> : null;
 }
 
 function Picker() {

@@ -35,6 +35,7 @@ import {
   storyOf,
   storyPlanView,
 } from '../store/views';
+import { useElevationSide } from './elevationSide';
 
 const STYLES: Readonly<Record<RevitViewControls['visualStyle'], string>> = {
   wireframe: 'Wireframe',
@@ -110,8 +111,7 @@ function RevitViewMenu({ toggle, children }: RevitViewMenuProps) {
 
 /** The sides from which the Level tool picks heights. */
 function ElevationSides() {
-  const side = useRevit((state) => state.sideView);
-  const setSideView = useRevit((state) => state.setSideView);
+  const { side, setSide } = useElevationSide();
   if (!side) return null;
   return (
     <>
@@ -123,7 +123,7 @@ function ElevationSides() {
               key={sideView}
               title={`${name}${sideView.slice(1)} elevation`}
               pressed={sideView === side}
-              onClick={() => setSideView(sideView)}
+              onClick={() => setSide(sideView)}
             >
               {name}
             </RevitViewToggle>

@@ -4,6 +4,7 @@ import { runningRevitTool } from '../commands/table';
 import { RevitDialogs } from '../dialogs/RevitDialogs';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { activeRevitView, isPlanKind } from '../store/views';
+import { ElevationSideContext, useNewElevationSide } from './elevationSide';
 import { ModelLayer } from './ModelLayer';
 import { RevitElevationPicker } from './RevitElevationPicker';
 import { RevitImageView } from './RevitImageView';
@@ -18,40 +19,43 @@ export function RevitViewPane() {
   const view = useRevit(activeRevitView);
   const openViews = useRevit((state) => state.openViews);
   const is3d = view?.kind === '3d';
+  const elevationSide = useNewElevationSide();
   return (
-    <div data-drawing className="@container/pane relative min-h-0 flex-1 overflow-hidden bg-canvas">
-      {isReady && view && isPlanKind(view.kind) && <RevitPlanView key={view.id} view={view} />}
-      {isReady && (
-        <div inert={!is3d} className={cn('absolute inset-0', !is3d && 'invisible')}>
-          <ModelLayer isShown={is3d} />
-        </div>
-      )}
-      {isReady && is3d && <RevitElevationPicker />}
-      {/* Revit takes seconds for each picture, so all of them stay. */}
-      {openViews.map(
-        (open) =>
-          open.kind === 'image' && (
-            <div
-              key={open.id}
-              inert={open !== view}
-              className={cn('absolute inset-0', open !== view && 'invisible')}
-            >
-              <RevitImageView view={open} visible={isReady && open === view} />
-            </div>
-          ),
-      )}
-      {isReady ? (
-        <>
-          {view?.kind !== 'image' && <ViewAnnotations />}
-          <ViewNotes />
-        </>
-      ) : (
-        <Loading />
-      )}
-      <RevitTextEditor />
-      {isReady && <ToolDialog />}
-      <RevitDialogs />
-    </div>
+    <ElevationSideContext value={elevationSide}>
+      <div data-drawing className="@container/pane relative min-h-0 flex-1 overflow-hidden bg-canvas">
+        {isReady && view && isPlanKind(view.kind) && <RevitPlanView key={view.id} view={view} />}
+        {isReady && (
+          <div inert={!is3d} className={cn('absolute inset-0', !is3d && 'invisible')}>
+            <ModelLayer isShown={is3d} />
+          </div>
+        )}
+        {isReady && is3d && <RevitElevationPicker />}
+        {/* Revit takes seconds for each picture, so all of them stay. */}
+        {openViews.map(
+          (open) =>
+            open.kind === 'image' && (
+              <div
+                key={open.id}
+                inert={open !== view}
+                className={cn('absolute inset-0', open !== view && 'invisible')}
+              >
+                <RevitImageView view={open} visible={isReady && open === view} />
+              </div>
+            ),
+        )}
+        {isReady ? (
+          <>
+            {view?.kind !== 'image' && <ViewAnnotations />}
+            <ViewNotes />
+          </>
+        ) : (
+          <Loading />
+        )}
+        <RevitTextEditor />
+        {isReady && <ToolDialog />}
+        <RevitDialogs />
+      </div>
+    </ElevationSideContext>
   );
 }
 

@@ -35,7 +35,6 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
   viewPlans: new Map(),
   viewOverrides: new Map(),
   viewControls: new Map(),
-  sideView: null,
   planRefreshes: 0,
 
   selected: [],

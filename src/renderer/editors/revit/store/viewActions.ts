@@ -87,8 +87,6 @@ export function viewActions(set: SetState) {
         return { viewControls: new Map(state.viewControls).set(viewId, { ...known, ...controls }) };
       }),
 
-    setSideView: (sideView) => set(() => ({ sideView })),
-
     hover: (hovered) => set(() => ({ hovered })),
     pick: (id, additive) =>
       set(({ selected }) => {

@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
 import type { RevitToolSpec, RibbonItem, RibbonTab } from '../../editorTypes';
+import type { RevitToolCommand } from '../../tools/toolCommands';
 
 /** The kinds of records that the ribbon is made of. What `options` hold counts before all else. */
 
@@ -22,7 +23,12 @@ export const selectionEditRibbonItem: MakeItem = (id, label, icon, options) =>
   ribbonItem(id, label, icon, { write: true, needsSelection: true, ...options });
 
 /** It goes to the tool that runs. */
-export const placeRibbonItem: MakeItem = (id, label, icon, options) =>
+export const placeRibbonItem = (
+  id: RevitToolCommand,
+  label: string,
+  icon: LucideIcon,
+  options?: Options,
+): RibbonItem =>
   ribbonItem(id, label, icon, {
     run: ({ tools }) => tools.command(id),
     isOn: ({ tools }) => tools.pressed(id) ?? id === 'place.line',

@@ -6,6 +6,7 @@ import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTyp
 import { revitElementCategory, revitToolElement } from '../placement/plan';
 import { settingsOf } from '../placement/settingsOf';
 import { placementTypeRef, planXY, setPlacementValues, textOr } from '../placement/values';
+import type { RevitToolCommand } from '../toolCommands';
 import { placeAnnotation, startAnnotation } from './annotation';
 import { drawTarget } from './pointing';
 
@@ -22,7 +23,7 @@ export const keynoteTool: RevitToolSpec = {
   create: createKeynoteTool,
 };
 
-const SOURCES: Readonly<Record<string, string>> = {
+const SOURCES: Readonly<Partial<Record<RevitToolCommand, string>>> = {
   'place.keynoteElement': 'element',
   'place.keynoteUser': 'user',
 };

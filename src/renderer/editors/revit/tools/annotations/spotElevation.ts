@@ -5,6 +5,7 @@ import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTyp
 import { storyViewElements } from '../placement/plan';
 import { settingsOf } from '../placement/settingsOf';
 import { placementTypeRef, planXY, setPlacementValues } from '../placement/values';
+import type { RevitToolCommand } from '../toolCommands';
 import { metresOnPaper, placeAnnotation, startAnnotation } from './annotation';
 import { drawTarget, elementAround } from './pointing';
 
@@ -21,7 +22,7 @@ export const spotElevationTool: RevitToolSpec = {
   create: createSpotTool,
 };
 
-const FACES: Readonly<Record<string, 'top' | 'bottom'>> = {
+const FACES: Readonly<Partial<Record<RevitToolCommand, 'top' | 'bottom'>>> = {
   'place.spotTop': 'top',
   'place.spotBottom': 'bottom',
 };

@@ -18,6 +18,7 @@ import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacemen
 import { settingsOf } from '../placement/settingsOf';
 import { startOnLevel } from '../placement/startRevitPlacement';
 import { numberOr, roundLength, setPlacementValues } from '../placement/values';
+import type { RevitToolCommand } from '../toolCommands';
 import { revitMepTable } from './runKinds';
 import {
   endHeight,
@@ -308,13 +309,13 @@ function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   };
 }
 
-const SWITCHES: Readonly<Record<string, string | undefined>> = {
+const SWITCHES: Readonly<Partial<Record<RevitToolCommand, string>>> = {
   'place.autoConnect': 'autoConnect',
   'place.inheritElevation': 'inheritElevation',
   'place.inheritSize': 'inheritSize',
 };
 
-const SLOPES: Readonly<Record<string, string | undefined>> = {
+const SLOPES: Readonly<Partial<Record<RevitToolCommand, string>>> = {
   'place.slopeUp': 'up',
   'place.slopeDown': 'down',
   'place.slopeOff': 'off',

@@ -13,6 +13,7 @@ import {
 } from '../placement/runRevitPlacement';
 import { startRevitPlacement } from '../placement/startRevitPlacement';
 import { numberOr, setPlacementValues } from '../placement/values';
+import type { RevitToolCommand } from '../toolCommands';
 import { AutomaticCeiling } from './AutomaticCeiling';
 import { drawSketchLines } from './drawSketch';
 import { type RevitSketchKind, revitSketchKinds } from './kinds';
@@ -23,7 +24,7 @@ import { validateRevitSketch } from './validateRevitSketch';
 /** So far may ends of lines miss each other, in metres. */
 const REACH = 0.5;
 
-const MODES: Readonly<Record<string, RevitSketch['mode']>> = {
+const MODES: Readonly<Partial<Record<RevitToolCommand, RevitSketch['mode']>>> = {
   'place.line': 'line',
   'place.rectangle': 'rect',
   'place.polygon': 'polygon',
