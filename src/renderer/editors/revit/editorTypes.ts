@@ -628,12 +628,12 @@ export type RevitToolHost = Omit<DrawingToolSession<RevitDocState>, 'command' | 
   pressed(id: RevitToolCommand): boolean | undefined;
 };
 
-/** All that belongs to one tab: it lives as long as the tab, also while another tab is shown. */
 export interface ShownPicture {
   fit(): void;
   capturePng(): Promise<Blob>;
 }
 
+/** All that belongs to one tab: it lives as long as the tab, also while another tab is shown. */
 export interface RevitEditor {
   readonly src: string;
   readonly store: RevitDocStore;
@@ -665,7 +665,6 @@ export interface RevitEditor {
 
 // Ribbon
 
-/** One record a command, which ribbon and keys read. */
 /** One record a command: its buttons and keys read it. */
 export interface RibbonItem {
   /** With its tab in front, as "arch.wall". */
