@@ -18,7 +18,7 @@ import { roundPoint, unitVector } from '../../geometry/points';
 import { activePlan } from '../../store/readers';
 import { holdSelection, SHORTEST } from '../modify/heldSelection';
 import { wallGhost } from '../segments/wall';
-import { snapToWallEnd, warnOfJoinGroups } from '../segments/wallEnds';
+import { joinedPlace, warnOfJoinGroups } from '../segments/wallEnds';
 import { type ContourAction, changedContour, distanceOut, pointOutside, SAME_NODE } from './contourEdits';
 import {
   contoursOf,
@@ -110,9 +110,9 @@ function createNodeTool(
     context.redraw();
   }
 
-  const placeOf = ({ point }: { readonly point: PlanPoint }): PlanPoint => {
+  const placeOf = (pointer: ToolPointer): PlanPoint => {
     const joins = isWall && (hit.kind === 'end' || action === 'insertNode');
-    return joins ? snapToWallEnd(context, point, hit.id) : point;
+    return joins ? joinedPlace(context, pointer, anchor(), hit.id) : pointer.point;
   };
 
   /** A text is the reason why it can't be; null when there is nothing to change. */

@@ -179,3 +179,17 @@ test('a wall ends where another one does, and it is told when Archicad will not 
   expect(runsOf(hand)).toEqual([[[0, 5, 4, 0]]]);
   expect(tell.mock.calls).toEqual([[expect.stringContaining('will not join these walls')]]);
 });
+
+test('a wall meets another one at its reference line, whatever its faces and corners are in line with', () => {
+  const wall = (name: string, a: Point, b: Point) => {
+    const geometry = { a: at(...a), b: at(...b), z: 0, width: 0.1, left: 0.05, right: 0.05, flipped: false };
+    return planElement('Wall', name, { wall: geometry });
+  };
+  // The inner corner of the room, which lies in line with the face.
+  const corner = planElement('Line', 'L', { line: { begin: at(0.05, 0.05), end: at(0.05, 3) } });
+  const hand = new ToolHand([wall('south', [0, 0], [10, 0]), wall('north', [0, 4], [10, 5]), corner]);
+  hand.store.getState().changeSnaps({ off: false });
+  hand.take(wallTool, 'single');
+  hand.click([3, 0.04], [3.01, 4.34]);
+  expect(runsOf(hand)).toEqual([[[3, 0, 3, 4.3]]]);
+});

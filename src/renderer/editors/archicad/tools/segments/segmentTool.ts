@@ -6,7 +6,7 @@ import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { drawWay } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
-import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { unitVector } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
@@ -23,8 +23,13 @@ export interface SegmentKind {
   readonly method?: string;
   payload(context: PayloadContext, segment: DrawnSegment): Fields;
   ghost(segment: DrawnSegment, values: Fields): PreviewShape;
-  /** Where a click comes to lie; it may warn of what lies there. */
-  place?(context: ArchicadToolContext, point: PlanPoint, isClick: boolean): PlanPoint;
+  /** Where a click comes to lie, of a straight piece that begins at `from`; it may warn of what lies there. */
+  place?(
+    context: ArchicadToolContext,
+    pointer: ToolPointer,
+    from: PlanPoint | null,
+    isClick: boolean,
+  ): PlanPoint;
   /** Archicad's own words, in place of the hint. */
   prompt?(label: string, hasPoints: boolean): string | undefined;
 }
@@ -69,7 +74,11 @@ function drawsSegments(
   const reset = () => {
     [points, chain, sweep] = [[], [], 0];
   };
-  const place = (point: PlanPoint, isClick: boolean) => kind.place?.(context, point, isClick) ?? point;
+  const place = (pointer: ToolPointer, isClick: boolean) => {
+    const isStraight = isChain() || method() === 'single';
+    const from = (isStraight && points.at(-1)) || null;
+    return kind.place?.(context, pointer, from, isClick) ?? pointer.point;
+  };
 
   function create(segments: readonly DrawnSegment[]): void {
     reset();
@@ -139,12 +148,12 @@ function drawsSegments(
   return {
     ...PLAIN_TOOL,
     spec,
-    down({ point, screen }) {
-      if (isChain() && isDoubleClick(screen) && chain.length > 0) create(chain);
-      else add(place(point, true));
+    down(pointer) {
+      if (isChain() && isDoubleClick(pointer.screen) && chain.length > 0) create(chain);
+      else add(place(pointer, true));
     },
-    move({ point }) {
-      cursor = place(point, false);
+    move(pointer) {
+      cursor = place(pointer, false);
       const [centre, from] = points;
       if (method() === 'arcCentre' && centre && from) {
         sweep = arcThroughSweep(centre, from, cursor, sweep).sweep;

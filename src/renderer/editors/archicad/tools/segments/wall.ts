@@ -18,7 +18,7 @@ import {
 } from '../settings/toolSettings';
 import type { DrawnSegment } from './segments';
 import { segmentTool } from './segmentTool';
-import { snapToWallEnd, warnOfJoinGroups } from './wallEnds';
+import { joinedPlace, warnOfJoinGroups } from './wallEnds';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -78,8 +78,8 @@ export const wallTool: ArchicadToolSpec = {
     curves: true,
     payload: wallPayload,
     ghost: wallGhost,
-    place(context, point, isClick) {
-      const placed = snapToWallEnd(context, point);
+    place(context, pointer, from, isClick) {
+      const placed = joinedPlace(context, pointer, from);
       if (isClick) warnOfJoinGroups(context, context.values().layerIndex, placed);
       return placed;
     },
