@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from 'react';
+import { type ReactNode, useId, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import { cn } from '../../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../../kit/Dialog';
@@ -199,6 +199,7 @@ interface NumbersDialogProps {
 function NumbersDialog(props: NumbersDialogProps) {
   const { title, description, className = 'sm:max-w-[380px]', okDisabled, onOk, children } = props;
   const { closeDialog: close } = useArchicad().store.getState();
+  const form = useRef<HTMLFormElement>(null);
   const confirm = () => {
     if (okDisabled) return;
     close();
@@ -206,9 +207,17 @@ function NumbersDialog(props: NumbersDialogProps) {
   };
   return (
     <Dialog open onOpenChange={close}>
-      <ArchicadDialog className={className}>
+      <ArchicadDialog
+        className={className}
+        onOpenAutoFocus={(event) => {
+          // People type the number and press Enter, also where a choice stands before it.
+          event.preventDefault();
+          form.current?.querySelector('input')?.focus();
+        }}
+      >
         <DialogTitleBar title={title} />
         <form
+          ref={form}
           className="grid grid-cols-[auto_1fr] items-center gap-x-3 gap-y-2 p-3"
           onSubmit={(event) => {
             event.preventDefault();
