@@ -137,6 +137,12 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     move({ point }) {
       cursor = point;
     },
+    extraSnaps() {
+      const { clipboard } = store.getState();
+      // Most of what goes to another story belongs right above or below where it was.
+      const isElsewhere = clipboard && otherStory(clipboard) !== undefined;
+      return isElsewhere ? [{ ...clipboard.base, kind: 'center' }] : [];
+    },
     overlay(overlay) {
       const { clipboard } = store.getState();
       if (clipboard && cursor) drawClipboard(clipboard, cursor, overlay);

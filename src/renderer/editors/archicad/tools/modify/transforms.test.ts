@@ -137,10 +137,11 @@ test('what was cut moves once and is copied from there, unless Archicad did not 
   await vi.waitFor(() => expect(state().clipboard).toBe(clipboard));
 });
 
-test('what was copied on a floor plan goes to its other stories and to no worksheet', () => {
-  state().setClipboard({ ids: ['line'], base: at(0, 1), story: 1, cut: false });
+test('what was copied on a floor plan goes to its other stories, exactly below if wanted, and to no worksheet', () => {
+  state().setClipboard({ ids: ['line'], base: at(7.3, 6.2), story: 1, cut: false });
+  state().changeSnaps({ off: false });
   hand.tools.start(pasteTool);
-  hand.click([0, 1]);
+  hand.click([7.33, 6.24]);
   expect(specs()).toMatchObject([{ by: [0, 0, 0], floorIndex: 0 }]);
   state().setClipboard({ ids: ['line'], base: at(0, 1), story: -1000, cut: false, databaseId: 'sheet' });
   hand.tools.start(pasteTool);
