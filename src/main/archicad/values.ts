@@ -1,11 +1,8 @@
-import { upperGuids } from '../../shared/cad/archicad/guids';
+import { NULL_GUID, upperGuids } from '../../shared/cad/archicad/guids';
 import type { OutlineArc, PlanPoint, PlanRing } from '../../shared/cad/plan';
 import { roundTo } from '../../shared/geometry/roundTo';
 import { isRecord } from '../../shared/isRecord';
 import { itemsOf, numberOr, recordsOf } from '../../shared/read';
-
-/** Archicad's "no element" and "no attribute". */
-export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
 
 /** Where Archicad has no text, it may tell an empty one. */
 export const filledOr = <Fallback>(value: unknown, fallback: Fallback): string | Fallback =>

@@ -1,7 +1,8 @@
+import { NULL_GUID } from '../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { NULL_GUID, ownerGuidOf } from '../values';
+import { ownerGuidOf } from '../values';
 import { madeAttribute, notMade } from './definitions';
 import { deleteMade, restoreBefore } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';

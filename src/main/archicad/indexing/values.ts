@@ -1,5 +1,6 @@
+import { NULL_GUID } from '../../../shared/cad/archicad/guids';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
-import { filledOr, NULL_GUID, plainGuidOf } from '../values';
+import { filledOr, plainGuidOf } from '../values';
 
 /** A value as an index keeps it: its number in SI units, and what Archicad shows. */
 export interface ValueCell {

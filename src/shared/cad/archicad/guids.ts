@@ -3,6 +3,9 @@
  * upper case, made so where they come in, and are compared as they are.
  */
 
+/** Archicad's "no element" and "no attribute". */
+export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
+
 const GUID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/gi;
 
 /** Also of one within an id, as the index has them: "layer:…". */

@@ -1,10 +1,11 @@
 import { toast } from 'sonner';
+import { NULL_GUID } from '../../../../shared/cad/archicad/guids';
 import { joinBounds } from '../../../../shared/geometry/bounds';
-import { isRecord } from '../../../../shared/isRecord';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { countedNoun } from '../../../kit/text';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
 import type { ArchicadEditor } from '../editorTypes';
+import { guidValue } from '../fields/values';
 import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { activeDatabaseId, activePlan } from '../store/readers';
@@ -95,8 +96,8 @@ export async function ungroup({ src, store, edits }: ArchicadEditor): Promise<vo
   const ids = store.getState().selected;
   const answer = await readArchicad(src, 'GetGroupsOfElements', { elements: elementRefs(ids) });
   const guids = recordsOf(answer, 'groupGuids').flatMap((entry) => {
-    const guid = isRecord(entry?.groupId) ? entry.groupId.guid : undefined;
-    return typeof guid === 'string' && guid !== '' ? [guid] : [];
+    const guid = guidValue(entry?.groupId);
+    return guid && guid !== NULL_GUID ? [guid] : [];
   });
   if (guids.length === 0) toast.message('The selection is not in a group.');
   else await edits.runEdit({ op: 'ac.ungroup', groupIds: [...new Set(guids)] }, ids);

@@ -1,3 +1,4 @@
+import { NULL_GUID } from '../../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../../shared/isRecord';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
 import type { FieldOption } from '../editorTypes';
@@ -6,8 +7,6 @@ import { batches, textOf } from './answers';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Stands for no item. */
-const NOT_CLASSIFIED = '00000000-0000-0000-0000-000000000000';
 /** As wide as a letter, which lists don't fold. */
 const LEVEL_INDENT = '\u2003';
 
@@ -82,8 +81,8 @@ export function classificationIn(entry: Fields | undefined): {
   readonly item: string;
 } {
   const id = isRecord(entry?.classificationId) ? entry.classificationId : entry;
-  const item = guidValue(id?.classificationItemId) ?? NOT_CLASSIFIED;
-  return { system: guidValue(id?.classificationSystemId), item: item === NOT_CLASSIFIED ? '' : item };
+  const item = guidValue(id?.classificationItemId) ?? NULL_GUID;
+  return { system: guidValue(id?.classificationSystemId), item: item === NULL_GUID ? '' : item };
 }
 
 export const readClassifications = (src: string, ids: readonly string[], systems: readonly string[]) =>

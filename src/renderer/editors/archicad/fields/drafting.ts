@@ -1,3 +1,4 @@
+import { NULL_GUID } from '../../../../shared/cad/archicad/guids';
 import type { LineStyle, PlanElement, PlanPrimitive } from '../../../../shared/cad/plan';
 import { normalizedAngle } from '../../../../shared/geometry/arcs';
 import type { FieldContext, InfoField } from '../editorTypes';
@@ -10,7 +11,6 @@ import { guidValue, numberValue } from './values';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
 
-const NO_FILL = '00000000-0000-0000-0000-000000000000';
 const INFO = { info: true } as const;
 
 /** What Archicad alone can change: which kind of drawing an element belongs to. */
@@ -53,7 +53,7 @@ const fillCategoryField = category(
 
 const fillIdOf = (details: Details, { hatch }: PlanElement): string | undefined => {
   const guid = guidValue(details?.fillId) ?? hatch?.fill ?? undefined;
-  return guid === NO_FILL ? undefined : guid;
+  return guid === NULL_GUID ? undefined : guid;
 };
 
 /** In the order of the categories' numbers. */

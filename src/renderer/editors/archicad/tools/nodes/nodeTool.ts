@@ -5,6 +5,7 @@ import { drawSnapMarker } from '../../../../plans/draw/overlays';
 import { drawWay } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type {
   ArchicadTool,
   ArchicadToolContext,

@@ -186,7 +186,7 @@ test('a wall meets another one at its reference line, whatever its faces and cor
     return planElement('Wall', name, { wall: geometry });
   };
   // The inner corner of the room, which lies in line with the face.
-  const corner = planElement('Line', 'L', { line: { begin: at(0.05, 0.05), end: at(0.05, 3) } });
+  const corner = planElement('Line', 'L', { line: { pen: 1, begin: at(0.05, 0.05), end: at(0.05, 3) } });
   const hand = new ToolHand([wall('south', [0, 0], [10, 0]), wall('north', [0, 4], [10, 5]), corner]);
   hand.store.getState().changeSnaps({ off: false });
   hand.take(wallTool, 'single');
