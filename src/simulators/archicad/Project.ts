@@ -99,6 +99,11 @@ export class Project {
     return [...(this.dependents.get(guid) ?? [])].flatMap((other) => this.all.get(other) ?? []);
   }
 
+  /** The doors and windows of a wall. */
+  openingsOf(wall: string): readonly Element[] {
+    return this.dependentsOf(wall).filter(({ type }) => type === 'Door' || type === 'Window');
+  }
+
   elementsIn(database: string): readonly Element[] {
     return [...this.all.values()].filter((element) => element.database === database);
   }

@@ -86,7 +86,7 @@ const textStyle = (height: number, penIndex: number = PENS.text): Fields => ({
   underline: false,
   effectStrikeout: false,
   justification: 'Left',
-  anchor: 'BottomLeft',
+  anchor: 'LeftBottom',
   penIndex,
   usedContour: false,
   contourPenIndex: penIndex,

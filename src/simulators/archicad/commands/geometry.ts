@@ -18,8 +18,6 @@ import {
 import { type Commands, carryOut, changeable, each, elementOf, required } from './command';
 import { copy } from './transforms';
 
-const hung = new Set(['Door', 'Window']);
-
 /** The line that an element runs along; null for what has none. */
 function courseOf({ type, details }: Element): Course | null {
   if (type === 'Wall' || type === 'Line' || type === 'Beam') {
@@ -61,7 +59,7 @@ function split(archicad: Archicad, element: Element, cut: Cut): readonly Element
   const { project } = archicad;
   const pieces = piecesOf(element, cut);
   if (pieces.length < 2) throw new Refusal(REFUSED, 'The split line does not cross the element');
-  const openings = project.dependentsOf(element.guid).filter(({ type }) => hung.has(type));
+  const openings = project.openingsOf(element.guid);
   let from = 0;
   return pieces.map(({ type, details }, index) => {
     const made = project.put({ ...element, type, details, guid: index === 0 ? element.guid : newGuid() });

@@ -46,6 +46,9 @@ function modify(archicad: Archicad, entry: Fields, fields: Fields, type?: string
   }
   const placed = settledHeader(archicad.project, element, fields);
   archicad.project.put({ ...placed, details: settled(archicad.project, placed, fields) });
+  const { guid, floorIndex } = placed;
+  if (floorIndex === element.floorIndex) return;
+  for (const opening of archicad.project.openingsOf(guid)) archicad.project.put({ ...opening, floorIndex });
 }
 
 const modifier =

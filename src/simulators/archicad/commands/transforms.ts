@@ -53,7 +53,7 @@ export function copy(archicad: Archicad, element: Element, transform: Transform)
     drawIndex: element.drawIndex,
     details: movedDetails(archicad, element, transform),
   });
-  for (const opening of project.dependentsOf(element.guid).filter(({ type }) => hung.has(type))) {
+  for (const opening of project.openingsOf(element.guid)) {
     const details = { ...opening.details, ownerElementId: { guid: made.guid } };
     project.put({ ...opening, guid: newGuid(), details });
   }

@@ -225,7 +225,8 @@ const writing: Draw = (_project, { details }) => {
           textOf(details.text),
           numberOf(style.height, numberOf(details.height, 2.5)),
           numberOf(style.penIndex, numberOf(details.pen, PENS.text)),
-          textOf(style.anchor, 'BottomLeft'),
+          // Drawings name the same corners the other way round.
+          textOf(style.anchor, 'LeftBottom').replace(/^(Left|Middle|Right)(?=[A-Z])(.+)$/, '$2$1'),
           numberOf(details.angle),
         ),
       ]
