@@ -117,7 +117,7 @@ test('wall and door are moved as one, and put back as one', async () => {
   await app.process.until('the wall is back', () => isNear(startOf(newest('Wall')).y, -6));
 });
 
-test('a corner of the slab goes where it is put, is rounded, and the slab turns by what is typed', async () => {
+test('a corner of the slab goes where it is put, the next one is rounded, and the slab turns by what is typed', async () => {
   const { process } = app;
   // The one on the floor that is shown.
   const slab = () => [...archicad.house.elements.values()].find(({ type }) => type === 'Slab');
@@ -136,19 +136,19 @@ test('a corner of the slab goes where it is put, is rounded, and the slab turns 
   await plan.click({ x: before.x - 1.3, y: before.y - 0.7 });
   await process.until('the corner has moved', () => corner(0).x < before.x - 1);
   await settled();
-  await withKey('Control', () => person.key('KeyZ'));
-  await process.until('it is back', () => isNear(corner(0).x, before.x));
-
-  await settled();
-  await plan.click(before);
+  const next = corner(3);
+  await plan.click(next);
   await person.press('Fillet/Chamfer Node');
   await person.sees('Radius (mm)');
   await person.page.keyboard.type('500');
   await person.key('Enter');
-  await process.until('the corner is round', () => corner(0).x > before.x + 0.4);
+  await process.until('the next one is round', () => !isNear(corner(3).x, next.x));
   await settled();
   await withKey('Control', () => person.key('KeyZ'));
-  await process.until('it is sharp again', () => isNear(corner(0).x, before.x));
+  await process.until('it is sharp again', () => isNear(corner(3).x, next.x));
+  await settled();
+  await withKey('Control', () => person.key('KeyZ'));
+  await process.until('it is back', () => isNear(corner(0).x, before.x));
 
   await settled();
   await withKey('Control', () => person.key('KeyE'));
