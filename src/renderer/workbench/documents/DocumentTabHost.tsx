@@ -1,6 +1,7 @@
 import { ExternalLink, FolderOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
+import { openExternal } from '../../app/files/openExternal';
 import { showInFolder } from '../../app/files/showInFolder';
 import { activeTabOf, type DocumentTab, EditorTabsStore, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
@@ -76,10 +77,7 @@ function ActiveTabActions({ tab }: { readonly tab: DocumentTab }) {
     <div className="flex shrink-0 items-center px-1">
       {address !== null && (
         <Hint content="Open externally">
-          <ToolbarIconButton
-            aria-label="Open externally"
-            onClick={() => void dolva.app.openExternal(address)}
-          >
+          <ToolbarIconButton aria-label="Open externally" onClick={() => openExternal(address)}>
             <ExternalLink aria-hidden="true" />
           </ToolbarIconButton>
         </Hint>

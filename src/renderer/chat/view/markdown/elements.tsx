@@ -1,5 +1,6 @@
 import type { AnchorHTMLAttributes, MouseEvent, ReactNode } from 'react';
 import type { Components } from 'react-markdown';
+import { openExternal } from '../../../app/files/openExternal';
 import { openLinkIfFile } from '../../../app/tabs/documents';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { Code } from './Code';
@@ -55,7 +56,7 @@ interface DocumentLinkProps extends Pick<AnchorHTMLAttributes<HTMLAnchorElement>
 function DocumentLink({ href, title, target, children }: DocumentLinkProps) {
   const open = (event: MouseEvent) => {
     event.preventDefault();
-    if (target && !openLinkIfFile(target)) void dolva.app.openExternal(target);
+    if (target && !openLinkIfFile(target)) openExternal(target);
   };
   return (
     <a href={href} title={title} onClick={open} onAuxClick={(event) => event.preventDefault()}>

@@ -1,5 +1,6 @@
 import { ExternalLink } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { openExternal } from '../../../app/files/openExternal';
 import { useRhinoState } from '../editorContext';
 import { RhinoTriCheckbox } from '../sidebar/kit/fields';
 import { RhinoIconButton, RhinoPanelHint, RhinoPanelTitle } from '../sidebar/kit/frame';
@@ -42,7 +43,7 @@ export function RhinoHelpPanel() {
         <RhinoIconButton
           title="Open in the browser"
           disabled={address === null}
-          onClick={() => address !== null && void dolva.app.openExternal(address)}
+          onClick={() => address !== null && openExternal(address)}
         >
           <ExternalLink aria-hidden="true" />
         </RhinoIconButton>
