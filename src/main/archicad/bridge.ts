@@ -9,7 +9,7 @@ import { systemCodeOf } from '../explorer/failures';
 export const ARCHICAD_PORTS = portRange(19723, 21);
 
 /** The database of the floor plan, the same in every project. */
-export const FLOOR_PLAN_DATABASE = 'd5d16dd4-093f-4674-895d-410d634d8c7e';
+const FLOOR_PLAN_DATABASE = 'd5d16dd4-093f-4674-895d-410d634d8c7e';
 
 export const COMMAND_MS = 30_000;
 const FLOOR_PLAN_MS = 60_000;

@@ -37,7 +37,7 @@ const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: 
   ENAMETOOLONG: ['invalid_name', 'That name is too long.'],
 };
 
-export function explorerFailure(code: string, message: string): FileFailure {
+function explorerFailure(code: string, message: string): FileFailure {
   return { ok: false, code, message };
 }
 

@@ -17,7 +17,7 @@ const STATUS_MS = 2000;
 const PROTOCOL = 1;
 
 /** What pages are told when no Rhino has the document whose plug-in can be talked to. */
-export const NOT_OPEN_IN_RHINO = 'Open this model in Rhino to edit it here.';
+const NOT_OPEN_IN_RHINO = 'Open this model in Rhino to edit it here.';
 
 /** Its user has to close a dialog first, or it has something else to finish. */
 export const isRhinoOccupied = (error: unknown): boolean =>

@@ -119,7 +119,7 @@ const POST_STEPS: readonly PostStep[] = [
 ];
 
 /** What only an element that is there already can be given. It stays whatever becomes of that. */
-export async function applyCreationPostSteps(
+async function applyCreationPostSteps(
   archicad: EditedArchicad,
   kind: string,
   posts: readonly { readonly id: string; readonly post: Fields }[],

@@ -288,7 +288,7 @@ async function classificationItems(
 }
 
 /** Of all systems. */
-export async function allClassificationItemIds(archicad: EditedArchicad): Promise<readonly string[]> {
+async function allClassificationItemIds(archicad: EditedArchicad): Promise<readonly string[]> {
   const reply = await archicad.tapir('GetClassificationSystems');
   const ids: string[] = [];
   for (const { classificationSystemId } of recordsOf(reply.classificationSystems)) {
@@ -299,7 +299,7 @@ export async function allClassificationItemIds(archicad: EditedArchicad): Promis
 }
 
 /** The same ID may stand under several parents. */
-export async function findClassificationItem(
+async function findClassificationItem(
   archicad: EditedArchicad,
   system: string,
   id: string,

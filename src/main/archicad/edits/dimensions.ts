@@ -131,7 +131,7 @@ function nearest<Place extends { readonly at: OpPoint }>(
  * Finds for each point that lies on an element which of the element's own points it is. Archicad doesn't tell where
  * those are, but a dimension that holds on to one does, so one is made for each and deleted again.
  */
-export async function anchorWitnessPoints(
+async function anchorWitnessPoints(
   archicad: EditedArchicad,
   points: readonly DimensionPoint[],
 ): Promise<Anchors> {
@@ -233,7 +233,7 @@ async function probe(
 }
 
 /** Ties the dimension to the elements that its points lie on, so that it follows them, as far as they can be held. */
-export async function createAnchoredDimension(
+async function createAnchoredDimension(
   archicad: EditedArchicad,
   { linePos, direction, floorIndex, layerIndex, settings: given }: Fields,
   points: readonly DimensionPoint[],

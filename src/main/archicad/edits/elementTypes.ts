@@ -21,7 +21,7 @@ const otherTypes: ModifyCommand = {
 };
 
 /** The commands that change placed elements. */
-export const modifyCommandByType: Readonly<Partial<Record<string, ModifyCommand>>> = {
+const modifyCommandByType: Readonly<Partial<Record<string, ModifyCommand>>> = {
   Wall: { command: 'ModifyWalls', list: 'wallsWithDetails' },
   Column: { command: 'ModifyColumns', list: 'columnsWithDetails' },
   Beam: { command: 'ModifyBeams', list: 'beamsWithDetails' },

@@ -64,7 +64,7 @@ const UNCHANGEABLE: Readonly<Partial<Record<string, string>>> = {
 };
 
 /** Why Archicad can't be asked for the change; null when it can. */
-export function modifyRefusal(type: string, fields: Fields): string | null {
+function modifyRefusal(type: string, fields: Fields): string | null {
   if ((type === 'Door' || type === 'Window') && 'revealDepthOffset' in fields) {
     return 'Archicad takes a reveal depth only once, so Dolva does not change it.';
   }
@@ -91,7 +91,7 @@ async function modifyWallDisplay(
 }
 
 /** What to write into each element: one that is moved in the plan keeps its own height. */
-export async function modifyFieldsPerElement(
+async function modifyFieldsPerElement(
   archicad: EditedArchicad,
   { elementType, ids, fields }: Modification,
 ): Promise<readonly ElementChange[]> {
@@ -126,7 +126,7 @@ async function withTextsMadeAgain(
 }
 
 /** Archicad changes only texts of one line. Others are made anew, with the change in them. */
-export async function textModifyByRecreate(
+async function textModifyByRecreate(
   archicad: EditedArchicad,
   ids: readonly string[],
   fields: Fields,

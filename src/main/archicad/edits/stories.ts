@@ -51,7 +51,7 @@ const isSame = (one: OpStory, other: OpStory): boolean =>
  * The whole list for Archicad, which deletes what it leaves out. What the edit does not change stays as it is there by
  * now. Null where both changed the same.
  */
-export function storiesToWrite(
+function storiesToWrite(
   { stories: wanted, before = [] }: ArchicadOp<'ac.stories'>,
   current: readonly OpStory[],
 ): readonly OpStory[] | null {
@@ -112,7 +112,7 @@ async function setStories(
 }
 
 /** Null unless Archicad tells of every element there where it belongs. */
-export async function storyElementCount(
+async function storyElementCount(
   archicad: EditedArchicad,
   story: number,
   active: number,

@@ -118,7 +118,7 @@ export async function readProjectAttributes(
   return { attributes: await readPlanAttributes(planCommandClient(port), warnings), warnings };
 }
 
-export async function readLineTypes(client: Client): Promise<readonly PlanLineType[]> {
+async function readLineTypes(client: Client): Promise<readonly PlanLineType[]> {
   const listed = new Map((await listByAddOn(client, 'Line')).map((attribute) => [attribute.guid, attribute]));
   const fields = ['lineType', 'dashItems', 'scaleWithPlan'];
   const lineTypes: PlanLineType[] = [];

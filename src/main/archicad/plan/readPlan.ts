@@ -106,7 +106,7 @@ function lacksCuts(elements: Iterable<PlanRecord>): boolean {
 
 const MOST_PART_NAMES = 3;
 
-export function missingPartsWarning({ byType, names }: UnresolvedParts): string | null {
+function missingPartsWarning({ byType, names }: UnresolvedParts): string | null {
   if (byType.size === 0) return null;
   const byCount = (counts: ReadonlyMap<string, number>) => [...counts].sort(([, a], [, b]) => b - a);
   const types = byCount(byType).map(

@@ -15,7 +15,7 @@ const EXACT_MS = 20_000;
 const FAST_MS = 90_000;
 const LEVELS_MS = 60_000;
 /** Revit refuses longer lists. */
-export const IDS_AT_ONCE = 300;
+const IDS_AT_ONCE = 300;
 /** Metres above a level whose view says nothing of its cut. */
 const CUT_HEIGHT = 1.2;
 const TOLERANCE = 1e-6;

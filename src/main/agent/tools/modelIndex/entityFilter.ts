@@ -47,7 +47,7 @@ export const givenText = (value: unknown): string | null => {
 };
 
 /** A parameter of the entity, or else of its type, as a column. */
-export function propertyColumn(key: string, index: number, params: unknown[]): string {
+function propertyColumn(key: string, index: number, params: unknown[]): string {
   params.push(key, key);
   const name = (key || `param_${index}`).replaceAll('"', '""');
   return `(SELECT COALESCE(p.text, p.num, p.ref) FROM props p JOIN prop_keys k ON k.kid = p.kid WHERE p.eid IN (e.eid, t.eid) AND (k.key = ? OR k.name = ?) ORDER BY p.eid = e.eid DESC LIMIT 1) AS "${name}"`;
