@@ -68,7 +68,10 @@ export function StartPage({ launching, account }: StartPageProps) {
         onOpenRecent={(path) => void openPath(path)}
         onRemoveRecent={(path) => void removeRecent(path)}
       />
-      <div className="fixed bottom-3 left-3 w-50">{account}</div>
+      {/* Where the column reaches into the corner, it goes on underneath. */}
+      <div className="fixed bottom-0 left-0 p-3 max-[1084px]:right-0 max-[1084px]:border-t max-[1084px]:bg-canvas max-[1084px]:py-1.5">
+        <div className="w-50">{account}</div>
+      </div>
       <NewProjectDialog
         open={creating}
         onOpenChange={setCreating}
