@@ -3,17 +3,14 @@ import { piecesOf } from './draw/pieces';
 import { inTurns } from './inTurns';
 import { planSceneSteps } from './scene/buildPlanScene';
 
-/** What is made ready to be drawn between two looks at the clock. */
-const STEP = 500;
-
 /** Builds the story that a plan opens with, which takes a second for a large one. */
 export const getPlanReady = (document: PlanDocument, signal: AbortSignal): Promise<void> =>
   inTurns(readySteps(document), signal);
 
 function* readySteps(document: PlanDocument): Generator<void, void> {
   const { drawables } = yield* planSceneSteps(document, document.activeStory);
-  for (let from = 0; from < drawables.length; from += STEP) {
-    piecesOf(drawables.slice(from, from + STEP));
+  for (const drawable of drawables) {
+    piecesOf([drawable]);
     yield;
   }
 }

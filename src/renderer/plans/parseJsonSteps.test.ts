@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { parseJsonSteps } from './parseJsonSteps';
 
-const items = Array.from({ length: 9000 }, (_, at) => ({ id: `"${at}" [,\\`, box: [[at, { a: '}' }], []] }));
+const items = Array.from({ length: 9000 }, (_, at) => ({ id: `"${at}" [é,\\`, box: [[at, { a: '}' }], []] }));
 
 function parse(text: string): { readonly value: unknown; readonly steps: number } {
-  const work = parseJsonSteps(text, 'items');
+  const work = parseJsonSteps(new TextEncoder().encode(text), 'items');
   let [steps, step] = [1, work.next()];
   for (; !step.done; step = work.next()) steps += 1;
   return { value: step.value, steps };

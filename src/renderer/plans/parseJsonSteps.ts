@@ -1,22 +1,36 @@
-/** Of the text that is parsed in one step. */
+/** Of the file, in bytes, that are parsed in one step. */
 const STEP = 200_000;
 
-/** As `JSON.parse`, but step by step through the long list that a file has under this name. */
-export function* parseJsonSteps(text: string, name: string): Generator<void, unknown> {
-  const head = `"${name}":[`;
-  const start = text.indexOf(head) + head.length;
-  if (start < head.length) return JSON.parse(text);
+const codeOf = (letter: string): number => letter.charCodeAt(0);
+const [QUOTE, BACKSLASH, COMMA] = [codeOf('"'), codeOf('\\'), codeOf(',')];
+const [LIST, LIST_END, RECORD, RECORD_END] = [codeOf('['), codeOf(']'), codeOf('{'), codeOf('}')];
+
+/**
+ * As `JSON.parse`, but step by step through the long list that a file has under this name. The file never becomes
+ * one text: making that takes as long as all else. `revise` is given each piece before it is parsed.
+ */
+export function* parseJsonSteps(
+  file: Uint8Array,
+  name: string,
+  revise = (text: string): string => text,
+): Generator<void, unknown> {
+  const decoder = new TextDecoder();
+  const textOf = (from: number, to: number) => decoder.decode(file.subarray(from, to));
+  const parse = (text: string) => JSON.parse(revise(text));
+  const head = new TextEncoder().encode(`"${name}":[`);
+  const start = indexIn(file, head, 0) + head.length;
+  if (start < head.length) return parse(textOf(0, file.length));
   const items: unknown[] = [];
   const take = (from: number, to: number) => {
-    for (const item of JSON.parse(`[${text.slice(from, to)}]`)) items.push(item);
+    for (const item of parse(`[${textOf(from, to)}]`)) items.push(item);
   };
   let [from, at, depth] = [start, start, 0];
-  for (; at < text.length && depth >= 0; at += 1) {
-    const letter = text[at];
-    if (letter === '"') at = endOfText(text, at);
-    else if (letter === '{' || letter === '[') depth += 1;
-    else if (letter === '}' || letter === ']') depth -= 1;
-    else if (letter === ',' && depth === 0 && at - from > STEP) {
+  for (; at < file.length && depth >= 0; at += 1) {
+    const byte = file[at];
+    if (byte === QUOTE) at = endOfText(file, at);
+    else if (byte === RECORD || byte === LIST) depth += 1;
+    else if (byte === RECORD_END || byte === LIST_END) depth -= 1;
+    else if (byte === COMMA && depth === 0 && at - from > STEP) {
       take(from, at);
       from = at + 1;
       yield;
@@ -25,19 +39,24 @@ export function* parseJsonSteps(text: string, name: string): Generator<void, unk
   const end = at - 1;
   take(from, end);
   yield;
-  const rest = JSON.parse(text.slice(0, start) + text.slice(end));
+  const rest = parse(textOf(0, start) + textOf(end, file.length));
   // Something else in the file may bear the same name.
-  const isOnly = !text.includes(head, end) && Array.isArray(rest[name]) && rest[name].length === 0;
-  return isOnly ? { ...rest, [name]: items } : JSON.parse(text);
+  const isOnly = indexIn(file, head, end) < 0 && Array.isArray(rest[name]) && rest[name].length === 0;
+  return isOnly ? { ...rest, [name]: items } : parse(textOf(0, file.length));
 }
 
 /** Where the quote stands that ends a text. */
-function endOfText(text: string, start: number): number {
-  for (let at = start + 1; ; at += 1) {
-    at = text.indexOf('"', at);
-    if (at < 0) return text.length;
-    let slashes = 0;
-    while (text[at - 1 - slashes] === '\\') slashes += 1;
-    if (slashes % 2 === 0) return at;
+function endOfText(file: Uint8Array, start: number): number {
+  let at = start + 1;
+  while (at < file.length && file[at] !== QUOTE) at += file[at] === BACKSLASH ? 2 : 1;
+  return at;
+}
+
+/** -1 where they don't stand. */
+function indexIn(file: Uint8Array, wanted: Uint8Array, start: number): number {
+  const [first = 0] = wanted;
+  for (let at = file.indexOf(first, start); at >= 0; at = file.indexOf(first, at + 1)) {
+    if (wanted.every((byte, place) => file[at + place] === byte)) return at;
   }
+  return -1;
 }

@@ -26,9 +26,10 @@ export async function readPreparedPlan(
     : await dolva.models.preparePlan(src, options);
   signal.throwIfAborted();
   if (prepared.status !== 'ready') return { prepared, plan: null };
-  const text = new TextDecoder().decode(await readFileBytes(prepared.path, signal));
+  const bytes = await readFileBytes(prepared.path, signal);
   const isOld = prepared.app === 'archicad' && prepared.source !== 'converted';
-  const file = await parsePlanFile(isOld ? upperPlan(text) : text, signal);
+  const steps = parseJsonSteps(bytes, 'elements', isOld ? upperPlan : undefined);
+  const file = planIn(await inTurns(steps, signal));
   signal.throwIfAborted();
   const { warning } = prepared;
   const warnings = file.warnings.filter((text) => text !== warning);
@@ -37,8 +38,7 @@ export async function readPreparedPlan(
   return { prepared, plan };
 }
 
-async function parsePlanFile(text: string, signal: AbortSignal): Promise<PlanDocument> {
-  const content = await inTurns(parseJsonSteps(text, 'elements'), signal);
+function planIn(content: unknown): PlanDocument {
   const isPlan = isRecord(content) && Array.isArray(content.elements) && Array.isArray(content.stories);
   if (!isPlan || content.version !== 1) {
     throw new Error('The plan file is not in a form this viewer reads.');

@@ -26,15 +26,17 @@ const piecesOfList = new WeakMap<readonly PlanDrawable[], readonly Piece[]>();
 export function piecesOf(drawables: readonly PlanDrawable[]): readonly Piece[] {
   let pieces = piecesOfList.get(drawables);
   if (!pieces) {
-    pieces = drawables.flatMap((drawable) => {
+    const made: Piece[] = [];
+    for (const drawable of drawables) {
       // What a patch left alone keeps its paths.
       let own = piecesOfDrawable.get(drawable);
       if (!own) {
         own = makePieces(drawable);
         piecesOfDrawable.set(drawable, own);
       }
-      return own;
-    });
+      for (const piece of own) made.push(piece);
+    }
+    pieces = made;
     piecesOfList.set(drawables, pieces);
   }
   return pieces;
@@ -56,13 +58,9 @@ function makePieces(drawable: PlanDrawable): readonly Piece[] {
       return drawable.edges.length === 0
         ? []
         : neighbourhoods(drawable.edges).map((edges) =>
-            makePiece(
-              drawable,
-              edges.flatMap(({ a, b }) => [a, b]),
-              (pen) => {
-                for (const { a, b } of edges) pen.line([a, b], false);
-              },
-            ),
+            makePiece(drawable, endsOf(edges), (pen) => {
+              for (const { a, b } of edges) pen.line([a, b], false);
+            }),
           );
     case 'arc': {
       const { origin, radius, ratio } = drawable;
@@ -114,17 +112,26 @@ function makePiece(drawable: PlanDrawable, points: PlanRing, draw?: (pen: Pen) =
   };
 }
 
-/** Splits at the middle of the longer side until each part is small. */
+function endsOf(edges: readonly Segment[]): PlanRing {
+  const ends: PlanPoint[] = [];
+  for (const { a, b } of edges) ends.push(a, b);
+  return ends;
+}
+
+/** Splits in the middle of the longer side until each part is small. */
 function neighbourhoods(edges: readonly Segment[]): readonly (readonly Segment[])[] {
   if (edges.length <= MOST_EDGES) return [edges];
   const { minX, minY, maxX, maxY } = extendBounds(
     EMPTY_BOUNDS,
     edges.map(({ a }) => a),
   );
-  const axis = maxX - minX > maxY - minY ? 'x' : 'y';
-  const sorted = [...edges].sort((one, other) => one.a[axis] - other.a[axis]);
-  const middle = sorted.length >> 1;
-  return [...neighbourhoods(sorted.slice(0, middle)), ...neighbourhoods(sorted.slice(middle))];
+  const isWide = maxX - minX > maxY - minY;
+  const middle = isWide ? (minX + maxX) / 2 : (minY + maxY) / 2;
+  const [before, behind]: [Segment[], Segment[]] = [[], []];
+  for (const edge of edges) ((isWide ? edge.a.x : edge.a.y) < middle ? before : behind).push(edge);
+  // All begin at one point.
+  if (before.length === 0) return [edges];
+  return [...neighbourhoods(before), ...neighbourhoods(behind)];
 }
 
 const piecesOfElements = new WeakMap<object, ReadonlyMap<string, readonly Piece[]>>();

@@ -56,12 +56,13 @@ export class SceneBuilder {
 
   build(story: PlanStory, frame: Bounds2 = EMPTY_BOUNDS, margin = MARGIN): PlanScene {
     const levels = [...this.#levels].sort(([a], [b]) => a - b).map(([, buckets]) => buckets);
-    const drawables = levels.flatMap((buckets) => PLAN_BUCKETS.flatMap((bucket) => buckets[bucket]));
-    const stamps = levels.flatMap((buckets) => buckets.stamps);
+    const lists = levels.flatMap((buckets) => PLAN_BUCKETS.map((bucket) => buckets[bucket]));
+    const stamps = levels.map((buckets) => buckets.stamps);
+    const none: PlanDrawable[] = [];
     const bounds = joinBounds(this.#bounds, frame);
     return {
       story,
-      drawables: [...drawables, ...stamps],
+      drawables: none.concat(...lists, ...stamps),
       hits: this.#hits,
       bounds: boundsIsEmpty(bounds) ? EMPTY_BOUNDS : growBounds(bounds, margin),
       count: this.#count,

@@ -5,6 +5,7 @@ import type {
   MillimetreFactor,
   PlanBucket,
   PlanClass,
+  PlanDrawable,
   PlanScene,
   PlanStyleMaps,
   SceneFilter,
@@ -23,6 +24,8 @@ import { BLACK } from './styles';
 
 const FALLBACK_STORY: PlanStory = { index: 0, name: 'Story', level: 0, height: 3 };
 const FALLBACK_SCALE = 100;
+/** Of one drawable, each of which is made ready to be drawn in one go. */
+const MOST_EDGES = 2000;
 
 /** Where a drawable lies whose element has no draw level of its own. */
 const DRAW_LEVEL_DEFAULTS: Readonly<Record<PlanBucket, number>> = {
@@ -263,11 +266,15 @@ class StoryPlan {
       if (edges.length === 0) levels.set(level, edges);
       edges.push(edge);
     }
-    for (const [level, edges] of levels) {
+    for (const [level, all] of levels) {
+      const outlines: PlanDrawable[] = [];
+      for (let from = 0; from < all.length; from += MOST_EDGES) {
+        const edges = all.slice(from, from + MOST_EDGES);
+        outlines.push({ kind: 'edges', element: '', edges, color: BLACK, weight: 0.35 });
+      }
       const { cutLines } = this.#scene.on(level);
-      const outline = { kind: 'edges', element: '', edges, color: BLACK, weight: 0.35 } as const;
-      if (this.#isRevit) cutLines.push(outline);
-      else cutLines.unshift(outline);
+      if (this.#isRevit) cutLines.push(...outlines);
+      else cutLines.unshift(...outlines);
     }
   }
 }

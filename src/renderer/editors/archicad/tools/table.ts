@@ -137,13 +137,14 @@ export const TOOLS: readonly ArchicadToolSpec[] = [
   guideTool,
 ];
 
+/** One command is the button of another with the same name, as "std.drag" is of "edit.drag". */
 const nameIn = (command: string) => command.split('.')[1];
 
-/** Whether one is the button of the other, as "std.drag" is of "edit.drag". */
-const isSameCommand = (a: string, b: string): boolean => nameIn(a) === nameIn(b);
+/** Every command is looked up at each change of the store. The first of a name counts. */
+const toolsByName = new Map(TOOLS.toReversed().map((tool) => [nameIn(tool.ribbonId), tool]));
 
 export const toolForCommand = (command: string): ArchicadToolSpec | undefined =>
-  TOOLS.find(({ ribbonId }) => isSameCommand(ribbonId, command));
+  toolsByName.get(nameIn(command));
 
 /** By its own name, as the store keeps it. */
 export const toolOf = (name: string | null): ArchicadToolSpec | undefined =>
