@@ -44,7 +44,7 @@ export function AccountMenu() {
         className="w-(--radix-dropdown-menu-trigger-width) min-w-59"
       >
         {user?.email && <DropdownMenuLabel className="truncate">{user.email}</DropdownMenuLabel>}
-        <DropdownMenuItem onSelect={() => UiSettingsStore.getState().openSettings()}>
+        <DropdownMenuItem onSelect={() => UiSettingsStore.getState().openDialog({ kind: 'settings' })}>
           <Settings />
           Settings
           <span className="ml-auto text-ink-3 text-xs">{chordText('Mod+,')}</span>

@@ -26,7 +26,7 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
   const [confirming, setConfirming] = useState(false);
   const canIndex = useCanIndex(id);
   const isMember = role === 'member';
-  const { openShare, openProjectSettings } = UiSettingsStore.getState();
+  const { openDialog } = UiSettingsStore.getState();
 
   return (
     <>
@@ -37,11 +37,11 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
             <MessageSquarePlus />
             New chat
           </DropdownMenuItem>
-          <DropdownMenuItem onSelect={() => openShare(id)}>
+          <DropdownMenuItem onSelect={() => openDialog({ kind: 'share', projectId: id })}>
             <Share2 />
             Share…
           </DropdownMenuItem>
-          <DropdownMenuItem onSelect={() => openProjectSettings(id)}>
+          <DropdownMenuItem onSelect={() => openDialog({ kind: 'projectSettings', projectId: id })}>
             <Settings2 />
             Project settings
           </DropdownMenuItem>

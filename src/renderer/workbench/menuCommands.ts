@@ -13,7 +13,7 @@ export function listenMenuCommands(): void {
 function handleMenuCommand(command: MenuCommand): void {
   switch (command) {
     case 'settings':
-      UiSettingsStore.getState().openSettings();
+      UiSettingsStore.getState().openDialog({ kind: 'settings' });
       break;
     case 'check-updates':
       void checkForUpdates();

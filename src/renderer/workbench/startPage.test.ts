@@ -19,7 +19,7 @@ test('a core that answers nothing still leads to the sign-in', async () => {
   const settingsKey = () =>
     Object.assign(new Event('keydown', { cancelable: true }), { key: ',', ctrlKey: true, altKey: false });
   expect(events.dispatchEvent(settingsKey())).toBe(false);
-  expect(UiSettingsStore.getState().settingsOpen).toBe(true);
+  expect(UiSettingsStore.getState().dialogs).toEqual([{ kind: 'settings' }]);
   stop();
   expect(events.dispatchEvent(settingsKey())).toBe(true);
 });

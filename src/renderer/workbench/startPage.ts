@@ -17,7 +17,7 @@ const SETTINGS_COMMAND: Command = {
   id: 'settings',
   label: 'Settings',
   keys: ['Mod+,'],
-  run: () => UiSettingsStore.getState().setSettingsOpen(true),
+  run: () => UiSettingsStore.getState().openDialog({ kind: 'settings' }),
 };
 
 /** Starts the page's stores and whatever listens for the whole page. */

@@ -143,12 +143,12 @@ test('whose session the service has ended learns it, and finds the address fille
 test('a window follows when another one signs in as somebody else', async () => {
   await launch({ 'GET /auth/me': ({ token }) => profileOf(token ?? '') }, sessionOf('ada', 'ada'));
   ProjectsStore.getState().select('project of ada', null);
-  UiSettingsStore.getState().openShare('project of ada');
+  UiSettingsStore.getState().openDialog({ kind: 'share', projectId: 'project of ada' });
   await dolva.store.set(KEY, storedSession(sessionOf('eve', 'eve')));
   await hostedAuthClient().session();
   await vi.waitFor(() => expect(auth()).toMatchObject({ status: 'signed_in', user: { id: 'eve' } }));
   expect(ProjectsStore.getState().selectedProjectId).toBeNull();
-  expect(UiSettingsStore.getState().shareProjectId).toBeNull();
+  expect(UiSettingsStore.getState().dialogs).toEqual([]);
   expect(lastToken()).toBe('eve');
 });
 

@@ -65,7 +65,6 @@ export interface Projects extends ProjectsData {
   deleteProject(id: string): Promise<void>;
   /** For a project that the service reports as deleted or no longer shared. */
   removeProjectLocally(id: string): void;
-  isOwner(id: string): boolean;
   defaultProjectId(): string | null;
   bumpProjectCost(id: string, amount: number | null | undefined): void;
 
@@ -251,7 +250,6 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
       if (get().projects.some((project) => project.id === id)) drop(id);
     },
 
-    isOwner: (id) => get().projects.find((project) => project.id === id)?.role !== 'member',
     defaultProjectId: () => get().selectedProjectId,
 
     bumpProjectCost(id, amount) {

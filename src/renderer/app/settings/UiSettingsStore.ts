@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import type { CommandNote } from '../../../shared/protocol/frames';
 import { isTheme, type Theme } from '../../../shared/records/app';
@@ -10,6 +11,13 @@ import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { applyPageTheme, initialTheme } from '../theme/pageTheme';
 import { editNote, noteText, readNotes } from './commandNotes';
 import { type KeptValues, keptSettings } from './keptSettings';
+
+/** A dialog of the page, with what it is about. */
+export type PageDialog =
+  /** Without a section, at the one that it showed last. */
+  | { readonly kind: 'settings'; readonly section?: string }
+  | { readonly kind: 'projectSettings'; readonly projectId: string }
+  | { readonly kind: 'share'; readonly projectId: string };
 
 export type ApprovalMode = 'ask' | 'auto';
 
@@ -24,13 +32,8 @@ const KEPT = keptSettings({
 export interface UiSettings extends KeptValues<typeof KEPT> {
   /** As the core pushes it. */
   readonly computer: ComputerState;
-  readonly settingsOpen: boolean;
-  /** The section that the settings dialog should show; null leaves the choice to it. */
-  readonly settingsSection: string | null;
-  readonly projectSettingsOpen: boolean;
-  readonly settingsProjectId: string | null;
-  /** The project whose share dialog is open. */
-  readonly shareProjectId: string | null;
+  /** Those that are open, one of a kind. The last lies on top: what was typed in the others stays. */
+  readonly dialogs: readonly PageDialog[];
 
   hydrate(): Promise<void>;
   setTheme(theme: Theme): void;
@@ -42,13 +45,9 @@ export interface UiSettings extends KeptValues<typeof KEPT> {
   removeCommandFile(commandId: string, localPath: string): void;
   setComputer(computer: ComputerState): void;
 
-  setSettingsOpen(open: boolean): void;
-  openSettings(section?: string | null): void;
-  setSettingsSection(section: string | null): void;
-  setProjectSettingsOpen(open: boolean): void;
-  openProjectSettings(projectId: string): void;
-  openShare(projectId: string): void;
-  closeShare(): void;
+  openDialog(dialog: PageDialog): void;
+  closeDialog(kind: PageDialog['kind']): void;
+  closeDialogs(): void;
 }
 
 export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
@@ -71,11 +70,7 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
   return {
     ...KEPT.defaults(),
     computer: { active: false, kill_switch_armed: false, target_app: null },
-    settingsOpen: false,
-    settingsSection: null,
-    projectSettingsOpen: false,
-    settingsProjectId: null,
-    shareProjectId: null,
+    dialogs: [],
 
     async hydrate() {
       if (!following) {
@@ -119,24 +114,25 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
       })),
     setComputer: (computer) => set({ computer }),
 
-    setSettingsOpen: (settingsOpen) => set({ settingsOpen }),
-    openSettings: (section = null) => set({ settingsOpen: true, settingsSection: section }),
-    setSettingsSection: (settingsSection) => set({ settingsSection }),
-    setProjectSettingsOpen: (open) =>
-      set(open ? { projectSettingsOpen: true } : { projectSettingsOpen: false, settingsProjectId: null }),
-    openProjectSettings: (settingsProjectId) => set({ projectSettingsOpen: true, settingsProjectId }),
-    openShare: (shareProjectId) => set({ shareProjectId }),
-    closeShare: () => set({ shareProjectId: null }),
+    openDialog: (dialog) => set(({ dialogs }) => ({ dialogs: [...without(dialogs, dialog.kind), dialog] })),
+    closeDialog: (kind) => set(({ dialogs }) => ({ dialogs: without(dialogs, kind) })),
+    closeDialogs: () => set({ dialogs: [] }),
   };
 });
 
 // They are about the user and their projects, and would open again for the next one.
-onSignOut('dialogs', () => {
-  const { setSettingsOpen, setProjectSettingsOpen, closeShare } = UiSettingsStore.getState();
-  setSettingsOpen(false);
-  setProjectSettingsOpen(false);
-  closeShare();
-});
+onSignOut('dialogs', () => UiSettingsStore.getState().closeDialogs());
+
+function without(dialogs: readonly PageDialog[], kind: PageDialog['kind']): readonly PageDialog[] {
+  return dialogs.filter((dialog) => dialog.kind !== kind);
+}
+
+/** What a dialog of this kind is about, while it is open. */
+export function usePageDialog<Kind extends PageDialog['kind']>(kind: Kind) {
+  return useStore(UiSettingsStore, ({ dialogs }) =>
+    dialogs.find((dialog): dialog is Extract<PageDialog, { readonly kind: Kind }> => dialog.kind === kind),
+  );
+}
 
 function reportUnsaved(error: unknown): void {
   // One notice, however often the typing pauses.

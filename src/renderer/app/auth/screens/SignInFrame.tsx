@@ -23,7 +23,7 @@ export function SignInFrame({ settings = false, children }: SignInFrameProps) {
               size="icon"
               aria-label="Settings"
               className="[app-region:no-drag]"
-              onClick={() => UiSettingsStore.getState().setSettingsOpen(true)}
+              onClick={() => UiSettingsStore.getState().openDialog({ kind: 'settings' })}
             >
               <Settings />
             </GlassButton>

@@ -74,7 +74,9 @@ export function MemberList({ projectId, projectName, canManage }: MemberListProp
         description={`You will no longer see ${project} or its chats.`}
         confirmLabel="Leave"
         destructive
-        onConfirm={() => reporting(leaveProject(projectId).then(UiSettingsStore.getState().closeShare))}
+        onConfirm={() =>
+          reporting(leaveProject(projectId).then(() => UiSettingsStore.getState().closeDialog('share')))
+        }
       />
     </>
   );

@@ -10,7 +10,7 @@ import { middleEllipsis } from '../../../kit/text';
 import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { userErrorMessage } from '../../backend/userErrorMessage';
 import { showInFolder } from '../../files/showInFolder';
-import { UiSettingsStore } from '../../settings/UiSettingsStore';
+import { UiSettingsStore, usePageDialog } from '../../settings/UiSettingsStore';
 import { ProjectsStore } from '../ProjectsStore';
 import { DialogError } from './DialogError';
 
@@ -23,14 +23,14 @@ interface ProjectTexts {
 
 /** The name of a project, its standing instructions to the agent, and where it lies. */
 export function ProjectSettingsDialog() {
-  const id = useStore(UiSettingsStore, (ui) => (ui.projectSettingsOpen ? ui.settingsProjectId : null));
+  const id = usePageDialog('projectSettings')?.projectId ?? null;
   const project = useStore(ProjectsStore, ({ projects }) => projects.find((one) => one.id === id));
   const [saving, setSaving] = useState(false);
   const typed = useRef<ProjectTexts>(null);
-  const { openProjectSettings, setProjectSettingsOpen } = UiSettingsStore.getState();
+  const { openDialog, closeDialog } = UiSettingsStore.getState();
   const close = () => {
     typed.current = null;
-    setProjectSettingsOpen(false);
+    closeDialog('projectSettings');
   };
   /** A key too many, or a click beside the dialog, is enough for this. */
   const leave = () => {
@@ -39,7 +39,7 @@ export function ProjectSettingsDialog() {
     if (id === null || !texts) return;
     const bringBack = () => {
       typed.current = texts;
-      openProjectSettings(id);
+      openDialog({ kind: 'projectSettings', projectId: id });
     };
     toast.message('Closed without saving your changes', { action: { label: 'Undo', onClick: bringBack } });
   };

@@ -7,7 +7,7 @@ import { GlassButton } from '../../../kit/GlassButton';
 import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { userErrorMessage } from '../../backend/userErrorMessage';
 import { isServiceLocal } from '../../buildSettings';
-import { UiSettingsStore } from '../../settings/UiSettingsStore';
+import { UiSettingsStore, usePageDialog } from '../../settings/UiSettingsStore';
 import { ProjectMembersStore } from '../ProjectMembersStore';
 import { ProjectsStore } from '../ProjectsStore';
 import { DialogError } from './DialogError';
@@ -15,12 +15,12 @@ import { MemberList } from './MemberList';
 
 /** Who sees a project; its owner invites and removes people here. */
 export function ShareProjectDialog() {
-  const projectId = useStore(UiSettingsStore, (ui) => ui.shareProjectId);
+  const projectId = usePageDialog('share')?.projectId ?? null;
   const project = useStore(ProjectsStore, ({ projects }) => projects.find(({ id }) => id === projectId));
   const [sending, setSending] = useState(false);
-  const { closeShare } = UiSettingsStore.getState();
+  const { closeDialog } = UiSettingsStore.getState();
   return (
-    <Dialog open={projectId !== null} onOpenChange={(open) => !open && !sending && closeShare()}>
+    <Dialog open={projectId !== null} onOpenChange={(open) => !open && !sending && closeDialog('share')}>
       <DialogContent className="sm:max-w-[520px]" showCloseButton={!sending}>
         <DialogHeader>
           <DialogTitle className="pr-8">Share “{project?.name ?? 'project'}”</DialogTitle>

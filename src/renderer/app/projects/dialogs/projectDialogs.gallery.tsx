@@ -44,18 +44,18 @@ function Dialogs() {
       load: async () => people,
     });
   }, []);
-  const { openProjectSettings, openShare } = UiSettingsStore.getState();
+  const { openDialog } = UiSettingsStore.getState();
   const openFeedback = () =>
     FeedbackStore.getState().openViewer({ source: 'viewer', viewer: 'ifc', fileName: 'Villa.ifc' });
   return (
     <div className="flex gap-3">
-      <GlassButton size="sm" onClick={() => openProjectSettings('owner')}>
+      <GlassButton size="sm" onClick={() => openDialog({ kind: 'projectSettings', projectId: 'owner' })}>
         Project settings
       </GlassButton>
-      <GlassButton size="sm" onClick={() => openProjectSettings('member')}>
+      <GlassButton size="sm" onClick={() => openDialog({ kind: 'projectSettings', projectId: 'member' })}>
         Settings of a shared project
       </GlassButton>
-      <GlassButton size="sm" onClick={() => openShare('owner')}>
+      <GlassButton size="sm" onClick={() => openDialog({ kind: 'share', projectId: 'owner' })}>
         Share
       </GlassButton>
       <GlassButton size="sm" onClick={openFeedback}>

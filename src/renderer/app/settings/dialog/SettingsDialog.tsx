@@ -1,6 +1,5 @@
 import { X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { useStore } from 'zustand';
 import {
   Dialog,
   DialogClose,
@@ -10,13 +9,13 @@ import {
   DialogTitle,
 } from '../../../kit/Dialog';
 import { ToolbarIconButton } from '../../../kit/toolbar';
-import { UiSettingsStore } from '../UiSettingsStore';
+import { UiSettingsStore, usePageDialog } from '../UiSettingsStore';
 import { SectionList } from './SectionList';
 import { SETTINGS_SECTIONS } from './sections';
 
 export function SettingsDialog() {
-  const open = useStore(UiSettingsStore, (state) => state.settingsOpen);
-  const requested = useStore(UiSettingsStore, (state) => state.settingsSection);
+  const dialog = usePageDialog('settings');
+  const open = dialog !== undefined;
   const [active, setActive] = useState('account');
   const [search, setSearch] = useState('');
   const searchRef = useRef<HTMLInputElement>(null);
@@ -25,10 +24,8 @@ export function SettingsDialog() {
     if (!open) setSearch('');
   }, [open]);
   useEffect(() => {
-    if (!open || requested === null) return;
-    setActive(requested);
-    UiSettingsStore.getState().setSettingsSection(null);
-  }, [open, requested]);
+    if (dialog?.section) setActive(dialog.section);
+  }, [dialog]);
 
   function onEscape(event: KeyboardEvent) {
     const focused = document.activeElement;
@@ -42,7 +39,10 @@ export function SettingsDialog() {
 
   const section = SETTINGS_SECTIONS.find(({ id }) => id === active) ?? SETTINGS_SECTIONS[0];
   return (
-    <Dialog open={open} onOpenChange={UiSettingsStore.getState().setSettingsOpen}>
+    <Dialog
+      open={open}
+      onOpenChange={(opens) => !opens && UiSettingsStore.getState().closeDialog('settings')}
+    >
       <DialogContent
         showCloseButton={false}
         className="flex h-[min(720px,calc(100dvh-2rem))] flex-col gap-0 overflow-hidden p-0 sm:max-w-[min(1040px,calc(100%-2rem))]"

@@ -99,7 +99,7 @@ function Settings() {
   }, []);
   return (
     <>
-      <GlassButton size="sm" onClick={() => UiSettingsStore.getState().openSettings()}>
+      <GlassButton size="sm" onClick={() => UiSettingsStore.getState().openDialog({ kind: 'settings' })}>
         Open settings
       </GlassButton>
       <GlassButton
@@ -107,7 +107,7 @@ function Settings() {
         className="ml-4"
         onClick={() => {
           AuthStore.setState({ status: 'signed_out', user: null });
-          UiSettingsStore.getState().openSettings('appearance');
+          UiSettingsStore.getState().openDialog({ kind: 'settings', section: 'appearance' });
         }}
       >
         Open appearance, signed out
@@ -117,7 +117,7 @@ function Settings() {
         className="ml-4"
         onClick={() => {
           AppInfoStore.setState({ info: { ...INFO, platform: 'win32' } });
-          UiSettingsStore.getState().openSettings('plugins');
+          UiSettingsStore.getState().openDialog({ kind: 'settings', section: 'plugins' });
         }}
       >
         Open plugins, on Windows
