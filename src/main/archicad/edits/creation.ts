@@ -14,7 +14,7 @@ type Fields = Readonly<Record<string, unknown>>;
 /** They lie on no story when they are made in a worksheet. */
 const STORYLESS = ['LevelDimension', 'RadialDimension', 'AngleDimension', 'Label'];
 
-export const creation: OperationKinds<'ac.create' | 'ac.dimension.replace'> = {
+export const creation = {
   'ac.create': {
     showsInElements: true,
     makesUnknownIds: true,
@@ -47,7 +47,7 @@ export const creation: OperationKinds<'ac.create' | 'ac.dimension.replace'> = {
       );
     },
   },
-};
+} satisfies Partial<OperationKinds>;
 
 function resultOf({ made, warnings }: Creation, hostIds: readonly string[]): Partial<OpResult> {
   const createdByItem = made.map(({ id }) => id);

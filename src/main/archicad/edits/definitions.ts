@@ -29,18 +29,7 @@ type WrittenType = keyof typeof attributeCommandsByType;
 type AttributeItem = ArchicadOp<'ac.attr.save'>['items'][number];
 
 /** What elements refer to: attributes, properties and classifications. */
-export const definitions: OperationKinds<
-  | 'ac.attr.save'
-  | 'ac.attr.delete'
-  | 'ac.prop.groupCreate'
-  | 'ac.prop.groupDelete'
-  | 'ac.prop.create'
-  | 'ac.prop.update'
-  | 'ac.prop.delete'
-  | 'ac.class.create'
-  | 'ac.class.update'
-  | 'ac.class.delete'
-> = {
+export const definitions = {
   'ac.attr.save': {
     run: saveAttributes,
     inverse: ({ attributeType, items }) => {
@@ -132,7 +121,7 @@ export const definitions: OperationKinds<
     },
     inverse: null,
   },
-};
+} satisfies Partial<OperationKinds>;
 
 export const madeAttribute = (
   attributeType: CreatedAttribute['attributeType'],

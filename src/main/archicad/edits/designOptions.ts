@@ -18,19 +18,7 @@ const COMBINATIONS = ['designOptionCombinations', 'designOptionCombinationId'] a
 const references = (options: Ids): readonly Fields[] => options.map((guid) => ({ designOptionId: { guid } }));
 
 /** Variants of parts of the project. */
-export const designOptions: OperationKinds<
-  | 'ac.option.move'
-  | 'ac.option.setCreate'
-  | 'ac.option.setRename'
-  | 'ac.option.setDelete'
-  | 'ac.option.create'
-  | 'ac.option.rename'
-  | 'ac.option.delete'
-  | 'ac.option.comboCreate'
-  | 'ac.option.comboRename'
-  | 'ac.option.comboActive'
-  | 'ac.option.comboDelete'
-> = {
+export const designOptions = {
   'ac.option.move': {
     touches: ({ pairs }) => pairs.map(({ id }) => id),
     async run(archicad, { pairs }) {
@@ -132,7 +120,7 @@ export const designOptions: OperationKinds<
       sendToEach(archicad, ['DeleteDesignOptionCombinations', ...COMBINATIONS], comboIds),
     inverse: null,
   },
-};
+} satisfies Partial<OperationKinds>;
 
 /** Archicad doesn't say what it made, so it is looked up by its name, of which the last is the newest. */
 async function createNamed(

@@ -11,9 +11,9 @@ import { elementId, errorMessage, perIdOutcome, readDetails, sentPoint, sentVect
 
 type Result = Promise<Partial<OpResult>>;
 
-export const geometry: OperationKinds<'ac.geom'> = {
+export const geometry = {
   'ac.geom': { showsInElements: true, run: runGeometryCommand, inverse: geometryInverse },
-};
+} satisfies Partial<OperationKinds>;
 
 async function runGeometryCommand(archicad: EditedArchicad, op: GeometryOp): Result {
   switch (op.command) {

@@ -119,7 +119,5 @@ export interface OperationKind<Kind extends ArchicadOpKind = ArchicadOpKind> {
     | null;
 }
 
-/** A family is a file with a record for each of its kinds. */
-export type OperationKinds<Kind extends ArchicadOpKind = ArchicadOpKind> = {
-  readonly [Each in Kind]: OperationKind<Each>;
-};
+/** All of them; a family is a file with some. */
+export type OperationKinds = { readonly [Kind in ArchicadOpKind]: OperationKind<Kind> };

@@ -15,7 +15,7 @@ type Modification = ArchicadOp<'ac.modify'>;
 /** What Archicad says, word for word, of a text that it takes only as a new one. */
 const TEXT_REFUSED = 'Failed to modify the Text.';
 
-export const modification: OperationKinds<'ac.modify'> = {
+export const modification = {
   'ac.modify': {
     showsInElements: true,
     touches: ({ ids, hostIds = [] }) => [...ids, ...hostIds],
@@ -39,7 +39,7 @@ export const modification: OperationKinds<'ac.modify'> = {
       );
     },
   },
-};
+} satisfies Partial<OperationKinds>;
 
 async function readSettings(
   archicad: EditedArchicad,

@@ -11,7 +11,7 @@ const TOO_OLD: readonly (readonly [said: string, item: string])[] = [
 ];
 
 /** The trees in which the views of the project are listed. */
-export const navigator: OperationKinds<'ac.nav.rename' | 'ac.nav.delete' | 'ac.nav.clone'> = {
+export const navigator = {
   'ac.nav.rename': {
     async run(archicad, { itemId, name, id }) {
       const parameters = { navigatorItemId: { guid: itemId }, newName: name, newId: id };
@@ -45,7 +45,7 @@ export const navigator: OperationKinds<'ac.nav.rename' | 'ac.nav.delete' | 'ac.n
     },
     inverse: undoneBy((_op, result) => deleteCreatedItems(result)),
   },
-};
+} satisfies Partial<OperationKinds>;
 
 export const deleteCreatedItems = ({ createdNavigatorItems: itemIds }: OpResult) =>
   itemIds.length > 0 ? [{ op: 'ac.nav.delete', itemIds } as const] : [];

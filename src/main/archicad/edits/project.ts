@@ -6,7 +6,7 @@ import { refusalMessage } from './replies';
 type Fields = Readonly<Record<string, unknown>>;
 
 /** What the project has as a whole. */
-export const project: OperationKinds<'ac.prefs' | 'ac.projectNotes'> = {
+export const project = {
   'ac.prefs': {
     run: (archicad, { set }) => setWhole(archicad, 'SetProjectPreferences', set, 'preferences'),
     async inverse({ set }, archicad) {
@@ -23,7 +23,7 @@ export const project: OperationKinds<'ac.prefs' | 'ac.projectNotes'> = {
       return { undo: ({ failed }) => (failed.length > 0 ? [] : [{ op: 'ac.projectNotes', set: before }]) };
     },
   },
-};
+} satisfies Partial<OperationKinds>;
 
 async function setWhole(
   archicad: EditedArchicad,

@@ -22,19 +22,7 @@ const linkedIds = ({ links }: { readonly links: readonly SolidLink[] }): Ids => 
 ];
 
 /** How elements belong together, who may change them, and what they take from favorites. */
-export const relations: OperationKinds<
-  | 'ac.favorite'
-  | 'ac.favorites.delete'
-  | 'ac.group'
-  | 'ac.ungroup'
-  | 'ac.lock'
-  | 'ac.unlock'
-  | 'ac.reserve'
-  | 'ac.release'
-  | 'ac.merge'
-  | 'ac.solidLink'
-  | 'ac.solidUnlink'
-> = {
+export const relations = {
   'ac.favorite': {
     async run(archicad, { op: _op, ids, favorite, keepFields = [], ...flags }) {
       const reply = await archicad.tapir('ApplyFavoritesToElements', {
@@ -132,7 +120,7 @@ export const relations: OperationKinds<
       };
     },
   },
-};
+} satisfies Partial<OperationKinds>;
 
 async function reserve(
   archicad: EditedArchicad,

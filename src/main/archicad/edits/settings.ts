@@ -12,16 +12,7 @@ import { favoriteSnapshot } from './stateReaders';
 type Fields = Readonly<Record<string, unknown>>;
 type Ids = readonly string[];
 
-export const settings: OperationKinds<
-  | 'ac.header'
-  | 'ac.modify'
-  | 'ac.property'
-  | 'ac.classification'
-  | 'ac.category'
-  | 'ac.gdl'
-  | 'ac.marker'
-  | 'ac.libPart'
-> = {
+export const settings = {
   ...modification,
   'ac.header': {
     showsInElements: true,
@@ -144,7 +135,7 @@ export const settings: OperationKinds<
       }),
     inverse: ({ ids }, archicad, place) => favoriteSnapshot(archicad, ids, place),
   },
-};
+} satisfies Partial<OperationKinds>;
 
 interface ElementRead<Value> {
   readonly command: string;

@@ -9,7 +9,7 @@ const CHANGE_MS = 30_000;
 const CHANGED_MEANWHILE =
   'The stories were changed in Archicad meanwhile. Open Story Settings again to see them as they are.';
 
-export const stories: OperationKinds<'ac.stories'> = {
+export const stories = {
   'ac.stories': {
     run: setStories,
     async inverse(op, archicad) {
@@ -25,7 +25,7 @@ export const stories: OperationKinds<'ac.stories'> = {
       };
     },
   },
-};
+} satisfies Partial<OperationKinds>;
 
 async function readStories(
   archicad: EditedArchicad,

@@ -129,9 +129,7 @@ async function paste(
 }
 
 /** Elements as they stand, put elsewhere, copied or deleted. */
-export const transforms: OperationKinds<
-  'ac.move' | 'ac.rotate' | 'ac.mirror' | 'ac.multiply' | 'ac.paste' | 'ac.delete'
-> = {
+export const transforms = {
   'ac.move': {
     showsInElements: true,
     isOneCommand: ({ copy }) => copy !== true,
@@ -215,6 +213,6 @@ export const transforms: OperationKinds<
     },
     inverse: null,
   },
-};
+} satisfies Partial<OperationKinds>;
 
 const back = ([x, y, z]: ArchicadOp<'ac.move'>['by']) => [-x, -y, -z] as const;

@@ -16,7 +16,7 @@ interface TrimPair {
 const keyOf = ({ id, trimmer }: TrimPair): string => `${id}|${trimmer}`;
 
 /** Elements cut off along a roof or shell. */
-export const trims: OperationKinds<'ac.trim' | 'ac.untrim'> = {
+export const trims = {
   'ac.trim': {
     async run(archicad, { ids, trimmer, trimType }) {
       const before = new Set((await readElementTrims(archicad, ids)).map(keyOf));
@@ -63,7 +63,7 @@ export const trims: OperationKinds<'ac.trim' | 'ac.untrim'> = {
       return { undo: ({ ok }) => trimAgain(removed, new Set(ok)) };
     },
   },
-};
+} satisfies Partial<OperationKinds>;
 
 /** One operation for all that the same roof or shell cut off in the same way. */
 function trimAgain(pairs: readonly TrimPair[], done: ReadonlySet<string>): readonly ArchicadOp[] {

@@ -3,29 +3,12 @@ import type { ArchicadOpsRequest } from '../../../shared/cad/archicad/operations
 import { isRecord } from '../../../shared/isRecord';
 
 /**
- * The fields of edits that name something in Archicad. All others may hold what somebody wrote, which stays as it is,
- * so those that mean either count only in their place.
+ * The fields of edits that name something in Archicad, beside those that end in "Id" or "Ids". All others may hold what
+ * somebody wrote, which stays as it is, so those that mean either count only in their place.
  */
 const NAMING: ReadonlySet<string> = new Set([
-  'ids',
-  'hostIds',
-  'groupIds',
-  'itemId',
-  'itemIds',
-  'parentId',
-  'propertyId',
-  'propertyIds',
-  'systemId',
-  'valueId',
-  'optionId',
-  'optionIds',
   'option',
-  'setId',
-  'setIds',
-  'comboId',
-  'comboIds',
   'active',
-  'sourceId',
   'system',
   'parent',
   'elements',
@@ -41,6 +24,8 @@ const NAMING: ReadonlySet<string> = new Set([
   'ac.dimension.replace.id',
   'ac.group.before',
 ]);
+const isNaming = (field: string) =>
+  NAMING.has(field) || (/^ids$|Ids?$/.test(field) && field !== 'referenceId');
 const MEANING_EITHER = ['id', 'before'];
 
 /** A page may have kept the edit, or know its elements from somewhere else than Archicad. */
@@ -55,7 +40,7 @@ export function withUpperIds(request: ArchicadOpsRequest): ArchicadOpsRequest {
 
 function upperIn<Value>(value: Value, field: string): Value;
 function upperIn(value: unknown, field: string): unknown {
-  if (typeof value === 'string') return NAMING.has(field) ? upperGuids(value) : value;
+  if (typeof value === 'string') return isNaming(field) ? upperGuids(value) : value;
   if (Array.isArray(value)) return value.map((entry) => upperIn(entry, field));
   if (!isRecord(value)) return value;
   return Object.fromEntries(

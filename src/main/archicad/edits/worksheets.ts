@@ -18,7 +18,7 @@ const AT_ONCE = 200;
 const WITH_CATEGORY = ['Line', 'Arc', 'Circle', 'PolyLine', 'Spline', 'Hatch'];
 
 /** Drawings beside the model. */
-export const worksheets: OperationKinds<'ac.worksheet.create' | 'ac.worksheet.duplicate'> = {
+export const worksheets = {
   'ac.worksheet.create': {
     async run(archicad, op) {
       const refusal = await referenceIdRefusal(archicad, [op.referenceId]);
@@ -32,7 +32,7 @@ export const worksheets: OperationKinds<'ac.worksheet.create' | 'ac.worksheet.du
     run: duplicateWorksheet,
     inverse: undoneBy((_op, result) => deleteCreatedItems(result)),
   },
-};
+} satisfies Partial<OperationKinds>;
 
 type NewWorksheet = Pick<ArchicadOp<'ac.worksheet.create'>, 'name' | 'referenceId'>;
 

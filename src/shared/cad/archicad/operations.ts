@@ -235,42 +235,17 @@ interface Arguments {
 
 export type ArchicadOpKind = keyof Arguments;
 
-type Subjects = {
-  readonly [Kind in ArchicadOpKind]: Arguments[Kind] extends { readonly ids: Ids }
-    ? 'elements'
-    : 'drawing' | 'project';
-};
+type KindWithoutIds = {
+  [Kind in ArchicadOpKind]: Arguments[Kind] extends { readonly ids: Ids } ? never : Kind;
+}[ArchicadOpKind];
 
-/** What is changed: elements, by their `ids`; something else in the drawing that is shown; or the whole project. */
-export const SUBJECT_OF_OP: Subjects = {
-  'ac.move': 'elements',
-  'ac.rotate': 'elements',
-  'ac.mirror': 'elements',
-  'ac.multiply': 'elements',
-  'ac.paste': 'elements',
-  'ac.delete': 'elements',
-  'ac.geom': 'elements',
+/** What an edit without `ids` changes: something else in the drawing that is shown, or the whole project. */
+const SUBJECTS: Readonly<Record<KindWithoutIds, 'drawing' | 'project'>> = {
   'ac.create': 'drawing',
   'ac.dimension.replace': 'drawing',
-  'ac.header': 'elements',
-  'ac.modify': 'elements',
-  'ac.property': 'elements',
-  'ac.classification': 'elements',
-  'ac.category': 'elements',
-  'ac.gdl': 'elements',
-  'ac.marker': 'elements',
-  'ac.libPart': 'elements',
-  'ac.favorite': 'elements',
   'ac.favorites.delete': 'project',
-  'ac.group': 'elements',
   'ac.ungroup': 'drawing',
-  'ac.lock': 'elements',
-  'ac.unlock': 'elements',
-  'ac.reserve': 'elements',
-  'ac.release': 'elements',
-  'ac.trim': 'elements',
   'ac.untrim': 'drawing',
-  'ac.merge': 'elements',
   'ac.solidLink': 'drawing',
   'ac.solidUnlink': 'drawing',
   'ac.stories': 'project',
@@ -303,6 +278,10 @@ export const SUBJECT_OF_OP: Subjects = {
   'ac.worksheet.create': 'project',
   'ac.worksheet.duplicate': 'project',
 };
+
+const subjects: ReadonlyMap<string, 'drawing' | 'project'> = new Map(Object.entries(SUBJECTS));
+
+export const subjectOfOp = (kind: ArchicadOpKind) => subjects.get(kind) ?? 'elements';
 
 /** One edit of a project, as Dolva names it; the core turns it into Archicad's own commands. */
 export type ArchicadOp<Kind extends ArchicadOpKind = ArchicadOpKind> = {

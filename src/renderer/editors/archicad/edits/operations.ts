@@ -1,5 +1,5 @@
 import type { ElementFields } from '../../../../shared/cad/archicad/elementFields';
-import { type ArchicadOp, type OpParameter, SUBJECT_OF_OP } from '../../../../shared/cad/archicad/operations';
+import { type ArchicadOp, type OpParameter, subjectOfOp } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
 import type { EditSpec, EditSpecOf } from '../editorTypes';
@@ -36,7 +36,7 @@ export function operationsOf(
     default: {
       const { label, named, keepSelection, ...op } = spec;
       // The compiler can't tell that all others are whole as they are.
-      return [(SUBJECT_OF_OP[op.op] === 'elements' ? { ids, ...op } : op) as ArchicadOp];
+      return [(subjectOfOp(op.op) === 'elements' ? { ids, ...op } : op) as ArchicadOp];
     }
   }
 }
@@ -51,13 +51,13 @@ export function isTransformSpec(spec: EditSpec): spec is TransformSpec {
 export function specNeedsElements(spec: EditSpec): boolean {
   if (spec.op === 'batch') return spec.specs.some(specNeedsElements);
   if (spec.op === 'create') return false;
-  return spec.op === 'modify' || (SUBJECT_OF_OP[spec.op] === 'elements' && !('ids' in spec));
+  return spec.op === 'modify' || (subjectOfOp(spec.op) === 'elements' && !('ids' in spec));
 }
 
 /** Changes the project rather than elements, so it never goes to a worksheet. */
 export function isOfProject(spec: EditSpec): boolean {
   if (spec.op === 'batch') return spec.specs.every(isOfProject);
-  return spec.op !== 'create' && spec.op !== 'modify' && SUBJECT_OF_OP[spec.op] === 'project';
+  return spec.op !== 'create' && spec.op !== 'modify' && subjectOfOp(spec.op) === 'project';
 }
 
 /** Changes an opening in its wall: a wall that somebody else has changed meanwhile makes it stale. */
