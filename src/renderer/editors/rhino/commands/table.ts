@@ -52,7 +52,7 @@ const COMMANDS = {
   zoomselected: (context) => context.zoomSelected(),
   selall: (context) => context.selectAll(),
   selnone: (context) => context.select([]),
-} satisfies Readonly<Record<string, RhinoCommand>>;
+} satisfies Readonly<Record<Lowercase<string>, RhinoCommand>>;
 
 /** As buttons name them. */
 export type RhinoCommandName = Capitalize<keyof typeof COMMANDS>;
