@@ -1,4 +1,4 @@
-import type { RefusedElement } from '../../../shared/cad/archicad/operations';
+import type { CreatedType, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { itemsOf, recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError } from '../bridge';
 import { textIfAny } from '../values';
@@ -10,9 +10,7 @@ type Fields = Readonly<Record<string, unknown>>;
 const NOT_CREATED = 'Archicad did not create it';
 
 /** The commands that make elements, and the parameter with their data. */
-export const createCommandByType: Readonly<
-  Partial<Record<string, readonly [command: string, list: string]>>
-> = {
+export const createCommandByType: Readonly<Record<CreatedType, readonly [command: string, list: string]>> = {
   Wall: ['CreateWalls', 'wallsData'],
   Column: ['CreateColumns', 'columnsData'],
   Beam: ['CreateBeams', 'beamsData'],
@@ -60,7 +58,7 @@ export interface Creation {
 
 export async function createElements(
   archicad: EditedArchicad,
-  type: string,
+  type: CreatedType,
   items: readonly Fields[],
 ): Promise<Creation> {
   const known = createCommandByType[type];
@@ -77,7 +75,11 @@ export async function createElements(
   };
 }
 
-export async function createElement(archicad: EditedArchicad, type: string, item: Fields): Promise<Made> {
+export async function createElement(
+  archicad: EditedArchicad,
+  type: CreatedType,
+  item: Fields,
+): Promise<Made> {
   const { made } = await createElements(archicad, type, [item]);
   return made[0] ?? { id: null, message: NOT_CREATED };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import type { ArchicadOp, CreatedType } from '../../../shared/cad/archicad/operations';
 import { partGuid } from '../../../simulators/archicad/seed';
 import { createCommandByType } from './createElements';
 import { openForEditing, wall } from './simulated/openForEditing';
@@ -52,14 +52,17 @@ const items: Readonly<Record<string, object>> = {
   Label: { parentElementId: ownerElementId, ...ends, text: 'Plaster' },
 };
 
-const create = (kind: string, ...of: readonly object[]): ArchicadOp<'ac.create'> => ({
+const create = (kind: CreatedType, ...of: readonly object[]): ArchicadOp<'ac.create'> => ({
   op: 'ac.create',
   kind,
   items: of.map((item) => ({ ...item })),
 });
 
+// The record has no other keys.
+const types = Object.keys(createCommandByType) as CreatedType[];
+
 testUndoAndRedo({
-  'an element of each type': Object.keys(createCommandByType).map((kind) => create(kind, items[kind] ?? {})),
+  'an element of each type': types.map((kind) => create(kind, items[kind] ?? {})),
 });
 
 test('what could not be made is told by its place, and what the others sit in has changed', async () => {

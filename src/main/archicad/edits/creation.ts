@@ -1,3 +1,4 @@
+import type { CreatedType } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, textOr } from '../../../shared/read';
 import { textIfAny } from '../values';
@@ -64,7 +65,7 @@ function resultOf({ made, warnings }: Creation, hostIds: readonly string[]): Par
 
 async function createWithPosts(
   archicad: EditedArchicad,
-  kind: string,
+  kind: CreatedType,
   items: readonly Fields[],
 ): Promise<Creation> {
   const isStoryless = archicad.isWorksheet && STORYLESS.includes(kind);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import type { ArchicadOp, CreatedType } from '../../../shared/cad/archicad/operations';
 import { attributeGuid } from '../../../simulators/archicad/attributes';
 import { itemOf } from '../../../simulators/archicad/commands/navigator';
 import { guidFor } from '../../../simulators/archicad/values';
@@ -51,7 +51,7 @@ const draw = (project: OpenProject, ...operations: readonly ArchicadOp[]) =>
     databaseId: databaseOf(project, 'WS-01').guid,
   });
 
-const create = (kind: string, ...items: readonly object[]): ArchicadOp => ({
+const create = (kind: CreatedType, ...items: readonly object[]): ArchicadOp => ({
   op: 'ac.create',
   kind,
   items: items.map((item) => ({ ...item })),

@@ -1,3 +1,4 @@
+import type { CreatedType } from '../../../shared/cad/archicad/operations';
 import { fieldsOf, itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
 import { ownerGuidOf } from '../values';
 import { writablePolygon } from './elementTypes';
@@ -16,7 +17,7 @@ export interface WorksheetElement {
 /** What an `ac.create` needs to make the element once more. */
 export interface WorksheetCopy {
   readonly source: string;
-  readonly kind: string;
+  readonly kind: CreatedType;
   readonly item: Fields;
 }
 
@@ -53,7 +54,7 @@ export function worksheetCopyItem({ guid, type, entry, details }: WorksheetEleme
 }
 
 interface Shape {
-  readonly kind: string;
+  readonly kind: CreatedType;
   readonly fields: Fields;
   /** What only an element that is there already takes. */
   readonly modify?: Fields;

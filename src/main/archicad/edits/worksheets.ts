@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import type { ArchicadOp, CreatedType } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, recordsOf, textOr } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
@@ -187,7 +187,7 @@ async function createWorksheetCopies(
   const warnings: string[] = [];
   const refusals: string[] = [];
   let withoutFavorite = 0;
-  const create = async (kind: string, items: readonly ArchicadOp<'ac.create'>['items'][number][]) => {
+  const create = async (kind: CreatedType, items: readonly ArchicadOp<'ac.create'>['items'][number][]) => {
     const { createdByItem, failed, warnings: told } = await worksheet.run({ op: 'ac.create', kind, items });
     warnings.push(...told);
     const messages = new Map(failed.map(({ id, message }) => [id, message]));
@@ -196,7 +196,8 @@ async function createWorksheetCopies(
     );
   };
   for (const run of runsOf(copies, ({ kind }) => kind)) {
-    const kind = run[0]?.kind ?? '';
+    const kind = run[0]?.kind;
+    if (!kind) continue;
     const named = run.map(({ source, item }) => ({ item, favoriteName: favorites.get(source) }));
     const messages = await create(
       kind,

@@ -9,6 +9,7 @@ import type {
   ArchicadOp,
   ArchicadOpsResult,
   ArchicadUndoState,
+  CreatedType,
   OpPoint,
   OpRotation,
 } from '../../../shared/cad/archicad/operations';
@@ -77,7 +78,7 @@ export interface CreateSpec {
   /** A fresh UUID. */
   readonly key: string;
   readonly label: string;
-  readonly kind: string;
+  readonly kind: CreatedType;
   readonly items: readonly Fields[];
   readonly hostIds?: Ids;
   readonly story: number;
@@ -601,9 +602,9 @@ export interface DrawToolKind {
   readonly icon?: EditorIcon;
   readonly keys?: readonly KeyChord[];
   /** The type of element that it makes; null for a tool that makes none. */
-  readonly kind: string | null;
+  readonly kind: CreatedType | null;
   /** The type whose settings in Archicad complete the user's. */
-  readonly defaultsType: string | null;
+  readonly defaultsType: CreatedType | null;
   /** The first is the default, unless `defaultMethod` names another. */
   readonly methods: readonly { readonly id: string; readonly label: string }[];
   readonly defaultMethod?: string;

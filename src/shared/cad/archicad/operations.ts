@@ -82,6 +82,13 @@ export interface OffsetEdge {
   readonly offset: number;
 }
 
+/** What Archicad can be asked to make. */
+export type CreatedType =
+  | ('Wall' | 'Column' | 'Beam' | 'Slab' | 'Roof' | 'Shell' | 'Mesh' | 'Morph' | 'Zone' | 'Stair' | 'Railing')
+  | ('Door' | 'Window' | 'Opening' | 'Skylight' | 'CurtainWall' | 'Object' | 'Lamp')
+  | ('Line' | 'Arc' | 'Circle' | 'PolyLine' | 'Spline' | 'Hatch' | 'Hotspot' | 'GridElement' | 'Worksheet')
+  | ('Text' | 'Label' | 'Dimension' | 'LevelDimension' | 'RadialDimension' | 'AngleDimension');
+
 /** The arguments of every kind of edit. `before` holds old values, for undo; Archicad never gets it. */
 interface Arguments {
   'ac.move': { readonly ids: Ids; readonly by: OpVector; readonly copy?: boolean };
@@ -104,7 +111,7 @@ interface Arguments {
   'ac.delete': { readonly ids: Ids };
 
   'ac.geom': { readonly ids: Ids } & GeometryCommand;
-  'ac.create': { readonly kind: string; readonly items: readonly Fields[]; readonly hostIds?: Ids };
+  'ac.create': { readonly kind: CreatedType; readonly items: readonly Fields[]; readonly hostIds?: Ids };
   'ac.dimension.replace': { readonly id: string; readonly item: Fields };
 
   'ac.header': { readonly ids: Ids; readonly set: ElementHeader };

@@ -1,3 +1,4 @@
+import type { CreatedType } from '../../../../../shared/cad/archicad/operations';
 import type { PlanStory } from '../../../../../shared/cad/plan';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
@@ -30,8 +31,8 @@ function payloadContext(context: ArchicadToolContext): PayloadContext | null {
 }
 
 export interface Creation {
-  /** The type of the new elements. */
-  readonly kind: string;
+  /** The type of the new elements; tools that make none have none. */
+  readonly kind: CreatedType | null | undefined;
   readonly label: string;
   /** Answers the data of each new element. */
   readonly items: (context: PayloadContext) => readonly Fields[];
@@ -48,7 +49,7 @@ export async function createElements(
 ): Promise<CreateResult> {
   const payload = payloadContext(context);
   const made = payload ? items(payload) : [];
-  if (!payload || made.length === 0) {
+  if (!payload || !kind || made.length === 0) {
     const outcome = refusedEdit('There is no story to draw on.', true);
     return { status: placementStatus(outcome), created: [], outcome };
   }

@@ -75,7 +75,7 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
     const { refSide, ...flags } = openingSideFromHand(hand);
     const side = { ...flags, refSide: refSide !== turnsReveal };
     void createElements(context, {
-      kind: spec.draws?.kind ?? '',
+      kind: spec.draws?.kind,
       label: `Place a ${kind}`,
       items: (payload) => [openingPayload(payload, hit.el.guid, along, side)],
       ghost: openingShapes(kind, placement, hand),

@@ -138,7 +138,7 @@ function createHoleTool(context: ArchicadToolContext, spec: ArchicadToolSpec, ki
       if (!place) return;
       const chosen = place;
       void createElements(context, {
-        kind: spec.draws?.kind ?? '',
+        kind: spec.draws?.kind,
         label: `Place ${noun === 'opening' ? 'an' : 'a'} ${noun}`,
         items: (payload) => [kind.payload(payload, chosen)],
         ghost: [{ kind: 'poly', rings: [chosen.ring] }],

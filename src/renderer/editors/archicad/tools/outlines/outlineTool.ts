@@ -112,7 +112,7 @@ function drawsOutlines(
     }
     let item: Fields = {};
     const made = createElements(context, {
-      kind: spec.draws?.kind ?? '',
+      kind: spec.draws?.kind,
       label: kind.label ?? `Draw ${countedNoun(1, kind.noun)}`,
       items(payload) {
         item = kind.payload(payload, outline);

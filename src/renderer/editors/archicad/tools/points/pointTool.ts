@@ -46,7 +46,7 @@ function placesPoints(context: ArchicadToolContext, spec: ArchicadToolSpec, kind
   function create(at: PlanPoint, towards?: PlanPoint): void {
     const angle = towards && facing(at, towards);
     void createElements(context, {
-      kind: spec.draws?.kind ?? '',
+      kind: spec.draws?.kind,
       label: `Place ${countedNoun(1, kind.noun)}`,
       items: (payload) => [kind.payload(payload, at, angle)],
       ghost: ghost(at, towards),

@@ -84,7 +84,7 @@ function drawsSegments(
     reset();
     const drawn = segments.filter(({ a, b }) => pointDistance(a, b) >= SHORTEST);
     void createElements(context, {
-      kind: spec.draws?.kind ?? '',
+      kind: spec.draws?.kind,
       label: `Draw ${countedNoun(drawn.length, kind.noun)}`,
       items: (payload) => drawn.map((segment) => kind.payload(payload, segment)),
       ghost: ghostsOf(drawn),
