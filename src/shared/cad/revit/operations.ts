@@ -26,12 +26,18 @@ type Fields = Readonly<Record<string, unknown>>;
 
 export type RevitOp = RevitCreateOp | RevitUpdateOp | RevitDeleteOp | RevitLookupOp;
 
+/** What Revit's bridge can make. */
+export type RevitCreateKind =
+  | ('Wall' | 'Door' | 'Window' | 'Column' | 'Beam' | 'Floor' | 'Ceiling' | 'Roof' | 'Railing' | 'Stairs')
+  | ('FamilyInstance' | 'MechanicalEquipment' | 'Duct' | 'Pipe' | 'CableTray' | 'Conduit' | 'Fitting')
+  | ('Level' | 'Grid' | 'Room' | 'Space' | 'Text' | 'DetailLine' | 'FilledRegion' | 'RevisionCloud')
+  | ('Dimension' | 'SpotElevation' | 'Tag' | 'Keynote');
+
 export interface RevitCreateOp {
   readonly op: 'revit.create';
   /** Kept when the same placement is sent again. */
   readonly key: string;
-  /** Such as "Wall" or "Fitting". */
-  readonly kind: string;
+  readonly kind: RevitCreateKind;
   /** The fields of its kind, with a `RevitOpRef` wherever it builds on another operation. */
   readonly data: Fields;
   /** What the new element has to read back as. */

@@ -1,4 +1,4 @@
-import type { RevitCreateOp, RevitOpRef } from '../../../../shared/cad/revit/operations';
+import type { RevitCreateKind, RevitCreateOp, RevitOpRef } from '../../../../shared/cad/revit/operations';
 import { isRecord } from '../../../../shared/isRecord';
 import type { RevitCreateSpec, RevitPlacementRef } from '../editorTypes';
 
@@ -6,7 +6,12 @@ import type { RevitCreateSpec, RevitPlacementRef } from '../editorTypes';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-export function revitCreateOp(kind: string, data: Fields, expected: Fields, count?: number): RevitCreateOp {
+export function revitCreateOp(
+  kind: RevitCreateKind,
+  data: Fields,
+  expected: Fields,
+  count?: number,
+): RevitCreateOp {
   return {
     op: 'revit.create',
     key: crypto.randomUUID(),
@@ -69,7 +74,7 @@ function* refKeysIn(value: unknown): Generator<string> {
   }
 }
 
-const PHASELESS_KINDS: ReadonlySet<string> = new Set([
+const PHASELESS_KINDS: ReadonlySet<RevitCreateKind> = new Set([
   'Level',
   'Grid',
   'Room',
@@ -85,7 +90,7 @@ const PHASELESS_KINDS: ReadonlySet<string> = new Set([
 ]);
 
 /** New elements belong to the phase of the view that they are drawn in, unless the tool names one. */
-function withPhaseCreated(kind: string, data: Fields, phase: number | null): Fields {
+function withPhaseCreated(kind: RevitCreateKind, data: Fields, phase: number | null): Fields {
   const parameters = isRecord(data.parameters) ? data.parameters : {};
   if (phase === null || PHASELESS_KINDS.has(kind) || 'PHASE_CREATED' in parameters) return data;
   return { ...data, parameters: { ...parameters, PHASE_CREATED: { id: phase } } };

@@ -1,4 +1,5 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
+import type { RevitCreateKind } from '../../../../shared/cad/revit/operations';
 import { rotatedRectangle, type WallHit } from '../../../plans/rooms/wallHits';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
@@ -68,7 +69,7 @@ export const componentTools = {
   lightingFixture: toolFor('sys.lightingFixture', 'Lighting Fixture', ['OST_LightingFixtures']),
 };
 
-const CREATE_KINDS: Readonly<Record<string, string>> = {
+const CREATE_KINDS: Readonly<Record<string, RevitCreateKind>> = {
   OST_Columns: 'Column',
   OST_StructuralColumns: 'Column',
   OST_MechanicalEquipment: 'MechanicalEquipment',

@@ -1,3 +1,4 @@
+import type { RevitCreateKind } from '../../../../../shared/cad/revit/operations';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type {
   RevitCreateSpec,
@@ -31,7 +32,7 @@ export const metresOnPaper = ({ scale }: Pick<RevitTargetView, 'scale'>, millime
 
 export interface RevitAnnotation {
   readonly label: string;
-  readonly kind: string;
+  readonly kind: RevitCreateKind;
   /** The view is added to it. */
   readonly data: Fields;
   /** Built-in; absent where what is annotated decides. */

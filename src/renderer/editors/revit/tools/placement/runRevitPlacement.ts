@@ -1,4 +1,4 @@
-import type { RevitCreateOp } from '../../../../../shared/cad/revit/operations';
+import type { RevitCreateKind, RevitCreateOp } from '../../../../../shared/cad/revit/operations';
 import { isRecord } from '../../../../../shared/isRecord';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { RevitCreateSpec, RevitOutcome, RevitTargetView, RevitToolContext } from '../../editorTypes';
@@ -43,7 +43,7 @@ export function revitAnnotationSpec(
 
 /** Its data names the view. */
 export function revitAnnotationOp(
-  kind: string,
+  kind: RevitCreateKind,
   data: Fields,
   category: string | null,
   count?: number,

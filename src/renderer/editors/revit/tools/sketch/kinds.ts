@@ -1,3 +1,4 @@
+import type { RevitCreateKind } from '../../../../../shared/cad/revit/operations';
 import { SKETCH_GROUPS } from '../../commands/ribbon/toolGroups';
 import type { RevitToolSettings } from '../../editorTypes';
 import { lineStyleList, revisionList } from '../../options/optionLists';
@@ -6,7 +7,7 @@ import { settingsOf } from '../placement/settingsOf';
 /** What is made of a sketch. */
 export interface RevitSketchKind {
   /** As Revit's bridge calls it. */
-  readonly op: string;
+  readonly op: RevitCreateKind;
   /** What is drawn. */
   readonly label: string;
   /** A path, and no outline. */
