@@ -4,7 +4,7 @@ import { shownRevitElement } from '../store/views';
 
 /** What is to be done next, or what the pointer is on. */
 export function revitStatusText(state: RevitDocState): string {
-  const { phase, toolUi, hovered, refreshing, levelProgress, areaSelect, progressLines } = state;
+  const { phase, toolUi, hovered, refreshing, areaSelect, progressLines } = state;
   const line = progressLines.at(-1);
   if (phase === 'loading') return line ?? 'Reading the model from Revit…';
   if (toolUi) {
@@ -14,12 +14,26 @@ export function revitStatusText(state: RevitDocState): string {
   }
   if (hovered !== null) return revitHoverText(shownRevitElement(state, hovered), hovered);
   if (refreshing) return line ?? 'Refreshing from Revit…';
-  if (levelProgress) return revitLevelText(levelProgress);
+  const levels = revitLevelText(state);
+  if (levels) return levels;
   if (areaSelect) {
     return 'Drag right to select elements inside the box, left to select everything the box touches. Shift adds, Esc cancels.';
   }
   return 'Click to select, TAB for alternates, CTRL adds, SHIFT unselects.';
 }
 
-export const revitLevelText = ({ level, done, total }: NonNullable<RevitDocState['levelProgress']>): string =>
-  `Reading ${level}… ${done} / ${total} levels`;
+/** Whether Revit was closed before it had given all levels. */
+export const lacksLevels = ({
+  levelProgress,
+  live,
+}: Pick<RevitDocState, 'levelProgress' | 'live'>): boolean =>
+  levelProgress !== null && live?.document === 'closed';
+
+/** Null once all levels are there. */
+export function revitLevelText(state: Pick<RevitDocState, 'levelProgress' | 'live'>): string | null {
+  if (!state.levelProgress) return null;
+  const { level, done, total } = state.levelProgress;
+  return lacksLevels(state)
+    ? `Revit was closed after ${done} of ${total} levels: open the model there to see the others`
+    : `Reading ${level}… ${done} / ${total} levels`;
+}

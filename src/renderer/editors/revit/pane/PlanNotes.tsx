@@ -3,6 +3,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { BusyRing } from '../../../kit/BusyRing';
 import type { PlanScene } from '../../../plans/planTypes';
 import { EmptyDrawing } from '../../kit/DrawingNote';
+import { lacksLevels } from '../chrome/statusText';
 import { useRevit } from '../editorContext';
 import type { RevitDocState } from '../editorTypes';
 import { activeRevitView, activeViewOverrides, storyOf, usesViewPlan } from '../store/views';
@@ -39,11 +40,13 @@ function planNote(state: RevitDocState, scene: Pick<PlanScene, 'count'> | null):
   return {
     state: 'empty',
     title: `Nothing on ${name ?? view.title}`,
-    detail: state.levelProgress
-      ? 'This level is still being read from Revit.'
-      : hidden.length > 0 || isolated
-        ? 'Everything on this level is hidden by the temporary hide/isolate.'
-        : 'No element of the model shows on this level.',
+    detail: lacksLevels(state)
+      ? 'Revit was closed before all levels were read. Open the model there to see the others.'
+      : state.levelProgress
+        ? 'This level is still being read from Revit.'
+        : hidden.length > 0 || isolated
+          ? 'Everything on this level is hidden by the temporary hide/isolate.'
+          : 'No element of the model shows on this level.',
   };
 }
 

@@ -3,7 +3,7 @@ import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
 import { countLabel } from '../../../kit/text';
 import { DrawingNote, DrawingWarnings } from '../../kit/DrawingNote';
-import { revitLevelText } from '../chrome/statusText';
+import { lacksLevels, revitLevelText } from '../chrome/statusText';
 import { runningRevitTool } from '../commands/table';
 import { useRevit, useRevitEditor } from '../editorContext';
 import {
@@ -42,9 +42,10 @@ export function ViewNotes() {
 
 function ReadingNote() {
   const isRefreshing = useRevit((state) => state.refreshing);
-  const progress = useRevit((state) => state.levelProgress);
+  const levels = useRevit(revitLevelText);
+  const isCutOff = useRevit(lacksLevels);
   const line = useRevit(({ progressLines }) => progressLines.at(-1));
-  if (!isRefreshing && !progress) return null;
+  if (!isRefreshing && levels === null) return null;
   return (
     <DrawingNote
       title={
@@ -53,10 +54,8 @@ function ReadingNote() {
           : 'The other levels are read after the active one, a page at a time, so Revit stays responsive.'
       }
     >
-      <BusyRing className="size-3" />
-      <span className="truncate">
-        {isRefreshing ? (line ?? 'Refreshing from Revit…') : progress && revitLevelText(progress)}
-      </span>
+      {(isRefreshing || !isCutOff) && <BusyRing className="size-3" />}
+      <span className="truncate">{isRefreshing ? (line ?? 'Refreshing from Revit…') : levels}</span>
     </DrawingNote>
   );
 }
