@@ -2,9 +2,22 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, test } from 'vitest';
 import { App } from './driver/App';
+import type { Person } from './driver/Person';
 
 let app: App | undefined;
 afterEach(() => app?.end());
+
+/** And ends the drag without a word, as systems do when what lay below the pointer has gone. */
+async function holdOverChat({ page }: Person, path: string): Promise<void> {
+  const session = await page.createCDPSession();
+  const box = await (await page.$('[data-composer]'))?.boundingBox();
+  const data = { items: [], files: [path], dragOperationsMask: 1 };
+  const place = { x: (box?.x ?? 0) + 20, y: (box?.y ?? 0) + 10 };
+  for (const type of ['dragEnter', 'dragOver'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, ...place, data });
+  }
+  await session.detach();
+}
 
 test('a folder dropped on the start page opens, and a file dropped on the chat is attached', async () => {
   app = await App.start();
@@ -18,6 +31,10 @@ test('a folder dropped on the start page opens, and a file dropped on the chat i
   await person.sees('What are we building, Ada?');
   await person.drop(elsewhere, 'Message Dolva');
   await person.sees('site survey.pdf');
+  await holdOverChat(person, elsewhere);
+  await person.sees('Drop files or folders to attach');
+  await person.page.mouse.move(50, 300);
+  await person.page.waitForFunction(() => !document.body.innerText.includes('Drop files or folders'));
   const notes = join(machine.home, 'notes.txt');
   writeFileSync(notes, 'Measure door 12');
   await person.drop(notes);

@@ -1,4 +1,4 @@
-import { type DragEvent, useRef, useState } from 'react';
+import { type DragEvent, useEffect, useState } from 'react';
 import type { PickedFile } from '../../../../shared/records/files';
 import { hasExplorerDrag, readExplorerDrag } from '../../../app/explorer/explorerDrag';
 import { isInsideProjectRoot } from '../../../app/explorer/projectRoot';
@@ -10,7 +10,7 @@ export interface ChatDrop {
   readonly dragging: boolean;
   /** For the pane's outermost element. */
   readonly handlers: Readonly<
-    Record<'onDragEnter' | 'onDragLeave' | 'onDragOver' | 'onDrop', (event: DragEvent<HTMLElement>) => void>
+    Record<'onDragLeave' | 'onDragOver' | 'onDrop', (event: DragEvent<HTMLElement>) => void>
   >;
 }
 
@@ -20,27 +20,38 @@ function bringsFiles(event: DragEvent): boolean {
 
 /** Takes files that fall on a chat: those of the project go into the text, the others to `onFiles`. */
 export function useChatDrop(onFiles: (files: readonly PickedFile[]) => void): ChatDrop {
-  const [dragging, setDragging] = useState(false);
-  // Each element inside the pane is entered and left on its own.
-  const depth = useRef(0);
+  /** The pane, while files are held over it. */
+  const [under, setUnder] = useState<Element | null>(null);
+  useEffect(() => {
+    if (!under) return;
+    // What lies below the pointer may go while an answer streams in, and then nobody tells that it was left.
+    const elsewhere = ({ target }: Event) => {
+      if (!(target instanceof Node && under.contains(target))) setUnder(null);
+    };
+    // The pointer itself moves only once the drag is over.
+    const over = () => setUnder(null);
+    window.addEventListener('dragover', elsewhere, true);
+    window.addEventListener('pointermove', over);
+    return () => {
+      window.removeEventListener('dragover', elsewhere, true);
+      window.removeEventListener('pointermove', over);
+    };
+  }, [under]);
 
-  const moved = (step: number) => (event: DragEvent) => {
-    if (!bringsFiles(event)) return;
-    event.preventDefault();
-    depth.current = Math.max(0, depth.current + step);
-    setDragging(depth.current > 0);
-  };
   const hover = (event: DragEvent) => {
     if (!bringsFiles(event)) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'copy';
+    setUnder(event.currentTarget);
+  };
+  const leave = ({ currentTarget, relatedTarget }: DragEvent) => {
+    if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setUnder(null);
   };
   const drop = async (event: DragEvent<HTMLElement>) => {
     if (!bringsFiles(event)) return;
     event.preventDefault();
     event.stopPropagation();
-    depth.current = 0;
-    setDragging(false);
+    setUnder(null);
     const pane = event.currentTarget;
     if (hasExplorerDrag(event)) {
       const file = readExplorerDrag(event);
@@ -53,10 +64,9 @@ export function useChatDrop(onFiles: (files: readonly PickedFile[]) => void): Ch
     if (others.length > 0) onFiles(others);
   };
   return {
-    dragging,
+    dragging: under !== null,
     handlers: {
-      onDragEnter: moved(1),
-      onDragLeave: moved(-1),
+      onDragLeave: leave,
       onDragOver: hover,
       onDrop: (event) => void drop(event),
     },

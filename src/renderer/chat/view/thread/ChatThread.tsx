@@ -55,7 +55,7 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
         {/* On the right a scrollbar takes its share of the margin, so that the text stays in line with the message box. */}
         <div
           ref={content}
-          className="mx-auto flex max-w-190 flex-col gap-5 pt-4 pr-[calc(100%-100cqw+16px)] pb-6 pl-4"
+          className="mx-auto flex max-w-190 flex-col gap-5 pt-4 pr-[calc(100%-100cqw+16px)] pb-8 pl-4"
         >
           {session?.error && <ErrorNote role="alert">{session.error}</ErrorNote>}
           {entries.slice(waiting).map((entry) => (
