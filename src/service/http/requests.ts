@@ -1,4 +1,5 @@
 import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http';
+import { decodedPart } from '../../shared/decodedPart';
 import type { ServiceError } from '../../shared/protocol/rest';
 import { asFailure, ServiceFailure, unauthorized } from '../failure';
 import type { Service } from '../service';
@@ -84,18 +85,10 @@ function match(pattern: readonly string[], parts: readonly string[]): Record<str
   const params: Record<string, string> = {};
   for (const [index, expected] of pattern.entries()) {
     const part = parts[index] ?? '';
-    if (expected.startsWith(':')) params[expected.slice(1)] = decode(part);
+    if (expected.startsWith(':')) params[expected.slice(1)] = decodedPart(part);
     else if (expected !== part) return null;
   }
   return params;
-}
-
-function decode(part: string): string {
-  try {
-    return decodeURIComponent(part);
-  } catch {
-    return part;
-  }
 }
 
 function sendFailure(response: ServerResponse, error: unknown): void {

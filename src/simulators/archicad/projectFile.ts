@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { isReplaceable } from '../frame/standIn';
 import { REFUSED, Refusal } from './Archicad';
 
 const SAVE_MARK = Buffer.from('ffba0d826fd47cd743ffbec2f8c75b687d63', 'hex');
@@ -29,17 +30,9 @@ function projectFile(version: number, savedAt = Date.now()): Buffer {
   return Buffer.concat([BEGINNING, Buffer.alloc(64), withoutZeros(record), Buffer.alloc(128)]);
 }
 
-/** Whoever tries the app on a real project must not lose it to a stand-in. */
-function isReplaceable(path: string): boolean {
-  if (!existsSync(path)) return true;
-  // Real ones run to gigabytes.
-  if (statSync(path).size > 4096) return false;
-  const content = readFileSync(path);
-  return content.length === 0 || content.subarray(0, BEGINNING.length).equals(BEGINNING);
-}
-
 export function saveProjectFile(path: string, version: number): void {
-  if (!isReplaceable(path)) throw new Refusal(REFUSED, `${path} holds something real, so it stays as it is`);
+  if (!isReplaceable(path, BEGINNING))
+    throw new Refusal(REFUSED, `${path} holds something real, so it stays as it is`);
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, projectFile(version));
 }

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { isRecord } from '../../../shared/isRecord';
+import { parsedJson } from '../../../shared/parsedJson';
 import { isWithinPath } from '../../files/paths';
 import type { ProcessResult, RunProcess } from '../../os/process';
 
@@ -79,7 +80,7 @@ export function createAddonList(runProcess: RunProcess): AddonList {
       run('plutil', ['-extract', KEY, format, '-o', '-', '-'], exported.stdout);
     const asJson = await extract('json');
     if (asJson.exit_code === 0) {
-      const list = parsed(asJson.stdout);
+      const list = parsedJson(asJson.stdout);
       if (isRecord(list)) return list;
       throw new Error(`Archicad's add-on list in ${domain} is not a dictionary.`);
     }
@@ -128,14 +129,6 @@ export function createAddonList(runProcess: RunProcess): AddonList {
 
 const failureOf = ({ stderr, exit_code }: ProcessResult, program: string) =>
   stderr.trim() || `${program} exited with ${exit_code}`;
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
-  }
-}
 
 function entriesOf(list: Values | null): readonly string[] {
   const include = list?.Include;

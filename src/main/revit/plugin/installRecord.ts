@@ -1,6 +1,7 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../../shared/isRecord';
+import { parsedJson } from '../../../shared/parsedJson';
 import { fieldsOf, textOr, textsOf } from '../../../shared/read';
 import { replaceFile } from '../../files/replaceFile';
 import { revitExtensionFolder } from './extension';
@@ -29,7 +30,7 @@ const placeOf = (userData: string) => join(revitLibraryPath(userData), 'install.
 
 /** Null unless this version was installed. */
 export async function readPyRevitInstallRecord(userData: string): Promise<PyRevitInstallRecord | null> {
-  const stored = parsed(await readFile(placeOf(userData), 'utf8').catch(() => ''));
+  const stored = parsedJson(await readFile(placeOf(userData), 'utf8').catch(() => ''));
   if (!isRecord(stored) || stored.version !== PYREVIT_VERSION) return null;
   const { extensionPath, installedAt, warnings } = stored;
   const { host, port, enabled } = fieldsOf(stored.routes);
@@ -57,12 +58,4 @@ export async function writePyRevitInstallRecord(
   await mkdir(libraryPath, { recursive: true });
   const stored = { version: PYREVIT_VERSION, libraryPath, ...record };
   await replaceFile(placeOf(userData), Buffer.from(`${JSON.stringify(stored, null, 2)}\n`));
-}
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
-  }
 }

@@ -1,3 +1,4 @@
+import { parsedJson } from '../../../shared/parsedJson';
 import type { Read } from '../../../shared/read';
 import { currentAccessToken, renewAccessToken } from '../auth/hostedAuthClient';
 import { buildSettings } from '../buildSettings';
@@ -76,7 +77,7 @@ export async function backendJson<Answer>(
 ): Promise<Answer> {
   const response = await backendFetch(path, options);
   const text = response.status === 204 ? '' : await response.text();
-  const answer = read(text === '' ? null : parsed(text));
+  const answer = read(text === '' ? null : parsedJson(text));
   if (answer === undefined) throw unreadable(response);
   return answer;
 }
@@ -88,15 +89,6 @@ export async function backendBytes(
   const response = await backendFetch(path, { ...options, accept: 'application/octet-stream' });
   if (response.headers.get('Content-Type')?.startsWith('text/html')) throw unreadable(response);
   return new Uint8Array(await response.arrayBuffer());
-}
-
-/** Undefined for what is no JSON. */
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 /** A proxy or the sign-in page of a network may answer in place of the service, and with success. */

@@ -1,5 +1,5 @@
-import { isRecord } from '../../../shared/isRecord';
 import { Owner, type Stop } from '../../../shared/lifecycle';
+import { fieldsOf, itemsOf } from '../../../shared/read';
 import type { StillCurrent } from '../backend/turns';
 import { kindOnDisk } from '../explorer/kindOnDisk';
 import { pathKey } from '../folders/pathKey';
@@ -132,25 +132,23 @@ function snapshotOf(projectId: string): WorkbenchSession | null {
 
 async function read(path: string): Promise<WorkbenchSession> {
   const stored: unknown = await dolva.store.get(keyOf(path)).catch(() => null);
-  const { editor, chats } = recordOf(stored);
-  const { tabs, activeTabId } = recordOf(editor);
-  const { ids, activeId } = recordOf(chats);
+  const { editor, chats } = fieldsOf(stored);
+  const { tabs, activeTabId } = fieldsOf(editor);
+  const { ids, activeId } = fieldsOf(chats);
   return {
-    editor: { tabs: listOf(tabs).flatMap((tab) => storedTab(tab) ?? []), activeTabId: textOf(activeTabId) },
+    editor: { tabs: itemsOf(tabs).flatMap((tab) => storedTab(tab) ?? []), activeTabId: textOf(activeTabId) },
     chats: {
-      ids: [...new Set(listOf(ids).filter((id) => typeof id === 'string'))],
+      ids: [...new Set(itemsOf(ids).filter((id) => typeof id === 'string'))],
       activeId: textOf(activeId),
     },
   };
 }
 
 function storedTab(value: unknown): DocumentTab | null {
-  const { id, title, kind, src } = recordOf(value);
+  const { id, title, kind, src } = fieldsOf(value);
   const isWhole =
     typeof id === 'string' && typeof title === 'string' && typeof src === 'string' && src !== '';
   return isWhole && isTabKind(kind) && kind !== 'subagent' ? { id, title, kind, src } : null;
 }
 
-const recordOf = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const textOf = (value: unknown): string | null => (typeof value === 'string' ? value : null);

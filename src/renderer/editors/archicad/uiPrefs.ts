@@ -1,5 +1,6 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
+import { clamp } from '../../../shared/clamp';
 import { isRecord } from '../../../shared/isRecord';
 import { type KeptValues, keptSettings } from '../../app/settings/keptSettings';
 import type { ReadonlyStore } from '../../kit/readonlyStore';
@@ -12,8 +13,6 @@ interface PetPalettePlace {
   readonly x: number;
   readonly y: number;
 }
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 

@@ -1,12 +1,12 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
+import { clamp } from '../../../shared/clamp';
 import { isRecord } from '../../../shared/isRecord';
 import { type KeptValues, keptSettings } from '../../app/settings/keptSettings';
 import type { SnapPrefs } from '../../plans/snap/snapTypes';
 
 export const DOCK_W = { min: 220, max: 560, initial: 300 } as const;
 
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 const clampWidth = (width: number) => clamp(Math.round(width), DOCK_W.min, DOCK_W.max);
 const clampSplit = (split: number) => clamp(split, 0.2, 0.8);
 

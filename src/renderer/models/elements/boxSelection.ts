@@ -1,4 +1,5 @@
 import { type Box3, type Camera, Matrix4, Vector2, Vector3, Vector4 } from 'three';
+import { boundsContain } from '../../../shared/geometry/bounds';
 import { clipFlatRingToRect, flatRingArea } from '../../../shared/geometry/flatRings';
 import type { MeshBucket } from './MeshBucket';
 import type { SceneElement } from './SceneElement';
@@ -36,7 +37,7 @@ export function elementsInRect(
     if (!element.visible) return false;
     const corners = view.corners(element.box);
     if (corners.length === 8) {
-      if (corners.every((corner) => holds(bounds, corner))) return true;
+      if (corners.every((corner) => boundsContain(bounds, corner))) return true;
       if (isBeside(bounds, corners)) return false;
     }
     const triangles = trianglesOf(buckets, element, view);
@@ -135,10 +136,6 @@ function boundsOf(points: readonly Vector2[]): Bounds {
   return { minX, minY, maxX, maxY };
 }
 
-function holds({ minX, minY, maxX, maxY }: Bounds, { x, y }: Vector2): boolean {
-  return x >= minX && x <= maxX && y >= minY && y <= maxY;
-}
-
 function isBeside(rect: Bounds, points: readonly Vector2[]): boolean {
   const { minX, minY, maxX, maxY } = boundsOf(points);
   return maxX < rect.minX || minX > rect.maxX || maxY < rect.minY || minY > rect.maxY;
@@ -149,7 +146,7 @@ function shareInside(rect: Bounds, triangles: readonly Triangle[]): number {
   for (const triangle of triangles) {
     const ring = triangle.flatMap(({ x, y }) => [x, y]);
     const area = flatRingArea(ring);
-    const held = triangle.filter((vertex) => holds(rect, vertex)).length;
+    const held = triangle.filter((vertex) => boundsContain(rect, vertex)).length;
     total += area;
     vertices += held;
     if (held === 3) inside += area;

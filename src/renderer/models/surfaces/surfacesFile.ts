@@ -6,6 +6,7 @@ import {
   type SurfaceTexture,
 } from '../../../shared/cad/archicad/surfaces';
 import { isRecord } from '../../../shared/isRecord';
+import { itemsOf } from '../../../shared/read';
 import { readFileBytes } from '../../app/files/fileBytes';
 import { fileBesideModel } from '../loading/filesBeside';
 
@@ -27,16 +28,14 @@ export async function readSurfacesFile(model: string, signal?: AbortSignal): Pro
   }
   const { surfaces, objects, faces } = isRecord(file) ? file : {};
   return {
-    surfaces: listOf(surfaces).map((surface) => (isSurface(surface) ? surface : undefined)),
-    objects: listOf(objects).filter(isObjectTexture),
-    faces: listOf(faces).filter(isSurfaceFaces),
+    surfaces: itemsOf(surfaces).map((surface) => (isSurface(surface) ? surface : undefined)),
+    objects: itemsOf(objects).filter(isObjectTexture),
+    faces: itemsOf(faces).filter(isSurfaceFaces),
   };
 }
 
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-
 const areNumbers = (value: unknown, count: number): boolean =>
-  listOf(value).length === count && listOf(value).every((part) => typeof part === 'number');
+  itemsOf(value).length === count && itemsOf(value).every((part) => typeof part === 'number');
 
 function isTexture(value: unknown): value is SurfaceTexture {
   return isRecord(value) && areNumbers([value.xSize, value.ySize, value.rotation], 3);
@@ -57,4 +56,4 @@ const isSurfaceFaces = (value: unknown): value is SurfaceFaces =>
   isRecord(value) &&
   typeof value.guid === 'string' &&
   areNumbers(value.box, 6) &&
-  listOf(value.planes).every((plane) => areNumbers(plane, 5));
+  itemsOf(value.planes).every((plane) => areNumbers(plane, 5));

@@ -1,3 +1,4 @@
+import { clamp } from '../../../shared/clamp';
 import type { ScreenBox } from '../planTypes';
 
 /** Where controls stand that belong to something in a view, in the view's CSS pixels. */
@@ -6,8 +7,6 @@ export interface Size {
   readonly width: number;
   readonly height: number;
 }
-
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
 
 /** The middle of a pin's button: the upper right corner of its elements, and never beyond the view's edge. */
 export function pinPlace(

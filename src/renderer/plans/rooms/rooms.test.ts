@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import type { PlanElement } from '../../../shared/cad/plan';
 import { signedArea } from '../../../shared/geometry/rings';
 import { archicadHouse } from '../testing/archicadHouse';
+import { at } from '../testing/house';
 import { nextElementName } from './nextElementName';
 import { roomOutline } from './roomOutline';
 import { buildRoomRaster, isRoomBoundary, roomArea, roomLabelAt } from './roomRaster';
 import { checkOpeningPlacement, openingRangesOnWall, wallUnderPoint } from './wallHits';
 
-const at = (x: number, y: number) => ({ x, y });
 const element = (type: string, parts: Partial<PlanElement> = {}): PlanElement => ({
   guid: `${type} ${JSON.stringify(parts)}`,
   type,

@@ -1,11 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { type PlanElement, WORKSHEET_STORY } from '../../../shared/cad/plan';
+import { at } from '../testing/house';
 import { angleStepForZoom, resolveSnap } from './resolveSnap';
 import { buildSnapIndex, cellIntersections, snapSegmentsInCell } from './SnapIndex';
 import { snapIndexFor } from './snapIndexFor';
 import { SNAP_KINDS, type SnapContext, type SnapOverride } from './snapTypes';
-
-const at = (x: number, y: number) => ({ x, y });
 
 function element(guid: string, type: string, parts: Partial<PlanElement>, story = 0): PlanElement {
   return { guid, type, id: guid, story, layer: 0, drawIndex: 0, ...parts };

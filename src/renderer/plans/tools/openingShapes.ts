@@ -34,7 +34,7 @@ function frameOf({ hit, along, width }: OpeningPlacement) {
   return { d, n, at, half: width / 2, face: (left + right) / 2 };
 }
 
-const scaled = ({ x, y }: PlanPoint, by: number): PlanPoint => ({ x: x * by, y: y * by });
+export const scaled = ({ x, y }: PlanPoint, by: number): PlanPoint => ({ x: x * by, y: y * by });
 const sum = (a: PlanPoint, b: PlanPoint): PlanPoint => ({ x: a.x + b.x, y: a.y + b.y });
 
 /** The smaller arc between two directions. */

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { onWindowResize } from '../../kit/onWindowResize';
 import type { PdfDocument } from './PdfDocument';
 import { PdfPage } from './PdfPage';
 import { usePageSizes } from './usePageSizes';
@@ -48,12 +49,7 @@ function useSettled(scale: number): number {
   return settled;
 }
 
-function followResize(changed: () => void) {
-  window.addEventListener('resize', changed);
-  return () => window.removeEventListener('resize', changed);
-}
-
 /** Pixels of the device for each of the page; another display can have another. */
 function useDeviceScale(): number {
-  return useSyncExternalStore(followResize, () => window.devicePixelRatio);
+  return useSyncExternalStore(onWindowResize, () => window.devicePixelRatio);
 }

@@ -1,3 +1,4 @@
+import { parsedJson } from '../../../shared/parsedJson';
 import type { RunUsage } from '../../../shared/protocol/rest';
 import { listOf, number, record, text } from '../../../shared/read';
 import { ModelFailure } from './ModelFailure';
@@ -47,7 +48,7 @@ export class ReplyReader {
   }
 
   take(data: string): void {
-    const { choices, usage, error } = record(parsed(data)) ?? {};
+    const { choices, usage, error } = record(parsedJson(data)) ?? {};
     const reason = errorText(error);
     if (reason) throw new ModelFailure(`The model’s server broke off: “${reason}”`);
     const used = record(usage);
@@ -100,14 +101,6 @@ function repeats(text: string): boolean {
     if (end.startsWith(end.slice(period))) return true;
   }
   return false;
-}
-
-function parsed(data: string): unknown {
-  try {
-    return JSON.parse(data);
-  } catch {
-    return undefined;
-  }
 }
 
 function usageOf(usage: Readonly<Record<string, unknown>>): RunUsage {

@@ -1,6 +1,7 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isRecord } from '../../../../shared/isRecord';
+import { parsedJson } from '../../../../shared/parsedJson';
 import { systemCodeOf } from '../../../explorer/failures';
 import { writeNewFile } from '../../../files/writeNewFile';
 import { ToolError } from '../../../os/toolError';
@@ -24,7 +25,7 @@ export function nativeTestError(message: string): ToolError {
 /** The service sends a request as a record or as the JSON text of one. */
 function parseNativeRequest(value: unknown): NativeRequest | undefined {
   if (value === undefined || value === null || value === '') return undefined;
-  const request = typeof value === 'string' ? parsed(value) : value;
+  const request = typeof value === 'string' ? parsedJson(value) : value;
   if (request === undefined) {
     throw nativeTestError('"request" is not valid JSON; pass the request object or a request_path');
   }
@@ -53,7 +54,7 @@ export async function requestFileOf(
   if (given !== undefined) {
     const path = resolve(given);
     if (kindAt(path) !== 'file') throw nativeTestError(`request file does not exist: ${path}`);
-    const request = parsed(await readFile(path, 'utf8'));
+    const request = parsedJson(await readFile(path, 'utf8'));
     return {
       path,
       key: keyOf(request, path),
@@ -100,12 +101,4 @@ async function writeNativeRequest(folder: string, request: NativeRequest): Promi
     }
   }
   throw nativeTestError(`could not pick a free request file name in ${folder}`);
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

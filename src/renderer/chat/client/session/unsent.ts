@@ -1,14 +1,8 @@
 import type { ChatMessage } from '../../../../shared/protocol/frames';
+import { fieldsOf, itemsOf } from '../../../../shared/read';
 import type { ChatSession, ComposerContent, QueuedMessage } from '../sessionTypes';
 import { keepMessage, placeOf, takeMessages } from '../unsent/keptMessages';
-import {
-  listOf,
-  readContent,
-  readQueued,
-  recordOf,
-  storedContent,
-  storedQueued,
-} from '../unsent/storedMessage';
+import { readContent, readQueued, storedContent, storedQueued } from '../unsent/storedMessage';
 import { toWireAttachment } from './attachments';
 import type { ChatClient } from './ChatClient';
 import { startsOf } from './delivery';
@@ -54,11 +48,11 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
   const userId = client.around.userId();
   const projectId = client.session(chatId)?.projectId ?? null;
   if (userId === null) return;
-  const stored = recordOf((await takeMessages(placeOf(userId, projectId)))[chatId]);
+  const stored = fieldsOf((await takeMessages(placeOf(userId, projectId)))[chatId]);
   const content = readContent(stored);
-  const queue = listOf(stored.queue).flatMap((one) => readQueued(one) ?? []);
-  const starts = listOf(stored.starts).flatMap((start) => {
-    const [id, message] = listOf(start);
+  const queue = itemsOf(stored.queue).flatMap((one) => readQueued(one) ?? []);
+  const starts = itemsOf(stored.starts).flatMap((start) => {
+    const [id, message] = itemsOf(start);
     const read = readQueued(message);
     return typeof id === 'string' && read ? [[id, read] as const] : [];
   });

@@ -1,5 +1,6 @@
 import { isRecord } from '../../../../shared/isRecord';
 import type { AttachmentKind } from '../../../../shared/protocol/frames';
+import { fieldsOf, itemsOf } from '../../../../shared/read';
 import { isFileAttachment } from '../session/attachments';
 import { NO_TOOLS } from '../session/records';
 import type { ComposerAttachment, ComposerContent, QueuedMessage } from '../sessionTypes';
@@ -29,27 +30,27 @@ function storedAttachment(attachment: ComposerAttachment): ComposerAttachment {
 }
 
 export function readContent(stored: unknown): ComposerContent {
-  const { draft, attachments, commands, tools } = recordOf(stored);
+  const { draft, attachments, commands, tools } = fieldsOf(stored);
   return {
     draft: typeof draft === 'string' ? draft : '',
-    attachments: listOf(attachments).flatMap((one) => readAttachment(one) ?? []),
-    commands: listOf(commands).filter((id) => typeof id === 'string'),
+    attachments: itemsOf(attachments).flatMap((one) => readAttachment(one) ?? []),
+    commands: itemsOf(commands).filter((id) => typeof id === 'string'),
     tools: {
       ...NO_TOOLS,
-      ...Object.fromEntries(Object.keys(NO_TOOLS).map((id) => [id, recordOf(tools)[id] === true])),
+      ...Object.fromEntries(Object.keys(NO_TOOLS).map((id) => [id, fieldsOf(tools)[id] === true])),
     },
   };
 }
 
 export function readQueued(stored: unknown): QueuedMessage | null {
-  const { id, message } = recordOf(stored);
+  const { id, message } = fieldsOf(stored);
   if (typeof id !== 'string' || typeof message !== 'string') return null;
   const { draft: _, ...content } = readContent(stored);
   return { id, message, ...content };
 }
 
 function readAttachment(stored: unknown): ComposerAttachment | null {
-  const { id, name, local_path, kind, size, mime, ext, elements, excerpt } = recordOf(stored);
+  const { id, name, local_path, kind, size, mime, ext, elements, excerpt } = fieldsOf(stored);
   const isWhole =
     typeof id === 'string' &&
     typeof name === 'string' &&
@@ -73,6 +74,3 @@ function readAttachment(stored: unknown): ComposerAttachment | null {
   } as Omit<ComposerAttachment, 'status'>;
   return { ...attachment, status: isFileAttachment(attachment) ? 'pending' : 'ready' };
 }
-
-export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-export const recordOf = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});

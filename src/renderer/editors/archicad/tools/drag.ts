@@ -3,7 +3,7 @@ import { pointDistance } from '../../../../shared/geometry/rings';
 import type { PlanPointer, ScreenPoint } from '../../../plans/planTypes';
 import { drawWallEndDimensions, drawWay } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
-import { openingShapes } from '../../../plans/tools/openingShapes';
+import { openingShapes, scaled } from '../../../plans/tools/openingShapes';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../plans/tools/toolTypes';
@@ -38,8 +38,6 @@ interface Dragged {
   readonly openings: readonly FittedOpening[];
   readonly problem: string | null;
 }
-
-const scaled = ({ x, y }: PlanPoint, by: number): PlanPoint => ({ x: x * by, y: y * by });
 
 function createDrag(
   context: ArchicadToolContext,

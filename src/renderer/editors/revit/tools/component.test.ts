@@ -8,7 +8,6 @@ import { straightWall } from './testing/walls';
 
 let hand: ToolHand;
 const state = () => hand.store.getState();
-const sent = () => hand.created.map(({ ops }) => ops[0]?.data ?? {});
 const warning = () => state().toolUi?.warning;
 
 const typeOf = (builtin: string, placement = 'OneLevelBased'): RevitTypeRecord => ({
@@ -38,12 +37,12 @@ test('a desk stands where one clicks, turned by Space along the wall and then by
   hand.click([0.25, 2]);
   hand.key(' ');
   hand.click([0.25, 2]);
-  expect(sent()).toMatchObject([
+  expect(hand.placed).toMatchObject([
     { type: { id: 5 }, point: [3, 3], offset: 0.45 },
     { rotation_deg: 90 },
     { rotation_deg: 180 },
   ]);
-  expect(sent()[0]).not.toHaveProperty('rotation_deg');
+  expect(hand.placed[0]).not.toHaveProperty('rotation_deg');
   expect(hand.created[0]).toMatchObject({ label: 'Place Desk: 60 cm' });
 });
 
@@ -53,7 +52,7 @@ test('with two clicks the second one shows the direction', async () => {
   hand.click([2, 2], [2, 1]);
   hand.click([2, 2]);
   hand.tools.escape();
-  expect(sent()).toMatchObject([{ point: [2, 2], rotation_deg: 270 }]);
+  expect(hand.placed).toMatchObject([{ point: [2, 2], rotation_deg: 270 }]);
   expect(state().tool).toBe('component');
 });
 
@@ -65,7 +64,7 @@ test('what hangs on a wall goes onto its line, also when it is turned afterwards
   hand.click([0.08, 2]);
   hand.tools.command('place.rotateAfter');
   hand.click([0.08, 3], [2, 3]);
-  expect(sent()).toMatchObject([
+  expect(hand.placed).toMatchObject([
     { host_id: 7, point: [0, 2] },
     { host_id: 7, point: [0, 3] },
   ]);
@@ -83,7 +82,7 @@ test.each([
   await take('arch.column', values);
   hand.click([2, 2]);
   expect(hand.created[0]?.ops[0]).toMatchObject({ kind: 'Column', data: asked });
-  expect(sent()[0]).not.toHaveProperty('offset');
+  expect(hand.placed[0]).not.toHaveProperty('offset');
 });
 
 test('nothing is placed without a type that can stand on a level', async () => {
@@ -104,7 +103,7 @@ test('beams are drawn one by one, or in a chain', async () => {
   hand.click([0, 0], [0.04, 0], [3, 0]);
   hand.tools.command('place.chain');
   hand.click([0, 1], [3, 1], [3, 2]);
-  expect(sent()).toMatchObject([
+  expect(hand.placed).toMatchObject([
     { line: { a: [0, 0], b: [3, 0] }, offset: -0.1, type: { id: 5 } },
     { line: { a: [0, 1], b: [3, 1] } },
     { line: { a: [3, 1], b: [3, 2] } },

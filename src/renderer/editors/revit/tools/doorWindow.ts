@@ -7,7 +7,7 @@ import {
   openingRangesOnWall,
 } from '../../../plans/rooms/wallHits';
 import { drawWallEndDimensions } from '../../../plans/tools/dimensionLines';
-import { openingShapes } from '../../../plans/tools/openingShapes';
+import { openingShapes, scaled } from '../../../plans/tools/openingShapes';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
@@ -46,8 +46,6 @@ const toolFor = (tool: keyof typeof VARIANTS): RevitToolSpec => ({
 
 export const doorTool = toolFor('door');
 export const windowTool = toolFor('window');
-
-const scaled = ({ x, y }: PlanPoint, by: number): PlanPoint => ({ x: x * by, y: y * by });
 
 function createOpening(
   context: RevitToolContext,

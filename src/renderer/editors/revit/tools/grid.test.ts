@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
+import { at } from '../../../plans/testing/house';
 import { planElement } from '../../../plans/testing/planOf';
 import { footOnNearestGrid, gridTools } from './grid';
 import { ToolHand } from './testing/ToolHand';
 
 const gridTool = gridTools.architecture;
-const at = (x: number, y: number) => ({ x, y });
 
 test('grids are numbered on, and a name that is taken or missing makes none', () => {
   const hand = new ToolHand([planElement('Grid', '1', { label: { text: 'B', position: at(0, 0) } })]);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { signedArea } from '../../../../shared/geometry/rings';
+import { at } from '../../../plans/testing/house';
 import { planElement } from '../../../plans/testing/planOf';
 import { roomTools } from './room';
 import { ToolHand } from './testing/ToolHand';
@@ -8,8 +9,6 @@ import { straightWall } from './testing/walls';
 
 const { room: roomTool, space: spaceTool } = roomTools;
 if (!roomTool || !spaceTool) throw new Error('There are two');
-
-const at = (x: number, y: number) => ({ x, y });
 
 /** Four metres by three, between the faces of its walls. */
 const walls = (toX = 4.1): readonly PlanElement[] => [

@@ -6,7 +6,6 @@ import { structuralWallTool, wallShapes, wallTool } from './wall';
 
 let hand: ToolHand;
 const state = () => hand.store.getState();
-const sent = () => hand.created.map(({ ops }) => ops[0]?.data ?? {});
 
 const wallType = (name: string, dims = {}): RevitTypeRecord => ({
   id: 5,
@@ -23,7 +22,7 @@ beforeEach(() => {
 test('a chain goes on from wall to wall until it is closed', async () => {
   hand.take(wallTool);
   hand.click([0, 0], [4, 0], [4, 3], [0, 0]);
-  expect(sent().map(({ line }) => line)).toEqual([
+  expect(hand.placed.map(({ line }) => line)).toEqual([
     { a: [0, 0], b: [4, 0] },
     { a: [4, 0], b: [4, 3] },
     { a: [4, 3], b: [0, 0] },
@@ -41,7 +40,7 @@ test('a typed length goes towards the pointer, or on as the wall before', () => 
   hand.key('2', '0', '0', '0', 'Enter');
   hand.move(0, 2);
   hand.key('3', 'm', 'Enter');
-  expect(sent().map(({ line }) => line)).toEqual([
+  expect(hand.placed.map(({ line }) => line)).toEqual([
     { a: [0, 0], b: [0, 2] },
     { a: [0, 2], b: [0, 5] },
   ]);
@@ -51,7 +50,7 @@ test('a rectangle gives four walls, clockwise whatever way it is drawn', () => {
   hand.take(wallTool);
   hand.tools.command('place.rectangle');
   hand.click([0, 3], [4, 0], [4, 0], [0, 3]);
-  const corners = sent().map(({ points }) => points);
+  const corners = hand.placed.map(({ points }) => points);
   expect(corners).toEqual([
     [[0, 3], [4, 3], [4, 0], [0, 0]], // biome-ignore format: a ring a line
     [
@@ -75,8 +74,8 @@ test.each([
 ])('with %j Revit is asked for %j', (values, asked, missing) => {
   hand.take(wallTool, values);
   hand.click([0, 0], [4, 0]);
-  expect(sent()[0]).toMatchObject(asked);
-  for (const key of missing) expect(sent()[0]).not.toHaveProperty(key);
+  expect(hand.placed[0]).toMatchObject(asked);
+  for (const key of missing) expect(hand.placed[0]).not.toHaveProperty(key);
 });
 
 test('Space turns the wall over, and the next ones too', () => {
@@ -84,7 +83,7 @@ test('Space turns the wall over, and the next ones too', () => {
   hand.click([0, 0]);
   hand.key(' ');
   hand.click([4, 0], [0, 1], [4, 1]);
-  expect(sent().map(({ flip }) => flip)).toEqual([true, true]);
+  expect(hand.placed.map(({ flip }) => flip)).toEqual([true, true]);
 });
 
 test('the body lies to the right of an exterior face, and to the left once it is flipped', () => {
@@ -105,7 +104,7 @@ test('the type that Revit offers is taken, and curtain walls know only their cen
   hand.take(wallTool, { WALL_KEY_REF_PARAM: 3 });
   await expect.poll(() => state().placement?.type?.id).toBe(5);
   hand.click([0, 0], [4, 0]);
-  expect(sent()[0]).toMatchObject({ type: { id: 5 }, location_line: 'wall_center' });
+  expect(hand.placed[0]).toMatchObject({ type: { id: 5 }, location_line: 'wall_center' });
 });
 
 test('what was set last is there again, but for what the ribbon item decides', () => {

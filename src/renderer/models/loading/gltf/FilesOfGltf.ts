@@ -1,4 +1,5 @@
 import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoader.js';
+import { decodedPart } from '../../../../shared/decodedPart';
 import { isRecord } from '../../../../shared/isRecord';
 import { ReadProblem } from '../../../app/files/readAs';
 import { fileNameOf } from '../../../kit/text';
@@ -51,20 +52,12 @@ export class FilesOfGltf {
   async #find(entry: FileEntry): Promise<boolean> {
     const { uri } = entry;
     if (uri === undefined || uri.startsWith('data:')) return true;
-    const file = await readBesideModel(this.path, [decoded(uri), uri], this.signal);
+    const file = await readBesideModel(this.path, [decodedPart(uri), uri], this.signal);
     entry.uri = 'data:,';
     if (!file) return false;
     entry.uri = URL.createObjectURL(file);
     this.#addresses.push(entry.uri);
     return true;
-  }
-}
-
-function decoded(uri: string): string {
-  try {
-    return decodeURIComponent(uri);
-  } catch {
-    return uri;
   }
 }
 

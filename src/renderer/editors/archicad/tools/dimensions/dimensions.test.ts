@@ -8,7 +8,6 @@ import { levelDimensionTool } from './level';
 import { dimensionTool } from './linear';
 import { radialDimensionTool } from './radial';
 
-const itemOf = ({ created }: ToolHand) => JSON.parse(JSON.stringify(created.at(-1)?.items[0] ?? null));
 const textsOf = ({ created }: ToolHand) =>
   created.at(-1)?.ghost.flatMap((shape) => (shape.kind === 'label' ? [shape.text] : []));
 
@@ -19,7 +18,7 @@ test('a dimension measures along its direction, through points that can be taken
   hand.key('Enter');
   hand.click([1, 5]);
   expect(textsOf(hand)).toEqual(['3000', '4000']);
-  expect(itemOf(hand)).toMatchObject({
+  expect(hand.lastMade).toMatchObject({
     points: [{ at: [0, 0] }, { at: [3, 1] }, { at: [7, 0] }],
     direction: [1, 0],
     linePos: [1, 5],
@@ -41,10 +40,10 @@ test('a level dimension belongs to the topmost slab below it, or tells the story
   const hand = new ToolHand([slab('top', 7), slab('low', 3)]);
   hand.take(levelDimensionTool, 'point', { dimForm: 20 });
   hand.click([1, 1]);
-  expect(itemOf(hand)).toEqual({ position: at(1, 1), parentElementId: { guid: 'top' }, floorIndex: 0 });
+  expect(hand.lastMade).toEqual({ position: at(1, 1), parentElementId: { guid: 'top' }, floorIndex: 0 });
   hand.click([8, 8]);
   expect(textsOf(hand)).toEqual(['+0.000']);
-  expect(itemOf(hand)).toMatchObject({ level: 0 });
+  expect(hand.lastMade).toMatchObject({ level: 0 });
 });
 
 test('a radius is measured where the arc is', () => {
@@ -63,7 +62,7 @@ test('a radius is measured where the arc is', () => {
   hand.click([0, -1.5]);
   expect(hand.store.getState().canvasNotice?.text).toBe('Click an arc or a circle.');
   hand.click([0, 1.5], [1, 3]);
-  expect(itemOf(hand)).toMatchObject({
+  expect(hand.lastMade).toMatchObject({
     elementId: { guid: 'A' },
     pointOnArc: at(0, 1.5),
     endCoordinate: at(0, 3),

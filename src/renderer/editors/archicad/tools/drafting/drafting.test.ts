@@ -10,8 +10,6 @@ import { measureTool } from './measure';
 import { smoothSpline, splineTool } from './spline';
 import { textTool } from './text';
 
-const itemOf = ({ created }: ToolHand) => JSON.parse(JSON.stringify(created.at(-1)?.items[0] ?? null));
-
 /** Types into the field that is open on the plan, and clicks beside it. */
 function type(hand: ToolHand, text: string, changes = {}): void {
   const record = hand.store.getState().inPlaceText;
@@ -65,7 +63,7 @@ test.each<[string, [number, number][], string, object]>([
   hand.take(arcTool, method);
   hand.click(...points);
   expect(hand.created[0]?.label).toBe(label);
-  expect(itemOf(hand)).toMatchObject(item);
+  expect(hand.lastMade).toMatchObject(item);
 });
 
 test('a spline goes through all its points', () => {
@@ -75,7 +73,7 @@ test('a spline goes through all its points', () => {
   const hand = new ToolHand();
   hand.take(splineTool);
   hand.click([0, 0], [2, 2], [4, 0], [4, 0]);
-  expect(itemOf(hand)).toMatchObject({ coordinates: points, closed: false });
+  expect(hand.lastMade).toMatchObject({ coordinates: points, closed: false });
 });
 
 test('a text is typed where a double click was, and is kept when another tool follows', () => {
@@ -90,7 +88,7 @@ test('a text is typed where a double click was, and is kept when another tool fo
   hand.take(measureTool);
   expect(hand.store.getState().inPlaceText).toBeNull();
   record?.onCommit('Oak', { bold: true });
-  expect(itemOf(hand)).toMatchObject({ text: 'Oak', height: 3, style: { bold: true, anchor: 'LeftTop' } });
+  expect(hand.lastMade).toMatchObject({ text: 'Oak', height: 3, style: { bold: true, anchor: 'LeftTop' } });
 });
 
 test('a label belongs to the element that it points at', () => {
@@ -103,7 +101,7 @@ test('a label belongs to the element that it points at', () => {
   hand.release(2, 0);
   type(hand, 'Edge\nof it');
   expect(hand.created[0]?.hostIds).toEqual(['L']);
-  expect(itemOf(hand)).toMatchObject({
+  expect(hand.lastMade).toMatchObject({
     parentElementId: { guid: 'L' },
     text: 'Edge',
     begCoordinate: at(2, 0),
@@ -125,7 +123,7 @@ test('grid lines are named on from those that are there', async () => {
   hand.take(gridElementTool);
   await vi.waitFor(() => expect(hand.hint).toBe('Click the start of grid line 11'));
   hand.click([0, 0], [0, 5]);
-  expect(itemOf(hand).parameters).toEqual([
+  expect(hand.lastMade.parameters).toEqual([
     { name: 'Size', value: 3 },
     { name: 'AC_MarkerText_1', value: '11' },
   ]);

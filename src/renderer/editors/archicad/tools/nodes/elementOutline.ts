@@ -1,5 +1,6 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { isRecord } from '../../../../../shared/isRecord';
+import { itemsOf } from '../../../../../shared/read';
 import { elementRefs, readArchicad, recordsOf } from '../../archicadReads';
 import type { EditSpec } from '../../editorTypes';
 import { numberValue, pointValue, textValue } from '../../fields/values';
@@ -40,14 +41,12 @@ export async function readElementGeometry(src: string, guid: string): Promise<El
   return { type: textValue(entry.type) ?? '', details: entry.details };
 }
 
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-
 function contourOf(points: unknown, arcs: unknown, closed: boolean): Contour {
-  const ring = listOf(points).flatMap((point): PlanPoint[] => {
+  const ring = itemsOf(points).flatMap((point): PlanPoint[] => {
     const found = pointValue(point);
     return found ? [{ x: found.x, y: found.y }] : [];
   });
-  const curves = listOf(arcs).flatMap((arc) => {
+  const curves = itemsOf(arcs).flatMap((arc) => {
     const { begIndex, endIndex, arcAngle } = isRecord(arc) ? arc : {};
     const [b, e, angle] = [begIndex, endIndex, arcAngle].map(numberValue);
     return b === undefined || e === undefined || !angle ? [] : [{ b, e, angle }];
@@ -55,7 +54,7 @@ function contourOf(points: unknown, arcs: unknown, closed: boolean): Contour {
   return closed ? { pts: openRing(ring), arcs: curves, closed } : polylineContour(ring, curves);
 }
 
-const holesOf = ({ holes }: Fields): readonly Fields[] => listOf(holes).filter(isRecord);
+const holesOf = ({ holes }: Fields): readonly Fields[] => itemsOf(holes).filter(isRecord);
 
 /** The first is the outline, which a mesh keeps to itself; the others are the holes. Else empty. */
 export function contoursOf({ type, details }: ElementGeometry): readonly Contour[] {

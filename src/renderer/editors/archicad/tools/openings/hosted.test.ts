@@ -5,15 +5,13 @@ import { shellTool } from '../segments/shell';
 import { ToolHand } from '../testing/ToolHand';
 import { openingTool, skylightTool } from './hosted';
 
-const itemOf = ({ created }: ToolHand) => JSON.parse(JSON.stringify(created.at(-1)?.items[0] ?? null));
-
 test('an opening goes onto the axis of a wall, and a skylight nowhere but into a roof', () => {
   const outline = [at(0, 5), at(9, 5), at(9, 9), at(0, 9)];
   const roof = { outline, holes: [], level: 3, thickness: 0.2 };
   const hand = new ToolHand([planWall('W', at(0, 0), at(8, 0)), planElement('Roof', 'R', { roof })]);
   hand.take(openingTool);
   hand.click([3, 0.2]);
-  expect(itemOf(hand)).toEqual({ parentElementId: { guid: 'W' }, point: { x: 3, y: 0, z: 0.9 } });
+  expect(hand.lastMade).toEqual({ parentElementId: { guid: 'W' }, point: { x: 3, y: 0, z: 0.9 } });
   hand.take(skylightTool);
   hand.click([3, 0.2]);
   expect(hand.store.getState().toolUi?.warning).toBe('Not on a roof');
@@ -26,7 +24,7 @@ test('a shell rises no higher than a half circle', () => {
   const hand = new ToolHand();
   hand.take(shellTool, 'extruded', { span: 6, rise: 5 });
   hand.click([0, 0], [5, 0]);
-  expect(itemOf(hand)).toMatchObject({
+  expect(hand.lastMade).toMatchObject({
     shapeDirection: at(0, 1),
     extrusionVector: { x: 5, y: 0, z: 0 },
     profile: { coordinates: [at(3, 0), at(-3, 0)], arcs: [{ arcAngle: expect.closeTo(Math.PI, 5) }] },

@@ -48,7 +48,6 @@ function draw(tool: ArchicadToolSpec, method: string | undefined, ...steps: read
 }
 
 /** Of the last element that was made, without what is not set. */
-const itemOf = ({ created }: ToolHand) => JSON.parse(JSON.stringify(created.at(-1)?.items[0] ?? null));
 const pointsOf = (list: readonly { x: number; y: number }[]) => list.map(({ x, y }) => [x, y]);
 
 test.each<[string, ArchicadToolSpec, (Point | string)[], string, Point[]]>([
@@ -60,12 +59,12 @@ test.each<[string, ArchicadToolSpec, (Point | string)[], string, Point[]]>([
 ])('%s', (_, tool, steps, key, points) => {
   const hand = draw(tool, undefined, ...steps);
   expect(hand.created).toHaveLength(1);
-  expect(pointsOf(itemOf(hand)[key])).toEqual(points);
+  expect(pointsOf(hand.lastMade[key])).toEqual(points);
 });
 
 test('edges go on in arcs, and an outline without an area is refused', () => {
   const hand = draw(slabTool, 'polygon', 'a', A, B, [6, 2], 'Enter');
-  expect(itemOf(hand).polygonArcs).toEqual([
+  expect(hand.lastMade.polygonArcs).toEqual([
     { begIndex: 1, endIndex: 2, arcAngle: expect.closeTo(Math.PI / 2) },
   ]);
   hand.click([0, 0], [1, 1], [2, 2]);
@@ -78,7 +77,7 @@ test('the wand takes the outline of a room along the faces of its walls', () => 
   const hand = draw(slabTool, 'wand', [9, 9]);
   expect(hand.store.getState().toolUi?.warning).toBe('No enclosed space here for the magic wand');
   hand.click([3, 2]);
-  const corners = pointsOf(itemOf(hand).polygonCoordinates.slice(1));
+  const corners = pointsOf(hand.lastMade.polygonCoordinates.slice(1));
   expect(corners.toSorted().flat()).toEqual(
     [0.1, 0.1, 0.1, 3.9, 5.9, 0.1, 5.9, 3.9].map((value) => expect.closeTo(value)),
   );
@@ -86,7 +85,7 @@ test('the wand takes the outline of a room along the faces of its walls', () => 
 
 test('a roof rises from its pivot line, whichever way that was drawn', () => {
   const hand = draw(roofTool, 'singlePlane', B, A, A, B, C, 'Enter');
-  expect(itemOf(hand)).toMatchObject({
+  expect(hand.lastMade).toMatchObject({
     pivotLine: { begCoordinate: at(...A), endCoordinate: at(...B) },
     angle: Math.PI / 6,
   });
@@ -131,7 +130,11 @@ test('a worksheet waits for its marker, and for an ID that no other one has', as
     .getState()
     .setDrawSettings('worksheet', { method: 'rectangle', values: { referenceId: 'W-05' } });
   hand.click([6, 5]);
-  expect(itemOf(hand)).toMatchObject({ referenceId: 'W-05', markerPosition: at(6, 5), position: at(2, 1.5) });
+  expect(hand.lastMade).toMatchObject({
+    referenceId: 'W-05',
+    markerPosition: at(6, 5),
+    position: at(2, 1.5),
+  });
   const nextId = () => hand.store.getState().drawSettings.worksheet?.values.referenceId;
   expect(nextId()).toBe('W-06');
   await vi.waitFor(() =>

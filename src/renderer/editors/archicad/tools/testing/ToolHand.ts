@@ -48,6 +48,11 @@ export class ToolHand extends PlanHand<ArchicadEditorState> {
     this.holdPlan();
   }
 
+  /** The last element that was made, as it goes to Archicad. */
+  get lastMade() {
+    return JSON.parse(JSON.stringify(this.created.at(-1)?.items[0] ?? null));
+  }
+
   setLive(changes: Partial<ArchicadLiveState> = {}): void {
     const live = { state: 'live', tracking: true, agentBusy: false, revision: 's.1.a', message: '' };
     this.store.getState().setLive({ ...live, ...changes } as ArchicadLiveState);

@@ -8,7 +8,6 @@ import { commitNote, textSizeOf } from './textNotes';
 
 let hand: ToolHand;
 const state = () => hand.store.getState();
-const sent = () => hand.created.map(({ ops }) => ops[0]?.data ?? {});
 const type = (value: string) => state().updateTextEdit({ value });
 
 const textType = (name: string): RevitTypeRecord => ({
@@ -63,7 +62,7 @@ test('a click, a text and Enter make a note, as the ribbon aligns it', async () 
       },
     ],
   });
-  expect(sent()[0]).not.toHaveProperty('width_mm');
+  expect(hand.placed[0]).not.toHaveProperty('width_mm');
   expect(state()).toMatchObject({ textEdit: null, tool: 'text', toolUi: { phase: 'start', chain: 1 } });
 });
 
@@ -79,7 +78,7 @@ test.each([
   hand.release(x, y);
   type('Note');
   hand.tools.command('place.commitText');
-  expect(sent()[0]).toEqual({ view: { id: 20 }, text: 'Note', ...data });
+  expect(hand.placed[0]).toEqual({ view: { id: 20 }, text: 'Note', ...data });
 });
 
 test('with a leader, the first click says where it points, and Escape goes back a step at a time', () => {
@@ -96,7 +95,7 @@ test('with a leader, the first click says where it points, and Escape goes back 
   type('Kept');
   // On the plan: it ends the note and begins none.
   hand.click([7, 7]);
-  expect(sent()).toMatchObject([{ text: 'Kept', point: [6, 6], leader: { to: [5, 5] } }]);
+  expect(hand.placed).toMatchObject([{ text: 'Kept', point: [6, 6], leader: { to: [5, 5] } }]);
   expect(state().textEdit).toBeNull();
 });
 
@@ -114,7 +113,7 @@ test('whoever opens another view or tool has written the note where it was begun
     [20, 0],
     [21, 1],
   ]);
-  expect(sent()[0]).toMatchObject({ view: { id: 20 }, align: 'center' });
+  expect(hand.placed[0]).toMatchObject({ view: { id: 20 }, align: 'center' });
 });
 
 test('a note that Revit refuses is there again, once nothing else is in hand', async () => {

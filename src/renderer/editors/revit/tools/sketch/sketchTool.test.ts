@@ -10,7 +10,6 @@ import { sketchTools } from './sketchTool';
 let hand: ToolHand;
 let toasts: ReturnType<typeof spyOnToasts>;
 const state = () => hand.store.getState();
-const sent = () => hand.created.map(({ ops }) => ops[0]?.data ?? {});
 
 beforeEach(() => {
   hand = new ToolHand();
@@ -44,7 +43,7 @@ test('lines that close make a floor, which is selected when the sketch ends', as
   expect(hand.hint).toContain('4 lines sketched. Finish ✔ when the boundary is done.');
   hand.click([2, 1]);
   hand.tools.command('place.finish');
-  expect(sent()).toEqual([{ level: { id: 10 }, offset: 0, outline: OUTLINE }]);
+  expect(hand.placed).toEqual([{ level: { id: 10 }, offset: 0, outline: OUTLINE }]);
   expect(hand.created[0]).toMatchObject({ label: 'Create Floor', viewId: 20 });
   hand.tools.command('place.finish');
   await expect.poll(() => state().tool).toBeNull();
@@ -71,8 +70,8 @@ test.each([
   take(label, values);
   rectangle();
   hand.key('Enter');
-  expect(sent()[0]).toMatchObject(asked);
-  for (const key of missing) expect(sent()[0]).not.toHaveProperty(key);
+  expect(hand.placed[0]).toMatchObject(asked);
+  for (const key of missing) expect(hand.placed[0]).not.toHaveProperty(key);
 });
 
 test('a cloud belongs to its view', () => {
@@ -99,7 +98,7 @@ test('each edge of a roof can have a slope of its own', () => {
   hand.click([2, 3]);
   hand.tools.command('place.definesSlope');
   hand.tools.command('place.finish');
-  expect(sent()[0]?.slopes).toEqual([
+  expect(hand.placed[0]?.slopes).toEqual([
     { edge: 0, slope_deg: 30 },
     { edge: 1, slope_deg: 45 },
     { edge: 3, slope_deg: 30 },
@@ -196,7 +195,7 @@ test('a typed length goes on towards the pointer', () => {
   hand.key('2', 'm', 'Enter');
   hand.tools.escape();
   hand.key('Enter');
-  expect(sent()[0]).toMatchObject({
+  expect(hand.placed[0]).toMatchObject({
     path: [
       [0, 0],
       [2, 0],
@@ -209,7 +208,7 @@ const room = CORNERS.map((corner, at) => straightWall(`${at}`, corner, CORNERS[(
 
 /** From the lowest coordinates to the highest. */
 function extent(): readonly number[] {
-  const { outline } = sent()[0] ?? {};
+  const { outline } = hand.placed[0] ?? {};
   const values = Array.isArray(outline) ? outline.flat() : [];
   return [values.length / 2, Math.min(...values), Math.max(...values)];
 }
@@ -254,7 +253,7 @@ test('a click makes the ceiling of a room, or of what walls enclose', () => {
   hand = new ToolHand([planElement('Zone', '9', { zone: { ...zone, stamp: at, outline: CORNERS } })]);
   take('Ceiling');
   hand.click([2, 1], [3, 1]);
-  expect(sent()).toEqual([{ level: { id: 10 }, offset: 2.6, point: [2, 1] }]);
+  expect(hand.placed).toEqual([{ level: { id: 10 }, offset: 2.6, point: [2, 1] }]);
 });
 
 test('a ceiling can be sketched as well', () => {
@@ -264,7 +263,7 @@ test('a ceiling can be sketched as well', () => {
   hand.tools.command('place.autoCeiling');
   expect(toasts.texts).toEqual(['Finish ✔ or Cancel ✘ the sketch first']);
   hand.tools.command('place.finish');
-  expect(sent()[0]).toMatchObject({ outline: OUTLINE });
+  expect(hand.placed[0]).toMatchObject({ outline: OUTLINE });
   hand.tools.command('place.cancel');
   expect([state().tool, state().sketch]).toEqual(['ceiling', null]);
 });

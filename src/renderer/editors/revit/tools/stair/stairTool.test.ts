@@ -8,7 +8,6 @@ import { stairTool } from './stairTool';
 let hand: ToolHand;
 let toasts: ReturnType<typeof spyOnToasts>;
 const state = () => hand.store.getState();
-const sent = () => hand.created.map(({ ops }) => ops[0]?.data ?? {});
 const set = (values: Readonly<Record<string, PlacementValue>>) =>
   state().updatePlacement((placement) => ({ values: { ...placement.values, ...values } }));
 
@@ -34,7 +33,7 @@ test('two runs with a landing go up to the next level', async () => {
   ]);
   hand.key('Enter');
   expect(hand.created[0]).toMatchObject({ label: 'Create Stair (16 risers)', viewId: 20 });
-  expect(sent()).toEqual([
+  expect(hand.placed).toEqual([
     {
       base_level: { id: 10 },
       top_level: { id: 11 },
@@ -62,7 +61,7 @@ test('the risers are counted anew when the top changes, and never sent unless th
   expect([toasts.texts, hand.created]).toEqual([[surplus], []]);
   hand.tools.escape();
   hand.key('Enter');
-  expect(sent()[0]).toMatchObject({ top_offset: -1.5, runs: [{ risers: 8 }] });
+  expect(hand.placed[0]).toMatchObject({ top_offset: -1.5, runs: [{ risers: 8 }] });
 });
 
 test.each([
@@ -95,7 +94,7 @@ test('the type says how high and deep its steps are, and how wide at least', asy
   hand.click([0, 0]);
   hand.move(1, 0);
   hand.key('5', '7', '0', '0', 'Enter', 'Enter');
-  expect(sent()[0]).toMatchObject({ type: { id: 5 }, runs: [{ b: [5.7, 0], risers: 20 }] });
+  expect(hand.placed[0]).toMatchObject({ type: { id: 5 }, runs: [{ b: [5.7, 0], risers: 20 }] });
 });
 
 test('Escape takes back run by run', () => {

@@ -91,6 +91,11 @@ export class ToolHand extends PlanHand<RevitDocState> {
     this.holdPlan();
   }
 
+  /** What each placement says of its first element. */
+  get placed() {
+    return this.created.map(({ ops }) => ops[0]?.data ?? {});
+  }
+
   /** With settings in place of those that the tool begins with. */
   take(tool: RevitToolSpec, values: Readonly<Record<string, PlacementValue>> = {}): void {
     this.tools.start(tool);
