@@ -61,7 +61,8 @@ export async function sendToEach(
 }
 
 /**
- * What Archicad tells about elements, by their ids: all of it unless `fields` says less. Those that it can't tell about are missing.
+ * What Archicad tells about elements, by their ids: all of it unless `fields` says less. Those that it can't tell
+ * about are missing.
  */
 export async function readDetails(
   archicad: EditedArchicad,
