@@ -5,6 +5,7 @@ import type { PlanPaper, PlanPointer, PlanView, ScreenPoint, ToolPointerHandlers
 import { drawSnapFeedback } from '../snap/drawSnapFeedback';
 import { angleStepForZoom, resolveSnap } from '../snap/resolveSnap';
 import { SNAP_KINDS, type SnapContext, type SnapOverride, type SnapResult } from '../snap/snapTypes';
+import { canvasScale } from './canvasScale';
 import type {
   DrawingTool,
   ToolCanvasBinding,
@@ -20,7 +21,6 @@ import { isLengthKey, parseTypedLength } from './typedLength';
 const SNAP_REACH = 10;
 /** As far may the pointer tremble while somebody goes through the snaps with Tab. */
 const TAB_REACH = 4;
-const SCALE_WITHOUT_CANVAS = 20;
 
 /** Who ended a tool: the user when done, something that takes its place, or the editor itself. */
 type StopReason = 'exit' | 'cancel' | 'external';
@@ -252,7 +252,7 @@ export class DrawingToolSession<State> {
   #snapContext(tool: DrawingTool<State>, ortho: boolean): SnapContext {
     const { off, kinds, angleStep, grid } = this.#host.snapPrefs();
     const { override, cycle } = this.#progress;
-    const scale = this.#canvas?.view().scale ?? SCALE_WITHOUT_CANVAS;
+    const scale = canvasScale(this.#canvas);
     const guideLines = off ? undefined : this.#host.guideLines?.();
     const extra = tool.extraSnaps?.();
     return {

@@ -1,6 +1,7 @@
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanCanvasProps } from '../../../plans/canvas/planCanvasTypes';
 import type { PlanPointer, PlanScene } from '../../../plans/planTypes';
+import { canvasScale } from '../../../plans/tools/canvasScale';
 import type { ArchicadEditor, EditHit } from '../editorTypes';
 import { hitTestElement } from '../geometry/hits';
 import { activeView, isPlanOrWorksheetView, liveWriteBlock } from '../store/readers';
@@ -11,7 +12,6 @@ import { editText, textAt } from './textEdits';
 
 /** So near counts as on it. */
 export const REACH_PX = 8;
-const SCALE_WITHOUT_CANVAS = 20;
 
 type CanvasActions = Required<Pick<PlanCanvasProps, 'onPick' | 'onDragStart' | 'onDoubleClickAt'>>;
 
@@ -26,7 +26,7 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
     return isIdle && liveWriteBlock(live) === null && isPlanOrWorksheetView(activeView(state()));
   }
 
-  const reach = () => REACH_PX / (editor.canvas()?.view().scale ?? SCALE_WITHOUT_CANVAS);
+  const reach = () => REACH_PX / canvasScale(editor.canvas());
 
   /** What of the selection is under the pointer, if it can be edited. */
   function featureUnder({ plan }: PlanPointer): EditHit | null {

@@ -12,6 +12,7 @@ import type {
   ToolPointerHandlers,
 } from '../../../plans/planTypes';
 import { buildPlanScene } from '../../../plans/scene/buildPlanScene';
+import { canvasScale } from '../../../plans/tools/canvasScale';
 import { doubleClickDetector, nearPoint } from '../../../plans/tools/clicks';
 import type { ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 import { stylesOf } from '../root/useShownScene';
@@ -21,7 +22,6 @@ import { type AreaMode, elementsInArea } from './hitGeometry';
 
 const NODE_APART_PX = 4;
 const LEAST_AREA = 1e-6;
-const SCALE_WITHOUT_CANVAS = 20;
 
 /** The area that is being drawn. */
 interface OpenArea {
@@ -64,7 +64,7 @@ export function createAreaSelection(
   const owner = new Owner('area selection');
   let open: OpenArea | null = null;
   const isDoubleClick = doubleClickDetector();
-  const scale = () => canvas()?.view().scale ?? SCALE_WITHOUT_CANVAS;
+  const scale = () => canvasScale(canvas());
 
   function show(area: OpenArea): void {
     open = area;

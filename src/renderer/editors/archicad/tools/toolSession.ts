@@ -3,6 +3,7 @@ import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanStory } from '../../../../shared/cad/plan';
 import type { Stop } from '../../../../shared/lifecycle';
 import { snapIndexFor } from '../../../plans/snap/snapIndexFor';
+import { canvasScale } from '../../../plans/tools/canvasScale';
 import { DrawingToolSession } from '../../../plans/tools/DrawingToolSession';
 import type { ToolSpec } from '../../../plans/tools/toolTypes';
 import type {
@@ -92,11 +93,8 @@ export function endUnfitTools(store: ArchicadEditorStore, tools: DrawingToolSess
   });
 }
 
-const SCALE_WITHOUT_CANVAS = 20;
-
 /** In pixels a metre. */
-export const scaleOf = ({ canvas }: Pick<ArchicadToolContext, 'canvas'>): number =>
-  canvas()?.view().scale ?? SCALE_WITHOUT_CANVAS;
+export const scaleOf = ({ canvas }: Pick<ArchicadToolContext, 'canvas'>): number => canvasScale(canvas());
 
 /** The story that tools work on; a worksheet has one of its own. */
 export function shownStory(state: State): PlanStory | null {

@@ -1,12 +1,11 @@
 import { type PointerEvent, useEffect, useReducer, useState } from 'react';
 import { cn } from '../../../kit/cn';
+import { formatMillimetres } from '../../../plans/tools/typedLength';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { revitElementsById } from '../store/views';
 import { numberOr, setPlacementValues, textOr } from '../tools/placement/values';
 import { type HeightPick, modelHeightOf, pickHeight, projectOffset } from './elevationPick';
 import { useElevationSide } from './elevationSide';
-
-const inMillimetres = (metres: number) => String(Math.round(metres * 1000));
 
 /** Picks the height of a new level on a side of the model. */
 export function RevitElevationPicker() {
@@ -58,20 +57,20 @@ function Picker() {
         <HeightLine
           key={level.id}
           y={yOf(modelHeightOf(level, offset))}
-          text={`${level.name} · ${inMillimetres(level.elevation_m)}`}
+          text={`${level.name} · ${formatMillimetres(level.elevation_m)}`}
           dash="8 3 2 3"
           className="fill-ink-2 stroke-ink-3"
         />
       ))}
       <HeightLine
         y={yOf(elevation + offset)}
-        text={`${textOr(DATUM_TEXT) || 'New level'} · ${inMillimetres(elevation)}`}
+        text={`${textOr(DATUM_TEXT) || 'New level'} · ${formatMillimetres(elevation)}`}
         className="fill-accent stroke-accent font-medium"
       />
       {hovered && (
         <HeightLine
           y={hovered.y}
-          text={[inMillimetres(hovered.height - offset), hovered.label].filter(Boolean).join(' · ')}
+          text={[formatMillimetres(hovered.height - offset), hovered.label].filter(Boolean).join(' · ')}
           dash="4 3"
           isAside
           className="fill-accent stroke-accent"

@@ -1,6 +1,7 @@
 import type { PlanElement, PlanPoint, PlanStory } from '../../../../../shared/cad/plan';
 import { isRoomBoundary } from '../../../../plans/rooms/roomRaster';
 import { type WallHit, wallUnderPoint } from '../../../../plans/rooms/wallHits';
+import { canvasScale } from '../../../../plans/tools/canvasScale';
 import type { RevitToolContext } from '../../editorTypes';
 import { revitElementsById, revitPlanForView } from '../../store/views';
 import { levelProjectElevation } from './values';
@@ -9,11 +10,8 @@ import { levelProjectElevation } from './values';
 
 type Context = Pick<RevitToolContext, 'store' | 'story'>;
 
-const SCALE_WITHOUT_CANVAS = 20;
-
 /** Pixels a metre. */
-export const toolScale = ({ canvas }: Pick<RevitToolContext, 'canvas'>): number =>
-  canvas()?.view().scale ?? SCALE_WITHOUT_CANVAS;
+export const toolScale = ({ canvas }: Pick<RevitToolContext, 'canvas'>): number => canvasScale(canvas());
 
 /** An element as the view shows it, else as the plan of the model has it. */
 export function revitToolElement({ store, story }: Context, id: string): PlanElement | undefined {
