@@ -68,6 +68,7 @@ export function Composer(props: ComposerProps) {
       <WorkingAgents agents={props.workers ?? []} />
       <QueuedMessages
         queue={props.queue}
+        running={props.running}
         onRemoveQueued={thenWrite(props.onRemoveQueued)}
         onEditQueued={thenWrite(props.onEditQueued)}
         onSteerQueued={thenWrite(props.onSteerQueued)}

@@ -3,7 +3,10 @@ import type { ReactNode } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
 import type { ComposerProps, QueueEntry } from './composerProps';
 
-type QueuedMessagesProps = Pick<ComposerProps, 'queue' | 'onRemoveQueued' | 'onEditQueued' | 'onSteerQueued'>;
+type QueuedMessagesProps = Pick<
+  ComposerProps,
+  'queue' | 'running' | 'onRemoveQueued' | 'onEditQueued' | 'onSteerQueued'
+>;
 
 function entryText({ message, attachmentCount }: QueueEntry): string {
   return message || `${attachmentCount} ${attachmentCount === 1 ? 'attachment' : 'attachments'}`;
@@ -12,6 +15,7 @@ function entryText({ message, attachmentCount }: QueueEntry): string {
 /** What is sent when the run has ended, unless the person steers it in before. */
 export function QueuedMessages({
   queue = [],
+  running,
   onRemoveQueued,
   onEditQueued,
   onSteerQueued,
@@ -31,7 +35,8 @@ export function QueuedMessages({
           <GlassButton
             variant="ghost"
             size="xs"
-            title="Stop the current run and send this now"
+            // After a run that failed or was stopped, the queue waits for the person.
+            title={running ? 'Stop the current run and send this now' : 'Send this now'}
             onClick={() => onSteerQueued?.(entry.id)}
           >
             Steer
