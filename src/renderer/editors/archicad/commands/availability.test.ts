@@ -3,7 +3,7 @@ import { NO_UNDO } from '../../../../shared/cad/archicad/operations';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import type { CommandContext } from '../editorTypes';
 import { commandState } from './availability';
-import { type CommandId, commandOf } from './table';
+import { COMMANDS, type CommandId, commandOf } from './table';
 
 globalThis.dolva = fakeDolva().api;
 
@@ -79,4 +79,11 @@ test.each<[id: CommandId, context: Partial<CommandContext>, title: string, disab
     title,
     disabled: disabled !== undefined,
   });
+});
+
+test('no command takes the id or the key of another', () => {
+  // Of these two, the toolbar's buttons name the keys as well.
+  const others = COMMANDS.filter(({ id }) => id !== 'std.undo' && id !== 'std.redo');
+  const taken = others.flatMap(({ id, keys = [] }) => [id, ...keys]);
+  expect(taken.filter((name, at) => taken.indexOf(name) !== at)).toEqual([]);
 });

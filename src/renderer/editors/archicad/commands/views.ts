@@ -210,13 +210,20 @@ export const viewMenu = menu(
   'view.orbit',
 );
 
+/** The menu has an order of its own, which tools that it doesn't name follow. */
+function documentingTools(...first: Parameters<typeof drawingCommand>[0][]): readonly EditorCommand[] {
+  const named = first.map(drawingCommand);
+  const isNamed = (id: string) => named.some((command) => command.id === id);
+  return [...named, ...toolsOf('document').filter(({ id }) => !isNamed(id))];
+}
+
 export const documentMenu = menu(
   'Document',
   menu(
     'Documenting Tools',
     ...toolsOf('viewpoint'),
     'document.newWorksheet',
-    ...[
+    ...documentingTools(
       dimensionTool,
       levelDimensionTool,
       radialDimensionTool,
@@ -231,7 +238,7 @@ export const documentMenu = menu(
       splineTool,
       hotspotTool,
       drawingTool,
-    ].map(drawingCommand),
+    ),
   ),
   menu(
     'Layers',
