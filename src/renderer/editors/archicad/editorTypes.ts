@@ -281,9 +281,9 @@ export interface InPlaceText extends TextChanges {
 /** The dialog that lies over the editor, and what it is about: the `Dialog` of a command, or a shared one. */
 export type OpenDialog = { readonly id: 'command'; readonly command: string } | SharedDialog;
 
-export interface DrawSettings {
+export interface DrawSettings<Name extends string = string> {
   readonly method: string;
-  readonly values: Fields;
+  readonly values: SettingValues<Name>;
 }
 
 export type CopyMode = 'move' | 'copy' | 'multiple';
@@ -573,12 +573,17 @@ export interface EditorCommand<Id extends string = string> {
 
 // Tools
 
-export interface ArchicadToolContext extends ToolContext {
+/** What somebody has set, by the keys of a tool's settings. */
+export type SettingValues<Name extends string = string> = Readonly<
+  Partial<Record<Name | 'favoriteName', unknown>>
+>;
+
+export interface ArchicadToolContext<Name extends string = string> extends ToolContext {
   readonly store: ArchicadEditorStore;
   readonly edits: ArchicadEdits;
-  settings(): DrawSettings;
+  settings(): DrawSettings<Name>;
   /** The user's values, completed by Archicad's. */
-  values(): Fields;
+  values(): SettingValues<Name>;
   defaults(): Fields | null;
   storyElements(): readonly PlanElement[];
   wand(): boolean;
@@ -587,17 +592,17 @@ export interface ArchicadToolContext extends ToolContext {
 
 export type ArchicadTool = DrawingTool<ArchicadEditorState>;
 
-export interface ArchicadToolSpec extends ToolSpec<ArchicadEditorState> {
+export interface ArchicadToolSpec<Name extends string = string> extends ToolSpec<ArchicadEditorState> {
   /** The command that starts it; those of the pet palette have none. */
   readonly ribbonId: CommandId | `tool.${string}` | `pet.${string}`;
   /** Tools that draw; all others change what is there. */
-  readonly draws?: DrawToolKind;
+  readonly draws?: DrawToolKind<Name>;
   /** Starts without a selection, though it changes what is there. */
   readonly selectionFree?: boolean;
-  create(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool;
+  create(context: ArchicadToolContext<Name>, spec: ArchicadToolSpec): ArchicadTool;
 }
 
-export interface DrawToolKind {
+export interface DrawToolKind<Name extends string = string> {
   /** Of its button in the Toolbox. */
   readonly icon?: EditorIcon;
   readonly keys?: readonly KeyChord[];
@@ -610,12 +615,12 @@ export interface DrawToolKind {
   readonly defaultMethod?: string;
   /** Whether it draws in worksheets, too; where people would expect it to, a text tells why it does not. */
   readonly worksheets?: true | string;
-  readonly settings: readonly ToolSetting[];
+  readonly settings: readonly ToolSetting<Name>[];
 }
 
 /** One of the settings that new elements start from. */
-export interface ToolSetting {
-  readonly key: string;
+export interface ToolSetting<Name extends string = string> {
+  readonly key: Name;
   readonly label: string;
   /** Lengths are metres and angles radians; a layer is its index, and a library part its name. */
   readonly kind: InfoField['kind'] | 'bool' | 'layer' | 'structure' | 'refLine' | 'fill' | 'library';

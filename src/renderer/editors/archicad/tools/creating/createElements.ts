@@ -2,23 +2,25 @@ import type { CreatedType } from '../../../../../shared/cad/archicad/operations'
 import type { PlanStory } from '../../../../../shared/cad/plan';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
-import type { ArchicadToolContext, CreateResult } from '../../editorTypes';
+import type { ArchicadToolContext, CreateResult, SettingValues } from '../../editorTypes';
 
 type Fields = Readonly<Record<string, unknown>>;
 
 /** What the data of a new element are made from. */
-export interface PayloadContext {
+export interface PayloadContext<Name extends string = string> {
   readonly story: PlanStory;
   /** What the user has set; Archicad adds its own settings to what is left out. */
-  readonly values: Fields;
+  readonly values: SettingValues<Name>;
   /** With Archicad's own settings, for what has to be reckoned here. */
-  readonly resolved: Fields;
+  readonly resolved: SettingValues<Name>;
   /** New openings can bring their library part without changing Archicad's own settings. */
   readonly keepsOpeningDefaults: boolean;
 }
 
 /** Null without a story to draw on. */
-function payloadContext(context: ArchicadToolContext): PayloadContext | null {
+function payloadContext<Name extends string>(
+  context: ArchicadToolContext<Name>,
+): PayloadContext<Name> | null {
   const story = context.story();
   return (
     story && {
@@ -30,12 +32,12 @@ function payloadContext(context: ArchicadToolContext): PayloadContext | null {
   );
 }
 
-export interface Creation {
+export interface Creation<Name extends string> {
   /** The type of the new elements; tools that make none have none. */
   readonly kind: CreatedType | null | undefined;
   readonly label: string;
   /** Answers the data of each new element. */
-  readonly items: (context: PayloadContext) => readonly Fields[];
+  readonly items: (context: PayloadContext<Name>) => readonly Fields[];
   /** Drawn until Archicad has made them. */
   readonly ghost: readonly PreviewShape[];
   /** What they are placed in. */
@@ -43,9 +45,9 @@ export interface Creation {
 }
 
 /** Tools need not wait for it: what comes next can be drawn meanwhile. */
-export async function createElements(
-  context: ArchicadToolContext,
-  { kind, label, items, ghost, hostIds = [] }: Creation,
+export async function createElements<Name extends string>(
+  context: ArchicadToolContext<Name>,
+  { kind, label, items, ghost, hostIds = [] }: Creation<Name>,
 ): Promise<CreateResult> {
   const payload = payloadContext(context);
   const made = payload ? items(payload) : [];

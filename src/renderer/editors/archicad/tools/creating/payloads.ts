@@ -15,11 +15,14 @@ export const round6 = (value: number): number => roundTo(value, 6);
 export const roundedPoint = ({ x, y }: PlanPoint): PlanPoint => ({ x: round6(x), y: round6(y) });
 
 /** The height of something that is set as an offset to its story. */
-export function heightOf({ story, values, resolved }: PayloadContext, key: string): number {
+export function heightOf<Name extends string>(
+  { story, values, resolved }: PayloadContext<Name>,
+  key: NoInfer<Name>,
+): number {
   return round6(story.level + (numberValue(values[key]) ?? numberValue(resolved[key]) ?? 0));
 }
 
-export const layerAndFavorite = ({ values }: PayloadContext): Fields => ({
+export const layerAndFavorite = ({ values }: PayloadContext<'layerIndex'>): Fields => ({
   layerIndex: numberValue(values.layerIndex),
   favoriteName: textValue(values.favoriteName),
 });
@@ -36,7 +39,10 @@ export function arcsPayload(key: string, arcs: readonly number[]): Fields {
 }
 
 /** Of elements that older plugins make on the layer of Archicad's own tool: those are moved to theirs afterwards. */
-export function layerPayload({ values, keepsOpeningDefaults }: PayloadContext, post: Fields = {}): Fields {
+export function layerPayload(
+  { values, keepsOpeningDefaults }: PayloadContext<'layerIndex'>,
+  post: Fields = {},
+): Fields {
   const layerIndex = numberValue(values.layerIndex);
   const isLater = layerIndex !== undefined && !keepsOpeningDefaults;
   const steps = isLater ? { header: { layerIndex }, ...post } : post;
@@ -65,13 +71,15 @@ export function structurePayload(choice: unknown, thickness?: number): Fields {
 }
 
 /** What all drafting elements have. In a worksheet they belong to no story. */
-export const draftingPayload = (context: PayloadContext): Fields => ({
+export const draftingPayload = (context: PayloadContext<'layerIndex'>): Fields => ({
   ...(context.story.index !== WORKSHEET_STORY && { floorInd: context.story.index }),
   ...layerAndFavorite(context),
 });
 
 /** What dimensions of one thing have: an arc, an angle. */
-export const dimensionPayload = (context: PayloadContext): Fields => ({
+export const dimensionPayload = (
+  context: PayloadContext<'layerIndex' | 'linePen' | 'textHeight' | 'textPen'>,
+): Fields => ({
   ...(context.story.index !== WORKSHEET_STORY && { floorIndex: context.story.index }),
   ...layerAndFavorite(context),
   linePen: numberValue(context.values.linePen),
@@ -79,7 +87,7 @@ export const dimensionPayload = (context: PayloadContext): Fields => ({
   textPen: numberValue(context.values.textPen),
 });
 
-export function linePenAndType({ values }: PayloadContext): Fields {
+export function linePenAndType({ values }: PayloadContext<'linePenIndex' | 'lineTypeId'>): Fields {
   const guid = textValue(values.lineTypeId);
   return { linePenIndex: numberValue(values.linePenIndex), lineTypeId: guid && { guid } };
 }

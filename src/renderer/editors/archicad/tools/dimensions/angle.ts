@@ -11,6 +11,7 @@ import { boolValue } from '../../fields/values';
 import { type PointPair, segmentIntersection } from '../../geometry/contours';
 import { createElements } from '../creating/createElements';
 import { dimensionPayload, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
@@ -18,7 +19,7 @@ const REACH_PX = 8;
 const TURN = 2 * Math.PI;
 const POINT_KINDS = ['endpoint', 'midpoint', 'center', 'intersection', 'connector'];
 
-export const angleDimensionTool: ArchicadToolSpec = {
+export const angleDimensionTool = drawTool({
   tool: 'angleDimension',
   ribbonId: 'tool.angleDimension',
   label: 'Angle Dimension',
@@ -37,7 +38,7 @@ export const angleDimensionTool: ArchicadToolSpec = {
     ],
   },
   create: measuresAngles,
-};
+});
 
 interface AngleArc {
   readonly center: PlanPoint;

@@ -8,12 +8,13 @@ import { boolValue, numberValue, textValue } from '../../fields/values';
 import { createElements } from '../creating/createElements';
 import { round6, roundedPoint } from '../creating/payloads';
 import { onPaper } from '../drafting/typedText';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { crossShapes } from './linear';
 
 const USUAL_MARKER_MM = 3;
 
-export const levelDimensionTool: ArchicadToolSpec = {
+export const levelDimensionTool = drawTool({
   tool: 'levelDimension',
   ribbonId: 'tool.levelDimension',
   label: 'Level Dimension',
@@ -35,7 +36,7 @@ export const levelDimensionTool: ArchicadToolSpec = {
     ],
   },
   create: tellsLevels,
-};
+});
 
 const surfaceOf = ({ slab, roof, mesh }: PlanElement): PlanOutline | undefined => slab ?? roof ?? mesh;
 

@@ -11,6 +11,7 @@ import { unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
 import { round6 } from '../creating/payloads';
 import { unknownDefault } from '../drafting/typedText';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
@@ -37,7 +38,7 @@ const LOOK = [
   toolSetting('bool', 'textFrame', 'Text Frame'),
 ];
 
-export const dimensionTool: ArchicadToolSpec = {
+export const dimensionTool = drawTool({
   tool: 'dimension',
   ribbonId: 'tool.dimension',
   label: 'Dimension',
@@ -54,7 +55,7 @@ export const dimensionTool: ArchicadToolSpec = {
     ],
   },
   create: measuresLines,
-};
+});
 
 interface Witness {
   readonly at: PlanPoint;

@@ -10,6 +10,7 @@ import { boolValue, textValue } from '../../fields/values';
 import { unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
 import { dimensionPayload, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 import { crossShapes } from './linear';
@@ -19,7 +20,7 @@ const TURN = 2 * Math.PI;
 /** Archicad takes no longer one. */
 const PREFIX_LENGTH = 7;
 
-export const radialDimensionTool: ArchicadToolSpec = {
+export const radialDimensionTool = drawTool({
   tool: 'radialDimension',
   ribbonId: 'tool.radialDimension',
   label: 'Radial Dimension',
@@ -39,7 +40,7 @@ export const radialDimensionTool: ArchicadToolSpec = {
     ],
   },
   create: measuresRadii,
-};
+});
 
 interface Curve {
   readonly element: string;

@@ -15,11 +15,12 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { roundCoord } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { draftingPayload, linePenAndType, round6, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 
 const SMALLEST = 1e-4;
 
-export const arcTool: ArchicadToolSpec = {
+export const arcTool = drawTool({
   tool: 'arc',
   ribbonId: 'tool.arc',
   label: 'Arc/Circle',
@@ -37,7 +38,7 @@ export const arcTool: ArchicadToolSpec = {
     ],
   },
   create: drawsArcs,
-};
+});
 
 type Figure =
   | { readonly kind: 'circle'; readonly centre: PlanPoint; readonly radius: number }

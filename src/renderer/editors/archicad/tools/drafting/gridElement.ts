@@ -12,13 +12,14 @@ import { numberValue, textValue } from '../../fields/values';
 import { unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
 import { roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
 
 const MARKER_TEXT = 'AC_MarkerText_1';
 const BUBBLE = 0.4;
 const SHORTEST = 0.05;
 
-export const gridElementTool: ArchicadToolSpec = {
+export const gridElementTool = drawTool({
   tool: 'gridElement',
   ribbonId: 'tool.gridElement',
   label: 'Grid Element',
@@ -30,7 +31,7 @@ export const gridElementTool: ArchicadToolSpec = {
     settings: [toolSetting('text', 'name', 'Marker Text', { info: true }), LAYER_SETTING],
   },
   create: drawsGrid,
-};
+});
 
 interface Parameter {
   readonly name: string;

@@ -3,11 +3,12 @@ import { pointDistance } from '../../../../../shared/geometry/rings';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { drawTool } from '../drawTool';
 
 const APART = 0.001;
 
 /** Guide lines stay in the editor: Archicad knows nothing of them. */
-export const guideTool: ArchicadToolSpec = {
+export const guideTool = drawTool({
   tool: 'guide',
   ribbonId: 'std.guides',
   label: 'Guide Line',
@@ -19,7 +20,7 @@ export const guideTool: ArchicadToolSpec = {
     methods: [{ id: 'guide', label: 'Guide Line' }],
   },
   create: drawsGuides,
-};
+});
 
 function drawsGuides(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
   let first: PlanPoint | null = null;

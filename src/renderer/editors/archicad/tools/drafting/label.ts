@@ -8,6 +8,7 @@ import { LEADER_SHAPES } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
 import { createElements } from '../creating/createElements';
 import { draftingPayload, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import {
   onPaper,
@@ -20,7 +21,7 @@ import {
 
 const LEADER_MM = 10;
 
-export const labelTool: ArchicadToolSpec = {
+export const labelTool = drawTool({
   tool: 'label',
   ribbonId: 'tool.label',
   label: 'Label',
@@ -53,7 +54,7 @@ export const labelTool: ArchicadToolSpec = {
     ],
   },
   create: writesLabels,
-};
+});
 
 /** Each label points at something, by the element that it belongs to or by a point alone. */
 function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {

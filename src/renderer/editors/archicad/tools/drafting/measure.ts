@@ -7,10 +7,11 @@ import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { drawTool } from '../drawTool';
 import { scaleOf } from '../toolSession';
 
 /** Lengths, angles and areas; nothing of it stays. */
-export const measureTool: ArchicadToolSpec = {
+export const measureTool = drawTool({
   tool: 'measure',
   ribbonId: 'std.measure',
   label: 'Measure',
@@ -22,7 +23,7 @@ export const measureTool: ArchicadToolSpec = {
     methods: [{ id: 'measure', label: 'Measure' }],
   },
   create: measures,
-};
+});
 
 const pairsOf = (ring: PlanRing, isClosed: boolean) =>
   ring

@@ -6,12 +6,13 @@ import { SplineToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { createElements } from '../creating/createElements';
 import { draftingPayload, linePenAndType, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
 const STEPS = 12;
 
-export const splineTool: ArchicadToolSpec = {
+export const splineTool = drawTool({
   tool: 'spline',
   ribbonId: 'tool.spline',
   label: 'Spline',
@@ -24,7 +25,7 @@ export const splineTool: ArchicadToolSpec = {
     methods: [{ id: 'spline', label: 'Natural Spline' }],
   },
   create: drawsSplines,
-};
+});
 
 /** Goes through every point, with the direction of its neighbours. */
 export function smoothSpline(points: PlanRing, closed: boolean): PlanRing {

@@ -7,12 +7,13 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { boolValue, numberValue } from '../../fields/values';
 import { createElements } from '../creating/createElements';
 import { layerAndFavorite, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { TEXT_HEIGHT_SETTING, TEXT_STYLE_SETTINGS, TypedText, textStylePayload } from './typedText';
 
 const NO_WIDTH = "The Archicad plugin cannot set a text block's width: this text keeps a flexible width.";
 
-export const textTool: ArchicadToolSpec = {
+export const textTool = drawTool({
   tool: 'text',
   ribbonId: 'tool.text',
   label: 'Text',
@@ -35,7 +36,7 @@ export const textTool: ArchicadToolSpec = {
     ],
   },
   create: writesTexts,
-};
+});
 
 /** A double click begins a text as wide as it gets, two clicks tell a frame. */
 function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {

@@ -8,6 +8,7 @@ import { numberValue } from '../../fields/values';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { round6, roundedPoint } from '../creating/payloads';
 import { elementUnder } from '../dimensions/level';
+import { drawTool } from '../drawTool';
 import { sizeSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
@@ -40,7 +41,7 @@ interface HoleKind {
 const square = (at: PlanPoint, side: number) => rotatedRectangle(at, side, side, 0);
 const skylightSize = (context: ArchicadToolContext) => numberValue(context.values().width) ?? SKYLIGHT_SIZE;
 
-export const skylightTool: ArchicadToolSpec = {
+export const skylightTool = drawTool({
   tool: 'skylight',
   ribbonId: 'tool.skylight',
   label: 'Skylight',
@@ -71,9 +72,9 @@ export const skylightTool: ArchicadToolSpec = {
       height: numberValue(values.height),
     }),
   }),
-};
+});
 
-export const openingTool: ArchicadToolSpec = {
+export const openingTool = drawTool({
   tool: 'opening',
   ribbonId: 'tool.opening',
   label: 'Opening',
@@ -109,7 +110,7 @@ export const openingTool: ArchicadToolSpec = {
       },
     }),
   }),
-};
+});
 
 function makesHoles(kind: HoleKind): ArchicadToolSpec['create'] {
   return (context, spec) => createHoleTool(context, spec, kind);

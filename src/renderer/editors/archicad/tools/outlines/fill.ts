@@ -1,9 +1,9 @@
 import { isRecord } from '../../../../../shared/isRecord';
 import { FillToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
 import { colourHex, colourOf } from '../../fields/colours';
 import { boolValue, guidValue, numberValue, textValue } from '../../fields/values';
 import { arcsPayload, draftingPayload, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { POLYGON_METHODS } from './methods';
 import { outlineTool } from './outlineTool';
@@ -14,7 +14,7 @@ const colour = (key: string, label: string) =>
     fromDefaults: ({ details }) => (isRecord(details) ? colourHex(details[key]) : undefined),
   });
 
-export const fillTool: ArchicadToolSpec = {
+export const fillTool = drawTool({
   tool: 'fill',
   ribbonId: 'tool.fill',
   label: 'Fill',
@@ -65,4 +65,4 @@ export const fillTool: ArchicadToolSpec = {
       };
     },
   })),
-};
+});

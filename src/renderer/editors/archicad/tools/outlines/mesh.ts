@@ -1,11 +1,11 @@
 import { MeshToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
 import { heightOf, layerAndFavorite, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
 import { POLYGON_METHODS } from './methods';
 import { outlineTool } from './outlineTool';
 
-export const meshTool: ArchicadToolSpec = {
+export const meshTool = drawTool({
   tool: 'mesh',
   ribbonId: 'tool.mesh',
   label: 'Mesh',
@@ -32,4 +32,4 @@ export const meshTool: ArchicadToolSpec = {
       ...layerAndFavorite(context),
     }),
   })),
-};
+});

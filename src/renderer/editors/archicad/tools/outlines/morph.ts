@@ -1,15 +1,15 @@
 import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bounds';
 import { MorphToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { heightOf, layerAndFavorite, round6 } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { outlineTool } from './outlineTool';
 
 const USUAL_HEIGHT = 3;
 
 /** A box over a rectangle. */
-export const morphTool: ArchicadToolSpec = {
+export const morphTool = drawTool({
   tool: 'morph',
   ribbonId: 'tool.morph',
   label: 'Morph',
@@ -40,4 +40,4 @@ export const morphTool: ArchicadToolSpec = {
       };
     },
   })),
-};
+});

@@ -28,7 +28,7 @@ export interface DrawnOutline {
   readonly mark?: PlanPoint;
 }
 
-export interface OutlineKind {
+export interface OutlineKind<Name extends string = string> {
   readonly noun: string;
   /** Of its undo step, unless that is "Draw a" with the noun. */
   readonly label?: string;
@@ -46,7 +46,7 @@ export interface OutlineKind {
   readonly markPrompt?: string;
   /** Archicad's own words, in place of the hint. */
   prompt?(method: string, points: number): string | undefined;
-  payload(context: PayloadContext, outline: DrawnOutline): Fields;
+  payload(context: PayloadContext<Name>, outline: DrawnOutline): Fields;
   /** Drawn with the outline. */
   extras?(outline: DrawnOutline): readonly PreviewShape[];
   /** Why it can't be made like this. */
@@ -60,16 +60,16 @@ const WAND_STEP_PX = 6;
 const RECTANGLES = ['rectangle', 'rotatedRect'];
 
 /** Draws areas and paths: by their corners, as rectangles, or as the outline of a room. */
-export function outlineTool(
-  kindFor: (context: ArchicadToolContext) => OutlineKind,
-): ArchicadToolSpec['create'] {
+export function outlineTool<Name extends string>(
+  kindFor: (context: ArchicadToolContext<Name>) => OutlineKind<Name>,
+): ArchicadToolSpec<Name>['create'] {
   return (context, spec) => drawsOutlines(context, spec, kindFor(context));
 }
 
-function drawsOutlines(
-  context: ArchicadToolContext,
+function drawsOutlines<Name extends string>(
+  context: ArchicadToolContext<Name>,
   spec: ArchicadToolSpec,
-  kind: OutlineKind,
+  kind: OutlineKind<Name>,
 ): ArchicadTool {
   let points: readonly PlanPoint[] = [];
   let arcs: readonly number[] = [];

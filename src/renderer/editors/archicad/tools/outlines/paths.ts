@@ -1,7 +1,7 @@
 import { CurtainWallToolIcon, RailingToolIcon, StairToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { heightOf, layerAndFavorite, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { type DrawnOutline, outlineTool } from './outlineTool';
 
@@ -10,7 +10,7 @@ import { type DrawnOutline, outlineTool } from './outlineTool';
 const onPath = ({ points, isClosed }: DrawnOutline) =>
   (isClosed ? [...points, ...points.slice(0, 1)] : points).map(roundedPoint);
 
-export const curtainWallTool: ArchicadToolSpec = {
+export const curtainWallTool = drawTool({
   tool: 'curtainWall',
   ribbonId: 'tool.curtainWall',
   label: 'Curtain Wall',
@@ -36,9 +36,9 @@ export const curtainWallTool: ArchicadToolSpec = {
       ...layerAndFavorite(context),
     }),
   })),
-};
+});
 
-export const stairTool: ArchicadToolSpec = {
+export const stairTool = drawTool({
   tool: 'stair',
   ribbonId: 'tool.stair',
   label: 'Stair',
@@ -68,9 +68,9 @@ export const stairTool: ArchicadToolSpec = {
       ...layerAndFavorite(context),
     }),
   })),
-};
+});
 
-export const railingTool: ArchicadToolSpec = {
+export const railingTool = drawTool({
   tool: 'railing',
   ribbonId: 'tool.railing',
   label: 'Railing',
@@ -96,4 +96,4 @@ export const railingTool: ArchicadToolSpec = {
       ...layerAndFavorite(context),
     }),
   })),
-};
+});

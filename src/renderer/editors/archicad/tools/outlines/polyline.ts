@@ -1,14 +1,14 @@
 import type { PlanDocument } from '../../../../../shared/cad/plan';
 import { PolylineToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue, textValue } from '../../fields/values';
 import { activePlan } from '../../store/readers';
 import { arcsPayload, draftingPayload, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 import { POLYLINE_METHODS } from './methods';
 import { outlineTool } from './outlineTool';
 
-export const polylineTool: ArchicadToolSpec = {
+export const polylineTool = drawTool({
   tool: 'polyline',
   ribbonId: 'tool.polyline',
   label: 'Polyline',
@@ -34,7 +34,7 @@ export const polylineTool: ArchicadToolSpec = {
       ...draftingPayload(context),
     }),
   })),
-};
+});
 
 /** Archicad makes polylines with the number of a line type; one that the plan does not know is set afterwards. */
 function lineTypePayload(plan: PlanDocument | null, guid: string | undefined) {

@@ -1,14 +1,15 @@
 import type { PlanRing } from '../../../../../shared/cad/plan';
 import { RoofToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
+import type { SettingValues } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { heightOf, polygonPayload, roundedPoint, structurePayload } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, structureSetting, toolSetting } from '../settings/toolSettings';
 import { type DrawnOutline, outlineTool } from './outlineTool';
 
 const USUAL_PITCH = Math.PI / 6;
 
-export const roofTool: ArchicadToolSpec = {
+export const roofTool = drawTool({
   tool: 'roof',
   ribbonId: 'tool.roof',
   label: 'Roof',
@@ -42,6 +43,8 @@ export const roofTool: ArchicadToolSpec = {
       const thickness = numberValue(values.thickness);
       const pitch = numberValue(values.angle) ?? USUAL_PITCH;
       const layerIndex = numberValue(values.layerIndex);
+      // No setting offers it, but one may have been kept.
+      const { levelHeight }: SettingValues = values;
       return {
         level: heightOf(context, 'level'),
         floorIndex: story.index,
@@ -51,12 +54,12 @@ export const roofTool: ArchicadToolSpec = {
         ...structurePayload(values.structure, thickness),
         ...(line
           ? { pivotLine: pivotOf(line, points), angle: pitch }
-          : { levels: [{ levelHeight: numberValue(values.levelHeight) ?? 1, levelAngle: pitch }] }),
+          : { levels: [{ levelHeight: numberValue(levelHeight) ?? 1, levelAngle: pitch }] }),
         ...(layerIndex !== undefined && { post: { header: { layerIndex } } }),
       };
     },
   })),
-};
+});
 
 /** The roof rises to the left of its pivot line, seen from its start. */
 function pivotOf([a, b]: NonNullable<DrawnOutline['line']>, ring: PlanRing) {

@@ -1,13 +1,13 @@
 import { SlabToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
 import { REFERENCE_PLANE_OPTIONS } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
 import { heightOf, layerAndFavorite, polygonPayload, structurePayload } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, structureSetting, toolSetting } from '../settings/toolSettings';
 import { POLYGON_METHODS } from './methods';
 import { outlineTool } from './outlineTool';
 
-export const slabTool: ArchicadToolSpec = {
+export const slabTool = drawTool({
   tool: 'slab',
   ribbonId: 'tool.slab',
   label: 'Slab',
@@ -47,4 +47,4 @@ export const slabTool: ArchicadToolSpec = {
       };
     },
   })),
-};
+});

@@ -1,7 +1,7 @@
 import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bounds';
 import { nextElementName } from '../../../../plans/rooms/nextElementName';
 import { WorksheetToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import type { ArchicadToolContext } from '../../editorTypes';
 import { noPluginCommandText } from '../../fields/choices';
 import { boolValue, numberValue, textValue } from '../../fields/values';
 import { centreOf } from '../../geometry/outlines';
@@ -13,6 +13,7 @@ import {
   worksheetIdTakenText,
 } from '../../views/worksheetIds';
 import { layerAndFavorite, polygonPayload, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
 import { POLYLINE_METHODS } from './methods';
 import { type OutlineKind, outlineTool } from './outlineTool';
@@ -20,7 +21,7 @@ import { type OutlineKind, outlineTool } from './outlineTool';
 const MARKER_MM = 3;
 const USUAL_NAME = 'Worksheet';
 
-export const worksheetTool: ArchicadToolSpec = {
+export const worksheetTool = drawTool({
   tool: 'worksheet',
   ribbonId: 'tool.worksheet',
   label: 'Worksheet',
@@ -55,7 +56,7 @@ export const worksheetTool: ArchicadToolSpec = {
     ],
   },
   create: outlineTool(marksWorksheets),
-};
+});
 
 /** Every worksheet has an ID of its own, also those that Archicad is still making. */
 function marksWorksheets(context: ArchicadToolContext): OutlineKind {

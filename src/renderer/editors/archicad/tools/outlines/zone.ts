@@ -1,15 +1,16 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { nextElementName } from '../../../../plans/rooms/nextElementName';
 import { ZoneToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import type { ArchicadToolContext } from '../../editorTypes';
 import { numberValue, textValue } from '../../fields/values';
 import { layerPayload, polygonPayload, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { type DrawnOutline, type OutlineKind, outlineTool } from './outlineTool';
 
 const AUTOMATIC = 'auto';
 
-export const zoneTool: ArchicadToolSpec = {
+export const zoneTool = drawTool({
   tool: 'zone',
   ribbonId: 'tool.zone',
   label: 'Zone',
@@ -33,7 +34,7 @@ export const zoneTool: ArchicadToolSpec = {
     ],
   },
   create: outlineTool(numbersZones),
-};
+});
 
 /** Zones are numbered on, from one to the next. */
 function numbersZones(context: ArchicadToolContext): OutlineKind {

@@ -1,10 +1,10 @@
 import { HotspotToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
 import { draftingPayload, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING } from '../settings/toolSettings';
 import { pointTool } from './pointTool';
 
-export const hotspotTool: ArchicadToolSpec = {
+export const hotspotTool = drawTool({
   tool: 'hotspot',
   ribbonId: 'tool.hotspot',
   label: 'Hotspot',
@@ -21,4 +21,4 @@ export const hotspotTool: ArchicadToolSpec = {
     payload: (context, at) => ({ position: roundedPoint(at), ...draftingPayload(context) }),
     ghost: (at) => [{ kind: 'circle', center: at, r: 0.05 }],
   }),
-};
+});

@@ -6,6 +6,7 @@ import type { ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue, pointValue, textValue } from '../../fields/values';
 import type { PayloadContext } from '../creating/createElements';
 import { heightOf, layerPayload, round6, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, LIBRARY_PART_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { PLACING_METHODS, pointTool } from './pointTool';
 
@@ -18,7 +19,7 @@ const size =
   ({ details }: Fields) =>
     isRecord(details) ? pointValue(details.dimensions)?.[axis] : undefined;
 
-export const objectTool: ArchicadToolSpec = {
+export const objectTool = drawTool({
   tool: 'object',
   ribbonId: 'tool.object',
   label: 'Object',
@@ -40,9 +41,9 @@ export const objectTool: ArchicadToolSpec = {
     ],
   },
   create: placesObjects('object'),
-};
+});
 
-export const lampTool: ArchicadToolSpec = {
+export const lampTool = drawTool({
   tool: 'lamp',
   ribbonId: 'tool.lamp',
   label: 'Lamp',
@@ -59,7 +60,7 @@ export const lampTool: ArchicadToolSpec = {
     ],
   },
   create: placesObjects('lamp'),
-};
+});
 
 function placesObjects(noun: 'object' | 'lamp'): ArchicadToolSpec['create'] {
   return pointTool({

@@ -2,7 +2,7 @@ import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { countedNoun } from '../../../../kit/text';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
-import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, SettingValues } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { snapAngle } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
@@ -10,13 +10,13 @@ import { createElements, type PayloadContext } from '../creating/createElements'
 type Fields = Readonly<Record<string, unknown>>;
 
 /** What is placed at a point. */
-export interface PointKind {
+export interface PointKind<Name extends string> {
   readonly noun: string;
   /** `facing` is what a second click has told; without it, the settings do. */
-  payload(context: PayloadContext, at: PlanPoint, facing: number | undefined): Fields;
-  ghost(at: PlanPoint, angle: number, values: Fields): readonly PreviewShape[];
+  payload(context: PayloadContext<Name>, at: PlanPoint, facing: number | undefined): Fields;
+  ghost(at: PlanPoint, angle: number, values: SettingValues<Name>): readonly PreviewShape[];
   /** What must be chosen before anything can be placed. */
-  readonly needs?: { readonly setting: string; readonly text: string };
+  readonly needs?: { readonly setting: Name; readonly text: string };
 }
 
 /** Whether a second click tells where it faces. */
@@ -26,11 +26,15 @@ export const PLACING_METHODS = [
 ] as const;
 
 /** Places an element with a click; by the method "rotated", a second one tells where it faces. */
-export function pointTool(kind: PointKind): ArchicadToolSpec['create'] {
+export function pointTool<Name extends string>(kind: PointKind<Name>): ArchicadToolSpec<Name>['create'] {
   return (context, spec) => placesPoints(context, spec, kind);
 }
 
-function placesPoints(context: ArchicadToolContext, spec: ArchicadToolSpec, kind: PointKind): ArchicadTool {
+function placesPoints<Name extends string>(
+  context: ArchicadToolContext<Name>,
+  spec: ArchicadToolSpec,
+  kind: PointKind<Name>,
+): ArchicadTool {
   let placed: PlanPoint | null = null;
   let cursor: PlanPoint | null = null;
   let shift = false;
@@ -40,7 +44,8 @@ function placesPoints(context: ArchicadToolContext, spec: ArchicadToolSpec, kind
     snapAngle(Math.atan2(to.y - from.y, to.x - from.x), shift);
   const ghost = (at: PlanPoint, towards?: PlanPoint) => {
     const values = context.values();
-    return kind.ghost(at, towards ? facing(at, towards) : (numberValue(values.angle) ?? 0), values);
+    const { angle }: SettingValues = values;
+    return kind.ghost(at, towards ? facing(at, towards) : (numberValue(angle) ?? 0), values);
   };
 
   function create(at: PlanPoint, towards?: PlanPoint): void {

@@ -1,20 +1,15 @@
 import { arcFromChord, arcToPrimitive } from '../../../../../shared/geometry/arcs';
 import { wallPolygon } from '../../../../plans/rooms/wallHits';
-import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { BeamToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
-import type { PayloadContext } from '../creating/createElements';
 import { heightOf, layerAndFavorite, round6, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
-import type { DrawnSegment } from './segments';
 import { segmentTool } from './segmentTool';
-
-type Fields = Readonly<Record<string, unknown>>;
 
 const USUAL_WIDTH = 0.3;
 
-export const beamTool: ArchicadToolSpec = {
+export const beamTool = drawTool({
   tool: 'beam',
   ribbonId: 'tool.beam',
   label: 'Beam',
@@ -36,28 +31,29 @@ export const beamTool: ArchicadToolSpec = {
       LAYER_SETTING,
     ],
   },
-  create: segmentTool({ noun: 'beam', curves: true, payload: beamPayload, ghost: beamGhost }),
-};
-
-function beamGhost({ a, b, arcAngle }: DrawnSegment, { width }: Fields): PreviewShape {
-  const arc = arcFromChord(a, b, arcAngle);
-  return arc
-    ? arcToPrimitive(arc)
-    : { kind: 'poly', rings: [wallPolygon(a, b, numberValue(width) ?? USUAL_WIDTH)] };
-}
-
-/** Like walls, curved beams always turn to the left. */
-function beamPayload(context: PayloadContext, { a, b, arcAngle }: DrawnSegment): Fields {
-  const { story, values } = context;
-  const isTurned = arcAngle < 0;
-  return {
-    begCoordinate: roundedPoint(isTurned ? b : a),
-    endCoordinate: roundedPoint(isTurned ? a : b),
-    zCoordinate: heightOf(context, 'level'),
-    floorIndex: story.index,
-    width: numberValue(values.width),
-    height: numberValue(values.height),
-    ...(arcAngle !== 0 && { arcAngle: round6(Math.abs(arcAngle)) }),
-    ...layerAndFavorite(context),
-  };
-}
+  create: segmentTool({
+    noun: 'beam',
+    curves: true,
+    // Like walls, curved beams always turn to the left.
+    payload(context, { a, b, arcAngle }) {
+      const { story, values } = context;
+      const isTurned = arcAngle < 0;
+      return {
+        begCoordinate: roundedPoint(isTurned ? b : a),
+        endCoordinate: roundedPoint(isTurned ? a : b),
+        zCoordinate: heightOf(context, 'level'),
+        floorIndex: story.index,
+        width: numberValue(values.width),
+        height: numberValue(values.height),
+        ...(arcAngle !== 0 && { arcAngle: round6(Math.abs(arcAngle)) }),
+        ...layerAndFavorite(context),
+      };
+    },
+    ghost({ a, b, arcAngle }, { width }) {
+      const arc = arcFromChord(a, b, arcAngle);
+      return arc
+        ? arcToPrimitive(arc)
+        : { kind: 'poly', rings: [wallPolygon(a, b, numberValue(width) ?? USUAL_WIDTH)] };
+    },
+  }),
+});

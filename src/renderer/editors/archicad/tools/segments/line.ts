@@ -1,10 +1,10 @@
 import { LineToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
 import { draftingPayload, linePenAndType, roundedPoint } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 import { segmentTool } from './segmentTool';
 
-export const lineTool: ArchicadToolSpec = {
+export const lineTool = drawTool({
   tool: 'line',
   ribbonId: 'tool.line',
   label: 'Line',
@@ -33,4 +33,4 @@ export const lineTool: ArchicadToolSpec = {
     ghost: ({ a, b }) => ({ kind: 'path', points: [a, b] }),
     prompt: (label, hasPoints) => (hasPoints ? undefined : `Enter First Node of ${label}.`),
   }),
-};
+});

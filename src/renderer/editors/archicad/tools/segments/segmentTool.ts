@@ -7,7 +7,7 @@ import { drawWay } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
-import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, SettingValues } from '../../editorTypes';
 import { unitVector } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { scaleOf } from '../toolSession';
@@ -16,16 +16,16 @@ import { completedShape, continued, type DrawnSegment, straight } from './segmen
 type Fields = Readonly<Record<string, unknown>>;
 
 /** What becomes of the segments that somebody draws. */
-export interface SegmentKind {
+export interface SegmentKind<Name extends string> {
   readonly noun: string;
   readonly curves: boolean;
   /** In place of the method that its settings name. */
   readonly method?: string;
-  payload(context: PayloadContext, segment: DrawnSegment): Fields;
-  ghost(segment: DrawnSegment, values: Fields): PreviewShape;
+  payload(context: PayloadContext<Name>, segment: DrawnSegment): Fields;
+  ghost(segment: DrawnSegment, values: SettingValues<Name>): PreviewShape;
   /** Where a click comes to lie, of a straight piece that begins at `from`; it may warn of what lies there. */
   place?(
-    context: ArchicadToolContext,
+    context: ArchicadToolContext<Name>,
     pointer: ToolPointer,
     from: PlanPoint | null,
     isClick: boolean,
@@ -46,14 +46,14 @@ const HINTS: Readonly<Record<string, (noun: string) => readonly string[]>> = {
 };
 
 /** Draws in straight and curved pieces, one by one or in a chain that is made as a whole. */
-export function segmentTool(kind: SegmentKind): ArchicadToolSpec['create'] {
+export function segmentTool<Name extends string>(kind: SegmentKind<Name>): ArchicadToolSpec<Name>['create'] {
   return (context, spec) => drawsSegments(context, spec, kind);
 }
 
-function drawsSegments(
-  context: ArchicadToolContext,
+function drawsSegments<Name extends string>(
+  context: ArchicadToolContext<Name>,
   spec: ArchicadToolSpec,
-  kind: SegmentKind,
+  kind: SegmentKind<Name>,
 ): ArchicadTool {
   let points: readonly PlanPoint[] = [];
   let chain: readonly DrawnSegment[] = [];

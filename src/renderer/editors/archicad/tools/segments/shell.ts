@@ -1,18 +1,16 @@
 import { segmentNormal } from '../../../../../shared/geometry/arcs';
 import { wallPolygon } from '../../../../plans/rooms/wallHits';
 import { ShellToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
-import type { PayloadContext } from '../creating/createElements';
 import { heightOf, layerAndFavorite, round6, roundedPoint, structurePayload } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
-import type { DrawnSegment } from './segments';
 import { segmentTool } from './segmentTool';
 
 const USUAL_SPAN = 4;
 
 /** An arch along a line. */
-export const shellTool: ArchicadToolSpec = {
+export const shellTool = drawTool({
   tool: 'shell',
   ribbonId: 'tool.shell',
   label: 'Shell',
@@ -37,37 +35,35 @@ export const shellTool: ArchicadToolSpec = {
       hasPoints
         ? 'Click the end of the shell’s axis · Esc steps back'
         : 'Click the start of the shell’s axis (the arch spans across it)',
-    payload: shellPayload,
+    payload(context, { a, b }) {
+      const { story, values } = context;
+      const half = spanOf(values.span) / 2;
+      const rise = Math.min(half, numberValue(values.rise) ?? half);
+      const thickness = numberValue(values.thickness);
+      const arcAngle = round6(4 * Math.atan(rise / half));
+      return {
+        floorIndex: story.index,
+        begCoordinate: { ...roundedPoint(a), z: heightOf(context, 'bottomOffset') },
+        extrusionVector: { x: round6(b.x - a.x), y: round6(b.y - a.y), z: 0 },
+        shapeDirection: roundedPoint(segmentNormal(a, b)),
+        profile: {
+          coordinates: [
+            { x: half, y: 0 },
+            { x: -half, y: 0 },
+          ],
+          arcs: [{ begIndex: 0, endIndex: 1, arcAngle }],
+        },
+        thickness,
+        ...structurePayload(undefined, thickness),
+        ...layerAndFavorite(context),
+      };
+    },
     ghost: ({ a, b }, values) => ({ kind: 'poly', rings: [wallPolygon(a, b, spanOf(values.span))] }),
   }),
-};
+});
 
 /** One that is not positive would leave no arch. */
 function spanOf(span: unknown): number {
   const wished = numberValue(span) ?? USUAL_SPAN;
   return wished > 0 ? wished : USUAL_SPAN;
-}
-
-function shellPayload(context: PayloadContext, { a, b }: DrawnSegment): Readonly<Record<string, unknown>> {
-  const { story, values } = context;
-  const half = spanOf(values.span) / 2;
-  const rise = Math.min(half, numberValue(values.rise) ?? half);
-  const thickness = numberValue(values.thickness);
-  const arcAngle = round6(4 * Math.atan(rise / half));
-  return {
-    floorIndex: story.index,
-    begCoordinate: { ...roundedPoint(a), z: heightOf(context, 'bottomOffset') },
-    extrusionVector: { x: round6(b.x - a.x), y: round6(b.y - a.y), z: 0 },
-    shapeDirection: roundedPoint(segmentNormal(a, b)),
-    profile: {
-      coordinates: [
-        { x: half, y: 0 },
-        { x: -half, y: 0 },
-      ],
-      arcs: [{ begIndex: 0, endIndex: 1, arcAngle }],
-    },
-    thickness,
-    ...structurePayload(undefined, thickness),
-    ...layerAndFavorite(context),
-  };
 }

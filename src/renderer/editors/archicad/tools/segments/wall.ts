@@ -2,13 +2,12 @@ import { arcOffsetBand, segmentNormal } from '../../../../../shared/geometry/arc
 import { isRecord } from '../../../../../shared/isRecord';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { WallToolIcon } from '../../chrome/icons/tools';
-import type { ArchicadToolSpec } from '../../editorTypes';
 import { FLOOR_PLAN_DISPLAY_OPTIONS, SHOW_PROJECTION_OPTIONS, topLinkChoices } from '../../fields/choices';
 import { boolValue, numberValue, textValue } from '../../fields/values';
 import { wallFaceOffsets } from '../../geometry/openings';
 import { roundCoord, roundPoint } from '../../geometry/points';
-import type { PayloadContext } from '../creating/createElements';
 import { layerAndFavorite, structurePayload } from '../creating/payloads';
+import { drawTool } from '../drawTool';
 import {
   LAYER_SETTING,
   penSetting,
@@ -24,7 +23,7 @@ type Fields = Readonly<Record<string, unknown>>;
 
 const USUAL_THICKNESS = 0.3;
 
-export const wallTool: ArchicadToolSpec = {
+export const wallTool = drawTool({
   tool: 'wall',
   ribbonId: 'tool.wall',
   label: 'Wall',
@@ -76,7 +75,35 @@ export const wallTool: ArchicadToolSpec = {
   create: segmentTool({
     noun: 'wall',
     curves: true,
-    payload: wallPayload,
+    // Archicad's curved walls turn to the left: one that turns to the right starts at its other end, with its sides
+    // changed.
+    payload(context, { a, b, arcAngle }) {
+      const { story, values, resolved } = context;
+      const isTurned = arcAngle < 0;
+      const flipped = boolValue(values.flipped) ?? boolValue(resolved.flipped) ?? false;
+      const thickness = numberValue(values.thickness);
+      const topLink = Number(textValue(values.topLink) ?? 0) || 0;
+      return {
+        begCoordinate: roundPoint(isTurned ? b : a),
+        endCoordinate: roundPoint(isTurned ? a : b),
+        ...(arcAngle !== 0 && { arcAngle: roundCoord(Math.abs(arcAngle)) }),
+        floorIndex: story.index,
+        flipped: flipped !== isTurned,
+        zCoordinate: numberValue(values.bottomOffset),
+        height: numberValue(values.height),
+        thickness,
+        referenceLineLocation: textValue(values.referenceLineLocation),
+        offset: numberValue(values.offset),
+        displayOption: textValue(values.displayOption),
+        viewDepthLimitation: textValue(values.viewDepthLimitation),
+        contourPen: numberValue(values.contourPen),
+        ...structurePayload(values.structure, thickness),
+        ...layerAndFavorite(context),
+        ...(topLink !== 0 && {
+          post: { modify: { relativeTopStory: topLink, topOffset: numberValue(values.topOffset) } },
+        }),
+      };
+    },
     ghost: wallGhost,
     place(context, pointer, from, isClick) {
       const placed = joinedPlace(context, pointer, from);
@@ -85,7 +112,7 @@ export const wallTool: ArchicadToolSpec = {
     },
     prompt: (label, hasPoints) => (hasPoints ? 'Complete Wall.' : `Enter First Node of ${label}.`),
   }),
-};
+});
 
 /** Between the faces that a wall of these settings would have. */
 export function wallGhost({ a, b, arcAngle }: DrawnSegment, values: Fields): PreviewShape {
@@ -104,33 +131,4 @@ export function wallGhost({ a, b, arcAngle }: DrawnSegment, values: Fields): Pre
   });
   const from = aside(a, left);
   return { kind: 'poly', rings: [[from, aside(b, left), aside(b, -right), aside(a, -right), from]] };
-}
-
-/** Archicad's curved walls turn to the left: one that turns to the right starts at its other end, with its sides changed. */
-function wallPayload(context: PayloadContext, { a, b, arcAngle }: DrawnSegment): Fields {
-  const { story, values, resolved } = context;
-  const isTurned = arcAngle < 0;
-  const flipped = boolValue(values.flipped) ?? boolValue(resolved.flipped) ?? false;
-  const thickness = numberValue(values.thickness);
-  const topLink = Number(textValue(values.topLink) ?? 0) || 0;
-  return {
-    begCoordinate: roundPoint(isTurned ? b : a),
-    endCoordinate: roundPoint(isTurned ? a : b),
-    ...(arcAngle !== 0 && { arcAngle: roundCoord(Math.abs(arcAngle)) }),
-    floorIndex: story.index,
-    flipped: flipped !== isTurned,
-    zCoordinate: numberValue(values.bottomOffset),
-    height: numberValue(values.height),
-    thickness,
-    referenceLineLocation: textValue(values.referenceLineLocation),
-    offset: numberValue(values.offset),
-    displayOption: textValue(values.displayOption),
-    viewDepthLimitation: textValue(values.viewDepthLimitation),
-    contourPen: numberValue(values.contourPen),
-    ...structurePayload(values.structure, thickness),
-    ...layerAndFavorite(context),
-    ...(topLink !== 0 && {
-      post: { modify: { relativeTopStory: topLink, topOffset: numberValue(values.topOffset) } },
-    }),
-  };
 }

@@ -10,19 +10,22 @@ interface SettingOptions extends Omit<ToolSetting, 'key' | 'label' | 'kind'> {
   readonly from?: string;
 }
 
-export function toolSetting(
+export function toolSetting<const Name extends string>(
   kind: ToolSetting['kind'],
-  key: string,
+  key: Name,
   label: string,
   { from, ...options }: SettingOptions = {},
-): ToolSetting {
+): ToolSetting<Name> {
   const reads = from !== undefined && { fromDefaults: (defaults: Fields) => detailsOf(defaults)[from] };
   return { kind, key, label, ...reads, ...options };
 }
 
 /** How large something is, which is never nothing or less. */
-export const sizeSetting = (key: string, label: string, options: SettingOptions = {}): ToolSetting =>
-  toolSetting('length', key, label, { positive: true, ...options });
+export const sizeSetting = <const Name extends string>(
+  key: Name,
+  label: string,
+  options: SettingOptions = {},
+) => toolSetting('length', key, label, { positive: true, ...options });
 
 /** Archicad tells an element's layer beside its details. */
 const detailsOf = ({ details }: Fields): Fields => (isRecord(details) ? details : {});
@@ -32,7 +35,7 @@ export const LAYER_SETTING = toolSetting('layer', 'layerIndex', 'Layer', {
   fromDefaults: ({ layerIndex }) => layerIndex,
 });
 
-export const structureSetting = (elementType: string): ToolSetting =>
+export const structureSetting = (elementType: string) =>
   toolSetting('structure', 'structure', 'Structure', {
     info: true,
     options: (plan) => structureChoices(plan, elementType),
@@ -50,8 +53,11 @@ function structureIn(details: Fields): string | undefined {
   return material && `${STRUCTURE_PREFIX.Basic}:${material}`;
 }
 
-export const penSetting = (key: string, label: string, options: SettingOptions = {}): ToolSetting =>
-  toolSetting('pen', key, label, { info: true, min: 1, max: 255, from: key, ...options });
+export const penSetting = <const Name extends string>(
+  key: Name,
+  label: string,
+  options: SettingOptions = {},
+) => toolSetting('pen', key, label, { info: true, min: 1, max: 255, from: key, ...options });
 
 export const LIBRARY_PART_SETTING = toolSetting('library', 'libraryPartName', 'Library Part', {
   info: true,
@@ -62,7 +68,7 @@ export const LIBRARY_PART_SETTING = toolSetting('library', 'libraryPartName', 'L
 });
 
 /** Of all that is drawn with lines. */
-export const LINE_SETTINGS: readonly ToolSetting[] = [
+export const LINE_SETTINGS = [
   toolSetting('select', 'lineTypeId', 'Line Type', {
     info: true,
     options: lineTypeOptions,
