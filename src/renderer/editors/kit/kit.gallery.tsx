@@ -65,15 +65,17 @@ export default {
     </div>
   ),
   'Row that scrolls': () => (
-    <Strip className="w-72 gap-1 border p-1">
-      <ToolbarTool label="Undo">
-        <Undo2 aria-hidden="true" />
-      </ToolbarTool>
-      {['Point', 'Line', 'Polyline', 'Curve', 'Circle', 'Arc'].map((name) => (
-        <GlassButton key={name} variant="ghost" size="xs" className="shrink-0">
-          {name}
-        </GlassButton>
-      ))}
-    </Strip>
+    <div className="flex w-72 border">
+      <Strip className="gap-1 p-1">
+        <ToolbarTool label="Undo">
+          <Undo2 aria-hidden="true" />
+        </ToolbarTool>
+        {['Point', 'Line', 'Polyline', 'Curve', 'Circle', 'Arc'].map((name) => (
+          <GlassButton key={name} variant="ghost" size="xs" className="shrink-0">
+            {name}
+          </GlassButton>
+        ))}
+      </Strip>
+    </div>
   ),
 };
