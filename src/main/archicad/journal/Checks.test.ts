@@ -8,14 +8,14 @@ afterEach(() => void vi.useRealTimers());
 
 const CHECK_MS = 100;
 
-function begin() {
+function begin(checkMs = CHECK_MS) {
   const log = new ChangeLog('session', '');
   const reasons: CheckReason[] = [];
   const checks = new Checks(
     () => log,
     async (reason) => {
       reasons.push(reason);
-      await new Promise((resolve) => setTimeout(resolve, CHECK_MS));
+      await new Promise((resolve) => setTimeout(resolve, checkMs));
       const found = { added: [reason], modified: [], deleted: [], op: null, label: null };
       return log.append({ ...found, source: 'archicad', checkpoint: true });
     },
@@ -32,6 +32,19 @@ test('all who ask during a check share the next one, which has the strongest of 
   expect(await first).toMatchObject({ added: ['idle'] });
   // What the running check found came after they had asked, too.
   for (const found of await Promise.all(others)) expect(found?.added).toEqual(['idle', 'write']);
+});
+
+test('it looks by itself now and then, and the seldomer the longer that takes', async () => {
+  const { checks, reasons } = begin();
+  await vi.advanceTimersByTimeAsync(35_000);
+  expect(reasons).toEqual(['idle', 'idle', 'idle']);
+  checks.stop();
+  const slow = begin(2000);
+  await vi.advanceTimersByTimeAsync(200_000);
+  expect(slow.reasons).toEqual(['idle']);
+  slow.checks.stop();
+  await vi.advanceTimersByTimeAsync(200_000);
+  expect(slow.reasons).toEqual(['idle']);
 });
 
 test('events and busy agents have it look again and again, but not all the time', async () => {

@@ -1,7 +1,9 @@
 import type { ChangeSet, CheckReason } from '../parts';
 import type { ChangeLog } from './ChangeLog';
 
-const IDLE_MS = 60_000;
+const IDLE_MS = 10_000;
+/** Archicad stands still during a check: those that nothing has called for take a hundredth of its time at most. */
+const REST_PER_CHECK = 100;
 const EVENT_MS = 5000;
 const AGENT_MS = 10_000;
 const FRESH_MS = 2000;
@@ -24,6 +26,7 @@ export class Checks {
   #next: Waiting | null = null;
   #startedAt = 0;
   #doneSince = 0;
+  #isStopped = false;
   #idle: NodeJS.Timeout | undefined;
   #event: NodeJS.Timeout | undefined;
   #agent: NodeJS.Timeout | undefined;
@@ -34,7 +37,9 @@ export class Checks {
     private readonly log: () => ChangeLog | null,
     /** Throws when Archicad can't say. */
     private readonly compare: (reason: CheckReason) => Promise<ChangeSet | null>,
-  ) {}
+  ) {
+    this.#rest(0);
+  }
 
   /** What was found after the call; null when that is nothing. */
   async check(reason: CheckReason): Promise<ChangeSet | null> {
@@ -51,6 +56,7 @@ export class Checks {
         .catch(() => this.#retry())
         .finally(() => {
           this.#running = null;
+          this.#rest(Date.now() - startedAt);
         });
       return this.#running;
     }
@@ -89,12 +95,6 @@ export class Checks {
     }, wait).unref();
   }
 
-  /** Where something changed, more may follow that nobody reports. */
-  noteFound(hasFound: boolean): void {
-    clearTimeout(this.#idle);
-    if (hasFound) this.#idle = setTimeout(() => void this.check('idle'), IDLE_MS).unref();
-  }
-
   /** An agent's scripts change much of which Archicad reports nothing. */
   setAgentBusy(isBusy: boolean): void {
     clearInterval(this.#agent);
@@ -103,10 +103,19 @@ export class Checks {
   }
 
   stop(): void {
+    this.#isStopped = true;
     clearTimeout(this.#idle);
     clearTimeout(this.#event);
     clearInterval(this.#agent);
     clearTimeout(this.#again);
+  }
+
+  /** Not all that changes is reported, and a report may get lost. */
+  #rest(checkMs: number): void {
+    clearTimeout(this.#idle);
+    if (this.#isStopped) return;
+    const look = () => (this.log() ? void this.check('idle') : this.#rest(0));
+    this.#idle = setTimeout(look, Math.max(IDLE_MS, checkMs * REST_PER_CHECK)).unref();
   }
 
   /** Else an edit would stay unknown until something else happens. What is found then may be the user's, too. */

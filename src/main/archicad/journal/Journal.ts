@@ -286,7 +286,6 @@ export class Journal implements ArchicadJournal {
       this.#append(log, { ...told, source, checkpoint: true });
     }
     const ids = idsOf(found);
-    this.#checks.noteFound(ids.length > 0);
     if (ids.length === 0) return null;
     const who = this.#attribution.of(ids, this.#told.agentBusy, reason);
     tracker.attribute(unstamped, who.source);

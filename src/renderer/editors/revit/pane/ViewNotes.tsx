@@ -51,7 +51,9 @@ function ReadingNote() {
       title={
         isRefreshing
           ? 'Reading the whole model again from Revit'
-          : 'The other levels are read after the active one, a page at a time, so Revit stays responsive.'
+          : isCutOff
+            ? (levels ?? '')
+            : 'The other levels are read after the active one, a page at a time, so Revit stays responsive.'
       }
     >
       {(isRefreshing || !isCutOff) && <BusyRing className="size-3" />}
