@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { RunEvent, RunStartFrame } from '../../shared/protocol/frames';
-import type { ToolKind } from '../../shared/records/tools';
+import type { AgentFunction, ToolKind } from '../../shared/records/tools';
 import type { ActiveRun } from '../chat/ActiveRun';
 import type { ReplyFrame } from '../chat/clientFrame';
 import { code } from './markdown';
@@ -92,7 +92,7 @@ export class Turn {
   }
 
   /** Has the app use one of its own tools. */
-  use<Answer>(name: string, args: object, options: CallOptions<Answer>): Promise<Answer> {
+  use<Answer>(name: AgentFunction, args: object, options: CallOptions<Answer>): Promise<Answer> {
     return this.#call('function', { name, arguments: args }, functionOutcome<Answer>, options);
   }
 

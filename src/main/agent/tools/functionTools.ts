@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/isRecord';
-import type { ToolExecRequest, ToolWords } from '../../../shared/records/tools';
+import type { AgentFunction, ToolExecRequest, ToolWords } from '../../../shared/records/tools';
 import { currentToolContext, runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
 import { fetchSkillFilesTool, syncSkillFilesTool } from '../skills/skillTools';
@@ -25,7 +25,7 @@ import { parseToolArguments } from './toolArguments';
 
 // biome-ignore format: with a row a line it reads as the table it is.
 /** The functions that the agent calls by name, each with the words that the chat has for it. */
-const FUNCTION_TOOLS: Readonly<Record<string, AgentTool>> = {
+const FUNCTION_TOOLS: Readonly<Record<string, AgentTool> & Record<AgentFunction, AgentTool>> = {
   list_dir: { run: listDirTool, category: 'files', phrase: ['Listing', 'Listed'], about: ['path', 'folder'], repeatable: true },
   read_file: { run: readFileTool, category: 'files', phrase: ['Read', 'Read'], about: ['file', 'file'], repeatable: true, pictures: true },
   search_files: { run: searchFilesTool, category: 'files', phrase: ['Searching files', 'Searched files'], about: ['search', ''], repeatable: true },

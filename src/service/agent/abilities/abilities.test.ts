@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { COMMAND_ICONS } from '../../../renderer/app/commands/CommandIcon';
 import { plainRequests } from '../../../shared/plainRequests';
 import { plainRequest } from './ability';
 import { abilities } from './all';
@@ -94,3 +95,7 @@ test.each([
   'What walls are made of?',
   'Hello!',
 ])('leaves alone what it can’t do: %s', (message) => expect(understand(message)).toBeNull());
+
+test('the app has the icons of all abilities', () => {
+  expect(abilities.filter(({ icon }) => !COMMAND_ICONS.has(icon))).toEqual([]);
+});

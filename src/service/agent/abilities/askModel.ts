@@ -1,3 +1,4 @@
+import type { AgentFunction } from '../../../shared/records/tools';
 import { bullets, code, codeBlock, count } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { type Turn, Unable } from '../Turn';
@@ -175,7 +176,7 @@ const answer = (head: string, body: string, { freshness }: Found): string =>
   ].join('\n\n');
 
 /** Whatever the index refuses ends the turn with its reason. */
-async function ask(turn: Turn, tool: string, args: object, detail: string): Promise<Found> {
+async function ask(turn: Turn, tool: AgentFunction, args: object, detail: string): Promise<Found> {
   const found = await turn.use<Found>(tool, args, { purpose: 'ask the model', detail });
   if (found.error) throw new Unable(found.error);
   return found;

@@ -1,3 +1,4 @@
+import type { AgentFunction } from '../../../shared/records/tools';
 import { bullets, code } from '../markdown';
 import { type Turn, Unable } from '../Turn';
 
@@ -19,7 +20,7 @@ interface PlaceRow {
 
 type Ask = (
   turn: Turn,
-  tool: string,
+  tool: AgentFunction,
   args: object,
   detail: string,
 ) => Promise<{ readonly rows?: readonly object[] }>;

@@ -5,6 +5,7 @@ import {
   LOOK_STYLES,
   LOOK_VIEWS,
 } from '../../../shared/records/look';
+import type { AgentFunction } from '../../../shared/records/tools';
 
 type Schema = Readonly<Record<string, unknown>>;
 
@@ -41,7 +42,7 @@ const shot = taking({
 });
 
 /** The app's own functions that change nothing, with the arguments that are worth their place. */
-export const LOOKING_TOOLS: Readonly<Record<string, ToolDescription>> = {
+export const LOOKING_TOOLS: Readonly<Partial<Record<AgentFunction, ToolDescription>>> = {
   list_dir: {
     description: 'List a folder.',
     parameters: taking({ path: text('Folder'), depth: whole('Levels, 1 to 10') }, 'path'),
