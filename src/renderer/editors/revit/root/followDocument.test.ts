@@ -194,7 +194,7 @@ test('a dialog in Revit is forgotten once it has been closed there', async () =>
   expect(state().hostDialog).toBeNull();
 });
 
-test('what is selected is read from Revit, and a failure to read it is not repeated', async () => {
+test('what is selected is read from Revit, again as long as Revit is open but busy', async () => {
   stops.push(followSelection(store));
   state().setPlan(onDisk, null);
   state().setSelected(['1', '100']);
@@ -204,6 +204,14 @@ test('what is selected is read from Revit, and a failure to read it is not repea
   state().setSelected(['1', '2']);
   await vi.waitFor(() => expect(state().details.get('2')).toBeNull());
   expect(state().details.get('1')).toMatchObject({ id: 1 });
+
+  vi.useFakeTimers();
+  state().setLive(live());
+  state().setSelected(['3']);
+  await vi.advanceTimersByTimeAsync(1000);
+  status = {};
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(state().details.get('3')).toMatchObject({ id: 3 });
 });
 
 test('a view that could not be read anew says so, and is read again', async () => {

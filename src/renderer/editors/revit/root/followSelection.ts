@@ -4,6 +4,8 @@ import { readRevitDetails } from '../revitReads';
 
 const DELAY_MS = 150;
 const MOST_AT_ONCE = 60;
+/** Until Revit is asked again that was busy. */
+const AGAIN_MS = 3000;
 
 /** Reads what Revit tells of the elements that are selected, as soon as the selection rests. */
 export function followSelection(store: RevitDocStore): Stop {
@@ -13,19 +15,29 @@ export function followSelection(store: RevitDocStore): Stop {
   let underWay = 0;
 
   async function read(): Promise<void> {
-    const { phase, selected, details, detailsStale } = state();
+    const { phase, selected, details, detailsStale, live } = state();
     const ids = selected.filter((id) => !details.has(id) || detailsStale.has(id)).slice(0, MOST_AT_ONCE);
     if (phase !== 'ready' || ids.length === 0) return;
     underWay++;
     state().setDetailsLoading(true);
     const answer = await readRevitDetails(src, ids).catch(() => null);
-    // Without an answer, what is known stays, and the rest shows what the plan tells.
-    const records = ids
-      .filter((id) => answer !== null || !details.has(id))
-      .map((id) => [id, answer?.elements.get(id) ?? null] as const);
-    state().setDetails(new Map(records), answer?.revision ?? null);
+    const isBusy = !answer && live?.state === 'live';
+    if (!isBusy) {
+      // Without an answer, what is known stays, and the rest shows what the plan tells.
+      const records = ids
+        .filter((id) => answer !== null || !details.has(id))
+        .map((id) => [id, answer?.elements.get(id) ?? null] as const);
+      state().setDetails(new Map(records), answer?.revision ?? null);
+    }
     underWay--;
     state().setDetailsLoading(underWay > 0);
+    // Another selection is read anyway.
+    if (isBusy && state().selected === selected) readIn(AGAIN_MS);
+  }
+
+  function readIn(ms: number): void {
+    clearTimeout(waiting);
+    if (state().selected.length > 0) waiting = setTimeout(() => void read(), ms);
   }
 
   const stop = store.subscribe((now, before) => {
@@ -33,9 +45,7 @@ export function followSelection(store: RevitDocStore): Stop {
       now.selected === before.selected &&
       now.detailsVersion === before.detailsVersion &&
       now.phase === before.phase;
-    if (isSame) return;
-    clearTimeout(waiting);
-    if (now.selected.length > 0) waiting = setTimeout(() => void read(), DELAY_MS);
+    if (!isSame) readIn(DELAY_MS);
   });
   return () => {
     stop();
