@@ -272,4 +272,14 @@ test('properties are typed one after the other, and another view is opened from 
   await person.press('Type: Basic Wall, Exterior - Brick 365');
   await person.key('Escape');
   await person.sees('Placing Wall');
+  await person.key('Escape', 'Escape');
+
+  // Read from Revit only now, and shown whole as soon as it is there.
+  await page.locator('::-p-aria([name="Furniture Layout"][role="treeitem"])').click({ count: 2 });
+  await person.sees('Furniture Layout · ');
+  const drawing = () =>
+    page.$eval('canvas[aria-label^="Floor plan of"]', (canvas) => (canvas as HTMLCanvasElement).toDataURL());
+  const first = await drawing();
+  await person.press('Fit to view (ZE)');
+  expect(await drawing()).toBe(first);
 });

@@ -9,6 +9,7 @@ import {
   revitPlanForView,
   revitSceneFilter,
   revitViewInfo,
+  usesViewPlan,
 } from '../store/views';
 import { revitSceneFor } from './revitScenes';
 
@@ -29,11 +30,15 @@ export function useRevitScene(): ShownRevitScene | null {
   const overrides = useRevit(activeViewOverrides);
   const showsAll = useRevit(({ tool }) => tool === 'space');
   const { hidden, moved } = useRevit(drawnAhead);
+  // The canvas fits the first scene that it gets into its frame, which must not be an empty one.
+  const isRead = useRevit(
+    ({ viewPlans }) => !view || !usesViewPlan(view) || viewPlans.get(view.id)?.status === 'ready',
+  );
   const story = isPlanKind(view?.kind) ? view?.story : null;
   const whole = useMemo(() => {
-    if (!plan || typeof story !== 'number') return null;
+    if (!plan || !isRead || typeof story !== 'number') return null;
     return revitSceneFor(plan, story, scale, revitSceneFilter(overrides, NONE, showsAll));
-  }, [plan, story, scale, overrides, showsAll]);
+  }, [plan, isRead, story, scale, overrides, showsAll]);
   return useMemo(() => {
     if (!whole) return null;
     if (hidden.size + moved.size === 0) return { whole, shown: whole };
