@@ -85,9 +85,13 @@ export const transforms: Commands = {
       apply(archicad, changeable(archicad, entry), moved(by, numberOf(recordOf(entry.moveVector).z)));
     }),
   RotateElements: (archicad, { elementsWithRotations }) =>
-    carryOut(elementsWithRotations, (entry) =>
-      apply(archicad, changeable(archicad, entry), rotationOf(entry.rotation)),
-    ),
+    carryOut(elementsWithRotations, (entry) => {
+      const element = changeable(archicad, entry);
+      if (hung.has(element.type)) {
+        throw new Refusal(REFUSED, `A ${element.type.toLowerCase()} turns only with its wall`);
+      }
+      apply(archicad, element, rotationOf(entry.rotation));
+    }),
   MirrorElements: (archicad, { elementsWithMirrorAxes }) =>
     carryOut(elementsWithMirrorAxes, (entry) => {
       const transform = mirrorOf(entry.mirrorAxis);
