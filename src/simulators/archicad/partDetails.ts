@@ -19,6 +19,8 @@ const penOf = (name: string): number => PENS[name as PenName] ?? PENS.contour;
 const libPart = (name: string) => ({ name, ownUnID: { guid: guidFor(`library part ${name}`) } });
 
 const noOverride = { overridden: false, penIndex: 0 };
+const ownSurfaces = (...sides: readonly string[]): Fields =>
+  Object.fromEntries(sides.map((side) => [side, { overridden: false }]));
 const homeOnly = {
   isAutoOnStoryVisibility: false,
   showOnHome: true,
@@ -127,6 +129,7 @@ export function detailsOf(part: HousePart): Made {
         layer: part.build === 'light' ? 'Interior - Partitions' : 'Structure - Walls',
         details: {
           ...builtDetails,
+          ...ownSurfaces('referenceMaterial', 'oppositeMaterial', 'sideMaterial'),
           ...walls[part.build],
           geometryType: 'Straight',
           begCoordinate: part.a,
@@ -167,6 +170,7 @@ export function detailsOf(part: HousePart): Made {
         layer: 'Structure - Slabs',
         details: {
           ...builtDetails,
+          ...ownSurfaces('topMaterial', 'sideMaterial', 'bottomMaterial'),
           polygonOutline: part.outline,
           polygonArcs: part.arcs ?? [],
           holes: (part.holes ?? []).map((polygonOutline) => ({ polygonOutline, polygonArcs: [] })),
