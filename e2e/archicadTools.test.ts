@@ -68,7 +68,13 @@ test('a wall is drawn, gets a door that stays in it, and another thickness', asy
   await person.press('Wall');
   await person.sees('Enter First Node of Wall');
   await plan.click(from);
+  // As when a notice comes up below: the plan stays under the hand.
+  await person.page.setViewport({ width: 2000, height: 1100 });
+  await person.page.evaluate(
+    () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
+  );
   await plan.click({ x: 2, y: -6 });
+  await person.page.setViewport({ width: 2000, height: 1200 });
   await person.key('Enter');
   await process.until('Archicad has the wall', () => archicad.house.elements.size === before + 1);
   await person.key('Escape');
@@ -84,6 +90,7 @@ test('a wall is drawn, gets a door that stays in it, and another thickness', asy
 
   const { begCoordinate: beg, endCoordinate: end } = newest('Wall');
   const length = isRecord(beg) && isRecord(end) ? Number(end.x) - Number(beg.x) : 0;
+  expect(end).toMatchObject({ x: expect.closeTo(2, 1), y: expect.closeTo(-6, 1) });
   await plan.drag(DOOR, { x: 6, y: -5 });
   const { width } = newest('Door');
   const last = length - Number(width) / 2;

@@ -7,7 +7,7 @@ import { drawCross, drawMarquee } from '../draw/overlays';
 import { hitsOf } from '../draw/pieces';
 import { planToScreen, screenToPlan, toScreenPixels } from '../draw/screen';
 import { elementsInBox, hitTestPlan } from '../picking';
-import type { PlanPaper, PlanPointer, PlanView, ScreenBox } from '../planTypes';
+import type { PlanPaper, PlanPointer, PlanView, ScreenBox, ScreenPoint } from '../planTypes';
 import {
   AT_REST,
   boxOnScreen,
@@ -62,6 +62,9 @@ export class InteractivePlan implements PlanCanvasHandle {
   #hasFitted = false;
   /** As long as nobody has moved or zoomed it. */
   #fittedView: PlanView | null = null;
+
+  /** Where it lies in the window, once it does. */
+  #corner: ScreenPoint | null = null;
 
   #gesture: GestureState = AT_REST;
   #box: OpenBox | null = null;
@@ -272,8 +275,18 @@ export class InteractivePlan implements PlanCanvasHandle {
   }
 
   #resize(): void {
+    const { left, top, width } = this.#canvas.getBoundingClientRect();
+    const before = this.#corner;
+    // Behind another tab it has neither size nor place.
+    if (width > 0) this.#corner = { x: left, y: top };
     const isWhole = !this.#hasFitted || this.#view === this.#fittedView;
-    if (isWhole && this.#props.scene) this.fit();
+    if (this.#hasFitted && before && width > 0 && (this.#rules.tool || this.#gesture.drag)) {
+      // A notice that comes up beside the plan must not move it from under the hand that draws.
+      const { scale, ox, oy } = this.#view;
+      this.#view = { scale, ox: ox + before.x - left, oy: oy + before.y - top };
+      if (isWhole) this.#fittedView = this.#view;
+      this.#draw();
+    } else if (isWhole && this.#props.scene) this.fit();
     // At once: a frame later the old picture would have been stretched.
     else this.#draw();
   }
