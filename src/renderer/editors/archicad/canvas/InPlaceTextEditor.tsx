@@ -79,6 +79,8 @@ function TextEditor({ record }: { readonly record: InPlaceText }) {
     window.addEventListener('pointerdown', leave, { signal, capture: true });
     window.addEventListener('pointerup', end, { signal, capture: true });
     window.addEventListener('pointercancel', end, { signal, capture: true });
+    // The page is asked before it is loaded anew, and there is still time to send something.
+    window.addEventListener('beforeunload', () => closeNow.current(true), { signal });
     return () => {
       over.abort();
       // Another tab came in front: what was typed is kept.

@@ -27,3 +27,19 @@ test('a dialog comes back with what was entered in it, until that is sent or giv
   expect(kept).toBeNull();
   endSecond();
 });
+
+test('it is kept while somebody types without a pause', () => {
+  vi.useFakeTimers();
+  const keep = vi.fn();
+  vi.stubGlobal('dolva', fakeDolva({ unsent: { keep, take: async () => ({}) } }).api);
+  const store = createArchicadEditorStore('/house.pln');
+  const end = keepEntered(store);
+  store.getState().openDialog({ id: 'command', command: 'file.projectNotes' });
+  for (const city of ['L', 'Li', 'Lin', 'Lind', 'Linda', 'Lindau']) {
+    store.getState().enter('notes', { city });
+    vi.advanceTimersByTime(100);
+  }
+  expect(keep).toHaveBeenCalled();
+  end();
+  vi.useRealTimers();
+});

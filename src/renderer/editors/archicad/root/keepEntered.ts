@@ -30,9 +30,9 @@ export function keepEntered(store: ArchicadEditorStore): Stop {
   owner.own(
     store.subscribe(({ entered }, before) => {
       if (entered === before.entered) return;
-      clearTimeout(resting);
       if (Object.keys(entered).length === 0) keep();
-      else resting = setTimeout(keep, REST_MS);
+      // Not begun anew at each key: whoever types without a pause would never have anything kept.
+      else resting ??= setTimeout(keep, REST_MS);
     }),
   );
   dolva.unsent.take(place).then(
