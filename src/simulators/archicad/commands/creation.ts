@@ -169,8 +169,25 @@ function boxBody(base: Fields, size: Fields): Fields {
   return { origin: base, body: { vertices: corners, polygons: faces.map((vertexIds) => ({ vertexIds })) } };
 }
 
-/** Refuses what Archicad would: openings without a wall, walls without a length. */
+/** One of them tells where an element is. */
+const wheres = [
+  'begCoordinate',
+  'origin',
+  'position',
+  'coordinates',
+  'polygonOutline',
+  'referenceLine',
+  'baseLinePoints',
+  'basePoint',
+  'ownerElementId',
+  'witnessPoints',
+  'pointOnArc',
+  'arcPoint',
+];
+
+/** Refuses what Archicad would: elements without a place, openings without a wall, walls without a length. */
 function checked(project: Project, { type }: Pick<Element, 'type'>, details: Fields): Fields {
+  if (!wheres.some((name) => details[name])) throw new Refusal(REFUSED, `The ${type} has no place`);
   const hostTypes = hosts[type];
   if (hostTypes) {
     const host = project.elements.get(guidOf(details.ownerElementId) ?? '');
