@@ -68,7 +68,7 @@ testUndoAndRedo({
 test('what could not be made is told by its place, and what the others sit in has changed', async () => {
   const { edit } = await openForEditing();
   const door = { ownerWallId: ownerElementId, centerOffset: 0.5 };
-  const hostIds = [host.toLowerCase()];
+  const hostIds = [host];
   const beyond = { ...door, centerOffset: 99 };
   expect(await edit({ ...create('Door', beyond, door), hostIds })).toMatchObject({
     result: {

@@ -50,9 +50,7 @@ testUndoAndRedo({
   'the name of a property': [
     { op: 'ac.prop.update', propertyId, set: { name: 'Note' }, before: { name: 'Remark' } },
   ],
-  'a classification': [
-    { op: 'ac.class.create', system, parent: structure.toLowerCase(), id: '1', name: 'Foundation' },
-  ],
+  'a classification': [{ op: 'ac.class.create', system, parent: structure, id: '1', name: 'Foundation' }],
   'the name of a classification': [
     { op: 'ac.class.update', itemId: column, set: { name: 'Post' }, before: { name: 'Column' } },
   ],

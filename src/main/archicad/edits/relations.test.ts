@@ -44,7 +44,7 @@ testUndoAndRedo({
   'the end of a group': async (project) => {
     await project.edit({ op: 'ac.group', ids });
     // Spelled so that it isn't expected back: undo makes another group.
-    return [{ op: 'ac.ungroup', groupIds: [groupOf(project).toLowerCase()] }];
+    return [{ op: 'ac.ungroup', groupIds: [groupOf(project)] }];
   },
   'a lock': [{ op: 'ac.lock', ids }],
   'the end of a lock': after([{ op: 'ac.lock', ids }], { op: 'ac.unlock', ids }),
@@ -54,7 +54,7 @@ testUndoAndRedo({
       { op: 'ac.trim', ids, trimmer: roof, trimType: 'KeepOutside' },
       { op: 'ac.trim', ids, trimmer: otherRoof },
     ],
-    { op: 'ac.untrim', pairs: ids.map((id) => ({ id: id.toLowerCase(), trimmer: roof })) },
+    { op: 'ac.untrim', pairs: ids.map((id) => ({ id: id, trimmer: roof })) },
   ),
   'the end of all trims': after(
     [

@@ -106,7 +106,7 @@ test('an edit of what somebody else has changed is refused, and nothing else is'
   const { revision, session } = journal.revision();
   archicad.act('move', { ids: ['IW-02'], by: [0, 1] });
   await vi.waitFor(() => expect(journal.revision().revision).not.toBe(revision));
-  expect(await makeEdit(project, revision, move(id.toLowerCase()))).toMatchObject({
+  expect(await makeEdit(project, revision, move(id))).toMatchObject({
     status: 'stale',
     message: 'These elements changed in Archicad since the editor last read them.',
     expected: revision,

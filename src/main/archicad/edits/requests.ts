@@ -13,7 +13,6 @@ import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditConte
 import { archicadOpTouchedIds, editedArchicad } from './sequence';
 import { UndoHistory } from './UndoHistory';
 import { deleteUndoFavorites } from './undoFavorites';
-import { withUpperIds } from './upperIds';
 
 const LEFT_MS = 5000;
 
@@ -79,9 +78,8 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
   });
 
   return {
-    async runArchicadOps(path, given) {
-      if (!isRequest(given)) return { status: 'failed', code: 'bad_request', message: 'Unknown edit.' };
-      const request = withUpperIds(given);
+    async runArchicadOps(path, request) {
+      if (!isRequest(request)) return { status: 'failed', code: 'bad_request', message: 'Unknown edit.' };
       return inProject(path, async (ctx, history) => {
         const touched = request.operations.flatMap(archicadOpTouchedIds);
         const stale = checkOpsFresh(ctx.journal, request.expected.revision, touched);

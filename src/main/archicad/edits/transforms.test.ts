@@ -28,7 +28,7 @@ const sentTo = ({ archicad }: OpenProject, command: string) =>
 
 test('a door goes with its wall, and fares as the wall does', async () => {
   const project = await openForEditing();
-  const both = [door('D-02').toLowerCase(), wall('IW-02')];
+  const both = [door('D-02'), wall('IW-02')];
   expect(await project.edit({ op: 'ac.move', ids: both, by: [1, 0, 0] })).toMatchObject({
     result: { ids: expect.arrayContaining([door('D-02'), wall('IW-02')]) },
   });

@@ -163,12 +163,17 @@ test('edits that could not be sent keep their place and their drawing', async ()
 });
 
 test('edits that have waited since an earlier version of the app are done as they were meant', async () => {
+  const GUID = 'C0FFEE00-0000-4000-8000-00000000CAFE';
   const specs: [label: string, spec: object, operation: object][] = [
     ['Drag element', { type: 'move', by: [1, 0, 0] }, { op: 'ac.move', ids: ['a'], by: [1, 0, 0] }],
     [
       'Trim element',
-      { type: 'geom', params: { command: 'adjust', target: { id: 'b' } }, label: 'Trim element' },
-      { op: 'ac.geom', ids: ['a'], command: 'adjust', target: { id: 'b' } },
+      {
+        type: 'geom',
+        params: { command: 'adjust', target: { id: GUID.toLowerCase() } },
+        label: 'Trim element',
+      },
+      { op: 'ac.geom', ids: ['a'], command: 'adjust', target: { id: GUID } },
     ],
     [
       'Change Wall',

@@ -27,7 +27,7 @@ import { applyOpeningRules } from './openingRules';
 import type { OpeningOffsets } from './openingSlides';
 import { elementTypesOf, isOfProject, isTransformSpec, operationsOf, specNeedsElements } from './operations';
 import { remapSelection } from './remapSelection';
-import { renewedSpec } from './renewedSpec';
+import { renewedEdit } from './renewedEdit';
 
 type Ids = readonly string[];
 
@@ -197,7 +197,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     src,
     hasKeys: false,
     show: state().setPending,
-    renew: (kept) => ({ ...kept, spec: renewedSpec(kept.spec) }),
+    renew: renewedEdit,
     canSend: () => !liveWriteBlock(state().live) && !state().live?.agentBusy,
     send: async (edit) => {
       const { spec } = edit;

@@ -1,0 +1,45 @@
+import { upperGuids } from '../../../../shared/cad/archicad/guids';
+import { isRecord } from '../../../../shared/isRecord';
+import type { PendingEdit } from '../editorTypes';
+
+/**
+ * An edit that has waited since an earlier version of the app. Those had a `type` and not the operation's name, called
+ * some of their arguments otherwise, and spelt GUIDs as Archicad does.
+ */
+export function renewedEdit(kept: PendingEdit): PendingEdit {
+  const { spec, ids, databaseId } = kept;
+  if ('op' in spec) return kept;
+  const { spec: old, ...named } = withUpperGuids({ spec, ids, databaseId });
+  // Each of them was checked by the compiler when it was made.
+  return { ...kept, ...named, spec: renewedSpec(old) as PendingEdit['spec'] };
+}
+
+/** What people wrote is hardly ever a GUID and nothing else. */
+const withUpperGuids = <Value>(value: Value): Value =>
+  JSON.parse(JSON.stringify(value).replace(/"[\da-f-]{36}"/gi, upperGuids));
+
+function renewedSpec(old: unknown): unknown {
+  return isRecord(old) && typeof old.type === 'string' ? operationOf(old.type, old) : old;
+}
+
+function operationOf(kind: string, { type, ...rest }: Readonly<Record<string, unknown>>): object {
+  const { name, params, category, ops, specs, ...others } = rest;
+  switch (kind) {
+    case 'create':
+    case 'modify':
+      return { op: kind, ...rest };
+    case 'ops':
+      return { op: 'batch', specs: ops, ...others };
+    case 'batch':
+      return { op: 'batch', specs: Array.isArray(specs) ? specs.map(renewedSpec) : [], ...others };
+    case 'geom':
+      return { op: 'ac.geom', ...others, ...(isRecord(params) && params) };
+    case 'category':
+      return { op: 'ac.category', type: category, named: name, ...others };
+    case 'property':
+    case 'classification':
+      return { op: `ac.${kind}`, named: name, ...others };
+    default:
+      return { op: `ac.${kind}`, ...rest };
+  }
+}
