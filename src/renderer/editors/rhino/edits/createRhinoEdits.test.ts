@@ -90,6 +90,21 @@ test('an answer that got lost is asked for again under the same key', async () =
   expect(toasts.texts).toEqual([]);
 });
 
+test('what Rhino could not take is kept, to be sent once it can', async () => {
+  const point = [{ op: 'rh.create', kind: 'point', point: [0, 0, 0] }] as const;
+  state().setLive(rhinoLive({ state: 'offline' }));
+  await edits.run('Point', point);
+  expect(sent).toEqual([]);
+  state().setPackage(rhinoPackage('live', []));
+  state().setLive(rhinoLive());
+  answer = () => ({ status: 'dialog', message: 'Rhino is busy.' });
+  toasts.press('Retry');
+  await vi.waitFor(() => expect(toasts.texts.at(-1)).toMatch('Rhino is showing a dialog.'));
+  answer = () => ({ status: 'ok', result: {} });
+  toasts.press('Retry');
+  expect(sent.map(({ operations }) => operations)).toEqual([point, point]);
+});
+
 test('objects that Rhino did not delete appear again', async () => {
   await edits.run('Delete', remove('a', 'b'));
   expect([...state().optimisticHidden]).toEqual(['a', 'b']);

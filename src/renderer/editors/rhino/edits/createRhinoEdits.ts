@@ -15,6 +15,8 @@ const HIDDEN_MS = 2000;
 type Refused = Exclude<RhinoOpsResult, { readonly status: 'ok' }>;
 
 const isLost = ({ status }: RhinoOpsResult) => status === 'unknown';
+/** Rhino has not looked at it. */
+const isUnseen = ({ status }: RhinoOpsResult) => status === 'offline' || status === 'dialog';
 
 const canTakeEdits = ({ tier, live, command }: RhinoDocState) =>
   tier === 'live' && live?.agentBusy !== true && command?.active !== true;
@@ -45,18 +47,21 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     return answer;
   }
 
+  /** Nobody has to draw anew what Rhino could not take. Under its key an edit is never done twice. */
+  const tellWithRetry = (message: string, again: () => void) =>
+    tellFailure(owner, message, {
+      action: { label: 'Retry', onClick: again },
+      duration: Number.POSITIVE_INFINITY,
+      closeButton: true,
+    });
+
   function report(label: string, result: Refused, again?: () => void): EditOutcome<never> {
     const message = messageOf(label, result);
-    // Under its key an edit is never done twice, so whoever wants to know may send it again.
-    const retry = again && isLost(result) && { label: 'Retry', onClick: again };
-    tellFailure(
-      owner,
-      message,
-      retry ? { action: retry, duration: Number.POSITIVE_INFINITY, closeButton: true } : {},
-    );
+    if (again && (isLost(result) || isUnseen(result))) tellWithRetry(message, again);
+    else tellFailure(owner, message, {});
     state().log(message, 'error');
     if (isLost(result)) return { became: 'unknown', message };
-    return refusedEdit(message, result.status === 'offline' || result.status === 'dialog');
+    return refusedEdit(message, isUnseen(result));
   }
 
   /** What it deletes is hidden at once. */
@@ -112,7 +117,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
 
   async function run(edit: RhinoQueuedEdit): Promise<RhinoOutcome> {
     if (state().tier !== 'live') {
-      toast.error(NOT_OPEN);
+      tellWithRetry(NOT_OPEN, () => void run(edit));
       return refusedEdit(NOT_OPEN, true);
     }
     const answer = await carryOut(edit);
