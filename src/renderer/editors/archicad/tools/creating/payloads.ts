@@ -22,18 +22,21 @@ export function heightOf<Name extends string>(
   return round6(story.level + (numberValue(values[key]) ?? numberValue(resolved[key]) ?? 0));
 }
 
-export const layerAndFavorite = ({ values }: PayloadContext<'layerIndex'>): Fields => ({
+export const layerAndFavorite = ({ values }: PayloadContext<'layerIndex'>) => ({
   layerIndex: numberValue(values.layerIndex),
   favoriteName: textValue(values.favoriteName),
 });
 
 /** A closed outline as Archicad wants it: with its first point once more at the end. */
-export const polygonPayload = (points: PlanRing, arcs: readonly number[]): Fields => ({
+export const polygonPayload = (points: PlanRing, arcs: readonly number[]) => ({
   polygonCoordinates: [...points, ...points.slice(0, 1)].map(roundedPoint),
   ...arcsPayload('polygonArcs', arcs),
 });
 
-export function arcsPayload(key: string, arcs: readonly number[]): Fields {
+export function arcsPayload(
+  key: 'arcs' | 'polygonArcs',
+  arcs: readonly number[],
+): { readonly arcs?: unknown; readonly polygonArcs?: unknown } {
   const curved = arcSegmentsOf(arcs);
   return curved.length > 0 ? { [key]: curved } : {};
 }
@@ -42,7 +45,7 @@ export function arcsPayload(key: string, arcs: readonly number[]): Fields {
 export function layerPayload(
   { values, keepsOpeningDefaults }: PayloadContext<'layerIndex'>,
   post: Fields = {},
-): Fields {
+) {
   const layerIndex = numberValue(values.layerIndex);
   const isLater = layerIndex !== undefined && !keepsOpeningDefaults;
   const steps = isLater ? { header: { layerIndex }, ...post } : post;
@@ -58,8 +61,13 @@ const STRUCTURE_IDS = {
   Profile: 'profileId',
 } as const;
 
+type StructureField = 'structureType' | (typeof STRUCTURE_IDS)[keyof typeof STRUCTURE_IDS];
+
 /** Of a choice such as "composite:" and a GUID; a thickness alone makes it a basic structure. */
-export function structurePayload(choice: unknown, thickness?: number): Fields {
+export function structurePayload(
+  choice: unknown,
+  thickness?: number,
+): { readonly [Name in StructureField]?: unknown } {
   const [prefix, guid] = textValue(choice)?.split(':') ?? [];
   if (prefix === undefined) return thickness === undefined ? {} : { structureType: 'Basic' };
   for (const structureType of ['Basic', 'Composite', 'Profile'] as const) {
@@ -71,7 +79,7 @@ export function structurePayload(choice: unknown, thickness?: number): Fields {
 }
 
 /** What all drafting elements have. In a worksheet they belong to no story. */
-export const draftingPayload = (context: PayloadContext<'layerIndex'>): Fields => ({
+export const draftingPayload = (context: PayloadContext<'layerIndex'>) => ({
   ...(context.story.index !== WORKSHEET_STORY && { floorInd: context.story.index }),
   ...layerAndFavorite(context),
 });
@@ -79,7 +87,7 @@ export const draftingPayload = (context: PayloadContext<'layerIndex'>): Fields =
 /** What dimensions of one thing have: an arc, an angle. */
 export const dimensionPayload = (
   context: PayloadContext<'layerIndex' | 'linePen' | 'textHeight' | 'textPen'>,
-): Fields => ({
+) => ({
   ...(context.story.index !== WORKSHEET_STORY && { floorIndex: context.story.index }),
   ...layerAndFavorite(context),
   linePen: numberValue(context.values.linePen),
@@ -87,7 +95,7 @@ export const dimensionPayload = (
   textPen: numberValue(context.values.textPen),
 });
 
-export function linePenAndType({ values }: PayloadContext<'linePenIndex' | 'lineTypeId'>): Fields {
+export function linePenAndType({ values }: PayloadContext<'linePenIndex' | 'lineTypeId'>) {
   const guid = textValue(values.lineTypeId);
   return { linePenIndex: numberValue(values.linePenIndex), lineTypeId: guid && { guid } };
 }

@@ -10,6 +10,7 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CreateResult } from '../../editorTypes';
 import { unitVector } from '../../geometry/points';
+import type { CreatedItem } from '../creating/createdItem';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { baseDepthRectangle, continued, cornerRectangle } from '../segments/segments';
 import { scaleOf } from '../toolSession';
@@ -28,7 +29,7 @@ export interface DrawnOutline {
   readonly mark?: PlanPoint;
 }
 
-export interface OutlineKind<Name extends string = string> {
+export interface OutlineKind<Name extends string = string, Item = object> {
   readonly noun: string;
   /** Of its undo step, unless that is "Draw a" with the noun. */
   readonly label?: string;
@@ -46,7 +47,7 @@ export interface OutlineKind<Name extends string = string> {
   readonly markPrompt?: string;
   /** Archicad's own words, in place of the hint. */
   prompt?(method: string, points: number): string | undefined;
-  payload(context: PayloadContext<Name>, outline: DrawnOutline): Fields;
+  payload(context: PayloadContext<Name>, outline: DrawnOutline): CreatedItem<Item>;
   /** Drawn with the outline. */
   extras?(outline: DrawnOutline): readonly PreviewShape[];
   /** Why it can't be made like this. */
@@ -60,16 +61,16 @@ const WAND_STEP_PX = 6;
 const RECTANGLES = ['rectangle', 'rotatedRect'];
 
 /** Draws areas and paths: by their corners, as rectangles, or as the outline of a room. */
-export function outlineTool<Name extends string>(
-  kindFor: (context: ArchicadToolContext<Name>) => OutlineKind<Name>,
+export function outlineTool<Name extends string, Item extends object>(
+  kindFor: (context: ArchicadToolContext<Name>) => OutlineKind<Name, Item>,
 ): ArchicadToolSpec<Name>['create'] {
   return (context, spec) => drawsOutlines(context, spec, kindFor(context));
 }
 
-function drawsOutlines<Name extends string>(
+function drawsOutlines<Name extends string, Item extends object>(
   context: ArchicadToolContext<Name>,
   spec: ArchicadToolSpec,
-  kind: OutlineKind<Name>,
+  kind: OutlineKind<Name, Item>,
 ): ArchicadTool {
   let points: readonly PlanPoint[] = [];
   let arcs: readonly number[] = [];

@@ -89,7 +89,7 @@ function objectGhost(at: PlanPoint, angle: number, values: Fields): readonly Pre
   ];
 }
 
-function objectPayload(context: PayloadContext, at: PlanPoint, facing?: number): Fields {
+function objectPayload(context: PayloadContext, at: PlanPoint, facing?: number) {
   const { story, values, resolved } = context;
   const sizes = (['A', 'B'] as const).flatMap((name) => {
     const value = numberValue(values[name]);

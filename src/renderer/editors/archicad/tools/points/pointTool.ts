@@ -5,16 +5,17 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, SettingValues } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
 import { snapAngle } from '../../geometry/points';
+import type { CreatedItem } from '../creating/createdItem';
 import { createElements, type PayloadContext } from '../creating/createElements';
 
 type Fields = Readonly<Record<string, unknown>>;
 
 /** What is placed at a point. */
-export interface PointKind<Name extends string> {
+export interface PointKind<Name extends string, Item> {
   readonly noun: string;
   /** `facing` is what a second click has told; without it, the settings do. */
-  payload(context: PayloadContext<Name>, at: PlanPoint, facing: number | undefined): Fields;
-  ghost(at: PlanPoint, angle: number, values: SettingValues<Name>): readonly PreviewShape[];
+  payload(context: PayloadContext<Name>, at: PlanPoint, facing: number | undefined): CreatedItem<Item>;
+  ghost(at: PlanPoint, angle: number, values: SettingValues<NoInfer<Name>>): readonly PreviewShape[];
   /** What must be chosen before anything can be placed. */
   readonly needs?: { readonly setting: Name; readonly text: string };
 }
@@ -26,14 +27,16 @@ export const PLACING_METHODS = [
 ] as const;
 
 /** Places an element with a click; by the method "rotated", a second one tells where it faces. */
-export function pointTool<Name extends string>(kind: PointKind<Name>): ArchicadToolSpec<Name>['create'] {
+export function pointTool<Name extends string, Item extends Fields>(
+  kind: PointKind<Name, Item>,
+): ArchicadToolSpec<Name>['create'] {
   return (context, spec) => placesPoints(context, spec, kind);
 }
 
-function placesPoints<Name extends string>(
+function placesPoints<Name extends string, Item extends Fields>(
   context: ArchicadToolContext<Name>,
   spec: ArchicadToolSpec,
-  kind: PointKind<Name>,
+  kind: PointKind<Name, Item>,
 ): ArchicadTool {
   let placed: PlanPoint | null = null;
   let cursor: PlanPoint | null = null;

@@ -9,6 +9,7 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, SettingValues } from '../../editorTypes';
 import { unitVector } from '../../geometry/points';
+import type { CreatedItem } from '../creating/createdItem';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { scaleOf } from '../toolSession';
 import { completedShape, continued, type DrawnSegment, straight } from './segments';
@@ -16,16 +17,16 @@ import { completedShape, continued, type DrawnSegment, straight } from './segmen
 type Fields = Readonly<Record<string, unknown>>;
 
 /** What becomes of the segments that somebody draws. */
-export interface SegmentKind<Name extends string> {
+export interface SegmentKind<Name extends string, Item> {
   readonly noun: string;
   readonly curves: boolean;
   /** In place of the method that its settings name. */
   readonly method?: string;
-  payload(context: PayloadContext<Name>, segment: DrawnSegment): Fields;
-  ghost(segment: DrawnSegment, values: SettingValues<Name>): PreviewShape;
+  payload(context: PayloadContext<Name>, segment: DrawnSegment): CreatedItem<Item>;
+  ghost(segment: DrawnSegment, values: SettingValues<NoInfer<Name>>): PreviewShape;
   /** Where a click comes to lie, of a straight piece that begins at `from`; it may warn of what lies there. */
   place?(
-    context: ArchicadToolContext<Name>,
+    context: ArchicadToolContext<NoInfer<Name>>,
     pointer: ToolPointer,
     from: PlanPoint | null,
     isClick: boolean,
@@ -46,14 +47,16 @@ const HINTS: Readonly<Record<string, (noun: string) => readonly string[]>> = {
 };
 
 /** Draws in straight and curved pieces, one by one or in a chain that is made as a whole. */
-export function segmentTool<Name extends string>(kind: SegmentKind<Name>): ArchicadToolSpec<Name>['create'] {
+export function segmentTool<Name extends string, Item extends Fields>(
+  kind: SegmentKind<Name, Item>,
+): ArchicadToolSpec<Name>['create'] {
   return (context, spec) => drawsSegments(context, spec, kind);
 }
 
-function drawsSegments<Name extends string>(
+function drawsSegments<Name extends string, Item extends Fields>(
   context: ArchicadToolContext<Name>,
   spec: ArchicadToolSpec,
-  kind: SegmentKind<Name>,
+  kind: SegmentKind<Name, Item>,
 ): ArchicadTool {
   let points: readonly PlanPoint[] = [];
   let chain: readonly DrawnSegment[] = [];
