@@ -183,8 +183,9 @@ test('a length can be typed after the first point, and what is none stays to be 
 test('Escape gives up what is typed, then the points, then the tool, which leaves selected what it placed', () => {
   editor.click(0, 0);
   editor.session.handlers.move(pointerAt(1, 0));
-  editor.type('2', 'm', 'Enter', '7');
+  editor.type('2', 'm', 'Enter');
   editor.click(3, 3);
+  editor.type('7');
   editor.session.escape();
   expect(editor.ui.at(-1)).toMatchObject({ typed: null, hint: 'Next point' });
   editor.session.escape();

@@ -226,8 +226,16 @@ export class DrawingToolSession<State> {
   #handle(pointer: PlanPointer, what: 'down' | 'move' | 'up'): void {
     const tool = this.#tool;
     if (!tool) return;
+    const { typed } = this.#progress;
     // A click must meet the plan as it is now.
-    tool[what](this.#snapped(tool, pointer, what !== 'move'));
+    const snapped = this.#snapped(tool, pointer, what !== 'move');
+    if (what === 'down' && typed !== null && tool.commitTyped && tool.anchor()) {
+      // The click only gives the direction: what is typed is what the plan shows.
+      tool.move(snapped);
+      this.#commitLength(tool, typed);
+      return;
+    }
+    tool[what](snapped);
     this.#show();
   }
 

@@ -67,6 +67,12 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
     [[0, 0, 2.4, 0]],
   ],
   [
+    'a length is typed, and a click gives its direction',
+    'single',
+    (hand) => [hand.click(A), hand.key('2', '4', '0', '0'), hand.click([0, 7])],
+    [[0, 0, 0, 2.4]],
+  ],
+  [
     'a rectangle runs clockwise from its first corner',
     'rectangle',
     (hand) => hand.click(A, C),
