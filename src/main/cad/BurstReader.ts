@@ -18,6 +18,8 @@ interface Reading<Taken> {
   readonly read: (taken: Taken) => Promise<void>;
   /** The program answers again some day; until then the changes wait. */
   readonly isAway: (error: unknown) => boolean;
+  /** After each reading: whether it waits for the program. */
+  readonly onTried?: (isWaiting: boolean) => void;
   readonly onGivenUp: () => void;
 }
 
@@ -79,9 +81,12 @@ export class BurstReader<Taken> {
     try {
       await reading.read(taken);
       this.#failures = 0;
+      reading.onTried?.(false);
     } catch (error) {
       console.warn('[cad] changes not read', error);
-      if (!reading.isAway(error)) this.#failures += 1;
+      const isAway = reading.isAway(error);
+      if (!isAway) this.#failures += 1;
+      reading.onTried?.(isAway);
       if (this.#failures <= RETRIES) {
         waiting.putBack(taken);
         this.#arm(reading.retryMs);

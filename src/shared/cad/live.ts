@@ -24,7 +24,7 @@ export interface LiveState {
   readonly port: number | null;
   /** All that is asked of the program waits for it; null or missing while nothing takes long. */
   readonly waitsFor?: LongTask | null;
-  /** What the plan lacks though the document is followed, for the user; null when it is as in its program. */
+  /** What a plan or model lacks though the document is followed, for the user; null when it is as in its program. */
   readonly planProblem?: string | null;
 }
 

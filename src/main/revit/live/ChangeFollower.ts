@@ -58,18 +58,12 @@ export class ChangeFollower {
         facts.noteModelChanged(file, 'revit');
       },
       isReady: () => link.port() !== null,
-      read: async (unread) => {
-        try {
-          await this.#read(unread);
-          this.#isWaiting = false;
-        } catch (error) {
-          this.#isWaiting = isAway(error);
-          throw error;
-        } finally {
-          link.onStanding();
-        }
-      },
+      read: (unread) => this.#read(unread),
       isAway,
+      onTried: (isWaiting) => {
+        this.#isWaiting = isWaiting;
+        link.onStanding();
+      },
       onGivenUp: () => {
         this.#hasGivenUp = true;
         link.onStanding();

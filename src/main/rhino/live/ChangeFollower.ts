@@ -38,6 +38,8 @@ export class ChangeFollower {
     facts: Pick<RhinoFacts, 'noteModelChanged'>,
     private readonly parts: FollowerParts,
     private readonly state: () => FollowedState,
+    /** Told after each reading of changes: whether they wait until Rhino answers. */
+    onTried: (isWaiting: boolean) => void,
   ) {
     this.#reader = new BurstReader(this.#unread, {
       ...TIMES,
@@ -50,6 +52,7 @@ export class ChangeFollower {
       isAway: (error) =>
         isRhinoOccupied(error) ||
         (error instanceof BridgeError && ['unreachable', 'offline', 'lost'].includes(error.code)),
+      onTried,
       onGivenUp: () => this.reload(),
     });
   }

@@ -17,6 +17,7 @@ const FOLLOWING = 'Following Rhino';
 const NOT_OPEN = 'Not open in Rhino: showing the saved file. Open it in Rhino to edit it here.';
 const NO_RHINO = 'Rhino is not running: showing the saved file. Open it in Rhino to edit it here.';
 const OUTDATED = 'Restart Rhino to load the new Dolva plugin. Showing the saved file until then.';
+const WAITING = 'Rhino is busy: what has changed there is shown once it answers.';
 const OCCUPIED = 'Rhino is busy. Showing the saved file until it answers.';
 
 export interface LinkParts extends FollowerParts {
@@ -52,7 +53,15 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       command: null,
       outdated: false,
     });
-    this.#follower = new ChangeFollower(file, facts, parts, () => this.state);
+    this.#follower = new ChangeFollower(
+      file,
+      facts,
+      parts,
+      () => this.state,
+      (isWaiting) => {
+        if (this.state.state === 'live') this.tell({ planProblem: isWaiting ? WAITING : null });
+      },
+    );
     this.owner.own(() => this.#follower.stop());
   }
 
@@ -92,6 +101,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       counter: isNews ? document.counter : counter,
       modified: document.modified,
       waitsFor: this.parts.bridge.documents.locks.longTaskAt(port),
+      planProblem: null,
       command: instance.command,
       outdated: false,
     });
@@ -117,7 +127,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
 
   #goOffline(message: string, outdated = false): void {
     const offline = { state: 'offline', message, port: null, waitsFor: null, serial: null } as const;
-    this.tell({ ...offline, command: null, modified: false, outdated });
+    this.tell({ ...offline, planProblem: null, command: null, modified: false, outdated });
   }
 
   protected push(state: LinkState): void {

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import type { RhinoPatch } from '../../../shared/cad/rhino/link';
+import type { RhinoLiveState, RhinoPatch } from '../../../shared/cad/rhino/link';
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { createDocumentPages } from '../../cad/DocumentPages';
 import { requestPort } from '../../cad/portRequest';
@@ -116,8 +116,11 @@ test('while Rhino shows a dialog, edits wait and the document stays live', async
   await expect.poll(() => pushedTo(page, 'COMMAND')).toMatchObject([{ command: { dialog: true } }]);
   expect(await live.watchRhinoDocument(path, openPage())).toMatchObject({ state: 'live' });
   expect(pushedTo(page, 'PATCH')).toEqual([]);
+  const problem = () => (pushedTo(page, 'LIVE').at(-1) as RhinoLiveState).planProblem;
+  await expect.poll(problem).toMatch(/^Rhino is busy/);
   rhino.act('dialog', { title: null });
   await expect.poll(() => pushedTo(page, 'PATCH'), { timeout: 5000 }).toMatchObject([{ has3d: true }]);
+  expect(problem()).toBeNull();
 });
 
 test('says what is missing until the document is open, and finds it again in its new session', async () => {

@@ -7,6 +7,7 @@ import { DrawingNote, DrawingWarnings, EmptyDrawing } from './DrawingNote';
 import { HostAway, type HostAwayProps } from './HostAway';
 import { HostStatePanel, type HostStatePanelProps } from './HostStatePanel';
 import { LongWait } from './LongWait';
+import { StatusProblem } from './StatusProblem';
 import { Strip } from './Strip';
 
 const doNothing = () => {};
@@ -56,6 +57,11 @@ export default {
       program="Revit"
       task={{ what: 'exporting the 3D model', since: new Date(Date.now() - 42_000).toISOString() }}
     />
+  ),
+  'Problem in the status bar': () => (
+    <div className="w-120 border text-xs">
+      <StatusProblem text="Rhino is busy: what has changed there is shown once it answers." />
+    </div>
   ),
   'Notes on a drawing': () => (
     <div className="relative flex h-48 w-120 flex-col items-start justify-between border bg-canvas p-3 text-xs">

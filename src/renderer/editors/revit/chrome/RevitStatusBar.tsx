@@ -1,4 +1,4 @@
-import { History, Layers, MousePointer2, TriangleAlert } from 'lucide-react';
+import { History, Layers, MousePointer2 } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
@@ -7,6 +7,7 @@ import { countLabel } from '../../../kit/text';
 import { useNow } from '../../../kit/useNow';
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { LongWait } from '../../kit/LongWait';
+import { StatusProblem } from '../../kit/StatusProblem';
 import { useRevit } from '../editorContext';
 import { RevitHistoryPopover } from './RevitHistoryPopover';
 import { revitStatusText } from './statusText';
@@ -26,11 +27,11 @@ export function RevitStatusBar() {
       <span title={text} className={cn('min-w-24 flex-1 truncate', isAtWork && 'text-ink')}>
         {text}
       </span>
-      {warning && <Problem text={warning} title={warning} />}
+      {warning && <StatusProblem text={warning} />}
       <Placements />
-      {problem && <Problem text={problem} title={problem} />}
+      {problem && <StatusProblem text={problem} />}
       {hostDialog && (
-        <Problem text={hostDialog} title={`${hostDialog}. Deal with it in Revit, then try again.`} />
+        <StatusProblem text={hostDialog} title={`${hostDialog}. Deal with it in Revit, then try again.`} />
       )}
       <EditInFlight />
       <LongWait program="Revit" task={live?.waitsFor} className="text-info" />
@@ -66,15 +67,6 @@ function Note({ title, className, children }: NoteProps) {
   return (
     <span title={title} className={cn('flex shrink-0 items-center gap-1 tabular-nums', className)}>
       {children}
-    </span>
-  );
-}
-
-function Problem({ text, title }: { readonly text: string; readonly title: string }) {
-  return (
-    <span role="alert" title={title} className="flex min-w-0 max-w-[40%] items-center gap-1 text-danger">
-      <TriangleAlert aria-hidden="true" className="size-3 shrink-0" />
-      <span className="truncate">{text}</span>
     </span>
   );
 }

@@ -1,6 +1,7 @@
 import { cn } from '../../../kit/cn';
 import { FittingBar } from '../../kit/FittingBar';
 import { LongWait } from '../../kit/LongWait';
+import { StatusProblem } from '../../kit/StatusProblem';
 import { useRhinoState } from '../editorContext';
 import { rhinoOsnapKinds } from '../snaps/osnapKinds';
 
@@ -10,6 +11,7 @@ export function RhinoStatusBar() {
   const layer = useRhinoState(({ catalog }) => catalog?.layers.find(({ current }) => current)?.name);
   const selected = useRhinoState((state) => state.selected.size);
   const waitsFor = useRhinoState(({ live }) => live?.waitsFor);
+  const problem = useRhinoState(({ live }) => live?.planProblem);
   const osnaps = useRhinoState((state) => state.osnaps);
   const grid = useRhinoState((state) => state.grid);
   const gumball = useRhinoState((state) => state.gumball);
@@ -23,6 +25,7 @@ export function RhinoStatusBar() {
       {layer && <span className="max-w-40 shrink-0 truncate">Layer: {layer}</span>}
       {selected > 0 && <span className="shrink-0">{selected} selected</span>}
       <LongWait program="Rhino" task={waitsFor} />
+      {problem && <StatusProblem text={problem} />}
       <FittingBar keepsList className="h-5 items-center justify-end gap-x-0.5" listClassName="text-xs">
         {rhinoOsnapKinds.map(({ kind, label }) => (
           <Toggle
