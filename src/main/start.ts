@@ -197,6 +197,10 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
     revit,
     rhino,
   });
+  const unsent = new UnsentMessages(userData);
+  unsent.onProblem.on((problem) => {
+    for (const { page } of windows.mainWindows()) page.push('UNSENT_PROBLEM', problem);
+  });
   return {
     shell,
     owner,
@@ -204,7 +208,7 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
     windows,
     backend,
     app,
-    unsent: new UnsentMessages(userData),
+    unsent,
     files: createFiles({ home, shell }),
     explorer: createExplorer({
       platform,

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -12,7 +12,10 @@ const openPage = () => windows.createMain().page;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'dolva-unsent-'));
 });
-afterEach(() => rmSync(folder, { recursive: true }));
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(folder, { recursive: true });
+});
 
 test('messages outlast the core, until they are taken away', () => {
   const page = openPage();
@@ -60,6 +63,28 @@ test('what was written on a document follows it and the folders around it', () =
     expect(each.take(page, 'edits of /p/old/House.rvt')).toEqual({});
     expect(each.take(page, 'edits of /p/older/House.rvt')).toEqual({ b: 'Stay' });
   }
+});
+
+test('what the disk does not take is told, and written once it does', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const page = openPage();
+  const unsent = new UnsentMessages(folder);
+  const problems: (string | null)[] = [];
+  unsent.onProblem.on((problem) => problems.push(problem));
+  unsent.keep(page, 'p', 'c', 'One');
+  const [file = ''] = readdirSync(join(folder, 'unsent'));
+  const inTheWay = join(folder, 'unsent', `${file}.tmp`);
+  mkdirSync(inTheWay);
+  unsent.keep(page, 'p', 'c', 'Two');
+  expect(problems).toEqual([null, expect.stringMatching(/lost if Dolva closes/)]);
+  expect(unsent.take(page, 'p')).toEqual({ c: 'Two' });
+  expect(new UnsentMessages(folder).take(page, 'p')).toEqual({ c: 'One' });
+
+  rmSync(inTheWay, { recursive: true });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(problems.at(-1)).toBeNull();
+  expect(new UnsentMessages(folder).take(page, 'p')).toEqual({ c: 'Two' });
 });
 
 test('a damaged file stands in nobody’s way', () => {

@@ -13,6 +13,8 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../shared/isRecord';
+import { Notice } from '../shared/lifecycle';
+import { diskReason } from '../shared/reasonOf';
 import type { ShellPage } from '../shell/shell';
 import type { HandlersOf } from './handlers/handler';
 
@@ -30,13 +32,19 @@ interface Kept {
   readonly messages: readonly (readonly [key: string, message: unknown])[];
 }
 
+const AGAIN_MS = 5000;
+
 /**
  * What people wrote and did not send, a file a place; a place is a user's share of a project, or ends in the path
  * of a document. Only the pages know what the messages hold.
  */
 export class UnsentMessages {
+  /** Told with each attempt: why the disk lacks something, or null once it has all. */
+  readonly onProblem = new Notice<[problem: string | null]>();
   readonly #folder: string;
   readonly #places = new Map<string, Unsent[]>();
+  readonly #unsaved = new Set<string>();
+  #again: NodeJS.Timeout | undefined;
 
   readonly handlers: HandlersOf<'unsent'> = {
     UNSENT_TAKE: ({ page }, place) => this.take(page, String(place)),
@@ -60,7 +68,7 @@ export class UnsentMessages {
     );
   }
 
-  /** On the disk before it returns; null takes away what the page has, and nothing of another window. */
+  /** On the disk before it returns, where that takes it; null takes away what the page has, and nothing of another window. */
   keep(page: ShellPage, place: string, key: string, message: unknown): void {
     const messages = this.#messagesOf(place);
     const own = ownOf(messages, page, key);
@@ -68,7 +76,25 @@ export class UnsentMessages {
     if (!own) messages.push({ key, message, holder: page });
     else if (message === null) messages.splice(messages.indexOf(own), 1);
     else own.message = message;
-    this.#save(place, messages);
+    this.#unsaved.add(place);
+    this.#saveAll();
+  }
+
+  #saveAll(): void {
+    clearTimeout(this.#again);
+    let problem: string | null = null;
+    for (const place of this.#unsaved) {
+      try {
+        this.#save(place, this.#messagesOf(place));
+        this.#unsaved.delete(place);
+      } catch (error) {
+        console.warn('[unsent] not kept:', error);
+        const reason = diskReason(error) ?? 'Dolva cannot write to its folder.';
+        problem = `${reason} Messages you have not sent and edits that wait are lost if Dolva closes now.`;
+      }
+    }
+    if (problem !== null) this.#again = setTimeout(() => this.#saveAll(), AGAIN_MS).unref();
+    this.onProblem.emit(problem);
   }
 
   /** What was written on a document goes with it when it, or a folder around it, gets another path. */

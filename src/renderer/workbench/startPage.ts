@@ -39,6 +39,7 @@ export function startPage(): Stop {
     }),
   );
   page.own(dolva.browser.onOpenTab((address) => openFileTab(address)));
+  page.own(dolva.unsent.onProblem(tellUnkept));
   page.own(followLostProjects());
   page.own(persistWorkbenchSession());
   return page.end;
@@ -49,6 +50,17 @@ async function tellMishaps(): Promise<void> {
   const mishaps = await dolva.app.mishaps().catch(() => []);
   for (const mishap of mishaps)
     toast.warning(mishap, { duration: Number.POSITIVE_INFINITY, closeButton: true });
+}
+
+let lastProblem: string | null = null;
+
+/** That what was written is in no file. It is told with each attempt to write, but must not come back once closed. */
+function tellUnkept(problem: string | null): void {
+  if (problem === lastProblem) return;
+  lastProblem = problem;
+  const id = 'unkept';
+  if (problem === null) toast.dismiss(id);
+  else toast.warning(problem, { id, duration: Number.POSITIVE_INFINITY, closeButton: true });
 }
 
 /** The sign-in needs the facts of this installation, and its screens the theme. */

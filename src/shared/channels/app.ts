@@ -50,6 +50,7 @@ export const unsentChannels = {
   UNSENT_TAKE: request('dolva:unsent:take', 'unsent', 'take', of<(place: string) => Readonly<Record<string, unknown>>>()),
   UNSENT_MOVE: send('dolva:unsent:move', 'unsent', 'move', of<(fromPath: string, toPath: string) => void>()),
   UNSENT_KEEP: send('dolva:unsent:keep', 'unsent', 'keep', of<(place: string, key: string, message: unknown) => void>()),
+  UNSENT_PROBLEM: push('dolva:unsent:problem', 'unsent', 'onProblem', of<(problem: string | null) => void>()),
 } as const;
 
 // biome-ignore format: with a row a line it reads as the table it is.
