@@ -198,6 +198,7 @@ export class Project {
   private drop(guid: string): void {
     this.forgetOwners(guid);
     this.all.delete(guid);
+    if (this.selection.has(guid)) this.selection = new Set([...this.selection].filter((id) => id !== guid));
     this.stamp += 1;
   }
 
