@@ -1,79 +1,20 @@
 /** What new elements are made from, under the names that Archicad's plugin has for it. */
 type CreatedField =
-  | (
-      | 'begCoordinate'
-      | 'endCoordinate'
-      | 'coordinates'
-      | 'position'
-      | 'anchorPosition'
-      | 'point'
-      | 'basePoint'
-      | 'origin'
-    )
-  | (
-      | 'baseLinePoints'
-      | 'polygonCoordinates'
-      | 'polygonArcs'
-      | 'arcs'
-      | 'arcAngle'
-      | 'geometry'
-      | 'stampPosition'
-      | 'markerPosition'
-      | 'pivotLine'
-      | 'levels'
-      | 'extrusionVector'
-      | 'shapeDirection'
-      | 'profile'
-    )
-  | (
-      | 'ownerElementId'
-      | 'parentElementId'
-      | 'floorIndex'
-      | 'floorInd'
-      | 'level'
-      | 'zCoordinate'
-      | 'bottomOffset'
-    )
-  | (
-      | 'width'
-      | 'depth'
-      | 'height'
-      | 'thickness'
-      | 'size'
-      | 'offset'
-      | 'angle'
-      | 'axisRotationAngle'
-      | 'totalHeight'
-      | 'flightWidth'
-      | 'eavesOverhang'
-      | 'radius'
-    )
-  | (
-      | 'circleBased'
-      | 'isWidthAndHeightLinked'
-      | 'flipped'
-      | 'reflected'
-      | 'referenceLineLocation'
-      | 'referencePlaneLocation'
-      | 'displayOption'
-      | 'viewDepthLimitation'
-    )
+  | ('begCoordinate' | 'endCoordinate' | 'coordinates' | 'position' | 'anchorPosition')
+  | ('point' | 'basePoint' | 'origin' | 'geometry' | 'stampPosition' | 'markerPosition')
+  | ('baseLinePoints' | 'polygonCoordinates' | 'polygonArcs' | 'arcs' | 'arcAngle' | 'pivotLine')
+  | ('extrusionVector' | 'shapeDirection' | 'profile' | 'levels')
+  | ('ownerElementId' | 'parentElementId' | 'floorIndex' | 'floorInd' | 'level')
+  | ('zCoordinate' | 'bottomOffset' | 'offset' | 'angle' | 'axisRotationAngle')
+  | ('width' | 'depth' | 'height' | 'thickness' | 'size' | 'radius')
+  | ('totalHeight' | 'flightWidth' | 'eavesOverhang')
+  | ('circleBased' | 'isWidthAndHeightLinked' | 'flipped' | 'reflected')
+  | ('referenceLineLocation' | 'referencePlaneLocation')
+  | ('displayOption' | 'viewDepthLimitation' | 'showArea')
   | ('structureType' | 'buildingMaterialId' | 'compositeId' | 'profileId' | 'libraryPartName')
-  | (
-      | 'layerIndex'
-      | 'favoriteName'
-      | 'linePenIndex'
-      | 'lineTypeId'
-      | 'lineTypeIndex'
-      | 'contourPen'
-      | 'contourPenIndex'
-      | 'fillId'
-      | 'fillPenIndex'
-      | 'fillBackgroundPenIndex'
-      | 'foregroundColor'
-      | 'backgroundColor'
-      | 'showArea'
-    )
+  | ('layerIndex' | 'favoriteName' | 'linePenIndex' | 'lineTypeId' | 'lineTypeIndex')
+  | ('contourPen' | 'contourPenIndex' | 'fillId' | 'fillPenIndex' | 'fillBackgroundPenIndex')
+  | ('foregroundColor' | 'backgroundColor')
   | ('name' | 'numberStr' | 'referenceId' | 'isHorizontalMarker' | 'categoryAttributeId')
   /** What only an element that is there already takes. */
   | 'post';
