@@ -739,6 +739,12 @@ export interface RevitToolSettings {
   readonly sketchGroups?: RibbonTab['groups'];
 }
 
+/** What the next elements of the running tool begin with. */
+export interface RevitToolDialogProps {
+  readonly values: RevitPlacementState['values'];
+  set(changes: RevitPlacementState['values']): void;
+}
+
 export interface RevitToolSpec extends ToolSpec<RevitDocState> {
   /** The kinds of views that it can start in. */
   readonly views: readonly RevitOpenView['kind'][];
@@ -751,7 +757,7 @@ export interface RevitToolSpec extends ToolSpec<RevitDocState> {
   /** It makes something of a sketch. */
   readonly sketch?: RevitSketchKind;
   /** Says what it wants in place of its hints, as a `ToolCard` over the view. */
-  readonly Dialog?: ComponentType;
+  readonly Dialog?: ComponentType<RevitToolDialogProps>;
   /** Whose types it offers; see `RevitPlacementState`. */
   readonly categories?: readonly string[];
   readonly mep?: 'Duct' | 'Pipe' | 'CableTray' | 'Conduit';

@@ -4,7 +4,7 @@ import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
 import { lengthIn } from '../../../kit/typedNumber';
 import { useRevit, useRevitTools } from '../editorContext';
-import type { RevitLevel } from '../editorTypes';
+import type { RevitLevel, RevitToolDialogProps } from '../editorTypes';
 import { activeRevitView } from '../store/views';
 import { revitLevelsOf } from '../tools/placement/startRevitPlacement';
 import { numberOr, textOr } from '../tools/placement/values';
@@ -32,22 +32,16 @@ export function stripScale(elevations: readonly number[]) {
 }
 
 /** Name and height of the level that the running tool is to make. */
-export function RevitLevelDialog() {
+export function RevitLevelDialog({ values, set }: RevitToolDialogProps) {
   const tools = useRevitTools();
-  const placement = useRevit((state) => state.placement);
-  const updatePlacement = useRevit((state) => state.updatePlacement);
-  const isSending = useRevit(({ toolUi }) => toolUi?.phase === 'sending');
   // There one picks on the model itself, which has to be seen.
   const onModel = useRevit((state) => activeRevitView(state)?.kind === '3d' && state.modelReady);
   const narrow = onModel && '@max-[840px]/pane:hidden';
   const [typed, setTyped] = useState<string | null>(null);
   const id = useId();
-  const { values = {} } = placement ?? {};
   const elevation = numberOr(values.LEVEL_ELEV);
   const name = textOr(values.DATUM_TEXT);
 
-  const set = (changes: typeof values) =>
-    updatePlacement((current) => ({ values: { ...current.values, ...changes } }));
   const close = () => tools.stop('exit');
 
   /** False for what is no height. */
@@ -113,7 +107,7 @@ export function RevitLevelDialog() {
           </span>
         </label>
       </div>
-      <ToolCardFooter isSending={isSending}>
+      <ToolCardFooter>
         <span className={cn(narrow)}>
           Heights are picked here: Revit's elevations are images in this tab.
         </span>

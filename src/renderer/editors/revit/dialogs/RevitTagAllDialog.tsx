@@ -2,22 +2,18 @@ import { useEffect, useMemo, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { cn } from '../../../kit/cn';
 import { useRevit, useRevitStore, useRevitTools } from '../editorContext';
-import type { PlacementValue } from '../editorTypes';
+import type { PlacementValue, RevitToolDialogProps } from '../editorTypes';
 import { activeRevitView, revitPlanForView } from '../store/views';
 import { scanUntagged, tagAllKey, type UntaggedCount } from '../tools/annotations/taggable';
 import { ToolCard, ToolCardFooter } from './ToolCard';
 
 /** The categories that Tag All Not Tagged is to tag in the view in front. */
-export function RevitTagAllDialog() {
+export function RevitTagAllDialog({ values, set: setValues }: RevitToolDialogProps) {
   const tools = useRevitTools();
   const list = useRef<HTMLFieldSetElement>(null);
   const rows = useUntagged();
-  const { values = {} } = useRevit((state) => state.placement) ?? {};
-  const updatePlacement = useRevit((state) => state.updatePlacement);
   const warning = useRevit(({ toolUi }) => toolUi?.warning);
-  const isSending = useRevit(({ toolUi }) => toolUi?.phase === 'sending');
-  const set = (key: string, value: PlacementValue) =>
-    updatePlacement((placement) => ({ values: { ...placement.values, [key]: value, problem: null } }));
+  const set = (key: string, value: PlacementValue) => setValues({ [key]: value, problem: null });
 
   // There is nothing to do in the plan meanwhile.
   useEffect(() => list.current?.querySelector<HTMLElement>('input:enabled')?.focus(), []);
@@ -68,9 +64,7 @@ export function RevitTagAllDialog() {
           </p>
         )}
       </div>
-      <ToolCardFooter isSending={isSending}>
-        Revit uses each category's loaded tag; one undo entry.
-      </ToolCardFooter>
+      <ToolCardFooter>Revit uses each category's loaded tag; one undo entry.</ToolCardFooter>
     </ToolCard>
   );
 }

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { type FormEvent, type KeyboardEvent, type ReactNode, useEffect } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
-import { useRevitTools } from '../editorContext';
+import { useRevit, useRevitTools } from '../editorContext';
 import { RevitLayoutStore } from '../layoutStore';
 
 interface ToolCardProps {
@@ -52,12 +52,12 @@ export function ToolCard({ title, children }: ToolCardProps) {
 }
 
 interface FooterProps {
-  readonly isSending: boolean;
   /** A note beside the button. */
   readonly children: ReactNode;
 }
 
-export function ToolCardFooter({ isSending, children }: FooterProps) {
+export function ToolCardFooter({ children }: FooterProps) {
+  const isSending = useRevit(({ toolUi }) => toolUi?.phase === 'sending');
   return (
     <div className="flex items-center gap-3 border-line border-t px-3 py-2">
       <p className="w-0 flex-1 text-ink-3 text-xs">{children}</p>

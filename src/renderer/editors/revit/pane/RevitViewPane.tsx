@@ -61,7 +61,15 @@ export function RevitViewPane() {
 
 function ToolDialog() {
   const Dialog = useRevit(runningRevitTool)?.Dialog;
-  return Dialog ? <Dialog /> : null;
+  const placement = useRevit((state) => state.placement);
+  const updatePlacement = useRevit((state) => state.updatePlacement);
+  if (!Dialog || !placement) return null;
+  return (
+    <Dialog
+      values={placement.values}
+      set={(changes) => updatePlacement(({ values }) => ({ values: { ...values, ...changes } }))}
+    />
+  );
 }
 
 function Loading() {
