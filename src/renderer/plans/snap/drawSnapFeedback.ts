@@ -1,7 +1,14 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
 import { LIGHT_PAPER } from '../draw/colours';
-import { type DrawingContext, LABEL_FONT, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
-import type { PlanPaper, PlanView } from '../planTypes';
+import {
+  type DrawingContext,
+  LABEL_FONT,
+  planToScreen,
+  setStroke,
+  toScreenPixels,
+  wholeCanvas,
+} from '../draw/screen';
+import type { PlanPaper, PlanView, ScreenBox } from '../planTypes';
 import type { SnapKind, SnapResult } from './snapTypes';
 
 /** Drawn around the point, in CSS pixels. */
@@ -15,6 +22,8 @@ const SNAP_MARKER_SHAPES: Readonly<Partial<Record<SnapKind, string>>> = {
   nearest: 'M-5-5H5L-5 5H5Z',
   alignment: 'M-3 0H3M0-3V3',
 };
+
+const [LABEL_GAP, LABEL_HEIGHT] = [12, 17];
 
 /** Shows what the pointer has snapped to, and why. */
 export function drawSnapFeedback(
@@ -40,7 +49,7 @@ export function drawSnapFeedback(
     toScreenPixels(ctx, ratio);
   }
   const choice = candidates.length > 1 ? ` (${index + 1}/${candidates.length}, Tab)` : '';
-  if (label) drawSnapLabel(ctx, label + choice, x + 12, y + 12, paper);
+  if (label) drawSnapLabel(ctx, label + choice, [x, y], wholeCanvas(ctx, ratio), paper);
 }
 
 /** Beyond both of its ends, so that it can be told from a line of the plan. */
@@ -55,15 +64,24 @@ function drawGuide(ctx: DrawingContext, view: PlanView, a: PlanPoint, b: PlanPoi
   ctx.stroke();
 }
 
-function drawSnapLabel(ctx: DrawingContext, text: string, x: number, y: number, { dark }: PlanPaper): void {
+/** To the lower right of the point, or wherever else it can be read to its end. */
+function drawSnapLabel(
+  ctx: DrawingContext,
+  text: string,
+  [pointX, pointY]: readonly [number, number],
+  { x1, y1 }: ScreenBox,
+  { dark }: PlanPaper,
+): void {
   ctx.font = LABEL_FONT;
   const width = ctx.measureText(text).width + 10;
+  const x = pointX + LABEL_GAP + width > x1 ? pointX - LABEL_GAP - width : pointX + LABEL_GAP;
+  const y = pointY + LABEL_GAP + LABEL_HEIGHT > y1 ? pointY - LABEL_GAP - LABEL_HEIGHT : pointY + LABEL_GAP;
   ctx.fillStyle = dark ? 'rgba(28,28,34,0.95)' : 'rgba(255,255,224,0.97)';
-  ctx.fillRect(x, y, width, 17);
+  ctx.fillRect(x, y, width, LABEL_HEIGHT);
   setStroke(ctx, dark ? 'rgba(255,255,255,0.25)' : 'rgba(0,0,0,0.35)', 1);
-  ctx.strokeRect(x, y, width, 17);
+  ctx.strokeRect(x, y, width, LABEL_HEIGHT);
   ctx.fillStyle = dark ? '#f2f2f2' : '#1b1b1b';
   ctx.textAlign = 'left';
   ctx.textBaseline = 'middle';
-  ctx.fillText(text, x + 5, y + 8.5);
+  ctx.fillText(text, x + 5, y + LABEL_HEIGHT / 2);
 }
