@@ -144,7 +144,8 @@ test('a wall with a door is drawn, a column beside it and a level above the hous
   await person.key('Escape');
 
   await person.key('KeyL', 'KeyL');
-  await person.fill('Elevation', '9000,5 mm');
+  await person.isOn('8400');
+  await person.page.keyboard.type('9000,5 mm');
   await person.key('Enter');
   await person.sees('Level 4 created with its floor plan');
   await person.press('Open');

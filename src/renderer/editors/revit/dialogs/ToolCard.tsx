@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type FormEvent, type KeyboardEvent, type ReactNode, useEffect } from 'react';
+import { type FormEvent, type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
 import { useRevit, useRevitTools } from '../editorContext';
 import { RevitLayoutStore } from '../layoutStore';
@@ -12,6 +12,9 @@ interface ToolCardProps {
 /** What the running tool asks for, over the view that it works in. OK goes to the tool, and closing it ends that. */
 export function ToolCard({ title, children }: ToolCardProps) {
   const tools = useRevitTools();
+  const card = useRef<HTMLFormElement>(null);
+  // Whoever has started the tool by its letters goes on typing.
+  useEffect(() => card.current?.querySelector('input')?.focus(), []);
   // In a narrow window the dock would lie over half of it.
   useEffect(() => {
     const { isNarrow, openWhileNarrow, toggleDock } = RevitLayoutStore.getState();
@@ -27,6 +30,7 @@ export function ToolCard({ title, children }: ToolCardProps) {
   }
   return (
     <form
+      ref={card}
       role="dialog"
       aria-label={title}
       onSubmit={submit}
