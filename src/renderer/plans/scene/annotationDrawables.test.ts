@@ -136,3 +136,14 @@ test('a note wraps to its width and points with its leader', () => {
   expect(drawn(element, 'text')[0]?.lines.map((line) => line.text)).toEqual(['one two', 'three']);
   expect(drawn(element, 'polygon')[0]?.rings[0]).toEqual([at(2, 0), near(1.8, 0.05), near(1.8, -0.05)]);
 });
+
+test('a leader begins where the letters of its tag end', () => {
+  const element = note({
+    kind: 'tag',
+    point: at(0, 0),
+    text: 'D',
+    leader: [at(0, 0), at(0, 0.1), at(0, -3)],
+  });
+  const [line] = drawn(element, 'path');
+  expect(line?.points).toEqual([near(0, -0.175), at(0, -3)]);
+});

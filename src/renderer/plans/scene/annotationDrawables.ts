@@ -7,8 +7,9 @@ import type {
   Rgb,
 } from '../../../shared/cad/plan';
 import { segmentNormal, strokeBands } from '../../../shared/geometry/arcs';
-import { circlePolygon, pointDistance, signedArea } from '../../../shared/geometry/rings';
+import { circlePolygon, eachEdge, pointDistance, signedArea } from '../../../shared/geometry/rings';
 import type { FillSpec, MillimetreFactor, PlanStyleMaps } from '../planTypes';
+import { segmentIntersection } from '../snap/SnapIndex';
 import { dimensionAngle, drawDimension } from './dimensions';
 import type { ElementDrawing } from './ElementDrawing';
 import { solidFill } from './fills';
@@ -77,16 +78,18 @@ class Annotation {
   text(): void {
     const { point, text, align = 'left', angle = 0, widthMm } = this.#annotation;
     if (!point || !text) return;
-    if (!this.curves()) this.#leaderArrow();
-    this.#write(point, text, { align, anchor: 'top', angle, widthMm });
+    const hasCurves = this.curves();
+    const block = this.#write(point, text, { align, anchor: 'top', angle, widthMm });
+    if (!hasCurves) this.#leaderArrow(block);
   }
 
   tag(): void {
     const { point, text, angle = 0 } = this.#annotation;
     if (!point) return;
-    if (!this.curves()) this.#leaderArrow();
-    if (text) this.#write(point, text, { align: 'center', anchor: 'middle', angle });
-    else this.hits.push(circlePolygon(point, 2.5 * this.#mm, 12));
+    const hasCurves = this.curves();
+    const block = text ? this.#write(point, text, { align: 'center', anchor: 'middle', angle }) : [];
+    if (!text) this.hits.push(circlePolygon(point, 2.5 * this.#mm, 12));
+    if (!hasCurves) this.#leaderArrow(block);
   }
 
   spot(): void {
@@ -163,8 +166,9 @@ class Annotation {
     this.hits.push(...strokeBands(closed ? [...points, first] : points, HALF_BAND * this.#mm));
   }
 
-  #leaderArrow(): void {
-    const { leader = [] } = this.#annotation;
+  /** A leader is told from the place of its text on; what runs through the letters is left out. */
+  #leaderArrow(block: PlanRing): void {
+    const leader = beyondRing(this.#annotation.leader ?? [], block);
     const [from, tip] = [leader.at(-2), leader.at(-1)];
     if (!from || !tip) return;
     this.#into.path('annotations', leader, { color: this.#color, weight: 0.13 });
@@ -181,15 +185,36 @@ class Annotation {
       readonly angle: number;
       readonly widthMm?: number | undefined;
     },
-  ): void {
+  ): PlanRing {
     const { align, anchor, angle, widthMm } = place;
     const { sizeMm = TEXT_SIZE } = this.#annotation;
     const size = sizeMm * this.#mm;
     const lines = wrapText(text, sizeMm, widthMm);
     const sized = lines.map((line) => ({ text: line, size }));
     this.#into.text('annotations', position, sized, { angle, color: this.#color, align, anchor, minPx: 9 });
-    this.hits.push(textBlockCorners(position, lines, size, align, anchor, angle));
+    const block = textBlockCorners(position, lines, size, align, anchor, angle);
+    this.hits.push(block);
+    return block;
   }
+}
+
+/** The end of a line, from where it last leaves a ring. */
+function beyondRing(line: PlanRing, ring: PlanRing): PlanRing {
+  for (let at = line.length - 1; at > 0; at -= 1) {
+    const [a, b] = [line[at - 1], line[at]];
+    if (!a || !b) continue;
+    const crossings: PlanPoint[] = [];
+    eachEdge(ring, (from, to) => {
+      const crossing = segmentIntersection(
+        { ax: a.x, ay: a.y, bx: b.x, by: b.y },
+        { ax: from.x, ay: from.y, bx: to.x, by: to.y },
+      );
+      if (crossing) crossings.push(crossing);
+    });
+    const [last] = crossings.sort((one, other) => pointDistance(one, b) - pointDistance(other, b));
+    if (last) return [last, ...line.slice(at)];
+  }
+  return line;
 }
 
 /** A triangle whose tip ends a line; each side is `slimness` times its length away from the line. */
