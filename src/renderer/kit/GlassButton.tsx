@@ -50,7 +50,10 @@ export function GlassButton({
     'disabled:cursor-not-allowed disabled:shadow-none',
     VARIANTS[variant],
     // While busy a button keeps its colour, so that it doesn't look refused.
-    !busy && 'disabled:border-transparent disabled:bg-hover disabled:text-ink-3',
+    !busy &&
+      (variant === 'ghost'
+        ? 'disabled:opacity-45'
+        : 'disabled:border-transparent disabled:bg-hover disabled:text-ink-3'),
     SIZES[size],
     className,
   );
