@@ -15,7 +15,7 @@ export function FittingRow({ more, className, ...rest }: FittingRowProps) {
         ref={ref}
         className={cn(
           // Whatever wraps lies below the row, out of sight.
-          'relative flex min-w-0 flex-1 flex-wrap content-start gap-y-12 overflow-hidden',
+          'relative flex min-w-0 flex-1 flex-wrap content-start gap-y-12 overflow-hidden [&>[inert]]:invisible',
           className,
         )}
         {...rest}
@@ -35,7 +35,10 @@ function useFitting(): readonly [
     if (!row) return;
     const sizes = new ResizeObserver(() => {
       const parts = [...row.children].filter((part) => part instanceof HTMLElement);
-      for (const part of parts) part.inert = part.offsetTop >= row.clientHeight;
+      for (const part of parts) {
+        // One that is wider than the row stays in it, and would be cut off.
+        part.inert = part.offsetTop >= row.clientHeight || part.offsetWidth > row.clientWidth + 1;
+      }
       const first = parts.findIndex(({ inert }) => inert);
       setFrom(first < 0 ? null : first);
     });
