@@ -100,6 +100,8 @@ export class RhinoViewportEngine implements RhinoEngine {
   readonly #owner = new Owner('Rhino views');
   readonly #moved = new Notice();
   readonly #dirty = new Set<RhinoViewName>();
+  /** The canvas shows the views where they were before. */
+  #hasOldPlaces = false;
   #grids: ReadonlyMap<RhinoViewName, Group> = new Map();
   #zAxis: LineSegments | null = null;
   #sphere = new Sphere(new Vector3(), DEFAULT_RADIUS);
@@ -252,6 +254,7 @@ export class RhinoViewportEngine implements RhinoEngine {
       view.rect = { x: cell.left - left, y: cell.top - top, width: cell.width, height: cell.height };
       if (isDrawn(view)) fillRect(view);
     }
+    this.#hasOldPlaces = true;
     this.requestRender();
     this.#moved.emit();
   }
@@ -355,6 +358,12 @@ export class RhinoViewportEngine implements RhinoEngine {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     if (this.#renderer.getPixelRatio() !== pixelRatio()) this.layout();
+    if (this.#hasOldPlaces) {
+      // Between the views nothing else draws over what was there.
+      this.#renderer.setScissor(0, 0, this.container.clientWidth, this.container.clientHeight);
+      this.#renderer.clear();
+      this.#hasOldPlaces = false;
+    }
     for (const name of this.#dirty) {
       const view = this.views.get(name);
       if (view && isDrawn(view) && (this.#maximised ?? name) === name) this.#drawView(view);
