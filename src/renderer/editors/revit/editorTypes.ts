@@ -680,6 +680,8 @@ export interface RibbonItem {
   /** It changes the model. */
   readonly write?: boolean;
   readonly needsSelection?: boolean;
+  /** It is about the central model, which only workshared models have. */
+  readonly needsCentral?: boolean;
   /** Two capital letters. */
   readonly shortcut?: string;
 }

@@ -1,6 +1,6 @@
 import { type LucideIcon, Redo2, RefreshCw, Save, Undo2 } from 'lucide-react';
 import { BusyRing } from '../../../kit/BusyRing';
-import { NOT_OPEN, nameWithKeys } from '../commands/itemState';
+import { NOT_OPEN, NOT_SHARED, nameWithKeys } from '../commands/itemState';
 import { useRevit, useRevitEdits } from '../editorContext';
 import type { RevitDocState, RevitEditsController } from '../editorTypes';
 
@@ -41,7 +41,7 @@ function quickAccessState(
   if (live?.state !== 'live') return refused(NOT_OPEN);
   if (agentBusy) return refused('Dolva is working in this model');
   if (inflight > 0) return refused('an edit is being applied in Revit');
-  if (id === 'qa.sync' && live.workshared === false) return refused('not a workshared model');
+  if (id === 'qa.sync' && live.workshared === false) return refused(NOT_SHARED);
   const isShared = id === 'qa.save' && live.workshared === true;
   return {
     disabled: false,

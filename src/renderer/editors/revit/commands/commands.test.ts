@@ -94,6 +94,7 @@ const FREE: RibbonContext = {
   selection: 0,
   agentBusy: false,
   away: false,
+  unshared: false,
   ready: true,
   inflight: false,
   bridgePhase: 5,
@@ -114,6 +115,7 @@ test.each<[id: string, Partial<RibbonContext>, title: string]>([
     `Wall (WA) — this Revit bridge implements Phase 2; placing elements needs Phase 3. ${reload}`,
   ],
   ['mod.delete', { selection: 1, inflight: true }, 'Delete (DE) — an edit is being applied in Revit'],
+  ['col.sync', { unshared: true }, 'Synchronize with Central — not a workshared model'],
   ['mod.properties', { agentBusy: true, bridgePhase: 0 }, 'Properties (PP)'],
 ])('%s with %j: %s', (id, context, title) => {
   const state = revitRibbonItemState(items.find((item) => item.id === id) as RibbonItem, {

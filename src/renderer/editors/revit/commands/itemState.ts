@@ -1,6 +1,7 @@
 import type { RevitDocState, RibbonItem } from '../editorTypes';
 
 export const NOT_OPEN = 'the document is not open in a Revit with the Dolva bridge';
+export const NOT_SHARED = 'not a workshared model';
 
 /** What decides whether a command can be had. */
 export interface RibbonContext {
@@ -9,6 +10,8 @@ export interface RibbonContext {
   readonly agentBusy: boolean;
   /** Nobody has the model open in Revit. */
   readonly away: boolean;
+  /** The model has no central one; not known before Revit has told. */
+  readonly unshared: boolean;
   readonly ready: boolean;
   readonly inflight: boolean;
   /** Null until Revit's bridge has been asked; 0 when it did not answer. */
@@ -37,6 +40,7 @@ export function ribbonContext(state: RevitDocState): RibbonContext {
     selection: state.selected.length,
     agentBusy: state.agentBusy,
     away: state.live?.state === 'offline',
+    unshared: state.live?.workshared === false,
     ready: state.phase === 'ready',
     inflight: state.inflight > 0,
     bridgePhase: revitBridgePhase(state),
@@ -51,7 +55,7 @@ export const isBuilt = ({ tool, run }: RibbonItem): boolean => tool !== undefine
 
 /** The same for clicks and keys. */
 export function revitRibbonItemState(item: RibbonItem, context: RibbonContext): RibbonItemState {
-  const { label, tool, shortcut, write = false, needsSelection = false } = item;
+  const { label, tool, shortcut, write = false, needsSelection = false, needsCentral = false } = item;
   const creates = tool?.creates === true;
   const isComing = !isBuilt(item);
   const name = nameWithKeys(label, shortcut);
@@ -68,6 +72,7 @@ export function revitRibbonItemState(item: RibbonItem, context: RibbonContext): 
   const needed = tool?.phase ?? 3;
   if (creates && (bridgePhase ?? 0) < needed) return refused(bridgeReason(bridgePhase, needed, label));
   if (write && context.inflight) return refused('an edit is being applied in Revit');
+  if (needsCentral && context.unshared) return refused(NOT_SHARED);
   if (needsSelection && context.selection === 0) return refused('select elements first');
   return { disabled: false, busy: false, title: name };
 }

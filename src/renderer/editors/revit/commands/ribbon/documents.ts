@@ -312,6 +312,7 @@ export const collaborateTab: RibbonTab = {
       items: [
         largeRibbonItem('col.sync', 'Synchronize with Central', RefreshCw, {
           write: true,
+          needsCentral: true,
           run: ({ edits }) => void edits.save(true),
         }),
         ribbonItem('col.reloadLatest', 'Reload Latest', CloudDownload),

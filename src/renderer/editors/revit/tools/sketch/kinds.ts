@@ -93,7 +93,7 @@ export const revitSketchKinds = {
     oneLoop: 'A revision cloud here is one loop: remove the other lines, or sketch a second cloud.',
     settings: settingsOf('cloud', {
       elements: 'Revision Clouds',
-      fixedType: { family: 'Revision Clouds', type: 'Revision Cloud' },
+      fixedType: { family: 'Revision Cloud', type: 'Revision Cloud' },
       lists: revisionList,
     }),
   },
