@@ -288,6 +288,14 @@ test('a step back counts once Revit has told of it', async () => {
   expect(toasts.texts.at(-1)).toBe('Nothing to undo');
 });
 
+test('no step goes back while something is still to be placed, as it would take back what was there before', async () => {
+  vi.spyOn(dolva.revit, 'call').mockReturnValue(new Promise(() => {}));
+  void edits.runCreate(wall({ viewId: 70 }));
+  await vi.waitFor(() => expect(state().optimistic.added.size).toBe(1));
+  expect(await edits.undo()).toMatchObject({ became: 'refused', isUnseen: true });
+  expect(toasts.texts).toEqual(['Another edit is still on its way to Revit']);
+});
+
 test('what Revit answered and did not do is not told as done', async () => {
   answer = () => done({ applied: false });
   expect(await edits.runEdit({ type: 'delete', cascade: 'refuse' }, ['1'])).toMatchObject({

@@ -85,12 +85,15 @@ export function createPlacements(
     runCreate: (spec, onRetry) => run(spec, spec.key, onRetry),
     send(spec, key, again) {
       underWay++;
+      // An undo would take back what was there before it.
+      state().beginCreate();
       const waiting = { created: null, until: null, queued: false };
       state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, ...waiting });
       const sending = last.then(() => attempt(spec, key, again, true));
       last = sending.catch(() => {});
       return sending.finally(() => {
         underWay--;
+        state().endCreate();
       });
     },
   };
@@ -143,9 +146,7 @@ export function createPlacements(
       toast.error(message);
       return nothingPlaced(refusedEdit(message));
     }
-    state().beginCreate();
     const result = await desk.change(batch);
-    state().endCreate();
     if (result.status === 'ok') return settle(spec, result.result);
     if (result.status === 'busy') return hold(spec);
     if (result.status === 'stale' && isFirst) {
