@@ -56,4 +56,17 @@ test('what is typed in the panels reaches Rhino, however its field is left, and 
     window.document.querySelector<HTMLElement>('[role=tab][aria-label=Layers]')?.click(),
   );
   await process.until('Rhino has the name', () => has(' of steel'));
+
+  await press('button', 'Sidebar options');
+  await press('menuitem', 'Show Panels…');
+  await person.click('Notes');
+  await press('button', 'Done');
+  await press('textbox', 'Notes');
+  await page.keyboard.type('By others. ');
+  rhino.act('busy', { seconds: 600 });
+  await press('tab', 'Layers');
+  await person.sees('Notes: Rhino did not answer.');
+  rhino.act('busy', { seconds: 0 });
+  await person.press('Retry');
+  await process.until('Rhino has the note', () => document.state.settings.notes.text.includes('By others. '));
 }, 90_000);

@@ -279,6 +279,8 @@ export interface RhinoEdits {
   redo(): Promise<EditOutcome>;
   save(): Promise<EditOutcome>;
   applyPending(): Promise<void>;
+  /** Tells that Rhino could not take something, and keeps it until somebody has answered. */
+  offerRetry(message: string, again: () => void): void;
 }
 
 /** An edit that waits until Rhino can take it. */

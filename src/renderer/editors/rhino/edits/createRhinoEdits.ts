@@ -48,7 +48,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   }
 
   /** Nobody has to draw anew what Rhino could not take. Under its key an edit is never done twice. */
-  const tellWithRetry = (message: string, again: () => void) =>
+  const offerRetry = (message: string, again: () => void) =>
     tellFailure(owner, message, {
       action: { label: 'Retry', onClick: again },
       duration: Number.POSITIVE_INFINITY,
@@ -57,7 +57,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
 
   function report(label: string, result: Refused, again?: () => void): EditOutcome<never> {
     const message = messageOf(label, result);
-    if (again && (isLost(result) || isUnseen(result))) tellWithRetry(message, again);
+    if (again && (isLost(result) || isUnseen(result))) offerRetry(message, again);
     else tellFailure(owner, message, {});
     state().log(message, 'error');
     if (isLost(result)) return { became: 'unknown', message };
@@ -117,7 +117,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
 
   async function run(edit: RhinoQueuedEdit): Promise<RhinoOutcome> {
     if (state().tier !== 'live') {
-      tellWithRetry(NOT_OPEN, () => void run(edit));
+      offerRetry(NOT_OPEN, () => void run(edit));
       return refusedEdit(NOT_OPEN, true);
     }
     const answer = await carryOut(edit);
@@ -151,6 +151,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     redo: () => steer('Redo', dolva.rhino.redo),
     save: () => steer('Save', dolva.rhino.save),
     applyPending: () => queue.apply(),
+    offerRetry,
     end: owner.end,
   };
 }

@@ -10,10 +10,8 @@ import { AddByName } from './RhinoNamedList';
 export function RhinoNotesPanel() {
   const { data, changeBy, setTyping } = useRhinoPanelData('notes');
   const before = data?.text ?? '';
-  const { field } = useTypedText<HTMLTextAreaElement>(
-    before,
-    (typed) =>
-      void changeBy('Notes', (now) => [{ op: 'rh.notes', text: mergeText(before, typed, now.text) }]),
+  const { field } = useTypedText<HTMLTextAreaElement>(before, (typed) =>
+    changeBy('Notes', (now) => [{ op: 'rh.notes', text: mergeText(before, typed, now.text) }]),
   );
   return (
     <LivePanel title="Notes" data={data}>

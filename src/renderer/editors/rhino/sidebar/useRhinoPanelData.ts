@@ -12,8 +12,14 @@ export interface RhinoPanelReads<Name extends RhinoPanelName> {
   readonly live: boolean;
   /** Sends an edit, and reads the panel again whatever came of it. */
   change(label: string, operations: readonly RhinoOp[]): Promise<void>;
-  /** For what hangs on the panel's content: made of what Rhino has by now, which may be newer than what is shown. */
-  changeBy(label: string, operationsOf: (now: RhinoPanels[Name]) => readonly RhinoOp[] | null): Promise<void>;
+  /**
+   * For what hangs on the panel's content: made of what Rhino has by now, which may be newer than what is shown.
+   * Answers false when nothing will come of it.
+   */
+  changeBy(
+    label: string,
+    operationsOf: (now: RhinoPanels[Name]) => readonly RhinoOp[] | null,
+  ): Promise<boolean>;
   /** While somebody types, nothing that is read takes the place of the data. */
   setTyping(isTyping: boolean): void;
 }
@@ -42,20 +48,31 @@ export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): Rhin
       shown = at;
       setData(now);
     }
+    async function changeBy(
+      label: string,
+      operationsOf: (now: RhinoPanels[Name]) => readonly RhinoOp[] | null,
+    ): Promise<boolean> {
+      const now = await read();
+      if (now === null) {
+        edits.offerRetry(
+          `${label}: Rhino did not answer. Try again in a moment.`,
+          () => void changeBy(label, operationsOf),
+        );
+        return true;
+      }
+      const operations = operationsOf(now);
+      if (!operations) toast.message(`${label}: this has changed in Rhino meanwhile. Look again.`);
+      const outcome = operations && (await edits.run(label, operations));
+      await reload();
+      return outcome !== null && (outcome.became !== 'refused' || outcome.isUnseen);
+    }
     return {
       reload,
       async change(label: string, operations: readonly RhinoOp[]): Promise<void> {
         await edits.run(label, operations);
         await reload();
       },
-      async changeBy(label: string, operationsOf: (now: RhinoPanels[Name]) => readonly RhinoOp[] | null) {
-        const now = await read();
-        const operations = now && operationsOf(now);
-        if (now === null) toast.error(`${label}: Rhino did not answer. Try again in a moment.`);
-        else if (!operations) toast.message(`${label}: this has changed in Rhino meanwhile. Look again.`);
-        else await edits.run(label, operations);
-        await reload();
-      },
+      changeBy,
       setTyping(next: boolean) {
         isTyping = next;
       },
