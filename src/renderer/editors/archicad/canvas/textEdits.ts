@@ -4,6 +4,7 @@ import type { PlanScene } from '../../../plans/planTypes';
 import type { ArchicadEditor, EditSpec, InPlaceText, TextChanges } from '../editorTypes';
 import { elementHotspots } from '../geometry/hotspots';
 import { activeDatabaseId } from '../store/readers';
+import { writeAgain } from '../tools/drafting/writeAgain';
 import { paperMillimetre, pointOnElementText, selectedIn, shownElements } from './selectionHandles';
 
 const USUAL_HEIGHT_MM = 2.5;
@@ -42,7 +43,20 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
   };
   // Another view may be shown by the time that it is done.
   const databaseId = activeDatabaseId(store.getState());
-  const inPlaceText: InPlaceText = {
+  const open = (written: string, before: TextChanges) =>
+    store.getState().openInPlaceText({ ...inPlaceText, ...before, text: written, onCommit: commit(before) });
+  const commit =
+    (before: TextChanges) =>
+    (typed: string, more: TextChanges): void => {
+      const changes = { ...before, ...more };
+      const spec = textEditSpec(element, initial, typed, changes);
+      if (!spec) return;
+      if (runs > 1) {
+        store.getState().setCanvasNotice('This text has several styles: the Archicad plugin gives it one.');
+      }
+      void writeAgain(store, edits.runEdit(spec, [guid], databaseId), () => open(typed, changes));
+    };
+  const inPlaceText: Omit<InPlaceText, 'onCommit'> = {
     ...initial,
     at: block.position,
     anchor: style.anchor ?? (text ? 'LeftTop' : 'LeftMiddle'),
@@ -50,17 +64,9 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
     ...(font !== undefined && { font }),
     ...(justification !== undefined && { justification }),
     prompt: 'Type Text.',
-    onCommit(typed, changes) {
-      const spec = textEditSpec(element, initial, typed, changes);
-      if (!spec) return;
-      if (runs > 1) {
-        store.getState().setCanvasNotice('This text has several styles: the Archicad plugin gives it one.');
-      }
-      void edits.runEdit(spec, [guid], databaseId);
-    },
     onCancel() {},
   };
-  store.getState().openInPlaceText(inPlaceText);
+  open(initial.text, {});
 }
 
 /** Null where nothing has changed, or nothing would be left of the text. */

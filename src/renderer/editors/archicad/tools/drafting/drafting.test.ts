@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../../../dev/fakeDolva';
 import { at } from '../../../../plans/testing/house';
 import { planElement } from '../../../../plans/testing/planOf';
+import { refusedEdit } from '../../../kit/edits/outcome';
+import { lineTool } from '../segments/line';
 import { ToolHand } from '../testing/ToolHand';
 import { arcTool } from './arc';
 import { gridElementTool } from './gridElement';
@@ -89,6 +91,24 @@ test('a text is typed where a double click was, and is kept when another tool fo
   expect(hand.store.getState().inPlaceText).toBeNull();
   record?.onCommit('Oak', { bold: true });
   expect(hand.lastMade).toMatchObject({ text: 'Oak', height: 3, style: { bold: true, anchor: 'LeftTop' } });
+});
+
+test('a text that Archicad did not take is there again, with its style, once nothing else is under way', async () => {
+  const hand = new ToolHand();
+  const { getState } = hand.store;
+  hand.outcome = refusedEdit('Archicad is showing a dialog.');
+  hand.take(textTool);
+  hand.click([2, 2], [2, 2]);
+  type(hand, 'Oak', { bold: true });
+  hand.take(lineTool);
+  hand.click([5, 5]);
+  await Promise.resolve();
+  expect(getState().inPlaceText).toBeNull();
+  hand.tools.escape();
+  await vi.waitFor(() => expect(getState().inPlaceText).toMatchObject({ text: 'Oak', bold: true }));
+  hand.outcome = { became: 'waiting' };
+  type(hand, 'Oak, oiled');
+  expect(hand.lastMade).toMatchObject({ text: 'Oak, oiled', style: { bold: true } });
 });
 
 test('a label belongs to the element that it points at', () => {

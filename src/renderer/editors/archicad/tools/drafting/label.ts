@@ -89,7 +89,7 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
     if (!begin || !middle || !end) return;
     typed.type(end, 'LeftMiddle', (text, changes, heightMm) => {
       const [first = '', ...more] = text.split(/\r\n?|\n/);
-      void createElements(context, {
+      return createElements(context, {
         kind: 'Label',
         label: 'Label',
         ...(parent !== null && { hostIds: [parent] }),

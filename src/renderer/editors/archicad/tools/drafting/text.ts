@@ -46,8 +46,8 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
   let cursor: PlanPoint | null = null;
 
   function write(at: PlanPoint): void {
-    typed.type(at, 'LeftTop', (text, changes, heightMm) => {
-      void createElements(context, {
+    typed.type(at, 'LeftTop', (text, changes, heightMm) =>
+      createElements(context, {
         kind: 'Text',
         label: 'Text',
         ghost: typed.ghost(at, 'LeftTop', text, heightMm),
@@ -69,8 +69,8 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
             },
           ];
         },
-      });
-    });
+      }),
+    );
   }
 
   return {

@@ -1,10 +1,11 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
-import type { ArchicadToolContext, InPlaceText, TextChanges } from '../../editorTypes';
+import type { ArchicadToolContext, CreateResult, InPlaceText, TextChanges } from '../../editorTypes';
 import { JUSTIFICATIONS } from '../../fields/choices';
 import { boolValue, numberValue, textValue } from '../../fields/values';
 import { drawingScale } from '../../store/readers';
 import { toolSetting } from '../settings/toolSettings';
+import { writeAgain } from './writeAgain';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -62,7 +63,8 @@ export class TypedText {
   type(
     at: PlanPoint,
     anchor: 'LeftTop' | 'LeftMiddle',
-    onText: (text: string, changes: TextChanges, heightMm: number) => void,
+    onText: (text: string, changes: TextChanges, heightMm: number) => Promise<CreateResult>,
+    written: { readonly text: string; readonly changes: TextChanges } = { text: '', changes: {} },
   ): void {
     const values = this.context.values();
     const heightMm = numberValue(values.textHeight) ?? USUAL_HEIGHT_MM;
@@ -82,7 +84,7 @@ export class TypedText {
       at,
       anchor,
       heightMm,
-      text: '',
+      text: written.text,
       prompt: 'Type Text.',
       angle: anchor === 'LeftTop' ? (numberValue(values.angle) ?? 0) : 0,
       bold: values.bold === true,
@@ -90,8 +92,16 @@ export class TypedText {
       underline: values.underline === true,
       ...(font !== undefined && { font }),
       ...(justification !== undefined && { justification }),
-      onCommit: (text, changes) => {
-        if (close() && text.trim() !== '') onText(text, changes, changes.heightMm ?? heightMm);
+      ...written.changes,
+      onCommit: (text, more) => {
+        const changes = { ...written.changes, ...more };
+        if (close() && text.trim() !== '') {
+          const sent = onText(text, changes, changes.heightMm ?? heightMm).then(({ outcome }) => outcome);
+          void writeAgain(this.context.store, sent, () => {
+            this.type(at, anchor, onText, { text, changes });
+            this.show();
+          });
+        }
         showClosed();
       },
       onCancel: () => {
