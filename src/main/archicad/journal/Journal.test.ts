@@ -135,6 +135,18 @@ test('a check finds what nobody reported, and says who did it', async () => {
   expect(keptStates()).toBe(1);
 });
 
+test('looking for what nobody reported lists nothing a second time', async () => {
+  const { sets } = await follow();
+  archicad.act('move', { ids: [WALL], by: [1, 0] });
+  await eventually(() => expect(sets).toHaveLength(1));
+  const looks = sent('CaptureElementState').length;
+  await eventually(() => expect(sent('CaptureElementState').length).toBeGreaterThan(looks + 1));
+  expect(sets).toHaveLength(1);
+  await moveByCommand('IW-02');
+  await eventually(() => expect(sets).toHaveLength(2));
+  expect(sets[1]?.modified).not.toContain(guidOf(WALL));
+});
+
 test('a line of an agent’s script puts its name to the change', async () => {
   const { journal, sets } = await follow();
   await journals.appendJournalLine(file, { kind: 'opened' });

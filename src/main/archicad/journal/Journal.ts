@@ -93,6 +93,8 @@ export class Journal implements ArchicadJournal {
   #lastStatus = JSON.stringify(this.status());
   #saves = 0;
   #notifiedAt = 0;
+  /** What Archicad has reported since the last check began. */
+  #reported = new Set<string>();
   /** Null while nobody can say. */
   #isModified: boolean | null = null;
 
@@ -270,7 +272,10 @@ export class Journal implements ArchicadJournal {
   async #compare(reason: CheckReason): Promise<ChangeSet | null> {
     const { log, tracker } = this.#session ?? {};
     if (!log || !tracker) return null;
+    const earlier = this.#reported;
+    this.#reported = new Set();
     const found = await tracker.compare(reason === 'write' || reason === 'read').catch((error: unknown) => {
+      for (const guid of earlier) this.#reported.add(guid);
       // The message begins with the command's name, which speaks of states by itself.
       const isLost = error instanceof ArchicadBridgeError && error.code === 'command_failed';
       if (isLost && /state/i.test(error.reason) && log === this.#session?.log) this.#beginAnew();
@@ -280,16 +285,25 @@ export class Journal implements ArchicadJournal {
     // What was reported is told first, as a set of its own, but at the same moment: who reads the changed
     // elements then reads them once.
     this.#flush();
-    const { added, modified, deleted, late, unstamped } = found;
-    for (const [source, guids] of late) {
+    for (const [source, guids] of found.late) {
       const told = { added: [], modified: guids, deleted: [], op: null, label: null };
       this.#append(log, { ...told, source, checkpoint: true });
     }
     const ids = idsOf(found);
     if (ids.length === 0) return null;
     const who = this.#attribution.of(ids, this.#told.agentBusy, reason);
-    tracker.attribute(unstamped, who.source);
-    return this.#append(log, { ...who, added, modified, deleted, checkpoint: true });
+    tracker.attribute(found.unstamped, who.source);
+    // A look that nothing has called for is there for lost reports: what was reported would be listed twice. But an
+    // edit that is under way waits for its own changes.
+    const isForLost = reason === 'idle' && who.source !== 'editor';
+    const isNews = (guid: string) => !(isForLost && (earlier.has(guid) || this.#reported.has(guid)));
+    const news = {
+      added: found.added.filter(isNews),
+      modified: found.modified.filter(isNews),
+      deleted: found.deleted.filter(isNews),
+    };
+    if (idsOf(news).length === 0) return null;
+    return this.#append(log, { ...who, ...news, checkpoint: true });
   }
 
   #beginAnew(): void {
@@ -304,6 +318,7 @@ export class Journal implements ArchicadJournal {
     const changes = this.#notified.take();
     if (!changes) return;
     const { replaced, ...lists } = changes;
+    for (const guid of idsOf(lists)) this.#reported.add(guid);
     const who = this.#attribution.of(idsOf(lists), this.#told.agentBusy);
     this.#append(log, { ...who, ...lists, ...(replaced.length > 0 && { replaced }), checkpoint: false });
   }
