@@ -130,7 +130,7 @@ export interface ArchicadEdits {
    * means the project.
    */
   runEdit(spec: EditSpec, ids?: Ids, databaseId?: string | null): Promise<ArchicadOutcome>;
-  runCreate(spec: CreateSpec): Promise<CreateResult>;
+  runCreate(spec: CreateSpec, databaseId?: string | null): Promise<CreateResult>;
   /** Asks first. */
   deleteSelection(): void;
   undo(force?: boolean): Promise<ArchicadOutcome>;

@@ -162,6 +162,18 @@ test('edits that could not be sent keep their place and their drawing', async ()
   expect(state()).toMatchObject({ pending: [], added: new Map() });
 });
 
+test('what was drawn while Archicad could not take it can be sent again, and a text is not offered twice', async () => {
+  answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
+  await edits.runCreate({ ...CREATE, kind: 'Text' });
+  expect(offers).toEqual({});
+  await edits.runCreate(CREATE);
+  expect(state().added.size).toBe(0);
+  answer = () => done({ created: ['w'] });
+  offers.Retry?.();
+  await vi.waitFor(() => expect(state().added.get(CREATE.key)?.created).toEqual(['w']));
+  expect(sent.at(-1)?.operations).toEqual(sent.at(-2)?.operations);
+});
+
 test('edits that have waited since an earlier version of the app are done as they were meant', async () => {
   const GUID = 'C0FFEE00-0000-4000-8000-00000000CAFE';
   const specs: [label: string, spec: object, operation: object][] = [

@@ -52,7 +52,9 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     timers.add(timer);
   };
 
-  async function attempt({ spec, ids, databaseId, revision }: PendingEdit): Promise<ArchicadOutcome> {
+  /** The queue keeps by itself what Archicad has not looked at. */
+  async function attempt(edit: PendingEdit, isQueued = false): Promise<ArchicadOutcome> {
+    const { spec, ids, databaseId, revision } = edit;
     const { live, selected: selectedBefore } = state();
     // Of what the edit is for, which need not be what is shown by now.
     const plan = databaseId === null ? state().plan : planOfDatabase(state(), databaseId);
@@ -106,14 +108,17 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       takeBack(spec, ids);
       if (outcome.became === 'waiting') return outcome;
       const message = editResultMessage(answer, label);
-      if (answer.status === 'stale') {
-        const retry = () => void edits.runEdit(withoutKeepSelection(spec), ids, databaseId);
+      const tellWithRetry = (again: () => void) =>
         // Until it is answered: the edit is nowhere else.
         tellFailure(owner, message, {
-          action: { label: 'Retry', onClick: retry },
+          action: { label: 'Retry', onClick: again },
           duration: Number.POSITIVE_INFINITY,
           closeButton: true,
         });
+      if (answer.status === 'stale') {
+        tellWithRetry(() => void edits.runEdit(withoutKeepSelection(spec), ids, databaseId));
+      } else if (!isQueued && outcome.became === 'refused' && outcome.isUnseen && isDrawn(spec)) {
+        tellWithRetry(() => void edits.runCreate(spec, databaseId));
       } else if (outcome.became === 'unknown') {
         toast.error(message, { duration: Number.POSITIVE_INFINITY, closeButton: true });
       } else {
@@ -202,7 +207,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     send: async (edit) => {
       const { spec } = edit;
       if (spec.op === 'create') state().addGhost(ghostOf(spec));
-      const outcome = await attempt(edit);
+      const outcome = await attempt(edit, true);
       if (spec.op === 'create' && !replyOf(outcome)) state().dropGhost(spec.key);
       return outcome;
     },
@@ -227,7 +232,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       if (outcome.became === 'waiting') queue.hold({ ...edit, spec: withoutKeepSelection(spec) });
       return outcome;
     },
-    async runCreate(spec) {
+    async runCreate(spec, databaseId = activeDatabaseId(state())) {
       const writeBlock = liveWriteBlock(state().live);
       if (writeBlock !== null || creating >= MAX_PENDING_CREATES) {
         const message = writeBlock ?? 'Archicad is still placing what you drew: wait a moment.';
@@ -235,7 +240,6 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         return { status: 'failed', created: [], outcome: refusedEdit(message, true) };
       }
       state().addGhost(ghostOf(spec));
-      const databaseId = activeDatabaseId(state());
       creating++;
       // One after the other, so that Archicad gets them in the order in which they were drawn.
       const creation = lastCreation.then(() => edits.runEdit(spec, spec.hostIds ?? [], databaseId));
@@ -290,6 +294,10 @@ const ghostOf = ({ key, story, ghost: shapes }: CreateSpec) => ({
   created: null,
   queued: false,
 });
+
+/** Nobody should have to draw it anew. A text is open again by itself, to be sent once more. */
+const isDrawn = (spec: EditSpec): spec is CreateSpec =>
+  spec.op === 'create' && spec.kind !== 'Text' && spec.kind !== 'Label';
 
 const ownIds = (spec: EditSpec): Ids | undefined => ('ids' in spec ? spec.ids : undefined);
 
