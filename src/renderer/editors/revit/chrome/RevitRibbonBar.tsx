@@ -107,7 +107,8 @@ function Panels({ tab, isNarrow }: { readonly tab: RibbonTab; readonly isNarrow:
   const pressed = usePressed();
   return (
     <div className="flex h-[92px] border-line border-t">
-      <Strip role="tabpanel" aria-label={tab.label} className="items-stretch">
+      {/* Each begins with its first group, however far the one before was scrolled. */}
+      <Strip key={tab.label} role="tabpanel" aria-label={tab.label} className="items-stretch">
         {tab.groups.map((group) => (
           <RevitRibbonPanel
             key={group.label}

@@ -37,7 +37,7 @@ export function RevitOptionsBar() {
   const options = tool?.settings?.options?.(context) ?? [];
   return (
     <div className="flex h-7 shrink-0 border-line border-b bg-surface text-ink-2 text-xs">
-      <Strip role="toolbar" aria-label="Options" className="gap-3 px-2.5">
+      <Strip key={toolUi?.id} role="toolbar" aria-label="Options" className="gap-3 px-2.5">
         {toolUi && <span className="shrink-0 whitespace-nowrap font-medium text-ink">{title(state)}</span>}
         {options.map((option, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a tool's options keep their places, and some have no name.
