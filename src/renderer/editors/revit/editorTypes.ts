@@ -27,7 +27,7 @@ import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plan
 import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
 import type { OptionContext, OptionLists, ToolOption } from './options/toolOption';
-import type { PlacementDefaults } from './tools/placement/defaults';
+import type { PlacementDefaults, PlacementKind, PlacementValues } from './tools/placement/defaults';
 import type { RevitSketchKind } from './tools/sketch/kinds';
 import type { RevitToolCommand } from './tools/toolCommands';
 
@@ -385,7 +385,7 @@ export interface RevitPlaceableType {
 export type PlacementValue = string | number | boolean | null;
 
 /** What the next elements of a tool start from. */
-export interface RevitPlacementState {
+export interface RevitPlacementState<Kind extends PlacementKind = PlacementKind> {
   readonly tool: string;
   /** Categories, or classes as "class:TextNoteType", whose types the tool offers. */
   readonly categories: readonly string[];
@@ -393,7 +393,7 @@ export interface RevitPlacementState {
   /** Absent once Revit has listed the types, or when there are none to list. */
   readonly typeList?: 'reading' | 'failed';
   /** In capitals by Revit's parameters, otherwise the tool's own settings. */
-  readonly values: Readonly<Record<string, PlacementValue>>;
+  readonly values: PlacementValues<Kind>;
 }
 
 export interface SketchLine {
@@ -704,14 +704,17 @@ export interface RevitTargetView {
   readonly sheet: { readonly number: string; readonly name: string | null } | null;
 }
 
-/** Once its tool has ended, it publishes, notes and ends nothing, whatever Revit still answers. */
-export interface RevitToolContext extends ToolContext {
+/**
+ * A tool reads and sets the values of its `Kind` alone. Once it has ended, its context publishes, notes and ends
+ * nothing, whatever Revit still answers.
+ */
+export interface RevitToolContext<Kind extends PlacementKind = PlacementKind> extends ToolContext {
   readonly store: RevitDocStore;
   readonly edits: RevitEditsController;
   /** Null where no plan view of Revit is shown. */
   targetView(): RevitTargetView | null;
   /** Null once the tool has ended, so that nothing is written into that of another. */
-  placement(): RevitPlacementState | null;
+  placement(): RevitPlacementState<Kind> | null;
 }
 
 export interface RevitTool extends DrawingTool<RevitDocState> {
@@ -726,9 +729,9 @@ export interface RevitToolSettings {
   /** Shown in place of a type, by a tool that has none. */
   readonly fixedType?: { readonly family: string; readonly type: string };
   /** What they begin with. */
-  readonly values?: (model: PlacementDefaults, sizes: RevitTypeSizes) => RevitPlacementState['values'];
+  readonly values?: (model: PlacementDefaults, sizes: RevitTypeSizes) => PlacementValues;
   /** What of it another type changes. */
-  readonly sizes?: (sizes: RevitTypeSizes) => RevitPlacementState['values'];
+  readonly sizes?: (sizes: RevitTypeSizes) => PlacementValues;
   /** In the Properties. */
   readonly rows?: readonly RevitPlacementRowGroup[];
   /** In the Options Bar. */
@@ -742,9 +745,9 @@ export interface RevitToolSettings {
 }
 
 /** What the next elements of the running tool begin with. */
-export interface RevitToolDialogProps {
-  readonly values: RevitPlacementState['values'];
-  set(changes: RevitPlacementState['values']): void;
+export interface RevitToolDialogProps<Kind extends PlacementKind = PlacementKind> {
+  readonly values: PlacementValues<Kind>;
+  set(changes: PlacementValues<Kind>): void;
 }
 
 export interface RevitToolSpec extends ToolSpec<RevitDocState> {

@@ -32,7 +32,7 @@ export function stripScale(elevations: readonly number[]) {
 }
 
 /** Name and height of the level that the running tool is to make. */
-export function RevitLevelDialog({ values, set }: RevitToolDialogProps) {
+export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>) {
   const tools = useRevitTools();
   // There one picks on the model itself, which has to be seen.
   const onModel = useRevit((state) => activeRevitView(state)?.kind === '3d' && state.modelReady);

@@ -5,15 +5,17 @@ import { useRevit, useRevitStore, useRevitTools } from '../editorContext';
 import type { PlacementValue, RevitToolDialogProps } from '../editorTypes';
 import { activeRevitView, revitPlanForView } from '../store/views';
 import { scanUntagged, tagAllKey, type UntaggedCount } from '../tools/annotations/taggable';
+import type { PlacementValueName } from '../tools/placement/defaults';
 import { ToolCard, ToolCardFooter } from './ToolCard';
 
 /** The categories that Tag All Not Tagged is to tag in the view in front. */
-export function RevitTagAllDialog({ values, set: setValues }: RevitToolDialogProps) {
+export function RevitTagAllDialog({ values, set: setValues }: RevitToolDialogProps<'tagAll'>) {
   const tools = useRevitTools();
   const list = useRef<HTMLFieldSetElement>(null);
   const rows = useUntagged();
   const warning = useRevit(({ toolUi }) => toolUi?.warning);
-  const set = (key: string, value: PlacementValue) => setValues({ [key]: value, problem: null });
+  const set = (key: PlacementValueName<'tagAll'>, value: PlacementValue) =>
+    setValues({ [key]: value, problem: null });
 
   // There is nothing to do in the plan meanwhile.
   useEffect(() => list.current?.querySelector<HTMLElement>('input:enabled')?.focus(), []);

@@ -1,3 +1,4 @@
+import type { PlacementValueName } from '../tools/placement/defaults';
 import { isColumnPlacement } from '../tools/placement/values';
 import { revitWallLocationLines } from '../tools/wallLocationLines';
 import {
@@ -21,7 +22,7 @@ const TAGS_LATER = 'Tags come in Phase 4';
 /** Up to a level, or so and so high. */
 function upTo(
   context: OptionContext,
-  [top, height, offset]: readonly [top: string, height: string, offset: string],
+  [top, height, offset]: readonly [PlacementValueName, PlacementValueName, PlacementValueName],
   title: string,
 ): readonly ToolOption[] {
   const { pick, numberOf, mm } = valueOptions(context);
@@ -73,7 +74,7 @@ const component: Options = (context) => {
 export function sketchOptions(
   context: OptionContext,
   offsetLabel = 'Offset:',
-  offsetKey = 'offset',
+  offsetKey: 'offset' | 'overhang' = 'offset',
 ): readonly ToolOption[] {
   const { isOnUnlessOff, mm, numberOf } = valueOptions(context);
   const mode = context.sketch?.mode;

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { PlacementValue, RevitPlaceableType, RevitToolSettings } from '../editorTypes';
+import type { RevitPlaceableType, RevitToolSettings } from '../editorTypes';
+import type { PlacementValues } from '../tools/placement/defaults';
 import { ANNOTATION_OPTIONS } from './annotationOptions';
 import { BUILDING_OPTIONS } from './buildingOptions';
 import { shownNumber, typedNumber } from './fields';
@@ -13,11 +14,7 @@ const OPTIONS: Readonly<Record<string, RevitToolSettings['options']>> = {
 };
 
 /** What the bar offers for a tool with these values, and what it sets. */
-function bar(
-  tool: string,
-  values: Readonly<Record<string, PlacementValue>> = {},
-  more: Partial<OptionContext> = {},
-) {
+function bar(tool: string, values: PlacementValues = {}, more: Partial<OptionContext> = {}) {
   const set = vi.fn();
   const options =
     OPTIONS[tool]?.({

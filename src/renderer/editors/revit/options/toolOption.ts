@@ -5,6 +5,7 @@ import type {
   RevitSketch,
   RevitTargetView,
 } from '../editorTypes';
+import type { PlacementValueName } from '../tools/placement/defaults';
 import type { RevitToolCommand } from '../tools/toolCommands';
 
 /** One control of the Options Bar. */
@@ -62,7 +63,7 @@ export interface OptionContext {
   readonly story: { readonly name: string; readonly levelId: number | null };
   readonly view: Pick<RevitTargetView, 'scale' | 'sheet'> & { readonly name: string | null };
   readonly lists: OptionLists;
-  set(key: string, value: PlacementValue): void;
+  set(key: PlacementValueName, value: PlacementValue): void;
   setSlope(lineId: string, angle: number): void;
   /** Has the running tool change one of its settings itself. */
   command(id: RevitToolCommand): void;
@@ -81,20 +82,20 @@ export const RULE: ToolOption = { kind: 'rule' };
 
 /** Controls that show a placement value and write it back. */
 export function valueOptions({ placement, set }: Pick<OptionContext, 'placement' | 'set'>) {
-  const held = (key: string) => placement?.values[key] ?? null;
-  const numberOf = (key: string, initial = 0): number => {
+  const held = (key: PlacementValueName) => placement?.values[key] ?? null;
+  const numberOf = (key: PlacementValueName, initial = 0): number => {
     const value = held(key);
     return typeof value === 'number' && Number.isFinite(value) ? value : initial;
   };
-  const textOf = (key: string, initial = ''): string => String(held(key) ?? initial);
-  const isOn = (key: string) => held(key) === true;
-  const isOnUnlessOff = (key: string) => held(key) !== false;
+  const textOf = (key: PlacementValueName, initial = ''): string => String(held(key) ?? initial);
+  const isOn = (key: PlacementValueName) => held(key) === true;
+  const isOnUnlessOff = (key: PlacementValueName) => held(key) !== false;
   return {
     numberOf,
     textOf,
     isOn,
     isOnUnlessOff,
-    mm: (label: string, key: string, initial = 0, title?: string): ToolOption => ({
+    mm: (label: string, key: PlacementValueName, initial = 0, title?: string): ToolOption => ({
       kind: 'mm',
       label,
       value: numberOf(key, initial),
@@ -104,7 +105,7 @@ export function valueOptions({ placement, set }: Pick<OptionContext, 'placement'
     /** Of ids that are numbers. */
     pick: (
       label: string,
-      key: string,
+      key: PlacementValueName,
       initial: number,
       choices: readonly Choice[],
       title?: string,
@@ -118,7 +119,7 @@ export function valueOptions({ placement, set }: Pick<OptionContext, 'placement'
     }),
     pickText: (
       label: string,
-      key: string,
+      key: PlacementValueName,
       initial: string,
       choices: readonly Choice[],
       title?: string,

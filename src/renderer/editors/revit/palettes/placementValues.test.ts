@@ -23,9 +23,9 @@ test.for([
   ['select', 'Unconnected', -1, 'Unconnected'],
 ] as const)('as %s "%s" becomes %s and reads "%s"', ([kind, typed, value, display]) => {
   const choice = { id: -1, name: 'Unconnected' };
-  const row: RevitPlacementRow = { key: 'KEY', name: 'Some', kind, options: () => [choice] };
+  const row: RevitPlacementRow = { key: 'offset', name: 'Some', kind, options: () => [choice] };
   expect(typedPlacementValue(kind, typed, choice)).toBe(value);
-  const shown = shownPlacementValue(row, placement('wall', { KEY: value ?? null }), CONTEXT);
+  const shown = shownPlacementValue(row, placement('wall', { offset: value ?? null }), CONTEXT);
   expect(shown.display).toBe(display);
 });
 

@@ -9,6 +9,7 @@ import type {
 } from '../editorTypes';
 import { parseRevitParamValue } from '../edits/paramValues';
 import { revitPlaceableType } from '../store/placeableType';
+import { valueNamed } from '../tools/placement/values';
 import { shortDegrees } from './params/paramRows';
 
 interface ShownValue {
@@ -23,7 +24,7 @@ export function shownPlacementValue(
   context: RevitPlacementRowContext,
 ): ShownValue {
   if (display) return { display: display(placement, context) };
-  const value = placement.values[key] ?? null;
+  const value = valueNamed(placement.values, key) ?? null;
   const text = value === null ? '' : String(value);
   switch (kind) {
     case 'mm':

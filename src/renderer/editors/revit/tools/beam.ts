@@ -41,7 +41,7 @@ export const beamTool: RevitToolSpec = {
   create: createBeam,
 };
 
-function createBeam(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): RevitTool {
   const draft = new LineDraft();
   let warning: () => string | null = () => null;
   let sent = 0;

@@ -105,7 +105,7 @@ function columnHeights({ values }: RevitPlacementState): Readonly<Record<string,
   };
 }
 
-function createComponent(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createComponent(context: RevitToolContext<'component'>, spec: RevitToolSpec): RevitTool {
   const noun = spec.label.toLowerCase();
   let missingType: () => string | null = () => null;
   let cursor: PlanPoint | null = null;

@@ -48,7 +48,7 @@ export const doorTool = toolFor('door');
 export const windowTool = toolFor('window');
 
 function createOpening(
-  context: RevitToolContext,
+  context: RevitToolContext<keyof typeof VARIANTS>,
   spec: RevitToolSpec,
   tool: keyof typeof VARIANTS,
 ): RevitTool {

@@ -65,7 +65,7 @@ export function footOnNearestGrid([from, to]: PlanLine, grids: readonly PlanLine
   return nearest?.foot ?? null;
 }
 
-function createGrid(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createGrid(context: RevitToolContext<'grid'>, spec: RevitToolSpec): RevitTool {
   const draft = new LineDraft();
   let sent = 0;
 

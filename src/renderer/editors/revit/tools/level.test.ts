@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
-import type { PlacementValue } from '../editorTypes';
 import { levelTools } from './level';
+import type { PlacementValues } from './placement/defaults';
 import { ToolHand } from './testing/ToolHand';
 
 const levelTool = levelTools.architecture;
@@ -10,7 +10,7 @@ let toasts: ToldToasts;
 const state = () => hand.store.getState();
 const values = () => state().placement?.values;
 const ok = () => hand.tools.command('place.ok');
-const type = (changes: Readonly<Record<string, PlacementValue>>) =>
+const type = (changes: PlacementValues) =>
   state().updatePlacement((placement) => ({ values: { ...placement.values, ...changes } }));
 
 beforeEach(() => {

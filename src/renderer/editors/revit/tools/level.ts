@@ -11,6 +11,7 @@ import type {
 } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
 import { storyPlanView } from '../store/views';
+import type { PlacementValues } from './placement/defaults';
 import { revitModelSpec } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
 import { startRevitPlacement } from './placement/startRevitPlacement';
@@ -55,13 +56,13 @@ interface NewLevel {
 }
 
 /** Makes levels of a name and a height, which are set in a dialog or picked on an elevation. */
-function createLevel(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): RevitTool {
   const { store, edits } = context;
   let isSending = false;
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
-  const set = (changes: Readonly<Record<string, PlacementValue>>) => setPlacementValues(context, changes);
+  const set = (changes: PlacementValues<'level'>) => setPlacementValues(context, changes);
   const makesPlan = () => values().makePlanView !== false;
   const makesCeiling = () => values().makeCeilingPlan === true;
 

@@ -30,7 +30,7 @@ export interface LineChain {
 
 /** Lines, each from the end of the one before until the way is closed, or rectangles. */
 export function createLineChain(
-  context: RevitToolContext,
+  context: RevitToolContext<'wall' | 'detailLine'>,
   { shortest, onLine, onRectangle }: Drawn,
 ): LineChain {
   const draft = new LineDraft();

@@ -8,7 +8,9 @@ import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { BUILDING_OPTIONS } from '../options/buildingOptions';
 import { activeRevitView } from '../store/views';
-import { roundLength } from './placement/values';
+import { PLACEMENT_VALUES } from './placement/defaults';
+import { startRevitPlacement } from './placement/startRevitPlacement';
+import { roundLength, setPlacementValues } from './placement/values';
 
 /** A press and a release so near each other are a click. */
 const CLICK_PX = 4;
@@ -21,11 +23,11 @@ export const moveTool: RevitToolSpec = {
   label: 'Move',
   views: ['plan', 'ceiling'],
   creates: false,
-  settings: { options: BUILDING_OPTIONS.move },
+  settings: { values: PLACEMENT_VALUES.move, options: BUILDING_OPTIONS.move },
   create: createMove,
 };
 
-function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createMove(context: RevitToolContext<'move'>, spec: RevitToolSpec): RevitTool {
   const { store, edits } = context;
   const state = () => store.getState();
   const ids = state().selected;
@@ -34,7 +36,7 @@ function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   let pressedAt: ScreenPoint | null = null;
   let isShift = false;
 
-  const isConstrained = () => state().placement?.values.constrain === true;
+  const isConstrained = () => context.placement()?.values.constrain === true;
   const deltaTo = (start: PlanPoint, point: PlanPoint) =>
     dragVector(start, point, isShift || isConstrained());
 
@@ -53,8 +55,7 @@ function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
         return 'Move works in a plan view: switch to 2D first.';
       }
       if (ids.length === 0) return 'Select elements first';
-      const constrain = state().placementByTool.get('move')?.values.constrain === true;
-      state().setPlacement({ tool: 'move', categories: [], type: null, values: { constrain } });
+      startRevitPlacement(context, spec);
       return undefined;
     },
     down({ point, screen, shift }) {
@@ -101,8 +102,7 @@ function createMove(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
           },
     command(id) {
       if (id !== 'place.constrain') return;
-      const constrain = !isConstrained();
-      state().updatePlacement(({ values }) => ({ values: { ...values, constrain } }));
+      setPlacementValues(context, { constrain: !isConstrained() });
     },
     pressed: (id) => (id === 'place.constrain' ? isConstrained() : undefined),
     onStoreChange({ selected }, previous) {

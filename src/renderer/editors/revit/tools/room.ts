@@ -75,7 +75,7 @@ interface Space {
 const ON_BOUNDARY: Region = { label: 0, isPlaceable: false, message: null };
 
 function createRoomTool(
-  context: RevitToolContext,
+  context: RevitToolContext<keyof typeof VARIANTS>,
   spec: RevitToolSpec,
   tool: keyof typeof VARIANTS,
 ): RevitTool {

@@ -86,7 +86,7 @@ function roomCorners(from: PlanPoint, to: PlanPoint): readonly PlanPoint[] {
   return signedArea(corners) > 0 ? corners.toReversed() : corners;
 }
 
-function createWall(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): RevitTool {
   const chain = createLineChain(context, { shortest: SHORTEST, onLine, onRectangle });
   const { draft, isRectangle, hand } = chain;
   let flip = false;

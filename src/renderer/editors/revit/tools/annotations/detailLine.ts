@@ -27,7 +27,7 @@ export const detailLineTool: RevitToolSpec = {
   create: createDetailLine,
 };
 
-function createDetailLine(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitToolSpec): RevitTool {
   const chain = createLineChain(context, {
     shortest: SHORTEST,
     onLine: send,

@@ -28,7 +28,7 @@ const SOURCES: Readonly<Partial<Record<RevitToolCommand, string>>> = {
   'place.keynoteUser': 'user',
 };
 
-function createKeynoteTool(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createKeynoteTool(context: RevitToolContext<'keynote'>, spec: RevitToolSpec): RevitTool {
   let target: PlanElement | null = null;
   let cursor: PlanPoint | null = null;
   let sent = 0;

@@ -41,7 +41,7 @@ function thingOf({ roof, type }: PlanElement): string {
   return type === 'Ceiling' ? 'ceiling' : 'floor';
 }
 
-function createSpotTool(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createSpotTool(context: RevitToolContext<'spot'>, spec: RevitToolSpec): RevitTool {
   let hovered: PlanElement | null = null;
   let cursor: PlanPoint | null = null;
   /** Whose value has still to be put somewhere. */

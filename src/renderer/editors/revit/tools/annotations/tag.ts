@@ -41,7 +41,7 @@ export const tagTools = {
 
 const lines = (...texts: readonly string[]) => texts.filter(Boolean).join('\n');
 
-function createTagTool(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createTagTool(context: RevitToolContext<'tag' | 'roomTag'>, spec: RevitToolSpec): RevitTool {
   const { tags, label } = spec;
   let target: PlanElement | null = null;
   let cursor: PlanPoint | null = null;

@@ -29,7 +29,7 @@ export const tagAllTool: RevitToolSpec = {
 };
 
 /** Works through its dialog alone. */
-function createTagAllTool(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createTagAllTool(context: RevitToolContext<'tagAll'>, spec: RevitToolSpec): RevitTool {
   const { store } = context;
   const run = createPlacementRunner(context);
   let isSending = false;

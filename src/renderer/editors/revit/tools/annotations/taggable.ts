@@ -94,4 +94,4 @@ export function scanUntagged(context: Store, story: number): readonly UntaggedCo
 }
 
 /** The placement value that says whether Tag All Not Tagged is to tag the category. */
-export const tagAllKey = (builtin: string): string => `tagAll:${builtin}`;
+export const tagAllKey = (builtin: string): `tagAll:${string}` => `tagAll:${builtin}`;

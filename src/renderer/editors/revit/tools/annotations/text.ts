@@ -30,7 +30,7 @@ export const textTool: RevitToolSpec = {
 
 const ALIGN_COMMANDS = ['place.alignLeft', 'place.alignCenter', 'place.alignRight'];
 
-function createText(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createText(context: RevitToolContext<'text'>, spec: RevitToolSpec): RevitTool {
   const { store } = context;
   /** What the arrow of the next note points at. */
   let arrow: PlanPoint | null = null;

@@ -58,7 +58,7 @@ function sizeOf({ radius, width = 0, height = 0 }: PlanConnector): string {
 }
 
 /** Joins open ends of runs with whatever fits them. */
-function createFitting(context: RevitToolContext, spec: RevitToolSpec, noun: string): RevitTool {
+function createFitting(context: RevitToolContext<'fitting'>, spec: RevitToolSpec, noun: string): RevitTool {
   const kind = revitMepTable[spec.mep ?? 'Duct'];
   let picks: readonly OpenEnd[] = [];
   let hover: OpenEnd | null = null;

@@ -3,7 +3,8 @@ import type { MepBlock, PlanConnector, PlanElement } from '../../../../../shared
 import { spyOnToasts } from '../../../../dev/spyOnToasts';
 import { planElement } from '../../../../plans/testing/planOf';
 import { revitToolSpecFor } from '../../commands/table';
-import type { PlacementValue, RevitToolSpec } from '../../editorTypes';
+import type { RevitToolSpec } from '../../editorTypes';
+import type { PlacementValues } from '../placement/defaults';
 import { ToolHand } from '../testing/ToolHand';
 import { straightWall } from '../testing/walls';
 
@@ -40,7 +41,7 @@ const ELEMENTS: readonly PlanElement[] = [
   }),
 ];
 
-async function take(ribbonId: string, settings: Readonly<Record<string, PlacementValue>> = {}) {
+async function take(ribbonId: string, settings: PlacementValues = {}) {
   hand.take(revitToolSpecFor(ribbonId) as RevitToolSpec, settings);
   await Promise.resolve();
   await Promise.resolve();

@@ -4,7 +4,6 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type {
-  PlacementValue,
   RevitNamed,
   RevitTool,
   RevitToolContext,
@@ -13,13 +12,14 @@ import type {
 } from '../../editorTypes';
 import { systemList } from '../../options/optionLists';
 import { LineDraft, wayOf } from '../LineDraft';
+import type { PlacementValues } from '../placement/defaults';
 import { revitCurrentLevel, revitToolElement } from '../placement/plan';
 import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
 import { settingsOf } from '../placement/settingsOf';
 import { startOnLevel } from '../placement/startRevitPlacement';
 import { numberOr, roundLength, setPlacementValues } from '../placement/values';
 import type { RevitToolCommand } from '../toolCommands';
-import { revitMepTable } from './runKinds';
+import { type RunTool, type RunValueName, revitMepTable } from './runKinds';
 import {
   endHeight,
   joint,
@@ -39,7 +39,7 @@ const TEE_REACH = 0.01;
 const BENT = 0.001;
 
 const toolFor = (
-  tool: 'duct' | 'pipe' | 'cableTray' | 'conduit',
+  tool: RunTool,
   label: string,
   mep: NonNullable<RevitToolSpec['mep']>,
   phase: number,
@@ -82,7 +82,7 @@ const millimetres = (metres: number) => Math.round(metres * 1000);
 type Systems = readonly RevitNamed[] | 'reading' | 'failed';
 
 /** Ducts, pipes, cable trays and conduits, drawn as a chain that fittings join. */
-function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): RevitTool {
   const { tool } = spec;
   const noun = spec.label.toLowerCase();
   const kind = revitMepTable[spec.mep ?? 'Duct'];
@@ -94,8 +94,8 @@ function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
-  const set = (changes: Readonly<Record<string, PlacementValue>>) => setPlacementValues(context, changes);
-  const isOn = (key: string) => values()[key] !== false;
+  const set = (changes: PlacementValues<RunTool>) => setPlacementValues(context, changes);
+  const isOn = (setting: RunValueName) => values()[setting] !== false;
   const look = () => runLook(kind, { type: context.placement()?.type ?? null, values: values() });
 
   function endRun(): void {
@@ -127,7 +127,7 @@ function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   }
 
   function system(): number | null {
-    const chosen = numberOr(values()[kind.system?.key ?? ''], -1);
+    const chosen = numberOr(kind.system && values()[kind.system.key], -1);
     if (chosen > 0) return chosen;
     return typeof systems === 'string' ? null : (systems[0]?.id ?? null);
   }
@@ -309,7 +309,7 @@ function createRun(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
   };
 }
 
-const SWITCHES: Readonly<Partial<Record<RevitToolCommand, string>>> = {
+const SWITCHES: Readonly<Partial<Record<RevitToolCommand, RunValueName>>> = {
   'place.autoConnect': 'autoConnect',
   'place.inheritElevation': 'inheritElevation',
   'place.inheritSize': 'inheritSize',

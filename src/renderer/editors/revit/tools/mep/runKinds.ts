@@ -1,7 +1,11 @@
 import type { PlanConnector, PlanElement } from '../../../../../shared/cad/plan';
 import type { RevitPlaceableType, RevitToolSpec } from '../../editorTypes';
+import type { PlacementValueName } from '../placement/defaults';
 
 /** What can run through a building, and how Revit tells one from another. */
+
+export type RunTool = 'duct' | 'pipe' | 'cableTray' | 'conduit';
+export type RunValueName = PlacementValueName<RunTool>;
 
 type Domain = 'hvac' | 'piping' | 'electrical' | 'other';
 
@@ -18,13 +22,13 @@ export interface RunKind {
   readonly height: SizeValue | null;
   readonly diameter: SizeValue | null;
   /** Where it belongs to a system: the value that holds its type, what to look up, and what suits best. */
-  readonly system: { readonly key: string; readonly lookup: string; readonly usual: RegExp } | null;
+  readonly system: { readonly key: RunValueName; readonly lookup: string; readonly usual: RegExp } | null;
   readonly slopes: boolean;
   readonly elevation: number;
 }
 
 interface SizeValue {
-  readonly key: string;
+  readonly key: RunValueName;
   readonly usual: number;
 }
 

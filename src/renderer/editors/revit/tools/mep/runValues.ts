@@ -1,7 +1,8 @@
 import type { MepBlock, PlanConnector } from '../../../../../shared/cad/plan';
-import type { PlacementValue, RevitPlacementState } from '../../editorTypes';
+import type { RevitPlacementState } from '../../editorTypes';
+import type { PlacementValues } from '../placement/defaults';
 import { numberOr, roundLength } from '../placement/values';
-import type { RunKind } from './runKinds';
+import type { RunKind, RunTool } from './runKinds';
 
 /** What the next segment of a run is like, as its placement has it. */
 export interface RunLook {
@@ -20,8 +21,8 @@ export interface RunLook {
   } | null;
 }
 
-type Placement = Pick<RevitPlacementState, 'type' | 'values'>;
-type Values = Readonly<Record<string, PlacementValue>>;
+type Placement = Pick<RevitPlacementState<RunTool>, 'type' | 'values'>;
+type Values = PlacementValues<RunTool>;
 
 export const ELEVATION = 'RBS_OFFSET_PARAM';
 

@@ -1,6 +1,4 @@
-import type { RevitPlacementState, RevitToolSettings } from '../../editorTypes';
-
-type Values = RevitPlacementState['values'];
+import type { PlacementValue, RevitTypeSizes } from '../../editorTypes';
 
 /** What the model suggests for new elements. */
 export interface PlacementDefaults {
@@ -15,28 +13,38 @@ export interface PlacementDefaults {
   readonly levelElevation: number;
 }
 
-const IDENTITY: Values = { ALL_MODEL_INSTANCE_COMMENTS: '', ALL_MODEL_MARK: '' };
-const SKETCH: Values = { offset: 0, chain: true, sides: 6 };
-const RUN: Values = {
+type ValuesFor = (
+  model: PlacementDefaults,
+  sizes: RevitTypeSizes,
+) => Readonly<Record<string, PlacementValue>>;
+
+const IDENTITY = { ALL_MODEL_INSTANCE_COMMENTS: '', ALL_MODEL_MARK: '' };
+const SKETCH = { offset: 0, chain: true, sides: 6 };
+const RUN = {
   autoConnect: true,
   inheritSize: true,
   inheritElevation: true,
   justH: 1,
   justV: 1,
+  justOpen: false,
   ...IDENTITY,
 };
-const TAG: Values = { leader: false, orientation: 'horizontal' };
+const TAG = { leader: false, orientation: 'horizontal' };
+const TAG_ALL = { ...TAG, problem: null };
+/** By `tagAllKey`. */
+type TickedCategories = Readonly<Record<`tagAll:${string}`, boolean>>;
 
-const roomValues = ({ levelId }: PlacementDefaults, name: string, number: string): Values => ({
+const roomValues = ({ levelId }: PlacementDefaults, name: string, number: string) => ({
   ROOM_UPPER_LEVEL: levelId,
   ROOM_UPPER_OFFSET: 2.5,
   ROOM_LOWER_OFFSET: 0,
   ROOM_NAME: name,
   ROOM_NUMBER: number,
   ALL_MODEL_INSTANCE_COMMENTS: '',
+  highlightBoundaries: false,
 });
 
-/** What the elements of a tool begin with. */
+/** What the next elements of a tool begin with. No other value can be read or set. */
 export const PLACEMENT_VALUES = {
   wall: ({ storyHeight }) => ({
     WALL_KEY_REF_PARAM: 0,
@@ -116,6 +124,7 @@ export const PLACEMENT_VALUES = {
     LEVEL_ELEV: levelElevation,
     DATUM_TEXT: levelName,
     makePlanView: true,
+    makeCeilingPlan: false,
   }),
   text: () => ({ align: 0, leader: false }),
   detailLine: () => ({ lineStyle: 'Thin Lines', drawMode: 'line', chain: true }),
@@ -123,7 +132,20 @@ export const PLACEMENT_VALUES = {
   cloud: () => ({ revision: null, revisionName: '', ...SKETCH }),
   tag: () => TAG,
   roomTag: () => TAG,
-  tagAll: () => TAG,
+  tagAll: (): typeof TAG_ALL & TickedCategories => TAG_ALL,
   keynote: () => ({ leader: true, orientation: 'horizontal', source: 'element', key: '' }),
   spot: () => ({ leader: true, face: 'top' }),
-} satisfies Readonly<Record<string, RevitToolSettings['values']>>;
+  move: () => ({ constrain: false }),
+} satisfies Readonly<Record<string, ValuesFor>>;
+
+/** A row of `PLACEMENT_VALUES`. */
+export type PlacementKind = keyof typeof PLACEMENT_VALUES;
+
+/** What a row names, or any of several rows. */
+export type PlacementValueName<Kind extends PlacementKind = PlacementKind> = {
+  readonly [Each in Kind]: keyof ReturnType<(typeof PLACEMENT_VALUES)[Each]>;
+}[Kind];
+
+export type PlacementValues<Kind extends PlacementKind = PlacementKind> = Readonly<
+  Partial<Record<PlacementValueName<Kind>, PlacementValue>>
+>;

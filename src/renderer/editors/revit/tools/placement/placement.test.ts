@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { spyOnToasts } from '../../../../dev/spyOnToasts';
 import type {
-  PlacementValue,
   RevitPlacementState,
   RevitToolSettings,
   RevitToolSpec,
@@ -11,7 +10,7 @@ import type {
 import { revitPlaceableType } from '../../store/placeableType';
 import { ToolHand } from '../testing/ToolHand';
 import { wallTool } from '../wall';
-import { PLACEMENT_VALUES } from './defaults';
+import { PLACEMENT_VALUES, type PlacementValues } from './defaults';
 import { PLACEMENT_ROWS } from './rows';
 import { revitPickType, startRevitPlacement } from './startRevitPlacement';
 
@@ -148,7 +147,7 @@ const ROWS: Readonly<Record<string, RevitToolSettings['rows']>> = PLACEMENT_ROWS
 
 const placementOf = (
   tool: string,
-  set: Readonly<Record<string, PlacementValue>>,
+  set: PlacementValues,
   categories: readonly string[] = [],
 ): RevitPlacementState => ({ tool, categories, type: null, values: set });
 

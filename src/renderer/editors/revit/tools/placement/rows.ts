@@ -7,6 +7,7 @@ import type {
   RevitRowLevel,
 } from '../../editorTypes';
 import { revitWallLocationLines } from '../wallLocationLines';
+import type { PlacementValueName } from './defaults';
 import { isColumnPlacement, numberOr, textOr } from './values';
 
 /** What the Properties show of elements that are still to be placed. */
@@ -18,12 +19,17 @@ const group = (label: string, ...rows: readonly Row[]): RevitPlacementRowGroup =
 
 const row =
   (kind: Exclude<Row['kind'], 'select' | 'readonly'>) =>
-  (key: string, name: string, when?: Row['when']): Row => ({ key, name, kind, ...(when && { when }) });
+  (key: PlacementValueName, name: string, when?: Row['when']): Row => ({
+    key,
+    name,
+    kind,
+    ...(when && { when }),
+  });
 
 const [mm, deg, text, yesNo] = [row('mm'), row('deg'), row('text'), row('yesno')];
 
 const select = (
-  key: string,
+  key: PlacementValueName,
   name: string,
   options: NonNullable<Row['options']>,
   when?: Row['when'],
@@ -42,8 +48,10 @@ const choices = (...names: readonly string[]) => {
 };
 
 /** Whether a value is this one, or another. */
-const is = (key: string, value: PlacementValue) => (placement: Placement) => placement.values[key] === value;
-const isNot = (key: string, value: PlacementValue) => (placement: Placement) => !is(key, value)(placement);
+const is = (key: PlacementValueName, value: PlacementValue) => (placement: Placement) =>
+  placement.values[key] === value;
+const isNot = (key: PlacementValueName, value: PlacementValue) => (placement: Placement) =>
+  !is(key, value)(placement);
 const both =
   (...tests: readonly NonNullable<Row['when']>[]) =>
   (placement: Placement) =>
@@ -78,7 +86,7 @@ const JUSTIFICATION = [
   select('justV', 'Vertical Justification', choices('Top', 'Middle', 'Bottom')),
 ];
 const MIDDLE = mm('RBS_OFFSET_PARAM', 'Middle Elevation');
-const system = (key: string) =>
+const system = (key: PlacementValueName) =>
   group(
     'Mechanical',
     select(key, 'System Type', ({ systems }) => systems),

@@ -13,6 +13,7 @@ import { isTypeOffered, revitPlaceableType } from '../../store/placeableType';
 import type { PlacementDefaults } from './defaults';
 import { nextRevitGridName, nextRevitLevelName, nextRevitRoomNumber } from './names';
 import { revitCurrentLevel, selectionTypeIds } from './plan';
+import { valueNamed } from './values';
 
 interface PlacementOptions {
   readonly onTypes?: (types: readonly RevitPlaceableType[]) => void;
@@ -46,7 +47,8 @@ export function startRevitPlacement(
   const model = modelDefaults(context);
   const fresh = settings?.values?.(model, type?.dims ?? {}) ?? {};
   const anew = Object.entries(fresh).filter(
-    ([key]) => ALWAYS_FRESH.includes(key) || !reachesUp(model, key, remembered?.values[key]),
+    ([key]) =>
+      ALWAYS_FRESH.includes(key) || !reachesUp(model, key, valueNamed(remembered?.values ?? {}, key)),
   );
   const values = { ...fresh, ...remembered?.values, ...Object.fromEntries(anew) };
   const placementNow = { tool, categories, type, values };
@@ -69,7 +71,7 @@ export function startRevitPlacement(
       picked && isFirstUse
         ? Object.entries(settings?.values?.(model, picked.dims ?? {}) ?? {}).filter(
             // Whoever has typed one meanwhile wants that.
-            ([key]) => SIZES.test(key) && placement.values[key] === values[key],
+            ([key]) => SIZES.test(key) && valueNamed(placement.values, key) === valueNamed(values, key),
           )
         : [];
     const sizes = Object.fromEntries(sized);

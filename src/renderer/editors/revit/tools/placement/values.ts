@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { roundTo } from '../../../../../shared/geometry/roundTo';
 import type { PlacementValue, RevitLevel, RevitPlacementState, RevitToolContext } from '../../editorTypes';
+import type { PlacementKind, PlacementValues } from './defaults';
 
 /** What tools send of the values that somebody has set up. */
 
@@ -37,16 +38,22 @@ export function isColumnPlacement({ type, categories }: RevitPlacementState): bo
 export function identityParameters({ values }: RevitPlacementState): {
   readonly parameters?: Readonly<Record<string, string>>;
 } {
-  const written = ['ALL_MODEL_INSTANCE_COMMENTS', 'ALL_MODEL_MARK']
+  const written = (['ALL_MODEL_INSTANCE_COMMENTS', 'ALL_MODEL_MARK'] as const)
     .map((key) => [key, textOr(values[key])] as const)
     .filter(([, text]) => text !== '');
   return written.length > 0 ? { parameters: Object.fromEntries(written) } : {};
 }
 
+/** By a name that is only known at run time. */
+export const valueNamed = (
+  values: Readonly<Record<string, PlacementValue | undefined>>,
+  name: string,
+): PlacementValue | undefined => values[name];
+
 /** Not at all once the tool has ended: by then the values may be those of another. */
-export function setPlacementValues(
-  { store, placement }: Pick<RevitToolContext, 'store' | 'placement'>,
-  changes: Readonly<Record<string, PlacementValue>>,
+export function setPlacementValues<Kind extends PlacementKind>(
+  { store, placement }: Pick<RevitToolContext<Kind>, 'store' | 'placement'>,
+  changes: PlacementValues<NoInfer<Kind>>,
 ): void {
   if (!placement()) return;
   store.getState().updatePlacement(({ values }) => ({ values: { ...values, ...changes } }));

@@ -8,7 +8,7 @@ import { LineDraft } from '../LineDraft';
 import { storyViewElements, toolScale, wallAt } from '../placement/plan';
 import { numberOr } from '../placement/values';
 import { drawLength, drawNewLines } from './drawSketch';
-import type { RevitSketchKind } from './kinds';
+import type { RevitSketchKind, SketchTool } from './kinds';
 import { chainFaces, connectedWalls, edgeLine, type WallChain } from './picks';
 import { USUAL_SLOPE } from './sketchData';
 import {
@@ -53,7 +53,7 @@ export class SketchPen {
   hovered: string | null = null;
 
   constructor(
-    private readonly context: RevitToolContext,
+    private readonly context: RevitToolContext<SketchTool>,
     private readonly kind: RevitSketchKind,
   ) {}
 

@@ -2,7 +2,10 @@ import type { RevitCreateKind } from '../../../../../shared/cad/revit/operations
 import { SKETCH_GROUPS } from '../../commands/ribbon/toolGroups';
 import type { RevitToolSettings } from '../../editorTypes';
 import { lineStyleList, revisionList } from '../../options/optionLists';
+import type { PlacementValueName } from '../placement/defaults';
 import { settingsOf } from '../placement/settingsOf';
+
+export type SketchTool = 'floor' | 'roof' | 'ceiling' | 'railing' | 'region' | 'cloud';
 
 /** What is made of a sketch. */
 export interface RevitSketchKind {
@@ -18,7 +21,7 @@ export interface RevitSketchKind {
   /** Whose types it offers. */
   readonly types: readonly string[];
   /** The placement value that says how high it lies. */
-  readonly offsetKey?: string;
+  readonly offsetKey?: PlacementValueName<SketchTool>;
   /** Where it differs from `op`. */
   readonly title?: string;
   /** It belongs to a view alone. */
@@ -97,4 +100,4 @@ export const revitSketchKinds = {
       lists: revisionList,
     }),
   },
-} satisfies Readonly<Record<string, RevitSketchKind>>;
+} satisfies Readonly<Record<SketchTool, RevitSketchKind>>;

@@ -9,7 +9,7 @@ import {
   roundLength,
   textOr,
 } from '../placement/values';
-import type { RevitSketchKind } from './kinds';
+import type { RevitSketchKind, SketchTool } from './kinds';
 import type { SketchCheck, SketchLoop } from './validateRevitSketch';
 
 /** What Revit is told of an element that was sketched. */
@@ -21,7 +21,7 @@ const CEILING_HEIGHT = 2.6;
 
 /** All but its lines; null where there is nothing to place it on. */
 export function sketchedElementData(
-  context: Pick<RevitToolContext, 'store' | 'story' | 'placement' | 'targetView'>,
+  context: Pick<RevitToolContext<SketchTool>, 'store' | 'story' | 'placement' | 'targetView'>,
   kind: RevitSketchKind,
 ): Fields | null {
   const placement = context.placement();
@@ -44,7 +44,7 @@ export function sketchedElementData(
   const level = revitCurrentLevel(context);
   if (!level) return null;
   const usual = kind.op === 'Ceiling' ? CEILING_HEIGHT : 0;
-  const offset = roundLength(numberOr(values[kind.offsetKey ?? ''], usual));
+  const offset = roundLength(numberOr(kind.offsetKey && values[kind.offsetKey], usual));
   return {
     level: { id: level.id },
     ...(type && { type }),

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { spyOnToasts } from '../../../../dev/spyOnToasts';
 import { planElement } from '../../../../plans/testing/planOf';
-import type { PlacementValue } from '../../editorTypes';
+import type { PlacementValues } from '../placement/defaults';
 import { ToolHand } from '../testing/ToolHand';
 import { straightWall } from '../testing/walls';
 import { wallTool } from '../wall';
@@ -16,7 +16,7 @@ beforeEach(() => {
   toasts = spyOnToasts();
 });
 
-function take(label: string, values: Readonly<Record<string, PlacementValue>> = {}): void {
+function take(label: string, values: PlacementValues = {}): void {
   const spec = Object.values(sketchTools).find((each) => each.label === label);
   if (!spec) throw new Error(`There is no ${label}`);
   if (label === 'Ceiling') {

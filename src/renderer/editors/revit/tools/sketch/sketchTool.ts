@@ -16,7 +16,7 @@ import { numberOr, setPlacementValues } from '../placement/values';
 import type { RevitToolCommand } from '../toolCommands';
 import { AutomaticCeiling } from './AutomaticCeiling';
 import { drawSketchLines } from './drawSketch';
-import { type RevitSketchKind, revitSketchKinds } from './kinds';
+import { type RevitSketchKind, revitSketchKinds, type SketchTool } from './kinds';
 import { SketchPen } from './SketchPen';
 import { type SketchedCourse, sketchedCourse, sketchedElementData, USUAL_SLOPE } from './sketchData';
 import { validateRevitSketch } from './validateRevitSketch';
@@ -35,7 +35,7 @@ const MODES: Readonly<Partial<Record<RevitToolCommand, RevitSketch['mode']>>> = 
 
 const toolFor = (
   ribbonId: string,
-  tool: keyof typeof revitSketchKinds,
+  tool: SketchTool,
   label: string,
   more: Partial<RevitToolSpec> = {},
 ): RevitToolSpec => {
@@ -79,7 +79,11 @@ const emptySketch = ({ label, open = false, slopes = false, op }: RevitSketchKin
   problem: null,
 });
 
-function createSketchTool(context: RevitToolContext, spec: RevitToolSpec, kind: RevitSketchKind): RevitTool {
+function createSketchTool(
+  context: RevitToolContext<SketchTool>,
+  spec: RevitToolSpec,
+  kind: RevitSketchKind,
+): RevitTool {
   const { tool } = spec;
   const { store } = context;
   const place = createPlacementRunner(context);

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { spyOnToasts } from '../../../../dev/spyOnToasts';
-import type { PlacementValue, RevitTypeRecord } from '../../editorTypes';
+import type { RevitTypeRecord } from '../../editorTypes';
+import type { PlacementValues } from '../placement/defaults';
 import { ToolHand } from '../testing/ToolHand';
 import { countedRuns, risersNeeded, stairShapes } from './stairRuns';
 import { stairTool } from './stairTool';
@@ -8,7 +9,7 @@ import { stairTool } from './stairTool';
 let hand: ToolHand;
 let toasts: ReturnType<typeof spyOnToasts>;
 const state = () => hand.store.getState();
-const set = (values: Readonly<Record<string, PlacementValue>>) =>
+const set = (values: PlacementValues) =>
   state().updatePlacement((placement) => ({ values: { ...placement.values, ...values } }));
 
 beforeEach(() => {

@@ -57,7 +57,7 @@ export const stairTool: RevitToolSpec = {
 
 const leftRuns = new LeftDrawings<PlanLine>();
 
-function createStair(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): RevitTool {
   const draft = new LineDraft();
   const place = createPlacementRunner(context);
   const left = leftRuns.of(context, spec);

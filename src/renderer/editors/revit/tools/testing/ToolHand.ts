@@ -3,7 +3,6 @@ import { planOf } from '../../../../plans/testing/planOf';
 import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
 import { PlanHand } from '../../../kit/testing/PlanHand';
 import type {
-  PlacementValue,
   RevitCreateSpec,
   RevitDocState,
   RevitEditSpec,
@@ -16,6 +15,7 @@ import type {
 } from '../../editorTypes';
 import { createRevitDocStore } from '../../store/createRevitDocStore';
 import { createRevitToolHost } from '../createRevitToolHost';
+import type { PlacementValues } from '../placement/defaults';
 
 const STORIES: readonly PlanStory[] = [
   { index: 0, name: 'Level 1', level: 0, height: 3, revitId: 10, revitViewId: 20 },
@@ -97,7 +97,7 @@ export class ToolHand extends PlanHand<RevitDocState> {
   }
 
   /** With settings in place of those that the tool begins with. */
-  take(tool: RevitToolSpec, values: Readonly<Record<string, PlacementValue>> = {}): void {
+  take(tool: RevitToolSpec, values: PlacementValues = {}): void {
     this.tools.start(tool);
     this.store.getState().updatePlacement((placement) => ({ values: { ...placement.values, ...values } }));
   }
