@@ -66,7 +66,13 @@ export type EditSpec =
   /** Without `ids` it is for the selection, or for those that `runEdit` is given. */
   | (WithOptionalIds<ArchicadOp> & EditNotes)
   /** Sets fields of each element by its type. */
-  | { readonly op: 'modify'; readonly fields: FieldsByType; readonly label?: string }
+  | {
+      readonly op: 'modify';
+      readonly fields: FieldsByType;
+      readonly label?: string;
+      /** As of a creation. */
+      readonly isKept?: boolean;
+    }
   /** Several in one step. */
   | { readonly op: 'batch'; readonly specs: readonly EditSpec[]; readonly label?: string }
   | CreateSpec;
@@ -84,6 +90,8 @@ export interface CreateSpec {
   readonly story: number;
   /** Drawn until the new elements arrive. */
   readonly ghost: readonly PreviewShape[];
+  /** Whoever asks for it still has what was entered, and sends it again should Archicad not take it now. */
+  readonly isKept?: boolean;
   /** Run after it, in the same step. */
   readonly then?: readonly ArchicadOp[];
 }

@@ -1,7 +1,7 @@
 import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import type { PlanScene } from '../../../plans/planTypes';
-import type { ArchicadEditor, EditSpec, InPlaceText, TextChanges } from '../editorTypes';
+import type { ArchicadEditor, EditSpecOf, InPlaceText, TextChanges } from '../editorTypes';
 import { elementHotspots } from '../geometry/hotspots';
 import { activeDatabaseId } from '../store/readers';
 import { writeAgain } from '../tools/drafting/writeAgain';
@@ -54,7 +54,9 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
       if (runs > 1) {
         store.getState().setCanvasNotice('This text has several styles: the Archicad plugin gives it one.');
       }
-      void writeAgain(store, edits.runEdit(spec, [guid], databaseId), () => open(typed, changes));
+      void writeAgain(store, edits.runEdit({ ...spec, isKept: true }, [guid], databaseId), () =>
+        open(typed, changes),
+      );
     };
   const inPlaceText: Omit<InPlaceText, 'onCommit'> = {
     ...initial,
@@ -75,7 +77,7 @@ export function textEditSpec(
   initial: Required<TextChanges> & { readonly text: string },
   text: string,
   { bold, italic, underline, heightMm }: TextChanges,
-): EditSpec | null {
+): EditSpecOf<'modify'> | null {
   if (text.trim() === '') return null;
   const style = {
     ...(bold !== undefined && bold !== initial.bold && { bold }),

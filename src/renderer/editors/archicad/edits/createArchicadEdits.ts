@@ -117,8 +117,11 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         });
       if (answer.status === 'stale') {
         tellWithRetry(() => void edits.runEdit(withoutKeepSelection(spec), ids, databaseId));
-      } else if (!isQueued && outcome.became === 'refused' && outcome.isUnseen && isDrawn(spec)) {
-        tellWithRetry(() => void edits.runCreate(spec, databaseId));
+      } else if (!isQueued && outcome.became === 'refused' && outcome.isUnseen && isNowhereElse(spec)) {
+        tellWithRetry(() => {
+          if (spec.op === 'create') void edits.runCreate(spec, databaseId);
+          else void edits.runEdit(spec, ids, databaseId);
+        });
       } else if (outcome.became === 'unknown') {
         toast.error(message, { duration: Number.POSITIVE_INFINITY, closeButton: true });
       } else {
@@ -295,9 +298,9 @@ const ghostOf = ({ key, story, ghost: shapes }: CreateSpec) => ({
   queued: false,
 });
 
-/** Nobody should have to draw it anew. A text is open again by itself, to be sent once more. */
-const isDrawn = (spec: EditSpec): spec is CreateSpec =>
-  spec.op === 'create' && spec.kind !== 'Text' && spec.kind !== 'Label';
+/** Nobody should have to draw or enter it anew. Dialogs about the project stay open until it is done. */
+const isNowhereElse = (spec: EditSpec): boolean =>
+  !isOfProject(spec) && !('isKept' in spec && spec.isKept === true);
 
 const ownIds = (spec: EditSpec): Ids | undefined => ('ids' in spec ? spec.ids : undefined);
 

@@ -40,6 +40,7 @@ export interface Creation<Name extends string> {
   readonly items: (context: PayloadContext<Name>) => readonly Fields[];
   /** Drawn until Archicad has made them. */
   readonly ghost: readonly PreviewShape[];
+  readonly isKept?: boolean;
   /** What they are placed in. */
   readonly hostIds?: readonly string[];
 }
@@ -47,7 +48,7 @@ export interface Creation<Name extends string> {
 /** Tools need not wait for it: what comes next can be drawn meanwhile. */
 export async function createElements<Name extends string>(
   context: ArchicadToolContext<Name>,
-  { kind, label, items, ghost, hostIds = [] }: Creation<Name>,
+  { kind, label, items, ghost, isKept = false, hostIds = [] }: Creation<Name>,
 ): Promise<CreateResult> {
   const payload = payloadContext(context);
   const made = payload ? items(payload) : [];
@@ -63,6 +64,7 @@ export async function createElements<Name extends string>(
     items: made,
     ghost,
     story: payload.story.index,
+    ...(isKept && { isKept }),
     ...(hostIds.length > 0 && { hostIds }),
   });
   context.placed(result.created.filter((id) => id !== null));

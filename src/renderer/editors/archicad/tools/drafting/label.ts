@@ -92,6 +92,7 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
       return createElements(context, {
         kind: 'Label',
         label: 'Label',
+        isKept: true,
         ...(parent !== null && { hostIds: [parent] }),
         ghost: [{ kind: 'path', points }, ...typed.ghost(end, 'LeftMiddle', text, heightMm)],
         items: (payload) => {

@@ -50,6 +50,7 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       createElements(context, {
         kind: 'Text',
         label: 'Text',
+        isKept: true,
         ghost: typed.ghost(at, 'LeftTop', text, heightMm),
         items: (payload) => {
           const { story, values } = payload;
