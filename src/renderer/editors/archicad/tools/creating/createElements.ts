@@ -3,6 +3,7 @@ import type { PlanStory } from '../../../../../shared/cad/plan';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
 import type { ArchicadToolContext, CreateResult, SettingValues } from '../../editorTypes';
+import type { CreatedItem } from './createdItem';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -32,12 +33,12 @@ function payloadContext<Name extends string>(
   );
 }
 
-export interface Creation<Name extends string> {
+export interface Creation<Name extends string, Item> {
   /** The type of the new elements; tools that make none have none. */
   readonly kind: CreatedType | null | undefined;
   readonly label: string;
   /** Answers the data of each new element. */
-  readonly items: (context: PayloadContext<Name>) => readonly Fields[];
+  readonly items: (context: PayloadContext<Name>) => readonly CreatedItem<Item>[];
   /** Drawn until Archicad has made them. */
   readonly ghost: readonly PreviewShape[];
   readonly isKept?: boolean;
@@ -46,9 +47,9 @@ export interface Creation<Name extends string> {
 }
 
 /** Tools need not wait for it: what comes next can be drawn meanwhile. */
-export async function createElements<Name extends string>(
+export async function createElements<Name extends string, Item extends Fields>(
   context: ArchicadToolContext<Name>,
-  { kind, label, items, ghost, isKept = false, hostIds = [] }: Creation<Name>,
+  { kind, label, items, ghost, isKept = false, hostIds = [] }: Creation<Name, Item>,
 ): Promise<CreateResult> {
   const payload = payloadContext(context);
   const made = payload ? items(payload) : [];

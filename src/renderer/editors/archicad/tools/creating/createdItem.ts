@@ -15,9 +15,19 @@ type CreatedField =
   | ('layerIndex' | 'favoriteName' | 'linePenIndex' | 'lineTypeId' | 'lineTypeIndex')
   | ('contourPen' | 'contourPenIndex' | 'fillId' | 'fillPenIndex' | 'fillBackgroundPenIndex')
   | ('foregroundColor' | 'backgroundColor')
+  | ('text' | 'style' | 'labelClass' | 'leaderLine' | 'coordinate' | 'midCoordinate')
+  | ('begAngle' | 'endAngle' | 'closed' | 'parameters')
+  | ('ownerWallId' | 'centerOffset' | 'sillHeight' | 'oSide' | 'refSide')
+  | ('elementId' | 'pointOnArc' | 'arcPoint' | 'firstLine' | 'secondLine')
+  | ('points' | 'direction' | 'linePos' | 'settings')
+  | ('linePen' | 'pen' | 'textPen' | 'textHeight' | 'markerSize')
+  | ('dimForm' | 'needPlus' | 'prefix' | 'showOrigin' | 'smallArc')
   | ('name' | 'numberStr' | 'referenceId' | 'isHorizontalMarker' | 'categoryAttributeId')
   /** What only an element that is there already takes. */
   | 'post';
 
+/** Of items that aren't all alike, `keyof` knows only what they have in common. */
+type FieldOf<Item> = Item extends unknown ? keyof Item : never;
+
 /** Whatever else it has doesn't compile: Archicad would pass over it without a word. */
-export type CreatedItem<Item> = Item & { readonly [Other in Exclude<keyof Item, CreatedField>]: never };
+export type CreatedItem<Item> = Item & { readonly [Other in Exclude<FieldOf<Item>, CreatedField>]: never };

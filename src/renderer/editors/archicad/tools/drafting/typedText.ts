@@ -29,7 +29,11 @@ export const TEXT_STYLE_SETTINGS = [
 ];
 
 /** What somebody changes while typing goes before what the tool is set to. */
-export function textStylePayload(values: Fields, changes: TextChanges, more: Fields): Fields {
+export function textStylePayload(
+  values: Fields,
+  changes: TextChanges,
+  more: Fields,
+): { readonly style?: Fields } {
   const style = {
     fontName: textValue(values.fontName),
     bold: changes.bold ?? boolValue(values.bold),

@@ -20,7 +20,6 @@ import { LIBRARY_PART_SETTING, sizeSetting, toolSetting } from '../settings/tool
 import { scaleOf } from '../toolSession';
 
 type Kind = 'door' | 'window';
-type Fields = Readonly<Record<string, unknown>>;
 
 const WALL_REACH_PX = 14;
 const MIDDLE_REACH_PX = 10;
@@ -166,7 +165,7 @@ function openingPayload(
   wall: string,
   along: number,
   side: ReturnType<typeof openingSideFromHand>,
-): Fields {
+) {
   const favoriteName = textValue(values.favoriteName);
   const libraryPartName = textValue(values.libraryPartName);
   return {

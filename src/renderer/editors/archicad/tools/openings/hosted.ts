@@ -5,6 +5,7 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import { OpeningToolIcon, SkylightToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
+import type { CreatedItem } from '../creating/createdItem';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { round6, roundedPoint } from '../creating/payloads';
 import { elementUnder } from '../dimensions/level';
@@ -13,6 +14,8 @@ import { sizeSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
 /** Holes that go into whatever lies under the pointer. */
+
+type Fields = Readonly<Record<string, unknown>>;
 
 const SKYLIGHT_SIZE = 0.8;
 const OPENING_SIZE = 1;
@@ -25,7 +28,7 @@ interface Place {
   readonly ring: PlanRing;
 }
 
-interface HoleKind {
+interface HoleKind<Item> {
   readonly noun: string;
   /** What it goes into, as warnings name it. */
   readonly hosts: string;
@@ -33,7 +36,7 @@ interface HoleKind {
   placeAt(context: ArchicadToolContext, point: PlanPoint): Place | null;
   /** Where there is nothing to go into. */
   size(context: ArchicadToolContext): number;
-  payload(context: PayloadContext, place: Place): Readonly<Record<string, unknown>>;
+  payload(context: PayloadContext, place: Place): CreatedItem<Item>;
   /** Shown with it, where it is not plain to see what it goes into. */
   hostOutline?(host: PlanElement): PlanRing | undefined;
 }
@@ -112,11 +115,15 @@ export const openingTool = drawTool({
   }),
 });
 
-function makesHoles(kind: HoleKind): ArchicadToolSpec['create'] {
+function makesHoles<Item extends Fields>(kind: HoleKind<Item>): ArchicadToolSpec['create'] {
   return (context, spec) => createHoleTool(context, spec, kind);
 }
 
-function createHoleTool(context: ArchicadToolContext, spec: ArchicadToolSpec, kind: HoleKind): ArchicadTool {
+function createHoleTool<Item extends Fields>(
+  context: ArchicadToolContext,
+  spec: ArchicadToolSpec,
+  kind: HoleKind<Item>,
+): ArchicadTool {
   const { noun, hosts } = kind;
   let cursor: PlanPoint | null = null;
   let place: Place | null = null;

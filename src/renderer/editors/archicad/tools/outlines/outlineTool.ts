@@ -116,8 +116,9 @@ function drawsOutlines<Name extends string, Item extends object>(
       kind: spec.draws?.kind,
       label: kind.label ?? `Draw ${countedNoun(1, kind.noun)}`,
       items(payload) {
-        item = kind.payload(payload, outline);
-        return [item];
+        const only = kind.payload(payload, outline);
+        item = only;
+        return [only];
       },
       ghost: [...shapesOf(ring, outline.arcs, isClosed), ...(kind.extras?.(outline) ?? [])],
     });
