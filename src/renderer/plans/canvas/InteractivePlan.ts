@@ -62,6 +62,8 @@ export class InteractivePlan implements PlanCanvasHandle {
   #hasFitted = false;
   /** As long as nobody has moved or zoomed it. */
   #fittedView: PlanView | null = null;
+  /** Its place has another size since, but a tool was at work. */
+  #fitsLater = false;
 
   /** Where it lies in the window, once it does. */
   #corner: ScreenPoint | null = null;
@@ -133,7 +135,8 @@ export class InteractivePlan implements PlanCanvasHandle {
     if (changed('paper')) this.#choosePaper();
     // The first thing that is drawn on an empty plan leaves the view as it is.
     if (changed('scene') && last.scene && boundsIsEmpty(last.scene.bounds)) this.#fittedView = null;
-    if (props.scene && !this.#hasFitted) this.fit();
+    const canFit = this.#fitsLater && !this.#rules.tool && this.#view === this.#fittedView;
+    if (props.scene && (!this.#hasFitted || canFit)) this.fit();
     else if (changed('scene', 'selected', 'overlay', 'highlight', 'grid')) this.redraw();
   }
 
@@ -149,6 +152,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     this.#view = view;
     this.#fittedView = view;
     this.#hasFitted = true;
+    this.#fitsLater = false;
     this.#draw();
   }
 
@@ -285,6 +289,7 @@ export class InteractivePlan implements PlanCanvasHandle {
       const { scale, ox, oy } = this.#view;
       this.#view = { scale, ox: ox + before.x - left, oy: oy + before.y - top };
       if (isWhole) this.#fittedView = this.#view;
+      this.#fitsLater = isWhole;
       this.#draw();
     } else if (isWhole && this.#props.scene) this.fit();
     // At once: a frame later the old picture would have been stretched.
