@@ -283,4 +283,12 @@ test('properties are typed one after the other, and another view is opened from 
   const first = await drawing();
   await person.press('Fit to view (ZE)');
   expect(await drawing()).toBe(first);
+  // Whoever draws and looks something up comes back to the same place.
+  await person.key('KeyW', 'KeyA');
+  await person.sees('Placing Wall');
+  await person.click('notes.txt');
+  await person.sees('Ask about the stairs');
+  await person.click('House.rvt');
+  await person.sees('Placing Wall');
+  await expect.poll(drawing).toBe(first);
 });

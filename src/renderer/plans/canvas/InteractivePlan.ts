@@ -67,6 +67,8 @@ export class InteractivePlan implements PlanCanvasHandle {
 
   /** Where it lies in the window, once it does. */
   #corner: ScreenPoint | null = null;
+  /** Until then, whoever draws has just come back to the plan, which finds its place as the page does. */
+  #hasHand = false;
 
   #gesture: GestureState = AT_REST;
   #box: OpenBox | null = null;
@@ -284,7 +286,8 @@ export class InteractivePlan implements PlanCanvasHandle {
     // Behind another tab it has neither size nor place.
     if (width > 0) this.#corner = { x: left, y: top };
     const isWhole = !this.#hasFitted || this.#view === this.#fittedView;
-    if (this.#hasFitted && before && width > 0 && (this.#rules.tool || this.#gesture.drag)) {
+    const isDrawing = this.#hasHand && (this.#rules.tool || this.#gesture.drag);
+    if (this.#hasFitted && before && width > 0 && isDrawing) {
       // A notice that comes up beside the plan must not move it from under the hand that draws.
       const { scale, ox, oy } = this.#view;
       this.#view = { scale, ox: ox + before.x - left, oy: oy + before.y - top };
@@ -374,6 +377,7 @@ export class InteractivePlan implements PlanCanvasHandle {
   }
 
   #move(event: PointerEvent): void {
+    this.#hasHand = true;
     const pointer = this.#pointerOf(event);
     const takesDrag = (press: PlanPointer) =>
       this.#props.onDragStart?.({ ...press, button: 0, hit: null }) === true;
