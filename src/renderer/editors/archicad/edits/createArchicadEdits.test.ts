@@ -165,6 +165,8 @@ test('edits that could not be sent keep their place and their drawing', async ()
 test('what was drawn while Archicad could not take it can be sent again, and a text is not offered twice', async () => {
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
   await edits.runCreate({ ...CREATE, isKept: true });
+  // Its dialog is still open.
+  await edits.runEdit({ op: 'ac.projectNotes', set: { city: 'Lindau' } });
   expect(offers).toEqual({});
   await edits.runCreate(CREATE);
   expect(state().added.size).toBe(0);

@@ -298,9 +298,12 @@ const ghostOf = ({ key, story, ghost: shapes }: CreateSpec) => ({
   queued: false,
 });
 
-/** Nobody should have to draw or enter it anew. Dialogs about the project stay open until it is done. */
+/**
+ * Nobody should have to draw or enter it anew. Dialogs about the project stay open until it is done, but for that of
+ * the stories.
+ */
 const isNowhereElse = (spec: EditSpec): boolean =>
-  !isOfProject(spec) && !('isKept' in spec && spec.isKept === true);
+  spec.op === 'ac.stories' || (!isOfProject(spec) && !('isKept' in spec && spec.isKept === true));
 
 const ownIds = (spec: EditSpec): Ids | undefined => ('ids' in spec ? spec.ids : undefined);
 
