@@ -1,5 +1,5 @@
 import { RhinoButton } from './kit/frame';
-import { rhinoPanelRegistry } from './registry';
+import { rhinoPanels } from './registry';
 
 export interface RhinoPanelChooserProps {
   readonly tabs: readonly string[];
@@ -19,7 +19,7 @@ export const RhinoPanelChooser = ({ tabs, onToggle, onClose }: RhinoPanelChooser
       <RhinoButton onClick={onClose}>Done</RhinoButton>
     </div>
     <div className="min-h-0 overflow-y-auto py-1">
-      {rhinoPanelRegistry.map(({ id, label, icon: Icon }) => (
+      {[...rhinoPanels.values()].map(({ id, label, icon: Icon }) => (
         <label key={id} className="flex min-h-6 items-center gap-2 px-2 text-sm hover:bg-hover">
           <input
             type="checkbox"

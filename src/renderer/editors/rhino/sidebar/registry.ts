@@ -58,103 +58,99 @@ import { RhinoHelpPanel } from '../panels/RhinoHelpPanel';
 import { RhinoOsnapPanel } from '../panels/RhinoOsnapPanel';
 import { RhinoGroundPlanePanel, RhinoLightsPanel, RhinoSunPanel } from '../panels/rendering';
 
-export type RhinoPanelSpec = {
-  readonly id: string;
+interface Names {
   readonly label: string;
   readonly icon: LucideIcon;
-} & (
-  | { readonly body: ComponentType; readonly rhino?: undefined }
-  /** It stays in Rhino, and a click opens it there. */
-  | {
-      readonly rhino: { readonly what: string; readonly target: RhinoShowRequest };
-      readonly body?: undefined;
-    }
-);
+}
 
-const own = (id: string, label: string, icon: LucideIcon, body: ComponentType): RhinoPanelSpec => ({
-  id,
+type OwnPanel = Names & { readonly body: ComponentType; readonly rhino?: undefined };
+/** It stays in Rhino, and a click opens it there. */
+type RhinoPanel = Names & {
+  readonly rhino: { readonly what: string; readonly target: RhinoShowRequest };
+  readonly body?: undefined;
+};
+
+const own = (label: string, icon: LucideIcon, body: ComponentType): OwnPanel => ({ label, icon, body });
+
+const inRhino = (label: string, icon: LucideIcon, what: string, target: RhinoShowRequest): RhinoPanel => ({
   label,
   icon,
-  body,
+  rhino: { what, target },
 });
 
-const inRhino = (
-  id: string,
-  label: string,
-  icon: LucideIcon,
-  what: string,
-  target: RhinoShowRequest,
-): RhinoPanelSpec => ({ id, label, icon, rhino: { what, target } });
-
-/** In the order of their names. */
-export const rhinoPanelRegistry: readonly RhinoPanelSpec[] = [
-  own('blocks', 'Block Definitions', Blocks, RhinoBlocksPanel),
-  inRhino('box_edit', 'BoxEdit', Box, 'Edits object size and position by numbers, in Rhino.', {
+/** By their ids, in the order of their names. */
+const PANELS = {
+  blocks: own('Block Definitions', Blocks, RhinoBlocksPanel),
+  box_edit: inRhino('BoxEdit', Box, 'Edits object size and position by numbers, in Rhino.', {
     panel: 'box_edit',
   }),
-  own('history', 'Command History', History, RhinoHistoryPanel),
-  own('display', 'Display', Monitor, RhinoDisplayPanel),
-  own('document_text', 'Document User Text', Tags, RhinoDocumentTextPanel),
-  inRhino('environments', 'Environments', Cloud, 'Rendering environments are edited in Rhino.', {
+  history: own('Command History', History, RhinoHistoryPanel),
+  display: own('Display', Monitor, RhinoDisplayPanel),
+  document_text: own('Document User Text', Tags, RhinoDocumentTextPanel),
+  environments: inRhino('Environments', Cloud, 'Rendering environments are edited in Rhino.', {
     panel: 'environments',
   }),
-  inRhino(
-    ...(['file_explorer', 'File Explorer', FolderOpen] as const),
+  file_explorer: inRhino(
+    'File Explorer',
+    FolderOpen,
     "Rhino's file browser. Dolva's project files are on the left.",
     { panel: 'file_explorer' },
   ),
-  inRhino('grasshopper', 'Grasshopper', Workflow, 'Grasshopper runs in Rhino.', { script: '_Grasshopper' }),
-  own('ground_plane', 'Ground Plane', Square, RhinoGroundPlanePanel),
-  own('help', 'Help', CircleHelp, RhinoHelpPanel),
-  own('layer_states', 'Layer States', Layers2, RhinoLayerStatesPanel),
-  own('layers', 'Layers', Layers, RhinoLayersPanel),
-  own('layouts', 'Layouts', PanelsTopLeft, RhinoLayoutsPanel),
-  own('lights', 'Lights', Lightbulb, RhinoLightsPanel),
-  own('linetypes', 'Linetypes', Spline, RhinoLinetypesPanel),
-  inRhino('macro_editor', 'Macro Editor', Code, 'Macros are written and run in Rhino.', {
+  grasshopper: inRhino('Grasshopper', Workflow, 'Grasshopper runs in Rhino.', { script: '_Grasshopper' }),
+  ground_plane: own('Ground Plane', Square, RhinoGroundPlanePanel),
+  help: own('Help', CircleHelp, RhinoHelpPanel),
+  layer_states: own('Layer States', Layers2, RhinoLayerStatesPanel),
+  layers: own('Layers', Layers, RhinoLayersPanel),
+  layouts: own('Layouts', PanelsTopLeft, RhinoLayoutsPanel),
+  lights: own('Lights', Lightbulb, RhinoLightsPanel),
+  linetypes: own('Linetypes', Spline, RhinoLinetypesPanel),
+  macro_editor: inRhino('Macro Editor', Code, 'Macros are written and run in Rhino.', {
     script: '_MacroEditor',
   }),
-  own('materials', 'Materials', Palette, RhinoMaterialsPanel),
-  inRhino('mesh_repair', 'Mesh Repair', Wrench, 'Mesh repair is a guided process in Rhino.', {
+  materials: own('Materials', Palette, RhinoMaterialsPanel),
+  mesh_repair: inRhino('Mesh Repair', Wrench, 'Mesh repair is a guided process in Rhino.', {
     script: '_MeshRepair',
   }),
-  inRhino('move_uvn', 'Move UVN', Waypoints, 'Moves control points, which are edited in Rhino.', {
+  move_uvn: inRhino('Move UVN', Waypoints, 'Moves control points, which are edited in Rhino.', {
     script: '_MoveUVN',
   }),
-  own('named_cplanes', 'Named CPlanes', Axis3d, RhinoNamedCPlanesPanel),
-  own('named_positions', 'Named Positions', Move3d, RhinoNamedPositionsPanel),
-  inRhino(
-    ...(['named_selections', 'Named Selections', MousePointerSquareDashed] as const),
+  named_cplanes: own('Named CPlanes', Axis3d, RhinoNamedCPlanesPanel),
+  named_positions: own('Named Positions', Move3d, RhinoNamedPositionsPanel),
+  named_selections: inRhino(
+    'Named Selections',
+    MousePointerSquareDashed,
     'Rhino gives plug-ins no access to named selections.',
     { script: '_NamedSelections' },
   ),
-  own('named_views', 'Named Views', ScanEye, RhinoNamedViewsPanel),
-  own('notes', 'Notes', StickyNote, RhinoNotesPanel),
-  inRhino('notifications', 'Notifications', Bell, "Rhino's own notifications.", { script: '_Notifications' }),
-  own('osnap', 'Osnap', Magnet, RhinoOsnapPanel),
-  inRhino('point_deviation', 'Point Deviation', Ruler, 'An analysis tool that runs in Rhino.', {
+  named_views: own('Named Views', ScanEye, RhinoNamedViewsPanel),
+  notes: own('Notes', StickyNote, RhinoNotesPanel),
+  notifications: inRhino('Notifications', Bell, "Rhino's own notifications.", { script: '_Notifications' }),
+  osnap: own('Osnap', Magnet, RhinoOsnapPanel),
+  point_deviation: inRhino('Point Deviation', Ruler, 'An analysis tool that runs in Rhino.', {
     script: '_PointDeviation',
   }),
-  own('properties', 'Properties', SlidersHorizontal, RhinoPropertiesPanel),
-  inRhino('render_libraries', 'Render Libraries', Library, 'Render libraries are browsed in Rhino.', {
+  properties: own('Properties', SlidersHorizontal, RhinoPropertiesPanel),
+  render_libraries: inRhino('Render Libraries', Library, 'Render libraries are browsed in Rhino.', {
     panel: 'libraries',
   }),
-  inRhino(
-    ...(['rendering', 'Rendering', Image] as const),
-    "Rhino's render settings. Dolva's own renders are in the toolbar.",
-    { panel: 'rendering' },
-  ),
-  inRhino('selection_filters', 'Selection Filters', Filter, 'Filters what Rhino selects.', {
+  rendering: inRhino('Rendering', Image, "Rhino's render settings. Dolva's own renders are in the toolbar.", {
+    panel: 'rendering',
+  }),
+  selection_filters: inRhino('Selection Filters', Filter, 'Filters what Rhino selects.', {
     script: '_SelectionFilter',
   }),
-  inRhino('snapshots', 'Snapshots', Camera, 'Snapshots are saved and restored in Rhino.', {
+  snapshots: inRhino('Snapshots', Camera, 'Snapshots are saved and restored in Rhino.', {
     script: '_Snapshots',
   }),
-  own('sun', 'Sun', Sun, RhinoSunPanel),
-  inRhino('textures', 'Textures', Grid2x2, 'Textures are edited in Rhino.', { panel: 'textures' }),
-  inRhino('tutorials', 'Tutorials', GraduationCap, "Rhino's tutorials.", { script: '_Tutorials' }),
-];
+  sun: own('Sun', Sun, RhinoSunPanel),
+  textures: inRhino('Textures', Grid2x2, 'Textures are edited in Rhino.', { panel: 'textures' }),
+  tutorials: inRhino('Tutorials', GraduationCap, "Rhino's tutorials.", { script: '_Tutorials' }),
+} satisfies Readonly<Record<string, OwnPanel | RhinoPanel>>;
+
+export type RhinoPanelId = keyof typeof PANELS;
+
+export type RhinoPanelSpec = (OwnPanel | RhinoPanel) & { readonly id: string };
 
 export const rhinoPanels: ReadonlyMap<string, RhinoPanelSpec> = new Map(
-  rhinoPanelRegistry.map((panel) => [panel.id, panel]),
+  Object.entries(PANELS).map(([id, panel]) => [id, { id, ...panel }]),
 );

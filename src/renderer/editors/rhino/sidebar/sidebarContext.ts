@@ -1,8 +1,9 @@
 import { createContext, useContext } from 'react';
+import type { RhinoPanelId } from './registry';
 
 export interface Sidebar {
   /** Shows a panel, with a tab of its own from then on. */
-  openPanel(id: string): void;
+  openPanel(id: RhinoPanelId): void;
 }
 
 export const SidebarContext = createContext<Sidebar | null>(null);

@@ -1,5 +1,5 @@
 import { readStoredJson } from './kit/values';
-import { rhinoPanels } from './registry';
+import { type RhinoPanelId, rhinoPanels } from './registry';
 
 /** What stands in the strip, and which of it is shown. */
 export interface SidebarTabs {
@@ -11,15 +11,12 @@ export interface SidebarTabs {
 export const TABS_KEY = 'dolva.rhino.sidebar.tabs';
 export const WIDTH_KEY = 'dolva.rhino.sidebar.width';
 
-const RHINO_SIDEBAR_DEFAULT_TABS = ['properties', 'layers', 'display', 'help'];
+const DEFAULT_TABS: readonly RhinoPanelId[] = ['properties', 'layers', 'display', 'help'];
 const DEFAULT_WIDTH = 276;
 
 export const clampWidth = (width: number): number => Math.min(520, Math.max(220, width));
 
-export const defaultTabs = (): SidebarTabs => ({
-  tabs: RHINO_SIDEBAR_DEFAULT_TABS.filter((id) => rhinoPanels.has(id)),
-  active: 'properties',
-});
+export const defaultTabs = (): SidebarTabs => ({ tabs: DEFAULT_TABS, active: 'properties' });
 
 export function storedTabs(): SidebarTabs {
   const stored = readStoredJson(TABS_KEY, null);

@@ -1,6 +1,7 @@
 import type { RhinoLayer } from '../../../../../shared/cad/rhino/document';
 import type { RhinoMenuItem } from '../../sidebar/kit/RhinoContextMenu';
 import { toggledIn } from '../../sidebar/kit/values';
+import type { Sidebar } from '../../sidebar/sidebarContext';
 import { rhinoLayerFilters } from './layerRows';
 import type { LayersModel } from './useLayers';
 
@@ -52,7 +53,7 @@ export function rowMenu(
   ];
 }
 
-export function layerMenu(model: LayersModel, openPanel: (id: string) => void): readonly RhinoMenuItem[] {
+export function layerMenu(model: LayersModel, openPanel: Sidebar['openPanel']): readonly RhinoMenuItem[] {
   const { shown, chosen, contents, view, rows } = model;
   const shownIds = shown.map(({ layer }) => layer.id);
   return [
