@@ -125,6 +125,11 @@ test.each<[id: string, Partial<RibbonContext>, title: string]>([
   expect(state).toMatchObject({ title, disabled: title.includes('—') });
 });
 
+test('no item of the ribbon takes the id of another', () => {
+  const ids = items.map(({ id }) => id);
+  expect(ids.filter((id, at) => ids.indexOf(id) !== at)).toEqual([]);
+});
+
 test('Create Similar draws with the type of what is selected, or says that it can not', () => {
   const wall = planElement('Wall', '7', {
     category: 'Walls',
