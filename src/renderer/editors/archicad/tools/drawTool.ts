@@ -1,4 +1,10 @@
 import type { ArchicadToolSpec } from '../editorTypes';
 
-/** Lets the compiler know which settings a tool offers, so that it reads no others. */
-export const drawTool = <Name extends string>(spec: ArchicadToolSpec<Name>): ArchicadToolSpec => spec;
+type Given<Name extends string> = Omit<ArchicadToolSpec<Name>, 'ribbonId'> &
+  Partial<Pick<ArchicadToolSpec, 'ribbonId'>>;
+
+/** Lets the compiler know which settings a tool offers, so that it reads no others. Its command bears its name. */
+export const drawTool = <Name extends string>(spec: Given<Name>): ArchicadToolSpec<Name> => ({
+  ribbonId: `tool.${spec.tool}`,
+  ...spec,
+});

@@ -1,5 +1,5 @@
 /** What new elements are made from, under the names that Archicad's plugin has for it. */
-type CreatedField =
+export type CreatedField =
   | ('begCoordinate' | 'endCoordinate' | 'coordinates' | 'position' | 'anchorPosition')
   | ('point' | 'basePoint' | 'origin' | 'geometry' | 'stampPosition' | 'markerPosition')
   | ('baseLinePoints' | 'polygonCoordinates' | 'polygonArcs' | 'arcs' | 'arcAngle' | 'pivotLine')

@@ -21,7 +21,6 @@ const POINT_KINDS = ['endpoint', 'midpoint', 'center', 'intersection', 'connecto
 
 export const angleDimensionTool = drawTool({
   tool: 'angleDimension',
-  ribbonId: 'tool.angleDimension',
   label: 'Angle Dimension',
   draws: {
     icon: AngleDimensionToolIcon,

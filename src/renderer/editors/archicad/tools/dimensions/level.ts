@@ -16,7 +16,6 @@ const USUAL_MARKER_MM = 3;
 
 export const levelDimensionTool = drawTool({
   tool: 'levelDimension',
-  ribbonId: 'tool.levelDimension',
   label: 'Level Dimension',
   draws: {
     icon: LevelDimensionToolIcon,

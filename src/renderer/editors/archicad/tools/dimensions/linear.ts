@@ -40,7 +40,6 @@ const LOOK = [
 
 export const dimensionTool = drawTool({
   tool: 'dimension',
-  ribbonId: 'tool.dimension',
   label: 'Dimension',
   draws: {
     icon: DimensionToolIcon,

@@ -22,7 +22,6 @@ const PREFIX_LENGTH = 7;
 
 export const radialDimensionTool = drawTool({
   tool: 'radialDimension',
-  ribbonId: 'tool.radialDimension',
   label: 'Radial Dimension',
   draws: {
     icon: RadialDimensionToolIcon,

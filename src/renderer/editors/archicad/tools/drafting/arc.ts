@@ -22,7 +22,6 @@ const SMALLEST = 1e-4;
 
 export const arcTool = drawTool({
   tool: 'arc',
-  ribbonId: 'tool.arc',
   label: 'Arc/Circle',
   draws: {
     icon: ArcToolIcon,

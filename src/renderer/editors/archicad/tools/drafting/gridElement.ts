@@ -21,7 +21,6 @@ const SHORTEST = 0.05;
 
 export const gridElementTool = drawTool({
   tool: 'gridElement',
-  ribbonId: 'tool.gridElement',
   label: 'Grid Element',
   draws: {
     icon: GridElementToolIcon,

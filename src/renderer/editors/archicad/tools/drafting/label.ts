@@ -23,7 +23,6 @@ const LEADER_MM = 10;
 
 export const labelTool = drawTool({
   tool: 'label',
-  ribbonId: 'tool.label',
   label: 'Label',
   draws: {
     icon: LabelToolIcon,

@@ -14,7 +14,6 @@ const STEPS = 12;
 
 export const splineTool = drawTool({
   tool: 'spline',
-  ribbonId: 'tool.spline',
   label: 'Spline',
   draws: {
     icon: SplineToolIcon,

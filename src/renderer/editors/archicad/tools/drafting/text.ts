@@ -15,7 +15,6 @@ const NO_WIDTH = "The Archicad plugin cannot set a text block's width: this text
 
 export const textTool = drawTool({
   tool: 'text',
-  ribbonId: 'tool.text',
   label: 'Text',
   draws: {
     icon: TextToolIcon,

@@ -46,7 +46,6 @@ const skylightSize = (context: ArchicadToolContext) => numberValue(context.value
 
 export const skylightTool = drawTool({
   tool: 'skylight',
-  ribbonId: 'tool.skylight',
   label: 'Skylight',
   draws: {
     icon: SkylightToolIcon,
@@ -79,7 +78,6 @@ export const skylightTool = drawTool({
 
 export const openingTool = drawTool({
   tool: 'opening',
-  ribbonId: 'tool.opening',
   label: 'Opening',
   draws: {
     icon: OpeningToolIcon,

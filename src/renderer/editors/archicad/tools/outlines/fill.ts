@@ -16,7 +16,6 @@ const colour = (key: string, label: string) =>
 
 export const fillTool = drawTool({
   tool: 'fill',
-  ribbonId: 'tool.fill',
   label: 'Fill',
   draws: {
     icon: FillToolIcon,

@@ -7,7 +7,6 @@ import { outlineTool } from './outlineTool';
 
 export const meshTool = drawTool({
   tool: 'mesh',
-  ribbonId: 'tool.mesh',
   label: 'Mesh',
   draws: {
     icon: MeshToolIcon,

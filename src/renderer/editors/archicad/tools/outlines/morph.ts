@@ -11,7 +11,6 @@ const USUAL_HEIGHT = 3;
 /** A box over a rectangle. */
 export const morphTool = drawTool({
   tool: 'morph',
-  ribbonId: 'tool.morph',
   label: 'Morph',
   draws: {
     icon: MorphToolIcon,

@@ -12,7 +12,6 @@ const onPath = ({ points, isClosed }: DrawnOutline) =>
 
 export const curtainWallTool = drawTool({
   tool: 'curtainWall',
-  ribbonId: 'tool.curtainWall',
   label: 'Curtain Wall',
   draws: {
     icon: CurtainWallToolIcon,
@@ -40,7 +39,6 @@ export const curtainWallTool = drawTool({
 
 export const stairTool = drawTool({
   tool: 'stair',
-  ribbonId: 'tool.stair',
   label: 'Stair',
   draws: {
     icon: StairToolIcon,
@@ -72,7 +70,6 @@ export const stairTool = drawTool({
 
 export const railingTool = drawTool({
   tool: 'railing',
-  ribbonId: 'tool.railing',
   label: 'Railing',
   draws: {
     icon: RailingToolIcon,

@@ -10,7 +10,6 @@ import { outlineTool } from './outlineTool';
 
 export const polylineTool = drawTool({
   tool: 'polyline',
-  ribbonId: 'tool.polyline',
   label: 'Polyline',
   draws: {
     icon: PolylineToolIcon,

@@ -11,7 +11,6 @@ const USUAL_PITCH = Math.PI / 6;
 
 export const roofTool = drawTool({
   tool: 'roof',
-  ribbonId: 'tool.roof',
   label: 'Roof',
   draws: {
     icon: RoofToolIcon,

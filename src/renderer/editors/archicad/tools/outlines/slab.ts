@@ -9,7 +9,6 @@ import { outlineTool } from './outlineTool';
 
 export const slabTool = drawTool({
   tool: 'slab',
-  ribbonId: 'tool.slab',
   label: 'Slab',
   draws: {
     icon: SlabToolIcon,

@@ -23,7 +23,6 @@ const USUAL_NAME = 'Worksheet';
 
 export const worksheetTool = drawTool({
   tool: 'worksheet',
-  ribbonId: 'tool.worksheet',
   label: 'Worksheet',
   draws: {
     icon: WorksheetToolIcon,

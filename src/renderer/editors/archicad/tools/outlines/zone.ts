@@ -12,7 +12,6 @@ const AUTOMATIC = 'auto';
 
 export const zoneTool = drawTool({
   tool: 'zone',
-  ribbonId: 'tool.zone',
   label: 'Zone',
   draws: {
     icon: ZoneToolIcon,

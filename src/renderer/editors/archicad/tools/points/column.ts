@@ -10,7 +10,6 @@ const USUAL_SIZE = 0.3;
 
 export const columnTool = drawTool({
   tool: 'column',
-  ribbonId: 'tool.column',
   label: 'Column',
   draws: {
     icon: ColumnToolIcon,

@@ -6,7 +6,6 @@ import { pointTool } from './pointTool';
 
 export const hotspotTool = drawTool({
   tool: 'hotspot',
-  ribbonId: 'tool.hotspot',
   label: 'Hotspot',
   draws: {
     icon: HotspotToolIcon,

@@ -21,7 +21,6 @@ const size =
 
 export const objectTool = drawTool({
   tool: 'object',
-  ribbonId: 'tool.object',
   label: 'Object',
   draws: {
     icon: ObjectToolIcon,
@@ -45,7 +44,6 @@ export const objectTool = drawTool({
 
 export const lampTool = drawTool({
   tool: 'lamp',
-  ribbonId: 'tool.lamp',
   label: 'Lamp',
   draws: {
     icon: LampToolIcon,

@@ -11,7 +11,6 @@ const USUAL_WIDTH = 0.3;
 
 export const beamTool = drawTool({
   tool: 'beam',
-  ribbonId: 'tool.beam',
   label: 'Beam',
   draws: {
     icon: BeamToolIcon,

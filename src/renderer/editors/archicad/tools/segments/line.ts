@@ -6,7 +6,6 @@ import { segmentTool } from './segmentTool';
 
 export const lineTool = drawTool({
   tool: 'line',
-  ribbonId: 'tool.line',
   label: 'Line',
   draws: {
     icon: LineToolIcon,

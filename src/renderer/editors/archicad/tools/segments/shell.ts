@@ -12,7 +12,6 @@ const USUAL_SPAN = 4;
 /** An arch along a line. */
 export const shellTool = drawTool({
   tool: 'shell',
-  ribbonId: 'tool.shell',
   label: 'Shell',
   draws: {
     icon: ShellToolIcon,

@@ -25,7 +25,6 @@ const USUAL_THICKNESS = 0.3;
 
 export const wallTool = drawTool({
   tool: 'wall',
-  ribbonId: 'tool.wall',
   label: 'Wall',
   draws: {
     icon: WallToolIcon,

@@ -1,13 +1,18 @@
+import type { ElementFieldName } from '../../../../../shared/cad/archicad/elementFields';
 import { isRecord } from '../../../../../shared/isRecord';
 import type { ArchicadToolSpec, DrawSettings, ToolSetting } from '../../editorTypes';
 import { lineTypeOptions, lineTypesBlock, STRUCTURE_PREFIX, structureChoices } from '../../fields/choices';
 import { guidValue } from '../../fields/values';
+import type { CreatedField } from '../creating/createdItem';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** `from` names the detail in which Archicad keeps its own value. */
+/** Details in which Archicad keeps the settings of its own tools. */
+type KeptDetail = CreatedField | ElementFieldName | 'begThickness' | 'penIndex';
+
 interface SettingOptions extends Omit<ToolSetting, 'key' | 'label' | 'kind'> {
-  readonly from?: string;
+  /** Where Archicad's own value is. */
+  readonly from?: KeptDetail;
 }
 
 export function toolSetting<const Name extends string>(
@@ -53,7 +58,7 @@ function structureIn(details: Fields): string | undefined {
   return material && `${STRUCTURE_PREFIX.Basic}:${material}`;
 }
 
-export const penSetting = <const Name extends string>(
+export const penSetting = <const Name extends KeptDetail>(
   key: Name,
   label: string,
   options: SettingOptions = {},
