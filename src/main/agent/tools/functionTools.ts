@@ -21,7 +21,7 @@ import { lookAtModelTool } from './modelLook/lookAtModelTool';
 import { nativeTestTool } from './nativeTest/nativeTestTool';
 import { installPluginTool, pluginStatusTool } from './plugins/pluginTools';
 import type { AgentTool, ToolWorker } from './tool';
-import { parseToolArguments } from './toolArguments';
+import { ArgumentError, parseToolArguments } from './toolArguments';
 
 // biome-ignore format: with a row a line it reads as the table it is.
 /** The functions that the agent calls by name, each with the words that the chat has for it. */
@@ -83,7 +83,11 @@ export const runFunctionTool: ToolWorker = (payload, call, services) => {
     const name = nameIn(payload);
     const tool = toolNamed(name);
     if (!tool) throw new ToolError('unsupported_kind', `Unknown function ${name || '<empty>'}`);
-    return tool.run(parseToolArguments(payload.arguments, name), call, services);
+    try {
+      return await tool.run(parseToolArguments(payload.arguments), call, services);
+    } catch (error) {
+      throw error instanceof ArgumentError ? new ToolError(error.code, `${name}: ${error.message}`) : error;
+    }
   };
   if (currentToolContext()) return run();
   return runWithToolContext({ win: call.window, callId: call.id, runId: call.context.run_id }, run);

@@ -2,12 +2,10 @@ import { expect, test } from 'vitest';
 import { boolArg, intArg, optionalStringArg, requiredStringArg } from './toolArguments';
 
 test('a text may be a number, but not blank', () => {
-  expect(requiredStringArg({ id: 5 }, 'id', 'focus_window')).toBe('5');
+  expect(requiredStringArg({ id: 5 }, 'id')).toBe('5');
   expect(optionalStringArg({ id: ' ' }, 'id')).toBeUndefined();
   for (const id of [undefined, null, ' ', {}]) {
-    expect(() => requiredStringArg({ id }, 'id', 'focus_window')).toThrow(
-      'focus_window: missing required string argument "id"',
-    );
+    expect(() => requiredStringArg({ id }, 'id')).toThrow('missing required string argument "id"');
   }
 });
 
@@ -20,8 +18,8 @@ test.each<[value: unknown, number: number | null]>([
   ['many', null],
   [Number.NaN, null],
 ])('of %j between 1 and 10, usually 5, becomes %s', (limit, number) => {
-  const read = () => intArg({ limit }, 'limit', { otherwise: 5, least: 1, most: 10 }, 'read_file');
-  if (number === null) expect(read).toThrow('read_file: "limit" must be a number');
+  const read = () => intArg({ limit }, 'limit', { otherwise: 5, least: 1, most: 10 });
+  if (number === null) expect(read).toThrow('"limit" must be a number');
   else expect(read()).toBe(number);
 });
 

@@ -4,17 +4,24 @@ import { pathPolicyFor } from '../paths/pathPolicy';
 import type { ToolServices } from './tool';
 import type { ToolCall, ToolPayload } from './toolCall';
 
+/** The name of the function is put before what it says. */
+export class ArgumentError extends ToolError {
+  constructor(message: string) {
+    super('exec_failed', message);
+  }
+}
+
 /** The service sends the arguments of a function as a record or as the JSON text of one. */
-export function parseToolArguments(value: unknown, tool: string): ToolPayload {
+export function parseToolArguments(value: unknown): ToolPayload {
   let args: unknown = value ?? {};
   if (typeof args === 'string') {
     try {
       args = args.trim() === '' ? {} : JSON.parse(args);
     } catch {
-      throw new ToolError('exec_failed', `${tool}: the arguments are not valid JSON`);
+      throw new ArgumentError('the arguments are not valid JSON');
     }
   }
-  if (!isRecord(args)) throw new ToolError('exec_failed', `${tool}: the arguments must be named values`);
+  if (!isRecord(args)) throw new ArgumentError('the arguments must be named values');
   return args;
 }
 
@@ -25,10 +32,10 @@ export function optionalStringArg(args: ToolPayload, name: string): string | und
   return typeof text === 'string' && text.trim() !== '' ? text : undefined;
 }
 
-export function requiredStringArg(args: ToolPayload, name: string, tool: string): string {
+export function requiredStringArg(args: ToolPayload, name: string): string {
   const text = optionalStringArg(args, name);
   if (text === undefined) {
-    throw new ToolError('exec_failed', `${tool}: missing required string argument "${name}"`);
+    throw new ArgumentError(`missing required string argument "${name}"`);
   }
   return text;
 }
@@ -38,13 +45,12 @@ export function intArg(
   args: ToolPayload,
   name: string,
   range: { readonly otherwise: number; readonly least: number; readonly most: number },
-  tool: string,
 ): number {
   const value = args[name];
   if (value === undefined || value === null || value === '') return range.otherwise;
   const number = typeof value === 'string' ? Number(value) : value;
   if (typeof number !== 'number' || !Number.isFinite(number)) {
-    throw new ToolError('exec_failed', `${tool}: "${name}" must be a number`);
+    throw new ArgumentError(`"${name}" must be a number`);
   }
   return Math.min(Math.max(Math.trunc(number), range.least), range.most);
 }
@@ -61,12 +67,6 @@ export function toolPath(path: string, { context }: ToolCall, services: ToolServ
   return services.paths.resolveToolPath(path, context.roots, pathPolicyFor(context));
 }
 
-export function pathArg(
-  args: ToolPayload,
-  name: string,
-  tool: string,
-  call: ToolCall,
-  services: ToolServices,
-): string {
-  return toolPath(requiredStringArg(args, name, tool), call, services);
+export function pathArg(args: ToolPayload, name: string, call: ToolCall, services: ToolServices): string {
+  return toolPath(requiredStringArg(args, name), call, services);
 }

@@ -25,6 +25,7 @@ test.each([
   ['function', null, 'exec_failed', 'The tool call says nothing to do.'],
   ['function', { name: ' ' }, 'unsupported_kind', 'Unknown function <empty>'],
   ['function', { name: 'toString' }, 'unsupported_kind', 'Unknown function toString'],
+  ['function', { name: 'list_dir' }, 'exec_failed', 'list_dir: missing required string argument "path"'],
   ['function', { name: ' look_at_model ' }, 'exec_failed', 'look_at_model: model is required'],
 ])('%s %j is answered with the reason why not', async (kind, payload, code, message) => {
   const { call } = openAgent();

@@ -41,8 +41,8 @@ function scriptTool({ tool, platform, label, program }: ScriptRunner): FunctionT
         `not_supported: ${tool} is only available on ${platform} (this machine is ${services.platform})`,
       );
     }
-    const script = requiredStringArg(args, 'script', tool);
-    const timeoutMs = intArg(args, 'timeout_ms', TIME_LIMIT_MS, tool);
+    const script = requiredStringArg(args, 'script');
+    const timeoutMs = intArg(args, 'timeout_ms', TIME_LIMIT_MS);
     const end = await services.shells.runProgram(
       { ...program(script, services.env), title: `${label} ${titleOf(script)}` },
       { cwd: services.paths.firstFolderRoot(call.context.roots), timeoutMs, outputLimit: OUTPUT_LIMIT },

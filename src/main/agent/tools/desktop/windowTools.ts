@@ -8,7 +8,7 @@ export const listWindowsTool: FunctionTool = async (_args, call, services) => {
 };
 
 export const focusWindowTool: FunctionTool = async (args, call, services) => {
-  const id = requiredStringArg(args, 'id', 'focus_window');
+  const id = requiredStringArg(args, 'id');
   logLine(`ƒ focus_window ${id}`, call, services);
   const { ok, app, error } = await services.desktop.windows.focusWindow(id);
   if (ok) services.desktop.computer.setTarget(app ?? id, call.window);
@@ -16,7 +16,7 @@ export const focusWindowTool: FunctionTool = async (args, call, services) => {
 };
 
 export const screenshotWindowTool: FunctionTool = async (args, call, services) => {
-  const id = requiredStringArg(args, 'id', 'screenshot_window').trim();
+  const id = requiredStringArg(args, 'id').trim();
   logLine(`ƒ screenshot_window ${id}`, call, services);
   if (services.platform === 'darwin') return captureOnMac(id, services);
   if (services.platform === 'win32' && /^\d+$/.test(id) && services.desktop.helper.helperExecutable()) {

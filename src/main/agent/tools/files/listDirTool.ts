@@ -15,8 +15,8 @@ const MOST_ENTRIES = 2000;
 const STATUS_READS_AT_ONCE = 64;
 
 export const listDirTool: FunctionTool = async (args, call, services) => {
-  const path = pathArg(args, 'path', 'list_dir', call, services);
-  const depth = intArg(args, 'depth', { otherwise: 1, least: 0, most: 10 }, 'list_dir');
+  const path = pathArg(args, 'path', call, services);
+  const depth = intArg(args, 'depth', { otherwise: 1, least: 0, most: 10 });
   const includeHidden = boolArg(args, 'include_hidden', false);
   logLine(`ƒ list_dir ${path} (depth ${depth})`, call, services);
   const found = await stat(path).catch(() => null);

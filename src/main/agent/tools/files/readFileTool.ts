@@ -16,9 +16,9 @@ const ANY_LINE = { otherwise: 0, least: 0, most: Number.MAX_SAFE_INTEGER };
 const LINES = { otherwise: 2000, least: 1, most: 20_000 };
 
 export const readFileTool: FunctionTool = async (args, call, services) => {
-  const path = pathArg(args, 'path', 'read_file', call, services);
-  const offset = intArg(args, 'offset', ANY_LINE, 'read_file');
-  const limit = intArg(args, 'limit', LINES, 'read_file');
+  const path = pathArg(args, 'path', call, services);
+  const offset = intArg(args, 'offset', ANY_LINE);
+  const limit = intArg(args, 'limit', LINES);
   logLine(`ƒ read_file ${path}${offset === 0 ? '' : ` from line ${offset}`}`, call, services);
   const found = await stat(path).catch(() => null);
   if (!found) throw failure(`file does not exist: ${path}`);

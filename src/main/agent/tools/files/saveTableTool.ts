@@ -11,7 +11,7 @@ const MOST_CELLS = 1_000_000;
 
 /** Writes rows as a workbook, which a patch can't: it is no text. */
 export const saveTableTool: FunctionTool = async (args, call, services) => {
-  const path = pathArg(args, 'path', 'save_table', call, services);
+  const path = pathArg(args, 'path', call, services);
   if (extensionOf(path) !== 'xlsx') throw failure(`the path must end in .xlsx: ${path}`);
   if (!Array.isArray(args.rows) || !args.rows.every(Array.isArray)) {
     throw failure('"rows" must be a list of lists of cells');

@@ -8,9 +8,9 @@ import { pathArg, requiredStringArg } from '../toolArguments';
 
 /** Fetches a picture that the hosted service has made, and saves it for the user. */
 export const saveGeneratedImageTool: FunctionTool = async (args, call, services) => {
-  const path = pathArg(args, 'path', 'save_generated_image', call, services);
-  const image = requiredStringArg(args, 'image_id', 'save_generated_image');
-  const sha256 = requiredStringArg(args, 'sha256', 'save_generated_image');
+  const path = pathArg(args, 'path', call, services);
+  const image = requiredStringArg(args, 'image_id');
+  const sha256 = requiredStringArg(args, 'sha256');
   logLine(`ƒ save_generated_image ${path}`, call, services);
 
   const runId = call.context.run_id;

@@ -11,8 +11,8 @@ export const LARGEST_IMAGE = 15 * 1024 * 1024;
 const LONGEST_SIDE = { otherwise: 1568, least: 256, most: 2048 };
 
 export const viewImageTool: FunctionTool = async (args, call, services) => {
-  const path = pathArg(args, 'path', 'view_image', call, services);
-  const longestSide = intArg(args, 'max_width', LONGEST_SIDE, 'view_image');
+  const path = pathArg(args, 'path', call, services);
+  const longestSide = intArg(args, 'max_width', LONGEST_SIDE);
   logLine(`ƒ view_image ${path}`, call, services);
   const found = await stat(path).catch(() => null);
   if (!found) throw failure(`file does not exist: ${path}`);

@@ -14,7 +14,6 @@ import { cutText, filledText, type ResultLine } from './resultLine';
 import { reviewJob } from './review';
 import { clientTimeoutMs, runClient } from './runClient';
 
-const TOOL = 'native_test';
 const PRIORITIES = ['probe', 'pilot', 'batch'];
 const WAIT_SECONDS = { otherwise: 300, least: 5, most: 1800 };
 
@@ -36,9 +35,9 @@ export async function nativeTestTool(
   if (kindAt(client) !== 'file') {
     throw nativeTestError(`${client} is missing; call get_scripts for this script, then try again`);
   }
-  const statePath = resolve(requiredStringArg(args, 'state_path', TOOL));
+  const statePath = resolve(requiredStringArg(args, 'state_path'));
   const projectPath = optionalStringArg(args, 'project_path');
-  const waitSeconds = intArg(args, 'wait_seconds', WAIT_SECONDS, TOOL);
+  const waitSeconds = intArg(args, 'wait_seconds', WAIT_SECONDS);
   const priority = priorityIn(args);
 
   const worker = isForArchicad(statePath, projectPath)

@@ -16,10 +16,10 @@ export function createSearchFilesTool(
   stuckMs = STUCK_MS,
 ): FunctionTool {
   return async (args, call, services) => {
-    const root = pathArg(args, 'root', 'search_files', call, services);
-    const pattern = requiredStringArg(args, 'pattern', 'search_files');
+    const root = pathArg(args, 'root', call, services);
+    const pattern = requiredStringArg(args, 'pattern');
     const glob = optionalStringArg(args, 'glob') ?? null;
-    const maxResults = intArg(args, 'max_results', { otherwise: 200, least: 1, most: 2000 }, 'search_files');
+    const maxResults = intArg(args, 'max_results', { otherwise: 200, least: 1, most: 2000 });
     const only = glob === null ? '' : ` (${glob})`;
     logLine(`ƒ search_files ${JSON.stringify(pattern)} in ${root}${only}`, call, services);
     if (!existsSync(root)) throw new ToolError('exec_failed', `search_files: root does not exist: ${root}`);
