@@ -22,7 +22,11 @@ export function RhinoStatusBar() {
     <footer className="flex h-6 shrink-0 items-center gap-3 whitespace-nowrap border-t px-2 text-ink-2 text-xs">
       <PointerReadout />
       {units && <span className="@max-[900px]/rhino:hidden shrink-0">{units}</span>}
-      {layer && <span className="max-w-40 shrink-0 truncate">Layer: {layer}</span>}
+      {layer && (
+        <span className={cn('max-w-40 shrink-0 truncate', problem && '@max-[500px]/rhino:hidden')}>
+          Layer: {layer}
+        </span>
+      )}
       {selected > 0 && <span className="shrink-0">{selected} selected</span>}
       <LongWait program="Rhino" task={waitsFor} />
       {problem && <StatusProblem text={problem} />}
