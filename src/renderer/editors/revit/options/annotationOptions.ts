@@ -3,14 +3,14 @@ import {
   check,
   choices,
   type OptionContext,
+  type Options,
+  type OptionTable,
   offCheck,
   RULE,
   type ToolOption,
   text,
   valueOptions,
 } from './toolOption';
-
-type Options = (context: OptionContext) => readonly ToolOption[];
 
 /** Every project has these. */
 const STANDARD_LINE_STYLES: readonly string[] = [
@@ -43,7 +43,7 @@ function viewNote({ view: { name, scale, sheet } }: OptionContext): readonly Too
   ];
 }
 
-function lineStyle(context: OptionContext, title: string): ToolOption {
+function lineStyle(context: OptionContext<'detailLine' | 'region'>, title: string): ToolOption {
   const { lineStyles } = context.lists;
   const names = lineStyles ?? STANDARD_LINE_STYLES;
   return valueOptions(context).pickText(
@@ -55,7 +55,7 @@ function lineStyle(context: OptionContext, title: string): ToolOption {
   );
 }
 
-const tag: Options = (context) => {
+const tag: Options<'tag' | 'roomTag' | 'tagAll'> = (context) => {
   const { pickText, isOn } = valueOptions(context);
   return [
     pickText('', 'orientation', 'horizontal', ORIENTATIONS, 'Tag orientation'),
@@ -69,7 +69,7 @@ const tag: Options = (context) => {
   ];
 };
 
-const cloud: Options = (context) => {
+const cloud: Options<'cloud'> = (context) => {
   const { set, lists } = context;
   const revisions = lists.revisions ?? [];
   const latest = lists.revisions ? 'The latest revision' : 'Reading from Revit…';
@@ -90,7 +90,7 @@ const cloud: Options = (context) => {
   ];
 };
 
-const keynote: Options = (context) => {
+const keynote: Options<'keynote'> = (context) => {
   const { pickText, textOf, isOnUnlessOff } = valueOptions(context);
   const { set } = context;
   const sources = [
@@ -119,7 +119,7 @@ const keynote: Options = (context) => {
   ];
 };
 
-const spot: Options = (context) => {
+const spot: Options<'spot'> = (context) => {
   const { isOnUnlessOff, pickText } = valueOptions(context);
   const hasLeader = isOnUnlessOff('leader');
   const faces = [
@@ -134,7 +134,7 @@ const spot: Options = (context) => {
   ];
 };
 
-const dimension: Options = (context) => [
+const dimension: Options<'dimension'> = (context) => [
   {
     kind: 'choice',
     label: 'Pick:',
@@ -150,7 +150,7 @@ const dimension: Options = (context) => [
   ...viewNote(context),
 ];
 
-const detailLine: Options = (context) => {
+const detailLine: Options<'detailLine'> = (context) => {
   const { isOnUnlessOff, textOf } = valueOptions(context);
   const isChaining = isOnUnlessOff('chain');
   return [
@@ -194,4 +194,4 @@ export const ANNOTATION_OPTIONS = {
   tag,
   roomTag: tag,
   tagAll: tag,
-} satisfies Readonly<Record<string, Options>>;
+} satisfies OptionTable;

@@ -1,10 +1,13 @@
 import type { PlacementValueName } from '../tools/placement/defaults';
 import { isColumnPlacement } from '../tools/placement/values';
+import type { SketchTool } from '../tools/sketch/kinds';
 import { revitWallLocationLines } from '../tools/wallLocationLines';
 import {
   check,
   choices,
   type OptionContext,
+  type Options,
+  type OptionTable,
   offCheck,
   onlyChoice,
   RULE,
@@ -13,16 +16,16 @@ import {
   valueOptions,
 } from './toolOption';
 
-type Options = (context: OptionContext) => readonly ToolOption[];
-
 const UNCONNECTED = { id: -1, name: 'Unconnected' };
 
 const TAGS_LATER = 'Tags come in Phase 4';
 
+type HeightName = PlacementValueName<'wall' | 'component'>;
+
 /** Up to a level, or so and so high. */
 function upTo(
-  context: OptionContext,
-  [top, height, offset]: readonly [PlacementValueName, PlacementValueName, PlacementValueName],
+  context: OptionContext<'wall' | 'component'>,
+  [top, height, offset]: readonly [HeightName, HeightName, HeightName],
   title: string,
 ): readonly ToolOption[] {
   const { pick, numberOf, mm } = valueOptions(context);
@@ -33,12 +36,12 @@ function upTo(
   ];
 }
 
-const chain = ({ placement, set }: OptionContext): (() => void) => {
+const chain = ({ placement, set }: OptionContext<'wall' | SketchTool>): (() => void) => {
   const isChaining = placement?.values.chain !== false;
   return () => set('chain', !isChaining);
 };
 
-const wall: Options = (context) => {
+const wall: Options<'wall'> = (context) => {
   const { pick, isOnUnlessOff, mm } = valueOptions(context);
   return [
     ...upTo(context, ['WALL_HEIGHT_TYPE', 'WALL_USER_HEIGHT_PARAM', 'WALL_TOP_OFFSET'], 'Top constraint'),
@@ -51,13 +54,13 @@ const wall: Options = (context) => {
   ];
 };
 
-const opening: Options = () => [
+const opening: Options<'door' | 'window'> = () => [
   onlyChoice('', 'Horizontal', 'Tag orientation (tags come in Phase 4)'),
   offCheck('Tag on Placement', TAGS_LATER),
   offCheck('Leader', TAGS_LATER),
 ];
 
-const component: Options = (context) => {
+const component: Options<'component'> = (context) => {
   const { placement, story, command } = context;
   const { isOn, mm } = valueOptions(context);
   return [
@@ -72,7 +75,7 @@ const component: Options = (context) => {
 
 /** What an outline can be told, whatever it will be. */
 export function sketchOptions(
-  context: OptionContext,
+  context: OptionContext<SketchTool>,
   offsetLabel = 'Offset:',
   offsetKey: 'offset' | 'overhang' = 'offset',
 ): readonly ToolOption[] {
@@ -106,12 +109,12 @@ export function sketchOptions(
   ];
 }
 
-const outline: Options = (context) =>
+const outline: Options<'floor' | 'ceiling' | 'railing'> = (context) =>
   context.sketch
     ? sketchOptions(context)
     : [text('Automatic Ceiling: click inside a room · Sketch Ceiling draws the boundary')];
 
-const roof: Options = (context) => {
+const roof: Options<'roof'> = (context) => {
   const { sketch, command, set, setSlope } = context;
   const { numberOf, isOnUnlessOff } = valueOptions(context);
   const edge = sketch?.segments.find(({ id }) => id === sketch.selected);
@@ -137,7 +140,7 @@ const roof: Options = (context) => {
   ];
 };
 
-const beam: Options = (context) => {
+const beam: Options<'beam'> = (context) => {
   const { mm, isOn } = valueOptions(context);
   return [
     text(`Placement Plane: Level : ${context.story.name}`),
@@ -148,7 +151,7 @@ const beam: Options = (context) => {
   ];
 };
 
-const stair: Options = (context) => {
+const stair: Options<'stair'> = (context) => {
   const { mm, pick } = valueOptions(context);
   const { levelsAbove, story } = context;
   return [
@@ -168,7 +171,7 @@ const stair: Options = (context) => {
   ];
 };
 
-const room: Options = (context) => {
+const room: Options<'room' | 'space'> = (context) => {
   const { mm, pick } = valueOptions(context);
   return [
     pick('Upper Limit:', 'ROOM_UPPER_LEVEL', context.story.levelId ?? -1, context.levels),
@@ -178,7 +181,7 @@ const room: Options = (context) => {
   ];
 };
 
-const level: Options = (context) => {
+const level: Options<'level'> = (context) => {
   const { isOn, isOnUnlessOff } = valueOptions(context);
   const { command } = context;
   return [
@@ -193,7 +196,7 @@ const level: Options = (context) => {
   ];
 };
 
-const move: Options = (context) => [
+const move: Options<'move'> = (context) => [
   check(
     'Constrain',
     valueOptions(context).isOn('constrain'),
@@ -221,4 +224,4 @@ export const BUILDING_OPTIONS = {
   room,
   space: room,
   grid: (context) => [valueOptions(context).mm('Offset:', 'offset')],
-} satisfies Readonly<Record<string, Options>>;
+} satisfies OptionTable;

@@ -1,8 +1,17 @@
-import { choices, type OptionContext, RULE, type ToolOption, text, valueOptions } from './toolOption';
+import type { RunTool } from '../tools/mep/runKinds';
+import {
+  choices,
+  type OptionContext,
+  type OptionTable,
+  RULE,
+  type ToolOption,
+  text,
+  valueOptions,
+} from './toolOption';
 
 const ELEVATION_TITLE = 'Above the level; a new elevation mid-run makes a riser at the last point';
 
-function justification(context: OptionContext): readonly ToolOption[] {
+function justification(context: OptionContext<RunTool>): readonly ToolOption[] {
   const { isOn, numberOf, pick } = valueOptions(context);
   // It takes room that most runs don't need.
   if (!isOn('justOpen') && numberOf('justH', 1) === 1 && numberOf('justV', 1) === 1) return [];
@@ -25,7 +34,7 @@ function justification(context: OptionContext): readonly ToolOption[] {
   ];
 }
 
-function ductOrPipe(context: OptionContext, isPipe: boolean): readonly ToolOption[] {
+function ductOrPipe(context: OptionContext<'duct' | 'pipe'>, isPipe: boolean): readonly ToolOption[] {
   const { mm, pick, numberOf, textOf } = valueOptions(context);
   const { placement, lists, set } = context;
   const isRound = isPipe || placement?.type?.shape === 'round';
@@ -61,7 +70,10 @@ function takeTyped(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
-const carrier = (context: OptionContext, sizes: readonly ToolOption[]): readonly ToolOption[] => [
+const carrier = (
+  context: OptionContext<'cableTray' | 'conduit'>,
+  sizes: readonly ToolOption[],
+): readonly ToolOption[] => [
   ...sizes,
   valueOptions(context).mm('Middle Elevation:', 'RBS_OFFSET_PARAM', 3, ELEVATION_TITLE),
   ...justification(context),
@@ -81,4 +93,4 @@ export const RUN_OPTIONS = {
   conduit: (context) =>
     carrier(context, [valueOptions(context).mm('Diameter:', 'RBS_CONDUIT_DIAMETER_PARAM', 0.025)]),
   fitting: () => [text('Pick 2 to 4 open ends · Enter connects them')],
-} satisfies Readonly<Record<string, (context: OptionContext) => readonly ToolOption[]>>;
+} satisfies OptionTable;

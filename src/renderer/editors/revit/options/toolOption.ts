@@ -5,7 +5,7 @@ import type {
   RevitSketch,
   RevitTargetView,
 } from '../editorTypes';
-import type { PlacementValueName } from '../tools/placement/defaults';
+import type { PlacementKind, PlacementValueName } from '../tools/placement/defaults';
 import type { RevitToolCommand } from '../tools/toolCommands';
 
 /** One control of the Options Bar. */
@@ -53,8 +53,8 @@ export interface Choice {
 }
 
 /** What the bar knows when it asks for the options of a tool. */
-export interface OptionContext {
-  readonly placement: RevitPlacementState | null;
+export interface OptionContext<Kind extends PlacementKind = PlacementKind> {
+  readonly placement: RevitPlacementState<Kind> | null;
   readonly sketch: RevitSketch | null;
   /** All levels, the lowest first. */
   readonly levels: readonly RevitNamed[];
@@ -63,11 +63,16 @@ export interface OptionContext {
   readonly story: { readonly name: string; readonly levelId: number | null };
   readonly view: Pick<RevitTargetView, 'scale' | 'sheet'> & { readonly name: string | null };
   readonly lists: OptionLists;
-  set(key: PlacementValueName, value: PlacementValue): void;
+  set(key: PlacementValueName<Kind>, value: PlacementValue): void;
   setSlope(lineId: string, angle: number): void;
   /** Has the running tool change one of its settings itself. */
   command(id: RevitToolCommand): void;
 }
+
+export type Options<Kind extends PlacementKind> = (context: OptionContext<Kind>) => readonly ToolOption[];
+
+/** By the tool that runs. */
+export type OptionTable = { readonly [Kind in PlacementKind]?: Options<Kind> };
 
 /** What Revit was asked for the running tool; absent until it has answered. */
 export interface OptionLists {
@@ -81,21 +86,25 @@ export interface OptionLists {
 export const RULE: ToolOption = { kind: 'rule' };
 
 /** Controls that show a placement value and write it back. */
-export function valueOptions({ placement, set }: Pick<OptionContext, 'placement' | 'set'>) {
-  const held = (key: PlacementValueName) => placement?.values[key] ?? null;
-  const numberOf = (key: PlacementValueName, initial = 0): number => {
+export function valueOptions<Kind extends PlacementKind>({
+  placement,
+  set,
+}: Pick<OptionContext<Kind>, 'placement' | 'set'>) {
+  type Key = PlacementValueName<Kind>;
+  const held = (key: Key) => placement?.values[key] ?? null;
+  const numberOf = (key: Key, initial = 0): number => {
     const value = held(key);
     return typeof value === 'number' && Number.isFinite(value) ? value : initial;
   };
-  const textOf = (key: PlacementValueName, initial = ''): string => String(held(key) ?? initial);
-  const isOn = (key: PlacementValueName) => held(key) === true;
-  const isOnUnlessOff = (key: PlacementValueName) => held(key) !== false;
+  const textOf = (key: Key, initial = ''): string => String(held(key) ?? initial);
+  const isOn = (key: Key) => held(key) === true;
+  const isOnUnlessOff = (key: Key) => held(key) !== false;
   return {
     numberOf,
     textOf,
     isOn,
     isOnUnlessOff,
-    mm: (label: string, key: PlacementValueName, initial = 0, title?: string): ToolOption => ({
+    mm: (label: string, key: Key, initial = 0, title?: string): ToolOption => ({
       kind: 'mm',
       label,
       value: numberOf(key, initial),
@@ -105,7 +114,7 @@ export function valueOptions({ placement, set }: Pick<OptionContext, 'placement'
     /** Of ids that are numbers. */
     pick: (
       label: string,
-      key: PlacementValueName,
+      key: Key,
       initial: number,
       choices: readonly Choice[],
       title?: string,
@@ -119,7 +128,7 @@ export function valueOptions({ placement, set }: Pick<OptionContext, 'placement'
     }),
     pickText: (
       label: string,
-      key: PlacementValueName,
+      key: Key,
       initial: string,
       choices: readonly Choice[],
       title?: string,

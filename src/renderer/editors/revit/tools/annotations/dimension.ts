@@ -51,7 +51,7 @@ const isSame = (one: DimensionRef | undefined, other: DimensionRef | undefined):
 /** The tool asks with every move of the pointer. */
 const known = new WeakMap<readonly PlanElement[], readonly DimensionRef[]>();
 
-function shownReferences(context: RevitToolContext): readonly DimensionRef[] {
+function shownReferences(context: RevitToolContext<'dimension'>): readonly DimensionRef[] {
   const elements = storyViewElements(context);
   const references =
     known.get(elements) ??
@@ -65,7 +65,7 @@ function shownReferences(context: RevitToolContext): readonly DimensionRef[] {
   return references;
 }
 
-function createDimension(context: RevitToolContext, spec: RevitToolSpec): RevitTool {
+function createDimension(context: RevitToolContext<'dimension'>, spec: RevitToolSpec): RevitTool {
   const isLinear = spec.dimension === 'linear';
   let picked: readonly DimensionRef[] = [];
   let candidates: readonly DimensionRef[] = [];

@@ -134,6 +134,7 @@ export const PLACEMENT_VALUES = {
   roomTag: () => TAG,
   tagAll: (): typeof TAG_ALL & TickedCategories => TAG_ALL,
   keynote: () => ({ leader: true, orientation: 'horizontal', source: 'element', key: '' }),
+  dimension: () => ({}),
   spot: () => ({ leader: true, face: 'top' }),
   move: () => ({ constrain: false }),
 } satisfies Readonly<Record<string, ValuesFor>>;
