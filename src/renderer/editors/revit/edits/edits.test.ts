@@ -107,7 +107,7 @@ test('a move is drawn at once, tells where everything was, and goes back when Re
   expect(state().optimistic).toMatchObject({ untilRevision: 's.9.x' });
   expect(state().optimistic.moved.size).toBe(2);
 
-  answer = () => ({ status: 'rejected', message: 'It is pinned', result: {} });
+  answer = () => ({ status: 'rejected', message: 'It is pinned', result: { warnings: ['It is pinned'] } });
   await edits.runEdit(MOVE, ['3']);
   expect(state().optimistic.moved.has('3')).toBe(false);
   expect(toasts.texts).toEqual(['It is pinned']);

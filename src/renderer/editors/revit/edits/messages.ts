@@ -51,6 +51,13 @@ export function showRevitWarnings(title: string, warnings: readonly string[]): v
   });
 }
 
+/** What Revit said beside the reason for its refusal, which was told already. */
+export const showOtherWarnings = (reply: Replied, told: string): void =>
+  showRevitWarnings(
+    'Revit warned',
+    revitWarnings(reply).filter((warning) => warning !== told),
+  );
+
 const LOST_CODES: ReadonlySet<string> = new Set(['unreachable', 'timeout']);
 
 /** Revit may have done it or not. */

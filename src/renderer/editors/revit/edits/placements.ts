@@ -20,6 +20,7 @@ import {
   revitPlacementError,
   revitStatusMessage,
   revitWarnings,
+  showOtherWarnings,
   showRevitWarnings,
 } from './messages';
 import { PlacementRefError, revitPlacementDeps } from './placementOps';
@@ -240,7 +241,7 @@ export function createPlacements(
     });
     if (result.status === 'rejected') {
       toast.error(message, { duration: REJECTED_TOAST_MS });
-      showRevitWarnings('Revit warned', revitWarnings(result.result));
+      showOtherWarnings(result.result, message);
     } else if (result.status === 'failed' && !isLostAnswer(result)) toast.error(message);
     else {
       // What was drawn or written is nowhere else: the offer stays until somebody has answered it.

@@ -23,6 +23,7 @@ import {
   revitOutcome,
   revitStatusMessage,
   revitWarnings,
+  showOtherWarnings,
   showRevitWarnings,
 } from './messages';
 import type { ElementReads } from './reads';
@@ -193,7 +194,7 @@ export function createSelectionEdits(
             action: { label: 'Delete them too', onClick: deleteAll },
           });
         } else toast.error(message);
-        showRevitWarnings('Revit warned', revitWarnings(result.result));
+        showOtherWarnings(result.result, message);
         return;
       default:
         if (isUnseen(result) || isLostAnswer(result)) {
