@@ -117,7 +117,9 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
 
   async function run(edit: RhinoQueuedEdit): Promise<RhinoOutcome> {
     if (state().tier !== 'live') {
-      offerRetry(NOT_OPEN, () => void run(edit));
+      // Anything but a drawing is asked for again as easily.
+      if (edit.operations.some(({ op }) => op === 'rh.create')) offerRetry(NOT_OPEN, () => void run(edit));
+      else toast.error(NOT_OPEN);
       return refusedEdit(NOT_OPEN, true);
     }
     const answer = await carryOut(edit);
