@@ -2,9 +2,10 @@ import { spawn } from 'node:child_process';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { checkBorders } from './borders.mjs';
+import { checkGuide } from './guide.mjs';
 import { root, setUp } from './setup.mjs';
 
-/** Types and lint side by side, and the borders between the pages' folders; answers whether all are content. */
+/** Types and lint side by side, the pages' borders and what ARCHITECTURE.md names; answers whether all are content. */
 export async function check() {
   const run = (program, ...args) =>
     new Promise((done) => {
@@ -15,6 +16,7 @@ export async function check() {
     });
   const results = await Promise.all([
     checkBorders(),
+    checkGuide(),
     run('typescript/bin/tsc', '-b'),
     run('@biomejs/biome/bin/biome', 'check', '--error-on-warnings'),
   ]);
