@@ -1,14 +1,15 @@
 import type { RevitCreateKind, RevitCreateOp, RevitOpRef } from '../../../../shared/cad/revit/operations';
 import { isRecord } from '../../../../shared/isRecord';
 import type { RevitCreateSpec, RevitPlacementRef } from '../editorTypes';
+import type { CreatedData } from './createdData';
 
 /** What placement tools make their operations of, and how these name elements that don't exist yet. */
 
 type Fields = Readonly<Record<string, unknown>>;
 
-export function revitCreateOp(
+export function revitCreateOp<Data extends Fields>(
   kind: RevitCreateKind,
-  data: Fields,
+  data: CreatedData<Data>,
   expected: Fields,
   count?: number,
 ): RevitCreateOp {

@@ -7,6 +7,7 @@ import type {
   RevitToolContext,
   RevitToolSpec,
 } from '../../editorTypes';
+import type { CreatedData } from '../../edits/createdData';
 import { revitAnnotationOp, revitAnnotationSpec, runRevitPlacement } from '../placement/runRevitPlacement';
 import { startRevitPlacement } from '../placement/startRevitPlacement';
 
@@ -30,11 +31,11 @@ export function startAnnotation(
 export const metresOnPaper = ({ scale }: Pick<RevitTargetView, 'scale'>, millimetres: number): number =>
   (millimetres * scale) / 1000;
 
-export interface RevitAnnotation {
+export interface RevitAnnotation<Data extends Fields = Fields> {
   readonly label: string;
   readonly kind: RevitCreateKind;
   /** The view is added to it. */
-  readonly data: Fields;
+  readonly data: CreatedData<Data>;
   /** Built-in; absent where what is annotated decides. */
   readonly category?: string;
   /** What else Revit is to find on it. */
@@ -47,25 +48,25 @@ export interface RevitAnnotation {
 }
 
 /** Null without a story to draw it on. */
-export function annotationSpec(
+export function annotationSpec<Data extends Fields>(
   context: Pick<RevitToolContext, 'story'>,
   { tool }: Pick<RevitToolSpec, 'tool'>,
   view: Pick<RevitTargetView, 'id'>,
-  annotation: RevitAnnotation,
+  annotation: RevitAnnotation<Data>,
 ): RevitCreateSpec | null {
   const { kind, category = null, count = 1, expected, ...rest } = annotation;
-  const data = { view: { id: view.id }, ...rest.data };
+  const data: Fields = { view: { id: view.id }, ...rest.data };
   const ops = [revitAnnotationOp(kind, data, category, count, expected)];
   const { label, ghost = [], dependsOn = [] } = rest;
   return revitAnnotationSpec(context, view, { label, tool, ops, ghost, dependsOn });
 }
 
 /** Has Revit write one onto the view. `onDone` hears whether it is on its way, or there. */
-export function placeAnnotation(
+export function placeAnnotation<Data extends Fields>(
   context: RevitToolContext,
   tool: Pick<RevitToolSpec, 'tool'>,
   view: Pick<RevitTargetView, 'id'>,
-  annotation: RevitAnnotation,
+  annotation: RevitAnnotation<Data>,
   onDone?: (isDone: boolean, outcome: RevitOutcome) => void,
 ): void {
   const spec = annotationSpec(context, tool, view, annotation);

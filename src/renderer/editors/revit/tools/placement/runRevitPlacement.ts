@@ -2,6 +2,7 @@ import type { RevitCreateKind, RevitCreateOp } from '../../../../../shared/cad/r
 import { isRecord } from '../../../../../shared/isRecord';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { RevitCreateSpec, RevitOutcome, RevitTargetView, RevitToolContext } from '../../editorTypes';
+import type { CreatedData } from '../../edits/createdData';
 import { revitCreateOp } from '../../edits/placementOps';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -42,15 +43,15 @@ export function revitAnnotationSpec(
 }
 
 /** Its data names the view. */
-export function revitAnnotationOp(
+export function revitAnnotationOp<Data extends Fields>(
   kind: RevitCreateKind,
-  data: Fields,
+  data: CreatedData<Data>,
   category: string | null,
   count?: number,
   expected: Fields = {},
 ): RevitCreateOp {
   const view = isRecord(data.view) ? data.view.id : undefined;
-  return revitCreateOp(
+  return revitCreateOp<Fields>(
     kind,
     data,
     {
