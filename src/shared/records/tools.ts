@@ -1,9 +1,9 @@
+import type { LookingTool } from './lookingTools';
+
 export type ToolKind = 'shell_call' | 'apply_patch_call' | 'computer_action' | 'function';
 
 /** The core's functions that the local service's agent calls as well. */
-export type AgentFunction =
-  | ('list_dir' | 'read_file' | 'search_files' | 'view_image' | 'save_table')
-  | ('look_at_model' | 'model_index_status' | 'model_query' | 'model_get' | 'model_search');
+export type AgentFunction = LookingTool | 'save_table' | 'model_search';
 
 /** What sort of work a step of the agent is: the chat has an icon and a few words for each. */
 export type ToolCategory =

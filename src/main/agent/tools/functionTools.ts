@@ -1,4 +1,5 @@
 import { isRecord } from '../../../shared/isRecord';
+import type { LookingTool, ToldArgument } from '../../../shared/records/lookingTools';
 import type { AgentFunction, ToolExecRequest, ToolWords } from '../../../shared/records/tools';
 import { currentToolContext, runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
@@ -20,12 +21,12 @@ import { modelGet } from './modelIndex/modelGet';
 import { lookAtModelTool } from './modelLook/lookAtModelTool';
 import { nativeTestTool } from './nativeTest/nativeTestTool';
 import { installPluginTool, pluginStatusTool } from './plugins/pluginTools';
-import type { AgentTool, ToolWorker } from './tool';
+import type { AgentTool, FunctionTool, ToolWorker } from './tool';
 import { ArgumentError, parseToolArguments } from './toolArguments';
 
 // biome-ignore format: with a row a line it reads as the table it is.
 /** The functions that the agent calls by name, each with the words that the chat has for it. */
-const FUNCTION_TOOLS: Readonly<Record<string, AgentTool> & Record<AgentFunction, AgentTool>> = {
+const ROWS = {
   list_dir: { run: listDirTool, category: 'files', phrase: ['Listing', 'Listed'], about: ['path', 'folder'], repeatable: true },
   read_file: { run: readFileTool, category: 'files', phrase: ['Read', 'Read'], about: ['file', 'file'], repeatable: true, pictures: true },
   search_files: { run: searchFilesTool, category: 'files', phrase: ['Searching files', 'Searched files'], about: ['search', ''], repeatable: true },
@@ -55,7 +56,21 @@ const FUNCTION_TOOLS: Readonly<Record<string, AgentTool> & Record<AgentFunction,
   install_plugin: { run: installPluginTool, category: 'tool', phrase: ['Installing a plugin', 'Installed a plugin'], upkeep: true },
   fetch_skill_files: { run: fetchSkillFilesTool, category: 'skill', phrase: ['Fetching scripts', 'Fetched scripts'], upkeep: true, repeatable: true },
   sync_skill_files: { run: syncSkillFilesTool, category: 'skill', phrase: ['Updating scripts', 'Updated scripts'], upkeep: true, repeatable: true },
+} satisfies Readonly<Record<string, AgentTool> & Record<AgentFunction, AgentTool>>;
+
+type ArgumentsOf<Name extends LookingTool> = Required<Parameters<(typeof ROWS)[Name]['run']>[0]>;
+
+/** What the local agent's model calls unasked changes nothing, and knows the arguments that the model is told of. */
+type Looking = {
+  readonly [Name in LookingTool]: {
+    readonly repeatable: true;
+    readonly run: ArgumentsOf<Name> extends Record<ToldArgument<Name>, unknown>
+      ? FunctionTool
+      : 'Its FunctionTool<…> must name each argument that LOOKING_TOOLS tells of.';
+  };
 };
+
+const FUNCTION_TOOLS: Readonly<Record<string, AgentTool>> = ROWS satisfies Looking;
 
 export const TOOL_WORDS: Readonly<Record<string, ToolWords>> = Object.fromEntries(
   Object.entries(FUNCTION_TOOLS).map(([name, { category, phrase, about, upkeep }]) => [

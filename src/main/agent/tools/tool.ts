@@ -53,8 +53,8 @@ export interface FunctionToolResult {
 }
 
 /** Does the work of one named function, given its arguments. */
-export type FunctionTool = (
-  args: ToolPayload,
+export type FunctionTool<Argument extends string = string> = (
+  args: ToolPayload<Argument>,
   call: ToolCall,
   services: ToolServices,
 ) => Promise<FunctionToolResult>;

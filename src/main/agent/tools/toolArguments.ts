@@ -26,13 +26,16 @@ export function parseToolArguments(value: unknown): ToolPayload {
 }
 
 /** Absent when it is missing or blank. A number counts as its text. */
-export function optionalStringArg(args: ToolPayload, name: string): string | undefined {
+export function optionalStringArg<Name extends string>(
+  args: ToolPayload<Name>,
+  name: NoInfer<Name>,
+): string | undefined {
   const value = args[name];
   const text = typeof value === 'number' ? String(value) : value;
   return typeof text === 'string' && text.trim() !== '' ? text : undefined;
 }
 
-export function requiredStringArg(args: ToolPayload, name: string): string {
+export function requiredStringArg<Name extends string>(args: ToolPayload<Name>, name: NoInfer<Name>): string {
   const text = optionalStringArg(args, name);
   if (text === undefined) {
     throw new ArgumentError(`missing required string argument "${name}"`);
@@ -41,9 +44,9 @@ export function requiredStringArg(args: ToolPayload, name: string): string {
 }
 
 /** A whole number between the bounds; one beyond them becomes the nearest bound. */
-export function intArg(
-  args: ToolPayload,
-  name: string,
+export function intArg<Name extends string>(
+  args: ToolPayload<Name>,
+  name: NoInfer<Name>,
   range: { readonly otherwise: number; readonly least: number; readonly most: number },
 ): number {
   const value = args[name];
@@ -55,7 +58,11 @@ export function intArg(
   return Math.min(Math.max(Math.trunc(number), range.least), range.most);
 }
 
-export function boolArg(args: ToolPayload, name: string, otherwise: boolean): boolean {
+export function boolArg<Name extends string>(
+  args: ToolPayload<Name>,
+  name: NoInfer<Name>,
+  otherwise: boolean,
+): boolean {
   const value = args[name];
   if (typeof value === 'boolean') return value;
   if (typeof value === 'number') return value !== 0;
@@ -67,6 +74,11 @@ export function toolPath(path: string, { context }: ToolCall, services: ToolServ
   return services.paths.resolveToolPath(path, context.roots, pathPolicyFor(context));
 }
 
-export function pathArg(args: ToolPayload, name: string, call: ToolCall, services: ToolServices): string {
+export function pathArg<Name extends string>(
+  args: ToolPayload<Name>,
+  name: NoInfer<Name>,
+  call: ToolCall,
+  services: ToolServices,
+): string {
   return toolPath(requiredStringArg(args, name), call, services);
 }

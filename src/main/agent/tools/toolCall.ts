@@ -9,5 +9,5 @@ export interface ToolCall {
   readonly window: ShellWindow;
 }
 
-/** What the service sent; nothing has checked it yet. */
-export type ToolPayload = Readonly<Record<string, unknown>>;
+/** What the service sent; nothing has checked it yet. Where the names are told, no other can be read. */
+export type ToolPayload<Name extends string = string> = { readonly [Each in Name]?: unknown };

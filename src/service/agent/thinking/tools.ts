@@ -1,9 +1,15 @@
 import type { TextWindow } from '../../../shared/records/fileTools';
+import {
+  LOOKING_TOOLS,
+  listed,
+  type ToolDescription,
+  taking,
+  text,
+} from '../../../shared/records/lookingTools';
 import type { Fields } from '../../http/Fields';
 import { approveCommand, approveWriting } from '../consent';
 import { addedLines } from '../diff';
 import { type Turn, Unable } from '../Turn';
-import { LOOKING_TOOLS, listed, type ToolDescription, taking, text } from './lookingTools';
 import { holdsSecrets } from './secrets';
 import { type Seen, seenOutcome } from './seen';
 

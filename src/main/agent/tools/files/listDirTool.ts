@@ -14,7 +14,11 @@ type Entry = FolderList['entries'][number];
 const MOST_ENTRIES = 2000;
 const STATUS_READS_AT_ONCE = 64;
 
-export const listDirTool: FunctionTool = async (args, call, services) => {
+export const listDirTool: FunctionTool<'path' | 'depth' | 'include_hidden'> = async (
+  args,
+  call,
+  services,
+) => {
   const path = pathArg(args, 'path', call, services);
   const depth = intArg(args, 'depth', { otherwise: 1, least: 0, most: 10 });
   const includeHidden = boolArg(args, 'include_hidden', false);

@@ -15,7 +15,7 @@ const LARGEST_READ = 1024 * KIB;
 const ANY_LINE = { otherwise: 0, least: 0, most: Number.MAX_SAFE_INTEGER };
 const LINES = { otherwise: 2000, least: 1, most: 20_000 };
 
-export const readFileTool: FunctionTool = async (args, call, services) => {
+export const readFileTool: FunctionTool<'path' | 'offset' | 'limit'> = async (args, call, services) => {
   const path = pathArg(args, 'path', call, services);
   const offset = intArg(args, 'offset', ANY_LINE);
   const limit = intArg(args, 'limit', LINES);

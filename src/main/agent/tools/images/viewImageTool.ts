@@ -10,7 +10,7 @@ const VIEW_IMAGE_EXTENSIONS: readonly string[] = [...IMAGE_TYPES.keys(), 'bmp', 
 export const LARGEST_IMAGE = 15 * 1024 * 1024;
 const LONGEST_SIDE = { otherwise: 1568, least: 256, most: 2048 };
 
-export const viewImageTool: FunctionTool = async (args, call, services) => {
+export const viewImageTool: FunctionTool<'path' | 'max_width'> = async (args, call, services) => {
   const path = pathArg(args, 'path', call, services);
   const longestSide = intArg(args, 'max_width', LONGEST_SIDE);
   logLine(`ƒ view_image ${path}`, call, services);

@@ -25,7 +25,7 @@ type Project = Pick<ToolExecContext, 'project_id'>;
 
 /** A tool whose `ModelQueryError`s are answers. */
 export const telling =
-  (tool: FunctionTool): FunctionTool =>
+  <Argument extends string>(tool: FunctionTool<Argument>): FunctionTool<Argument> =>
   async (...given) => {
     try {
       return await tool(...given);

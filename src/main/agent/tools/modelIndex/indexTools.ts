@@ -72,8 +72,10 @@ async function describe(index: IndexReading, model: IndexedModel): Promise<Row> 
   }
 }
 
+type QueryArgument = 'model' | 'sql' | 'params' | 'filter' | 'params_out' | 'limit' | 'offset';
+
 /** Rows of entities by a filter, or by a statement of the agent's own. */
-export const modelQuery = telling(async (args, { context }, { modelIndex }) => {
+export const modelQuery = telling<QueryArgument>(async (args, { context }, { modelIndex }) => {
   const model = await resolveIndexedModel(modelIndex, context, args.model);
   const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
   const maxRows = capOf(args.limit, 200, 2000);

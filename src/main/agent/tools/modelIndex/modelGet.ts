@@ -35,7 +35,7 @@ const MOST_CELLS = 2000;
 const INTERNAL = new Set(['eid', 'type_eid', 'domain', 'seq']);
 
 /** Everything that an index holds about some entities. */
-export const modelGet = telling(async (args, { context }, { modelIndex }) => {
+export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { context }, { modelIndex }) => {
   const model = await resolveIndexedModel(modelIndex, context, args.model);
   const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
   const ids = textsIn(args.ids)

@@ -16,7 +16,11 @@ const NOTE =
   "The pictures follow in shot order (a failed shot has none). The numbers drawn on a picture are the `tag` of its `elements`; `id` is the element's own id (IFC GlobalId, Revit ElementId, Rhino object; the Archicad GUID in a drawing), `guid` the Archicad GUID of a 3D element. Orthographic shots and model drawings give `metres_per_pixel` for measuring on the picture; a drawing shot's `frame.area` is the part shown, in its units. Each picture is saved at its `path`.";
 
 /** Shows the agent a model or its drawings, in pictures that a page draws. */
-export const lookAtModelTool: FunctionTool = async (args, call, services) => {
+export const lookAtModelTool: FunctionTool<'model' | 'shots' | 'size' | 'refresh'> = async (
+  args,
+  call,
+  services,
+) => {
   if (typeof args.model !== 'string' || args.model.trim() === '') {
     throw lookFailure('model is required: the absolute path of the model file');
   }

@@ -14,7 +14,7 @@ const LOOK_EVERY_MS = 100;
 export function createSearchFilesTool(
   program = workerProgram('searchThread'),
   stuckMs = STUCK_MS,
-): FunctionTool {
+): FunctionTool<'root' | 'pattern' | 'glob' | 'max_results'> {
   return async (args, call, services) => {
     const root = pathArg(args, 'root', call, services);
     const pattern = requiredStringArg(args, 'pattern');

@@ -4,8 +4,9 @@ import {
   LOOK_SIDES,
   LOOK_STYLES,
   LOOK_VIEWS,
-} from '../../../shared/records/look';
-import type { AgentFunction } from '../../../shared/records/tools';
+  type LookShot,
+  type ShotSection,
+} from './look';
 
 type Schema = Readonly<Record<string, unknown>>;
 
@@ -20,8 +21,11 @@ const whole = (description: string): Schema => ({ type: 'integer', description }
 export const listed = (items: Schema, more: Schema = {}): Schema => ({ type: 'array', items, ...more });
 const oneOf = (choices: readonly string[]): Schema => ({ type: 'string', enum: choices });
 
-export function taking(properties: Readonly<Record<string, Schema>>, ...required: readonly string[]): Schema {
-  return { type: 'object', properties, required };
+export function taking<Name extends string>(
+  properties: Readonly<Record<Name, Schema>>,
+  ...required: readonly NoInfer<Name>[]
+) {
+  return { type: 'object', properties, required } as const;
 }
 
 const model = text('The model: its path, its file name or a part of that; needed where there are several');
@@ -32,17 +36,25 @@ const shot = taking({
   side: oneOf(LOOK_SIDES),
   level: text('Storey, by its name or place'),
   drawing: text('Drawing or page, by its name or place'),
-  section: taking({ x: { type: 'number' }, y: { type: 'number' }, look: oneOf(LOOK_SIDES) }),
+  section: taking({
+    x: { type: 'number' },
+    y: { type: 'number' },
+    look: oneOf(LOOK_SIDES),
+  } satisfies Partial<Record<keyof ShotSection, Schema>>),
   focus: listed(text('Id of an element that the picture is about')),
   show_only: listed(text('Id')),
   hide: listed(text('Id')),
   zoom: { type: 'number' },
   style: oneOf(LOOK_STYLES),
   labels: { type: 'boolean', description: 'Numbered tags' },
-});
+} satisfies Partial<Record<keyof LookShot, Schema>>);
 
-/** The app's own functions that change nothing, with the arguments that are worth their place. */
-export const LOOKING_TOOLS: Readonly<Partial<Record<AgentFunction, ToolDescription>>> = {
+/**
+ * The core's functions that the local agent's language model calls without asking, since they change nothing, with
+ * the arguments that are worth their place. What names a file or folder is `path` or `root`: the user is asked
+ * before the model reads one with secrets.
+ */
+export const LOOKING_TOOLS = {
   list_dir: {
     description: 'List a folder.',
     parameters: taking({ path: text('Folder'), depth: whole('Levels, 1 to 10') }, 'path'),
@@ -85,4 +97,9 @@ export const LOOKING_TOOLS: Readonly<Partial<Record<AgentFunction, ToolDescripti
     description: 'All that the index holds of some elements.',
     parameters: taking({ model, ids: listed(text('native_id')) }, 'ids'),
   },
-};
+} satisfies Readonly<Record<string, ToolDescription>>;
+
+export type LookingTool = keyof typeof LOOKING_TOOLS;
+
+export type ToldArgument<Name extends LookingTool> =
+  keyof (typeof LOOKING_TOOLS)[Name]['parameters']['properties'];
