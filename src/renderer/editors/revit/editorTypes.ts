@@ -27,7 +27,7 @@ import type { DrawingTool, ToolContext, ToolSpec, ToolUiState } from '../../plan
 import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome, PlacementStatus } from '../kit/edits/outcome';
 import type { OptionContext, OptionLists, ToolOption } from './options/toolOption';
-import type { PlacementDefaults, PlacementKind, PlacementValues } from './tools/placement/defaults';
+import type { PlacementKind, PlacementValues, ValueSource, ValuesFor } from './tools/placement/defaults';
 import type { RevitSketchKind } from './tools/sketch/kinds';
 import type { RevitToolCommand } from './tools/toolCommands';
 
@@ -385,7 +385,7 @@ export interface RevitPlaceableType {
 export type PlacementValue = string | number | boolean | null;
 
 /** What the next elements of a tool start from. */
-export interface RevitPlacementState<Kind extends PlacementKind = PlacementKind> {
+export interface RevitPlacementState<Source extends ValueSource = PlacementKind> {
   readonly tool: string;
   /** Categories, or classes as "class:TextNoteType", whose types the tool offers. */
   readonly categories: readonly string[];
@@ -393,7 +393,7 @@ export interface RevitPlacementState<Kind extends PlacementKind = PlacementKind>
   /** Absent once Revit has listed the types, or when there are none to list. */
   readonly typeList?: 'reading' | 'failed';
   /** In capitals by Revit's parameters, otherwise the tool's own settings. */
-  readonly values: PlacementValues<Kind>;
+  readonly values: PlacementValues<Source>;
 }
 
 export interface SketchLine {
@@ -705,21 +705,25 @@ export interface RevitTargetView {
 }
 
 /**
- * A tool reads and sets the values of its `Kind` alone. Once it has ended, its context publishes, notes and ends
- * nothing, whatever Revit still answers.
+ * A tool reads and sets the values of its `Source` alone, and none without one. Once it has ended, its context
+ * publishes, notes and ends nothing, whatever Revit still answers.
  */
-export interface RevitToolContext<Kind extends PlacementKind = PlacementKind> extends ToolContext {
+export interface RevitToolContext<Source extends ValueSource = never> extends ToolContext {
   readonly store: RevitDocStore;
   readonly edits: RevitEditsController;
   /** Null where no plan view of Revit is shown. */
   targetView(): RevitTargetView | null;
   /** Null once the tool has ended, so that nothing is written into that of another. */
-  placement(): RevitPlacementState<Kind> | null;
+  placement(): RevitPlacementState<Source> | null;
 }
 
 export interface RevitTool extends DrawingTool<RevitDocState> {
   command?(id: RevitToolCommand): void;
   pressed?(id: RevitToolCommand): boolean | undefined;
+}
+
+export interface RevitDialogTool extends RevitTool {
+  ok(): void;
 }
 
 /** What can be set up for the next elements of a tool, and where. */
@@ -729,7 +733,7 @@ export interface RevitToolSettings {
   /** Shown in place of a type, by a tool that has none. */
   readonly fixedType?: { readonly family: string; readonly type: string };
   /** What they begin with. */
-  readonly values?: (model: PlacementDefaults, sizes: RevitTypeSizes) => PlacementValues;
+  readonly values?: ValuesFor;
   /** What of it another type changes. */
   readonly sizes?: (sizes: RevitTypeSizes) => PlacementValues;
   /** In the Properties. */
@@ -745,12 +749,13 @@ export interface RevitToolSettings {
 }
 
 /** What the next elements of the running tool begin with. */
-export interface RevitToolDialogProps<Kind extends PlacementKind = PlacementKind> {
-  readonly values: PlacementValues<Kind>;
-  set(changes: PlacementValues<Kind>): void;
+export interface RevitToolDialogProps<Source extends ValueSource = never> {
+  readonly values: PlacementValues<Source>;
+  set(changes: PlacementValues<Source>): void;
 }
 
-export interface RevitToolSpec extends ToolSpec<RevitDocState> {
+/** All of a tool but how it is made. */
+export interface RevitToolTraits extends Omit<ToolSpec<RevitDocState>, 'create'> {
   /** The kinds of views that it can start in. */
   readonly views: readonly RevitOpenView['kind'][];
   /** It makes new elements. */
@@ -761,8 +766,6 @@ export interface RevitToolSpec extends ToolSpec<RevitDocState> {
   readonly settings?: RevitToolSettings;
   /** It makes something of a sketch. */
   readonly sketch?: RevitSketchKind;
-  /** Says what it wants in place of its hints, as a `ToolCard` over the view. */
-  readonly Dialog?: ComponentType<RevitToolDialogProps>;
   /** Whose types it offers; see `RevitPlacementState`. */
   readonly categories?: readonly string[];
   readonly mep?: 'Duct' | 'Pipe' | 'CableTray' | 'Conduit';
@@ -770,8 +773,18 @@ export interface RevitToolSpec extends ToolSpec<RevitDocState> {
   readonly annotates?: boolean;
   readonly tags?: 'room' | 'space';
   readonly dimension?: 'aligned' | 'linear';
-  create(context: RevitToolContext, spec: RevitToolSpec): RevitTool;
 }
+
+/** Whoever has a dialog says what its OK does. */
+export type RevitToolSpec = RevitToolTraits &
+  (
+    | { readonly Dialog?: undefined; create(context: RevitToolContext, spec: RevitToolSpec): RevitTool }
+    | {
+        /** Says what it wants in place of its hints, as a `ToolCard` over the view. */
+        readonly Dialog: ComponentType<RevitToolDialogProps>;
+        create(context: RevitToolContext, spec: RevitToolSpec): RevitDialogTool;
+      }
+  );
 
 // Properties of what the running tool places
 

@@ -160,6 +160,11 @@ export class DrawingToolSession<State> {
     this.#show();
   }
 
+  ok(): void {
+    this.#tool?.ok?.();
+    this.#show();
+  }
+
   pressed(id: string): boolean | undefined {
     return this.#tool?.pressed?.(id);
   }

@@ -62,6 +62,8 @@ export interface DrawingTool<State> {
   readonly noSnaps?: boolean;
   onStoreChange?(state: State, previous: State): void;
   command?(id: string): void;
+  /** What OK in its dialog does. */
+  ok?(): void;
   /** Undefined for a command that is not its own. */
   pressed?(id: string): boolean | undefined;
 }

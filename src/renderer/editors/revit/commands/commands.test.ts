@@ -130,6 +130,15 @@ test('no item of the ribbon takes the id of another', () => {
   expect(ids.filter((id, at) => ids.indexOf(id) !== at)).toEqual([]);
 });
 
+test('only tools with the same settings share a name, by which these are remembered', () => {
+  const tools = items.flatMap(({ tool }) => tool ?? []);
+  const others = tools.filter(({ tool, settings }) => {
+    const first = tools.find((each) => each.tool === tool);
+    return settings?.values !== first?.settings?.values;
+  });
+  expect(others.map(({ tool }) => tool)).toEqual([]);
+});
+
 test('Create Similar draws with the type of what is selected, or says that it can not', () => {
   const wall = planElement('Wall', '7', {
     category: 'Walls',

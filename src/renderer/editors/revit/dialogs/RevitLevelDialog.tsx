@@ -59,7 +59,7 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
     event.preventDefault();
     event.stopPropagation();
     if (event.key === 'Escape') close();
-    else if (applyTyped()) tools.command('place.ok');
+    else if (applyTyped()) tools.ok();
   }
 
   return (

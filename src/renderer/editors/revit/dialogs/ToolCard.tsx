@@ -22,7 +22,7 @@ export function ToolCard({ title, children }: ToolCardProps) {
   }, []);
   function submit(event: FormEvent): void {
     event.preventDefault();
-    tools.command('place.ok');
+    tools.ok();
   }
   /** Tab goes from field to field here, and not to the tool. */
   function keepTab(event: KeyboardEvent): void {

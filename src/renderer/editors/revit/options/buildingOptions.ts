@@ -196,20 +196,8 @@ const level: Options<'level'> = (context) => {
   ];
 };
 
-const move: Options<'move'> = (context) => [
-  check(
-    'Constrain',
-    valueOptions(context).isOn('constrain'),
-    () => context.command('place.constrain'),
-    'Keep the move horizontal or vertical (as Shift does)',
-  ),
-  offCheck('Disjoin', 'Disjoin (coming soon)'),
-  offCheck('Multiple', 'Multiple (coming soon)'),
-];
-
 /** By the tool that runs. */
 export const BUILDING_OPTIONS = {
-  move,
   wall,
   door: opening,
   window: opening,

@@ -5,7 +5,7 @@ import type {
   RevitSketch,
   RevitTargetView,
 } from '../editorTypes';
-import type { PlacementKind, PlacementValueName } from '../tools/placement/defaults';
+import type { PlacementKind, PlacementValueName, ValueSource } from '../tools/placement/defaults';
 import type { RevitToolCommand } from '../tools/toolCommands';
 
 /** One control of the Options Bar. */
@@ -53,8 +53,8 @@ export interface Choice {
 }
 
 /** What the bar knows when it asks for the options of a tool. */
-export interface OptionContext<Kind extends PlacementKind = PlacementKind> {
-  readonly placement: RevitPlacementState<Kind> | null;
+export interface OptionContext<Source extends ValueSource = never> {
+  readonly placement: RevitPlacementState<Source> | null;
   readonly sketch: RevitSketch | null;
   /** All levels, the lowest first. */
   readonly levels: readonly RevitNamed[];
@@ -63,13 +63,13 @@ export interface OptionContext<Kind extends PlacementKind = PlacementKind> {
   readonly story: { readonly name: string; readonly levelId: number | null };
   readonly view: Pick<RevitTargetView, 'scale' | 'sheet'> & { readonly name: string | null };
   readonly lists: OptionLists;
-  set(key: PlacementValueName<Kind>, value: PlacementValue): void;
+  set(key: PlacementValueName<Source>, value: PlacementValue): void;
   setSlope(lineId: string, angle: number): void;
   /** Has the running tool change one of its settings itself. */
   command(id: RevitToolCommand): void;
 }
 
-export type Options<Kind extends PlacementKind> = (context: OptionContext<Kind>) => readonly ToolOption[];
+export type Options<Source extends ValueSource> = (context: OptionContext<Source>) => readonly ToolOption[];
 
 /** By the tool that runs. */
 export type OptionTable = { readonly [Kind in PlacementKind]?: Options<Kind> };
@@ -86,11 +86,11 @@ export interface OptionLists {
 export const RULE: ToolOption = { kind: 'rule' };
 
 /** Controls that show a placement value and write it back. */
-export function valueOptions<Kind extends PlacementKind>({
+export function valueOptions<Source extends ValueSource>({
   placement,
   set,
-}: Pick<OptionContext<Kind>, 'placement' | 'set'>) {
-  type Key = PlacementValueName<Kind>;
+}: Pick<OptionContext<Source>, 'placement' | 'set'>) {
+  type Key = PlacementValueName<Source>;
   const held = (key: Key) => placement?.values[key] ?? null;
   const numberOf = (key: Key, initial = 0): number => {
     const value = held(key);

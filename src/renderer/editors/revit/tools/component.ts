@@ -10,6 +10,7 @@ import type {
   RevitTool,
   RevitToolContext,
   RevitToolSpec,
+  RevitToolTraits,
 } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
 import { revitCurrentLevel, shownOfType, toolScale, wallAt } from './placement/plan';
@@ -39,7 +40,7 @@ const toolFor = (
   ribbonId: string,
   label: string,
   categories: readonly string[],
-  more: Partial<RevitToolSpec> = {},
+  more: Partial<RevitToolTraits> = {},
 ): RevitToolSpec => ({
   ribbonId,
   tool: 'component',

@@ -9,7 +9,7 @@ let hand: ToolHand;
 let toasts: ToldToasts;
 const state = () => hand.store.getState();
 const values = () => state().placement?.values;
-const ok = () => hand.tools.command('place.ok');
+const ok = () => hand.tools.ok();
 const type = (changes: PlacementValues) =>
   state().updatePlacement((placement) => ({ values: { ...placement.values, ...changes } }));
 

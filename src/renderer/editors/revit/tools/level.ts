@@ -5,7 +5,7 @@ import { RevitLevelDialog } from '../dialogs/RevitLevelDialog';
 import type {
   PlacementValue,
   RevitCreateSpec,
-  RevitTool,
+  RevitDialogTool,
   RevitToolContext,
   RevitToolSpec,
 } from '../editorTypes';
@@ -56,7 +56,7 @@ interface NewLevel {
 }
 
 /** Makes levels of a name and a height, which are set in a dialog or picked on an elevation. */
-function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): RevitTool {
+function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): RevitDialogTool {
   const { store, edits } = context;
   let isSending = false;
   let sent = 0;
@@ -171,9 +171,9 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
       hint: 'Level: type the elevation and the name, or click on the strip; OK places it, Esc closes.',
       chain: sent,
     }),
+    ok: () => void place(),
     command(id) {
-      if (id === 'place.ok') void place();
-      else if (id === 'place.makePlanView') set({ makePlanView: !makesPlan() });
+      if (id === 'place.makePlanView') set({ makePlanView: !makesPlan() });
       else if (id === 'place.makeCeilingPlan') set({ makeCeilingPlan: !makesCeiling() });
     },
     pressed(id) {

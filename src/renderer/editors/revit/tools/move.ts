@@ -6,15 +6,27 @@ import { drawWay } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
-import { BUILDING_OPTIONS } from '../options/buildingOptions';
+import { check, type Options, offCheck, valueOptions } from '../options/toolOption';
 import { activeRevitView } from '../store/views';
-import { PLACEMENT_VALUES } from './placement/defaults';
 import { startRevitPlacement } from './placement/startRevitPlacement';
 import { roundLength, setPlacementValues } from './placement/values';
 
 /** A press and a release so near each other are a click. */
 const CLICK_PX = 4;
 const SHORTEST = 1e-4;
+
+const moveValues = () => ({ constrain: false });
+
+const options: Options<typeof moveValues> = (context) => [
+  check(
+    'Constrain',
+    valueOptions(context).isOn('constrain'),
+    () => context.command('place.constrain'),
+    'Keep the move horizontal or vertical (as Shift does)',
+  ),
+  offCheck('Disjoin', 'Disjoin (coming soon)'),
+  offCheck('Multiple', 'Multiple (coming soon)'),
+];
 
 /** Moves the selection by a way between two points. */
 export const moveTool: RevitToolSpec = {
@@ -23,11 +35,11 @@ export const moveTool: RevitToolSpec = {
   label: 'Move',
   views: ['plan', 'ceiling'],
   creates: false,
-  settings: { values: PLACEMENT_VALUES.move, options: BUILDING_OPTIONS.move },
+  settings: { values: moveValues, options },
   create: createMove,
 };
 
-function createMove(context: RevitToolContext<'move'>, spec: RevitToolSpec): RevitTool {
+function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToolSpec): RevitTool {
   const { store, edits } = context;
   const state = () => store.getState();
   const ids = state().selected;

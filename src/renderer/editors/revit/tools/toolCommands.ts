@@ -25,7 +25,6 @@ export type RevitToolCommand = `place.${
   | 'makeCeilingPlan'
   | 'makePlanView'
   | 'modify'
-  | 'ok'
   | 'onLevel'
   | 'pickLines'
   | 'pickWalls'

@@ -27,14 +27,14 @@ const CURTAIN_SPACING = 1.5;
 const TICK = 0.05;
 const USUAL_WIDTH = 0.2;
 
-const tool: Omit<RevitToolSpec, 'ribbonId' | 'label'> = {
+const tool = {
   tool: 'wall',
   views: ['plan', 'ceiling'],
   creates: true,
   categories: ['OST_Walls'],
   settings: settingsOf('wall', { elements: 'Walls' }),
   create: createWall,
-};
+} satisfies Partial<RevitToolSpec>;
 
 export const wallTool: RevitToolSpec = { ...tool, ribbonId: 'arch.wall', label: 'Wall' };
 export const structuralWallTool: RevitToolSpec = {

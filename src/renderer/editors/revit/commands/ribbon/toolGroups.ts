@@ -43,7 +43,7 @@ import {
   X,
 } from 'lucide-react';
 import type { RibbonTab } from '../../editorTypes';
-import { ribbonGroup as group, placeRibbonItem as place, ribbonItem } from './items';
+import { ribbonGroup as group, largeRibbonItem, placeRibbonItem as place, ribbonItem } from './items';
 
 type Group = RibbonTab['groups'][number];
 
@@ -201,7 +201,9 @@ export const TOOL_GROUPS = {
   detailLine: [DRAW_LINES],
   tag: TAGGING,
   roomTag: TAGGING,
-  tagAll: [group('Tag All', place('place.ok', 'Tag', CircleCheck, LARGE))],
+  tagAll: [
+    group('Tag All', largeRibbonItem('place.ok', 'Tag', CircleCheck, { run: ({ tools }) => tools.ok() })),
+  ],
   keynote: [
     group(
       'Keynote',

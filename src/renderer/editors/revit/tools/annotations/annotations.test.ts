@@ -131,15 +131,15 @@ const tick = (...builtins: readonly string[]) =>
 
 test('all that has no tag is tagged in one step, once for a lost answer', async () => {
   hand.take(tagAllTool);
-  hand.tools.command('place.ok');
+  hand.tools.ok();
   expect(state().toolUi?.warning).toBe('Tick a category with untagged elements');
   tick('OST_Walls', 'OST_Rooms', 'OST_Doors');
   hand.losesAnswers = true;
-  hand.tools.command('place.ok');
-  hand.tools.command('place.ok');
+  hand.tools.ok();
+  hand.tools.ok();
   await expect.poll(() => state().toolUi?.phase).toBe('pick');
   hand.losesAnswers = false;
-  hand.tools.command('place.ok');
+  hand.tools.ok();
   await expect.poll(() => state().tool).toBeNull();
   const [first, second, ...others] = hand.created;
   expect([first?.key, others]).toEqual([second?.key, []]);
@@ -150,7 +150,7 @@ test('all that has no tag is tagged in one step, once for a lost answer', async 
   ]);
   expect(first?.ops[0]).not.toHaveProperty('count');
   hand.take(tagAllTool);
-  hand.tools.command('place.ok');
+  hand.tools.ok();
   // Nothing starts ticked.
   expect(hand.created).toHaveLength(2);
 });

@@ -1,6 +1,6 @@
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { RevitTagAllDialog } from '../../dialogs/RevitTagAllDialog';
-import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import type { RevitDialogTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import {
   createPlacementRunner,
   revitAnnotationOp,
@@ -29,7 +29,7 @@ export const tagAllTool: RevitToolSpec = {
 };
 
 /** Works through its dialog alone. */
-function createTagAllTool(context: RevitToolContext<'tagAll'>, spec: RevitToolSpec): RevitTool {
+function createTagAllTool(context: RevitToolContext<'tagAll'>, spec: RevitToolSpec): RevitDialogTool {
   const { store } = context;
   const run = createPlacementRunner(context);
   let isSending = false;
@@ -98,8 +98,6 @@ function createTagAllTool(context: RevitToolContext<'tagAll'>, spec: RevitToolSp
         warning: typeof problem === 'string' && problem !== '' ? problem : null,
       };
     },
-    command(id) {
-      if (id === 'place.ok') place();
-    },
+    ok: place,
   };
 }

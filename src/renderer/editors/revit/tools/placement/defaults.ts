@@ -13,7 +13,7 @@ export interface PlacementDefaults {
   readonly levelElevation: number;
 }
 
-type ValuesFor = (
+export type ValuesFor = (
   model: PlacementDefaults,
   sizes: RevitTypeSizes,
 ) => Readonly<Record<string, PlacementValue>>;
@@ -44,7 +44,7 @@ const roomValues = ({ levelId }: PlacementDefaults, name: string, number: string
   highlightBoundaries: false,
 });
 
-/** What the next elements of a tool begin with. No other value can be read or set. */
+/** What the next elements of a kind begin with. What only one tool knows stands in its own file. */
 export const PLACEMENT_VALUES = {
   wall: ({ storyHeight }) => ({
     WALL_KEY_REF_PARAM: 0,
@@ -136,17 +136,21 @@ export const PLACEMENT_VALUES = {
   keynote: () => ({ leader: true, orientation: 'horizontal', source: 'element', key: '' }),
   dimension: () => ({}),
   spot: () => ({ leader: true, face: 'top' }),
-  move: () => ({ constrain: false }),
 } satisfies Readonly<Record<string, ValuesFor>>;
 
 /** A row of `PLACEMENT_VALUES`. */
 export type PlacementKind = keyof typeof PLACEMENT_VALUES;
 
-/** What a row names, or any of several rows. */
-export type PlacementValueName<Kind extends PlacementKind = PlacementKind> = {
-  readonly [Each in Kind]: keyof ReturnType<(typeof PLACEMENT_VALUES)[Each]>;
-}[Kind];
+type RowNames = { readonly [Kind in PlacementKind]: keyof ReturnType<(typeof PLACEMENT_VALUES)[Kind]> };
 
-export type PlacementValues<Kind extends PlacementKind = PlacementKind> = Readonly<
-  Partial<Record<PlacementValueName<Kind>, PlacementValue>>
+/** What names the values of a tool: a row, or the type of a function like those there. */
+export type ValueSource = PlacementKind | ValuesFor;
+
+/** What a source names, or any of several. */
+export type PlacementValueName<Source extends ValueSource = PlacementKind> = Source extends PlacementKind
+  ? RowNames[Source]
+  : keyof ReturnType<Exclude<Source, PlacementKind>>;
+
+export type PlacementValues<Source extends ValueSource = PlacementKind> = Readonly<
+  Partial<Record<PlacementValueName<Source>, PlacementValue>>
 >;

@@ -24,6 +24,7 @@ const toolOf = (tool: keyof typeof PLACEMENT_VALUES, categories: readonly string
   tool,
   settings: { values: PLACEMENT_VALUES[tool] },
   categories,
+  Dialog: undefined,
   create: (context, spec) => ({
     ...wallTool.create(context, spec),
     start() {

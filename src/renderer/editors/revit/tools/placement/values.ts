@@ -1,7 +1,7 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { roundTo } from '../../../../../shared/geometry/roundTo';
 import type { PlacementValue, RevitLevel, RevitPlacementState, RevitToolContext } from '../../editorTypes';
-import type { PlacementKind, PlacementValues } from './defaults';
+import type { PlacementValues, ValueSource } from './defaults';
 
 /** What tools send of the values that somebody has set up. */
 
@@ -51,9 +51,9 @@ export const valueNamed = (
 ): PlacementValue | undefined => values[name];
 
 /** Not at all once the tool has ended: by then the values may be those of another. */
-export function setPlacementValues<Kind extends PlacementKind>(
-  { store, placement }: Pick<RevitToolContext<Kind>, 'store' | 'placement'>,
-  changes: PlacementValues<NoInfer<Kind>>,
+export function setPlacementValues<Source extends ValueSource>(
+  { store, placement }: Pick<RevitToolContext<Source>, 'store' | 'placement'>,
+  changes: PlacementValues<NoInfer<Source>>,
 ): void {
   if (!placement()) return;
   store.getState().updatePlacement(({ values }) => ({ values: { ...values, ...changes } }));

@@ -1,7 +1,14 @@
 import { toast } from 'sonner';
 import { countLabel } from '../../../../kit/text';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
-import type { RevitSketch, RevitTool, RevitToolContext, RevitToolSpec, SketchLine } from '../../editorTypes';
+import type {
+  RevitSketch,
+  RevitTool,
+  RevitToolContext,
+  RevitToolSpec,
+  RevitToolTraits,
+  SketchLine,
+} from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
 import { LeftDrawings } from '../LeftDrawings';
 import { revitCurrentLevel } from '../placement/plan';
@@ -37,7 +44,7 @@ const toolFor = (
   ribbonId: string,
   tool: SketchTool,
   label: string,
-  more: Partial<RevitToolSpec> = {},
+  more: Partial<RevitToolTraits> = {},
 ): RevitToolSpec => {
   const kind: RevitSketchKind = revitSketchKinds[tool];
   return {
@@ -55,7 +62,7 @@ const toolFor = (
   };
 };
 
-const ANNOTATES: Partial<RevitToolSpec> = { views: ['plan', 'ceiling'], phase: 5, annotates: true };
+const ANNOTATES: Partial<RevitToolTraits> = { views: ['plan', 'ceiling'], phase: 5, annotates: true };
 
 export const sketchTools = {
   floor: toolFor('arch.floor', 'floor', 'Floor'),
