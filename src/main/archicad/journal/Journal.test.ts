@@ -202,8 +202,10 @@ test('what happens in another project that takes its place is not recorded', asy
   await eventually(() => expect(journal.status().message).toMatch(/^The project is not open in Archicad/));
   archicad.act('open', { path: file });
   await eventually(() => expect(journal.status().state).toBe('live'));
+  // The project may be found open before Archicad tells of it.
+  await eventually(() => expect(events).toEqual(['Open']));
   await vi.advanceTimersByTimeAsync(3000);
-  expect([sets, events]).toEqual([[], ['Open']]);
+  expect(sets).toEqual([]);
 });
 
 test('a project that is saved under another name is another project', async () => {
