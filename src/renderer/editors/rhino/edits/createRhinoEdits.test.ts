@@ -115,6 +115,15 @@ test('objects that Rhino did not delete appear again', async () => {
   expect(state().optimisticHidden.size).toBe(0);
 });
 
+test('what Rhino has open is edited also while its objects are still read', async () => {
+  edits.end();
+  store = createRhinoDocStore(PATH);
+  state().setLive(rhinoLive());
+  edits = createRhinoEdits(store);
+  await edits.run('Delete', remove('a'));
+  expect(sent).toHaveLength(1);
+});
+
 test('what can’t be done now is said, and nothing stays hidden for it', async () => {
   undo = { status: 'rejected', code: 'undo_unavailable', message: 'Nothing to undo.' };
   await edits.undo();

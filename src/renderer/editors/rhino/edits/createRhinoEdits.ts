@@ -12,6 +12,9 @@ const NOT_OPEN = 'Open this model in Rhino to edit it here.';
 /** As long stay deleted objects hidden that no patch takes away. */
 const HIDDEN_MS = 2000;
 
+/** Rhino takes edits already while the page still reads the model. */
+const isOpenInRhino = ({ tier, live }: RhinoDocState): boolean => tier === 'live' || live?.state === 'live';
+
 type Refused = Exclude<RhinoOpsResult, { readonly status: 'ok' }>;
 
 const isLost = ({ status }: RhinoOpsResult) => status === 'unknown';
@@ -116,7 +119,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   owner.own(store.subscribe(() => queue.offer()));
 
   async function run(edit: RhinoQueuedEdit): Promise<RhinoOutcome> {
-    if (state().tier !== 'live') {
+    if (!isOpenInRhino(state())) {
       // Anything but a drawing is asked for again as easily.
       if (edit.operations.some(({ op }) => op === 'rh.create')) offerRetry(NOT_OPEN, () => void run(edit));
       else toast.error(NOT_OPEN);
@@ -134,7 +137,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     label: string,
     request: (path: string) => Promise<RhinoOpsResult>,
   ): Promise<EditOutcome> {
-    if (state().tier !== 'live') return refusedEdit(NOT_OPEN, true);
+    if (!isOpenInRhino(state())) return refusedEdit(NOT_OPEN, true);
     const answer = await ask(request(src));
     if (answer.status === 'rejected' && answer.code === 'undo_unavailable') {
       toast.message(answer.message);
