@@ -7,7 +7,7 @@ import { useRevit, useRevitTools } from '../editorContext';
 import type { RevitLevel, RevitToolDialogProps } from '../editorTypes';
 import { activeRevitView } from '../store/views';
 import { revitLevelsOf } from '../tools/placement/startRevitPlacement';
-import { numberOr, textOr } from '../tools/placement/values';
+import { valueNumber, valueText } from '../tools/placement/values';
 import { ToolCard, ToolCardFooter } from './ToolCard';
 
 const STRIP = { width: 292, height: 210, top: 18, span: 178 } as const;
@@ -39,8 +39,8 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
   const narrow = onModel && '@max-[840px]/pane:hidden';
   const [typed, setTyped] = useState<string | null>(null);
   const id = useId();
-  const elevation = numberOr(values.LEVEL_ELEV);
-  const name = textOr(values.DATUM_TEXT);
+  const elevation = valueNumber(values.LEVEL_ELEV);
+  const name = valueText(values.DATUM_TEXT);
 
   const close = () => tools.stop('exit');
 

@@ -3,7 +3,7 @@ import { cn } from '../../../kit/cn';
 import { formatMillimetres } from '../../../plans/tools/typedLength';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { revitElementsById } from '../store/views';
-import { numberOr, setPlacementValues, textOr } from '../tools/placement/values';
+import { setPlacementValues, valueNumber, valueText } from '../tools/placement/values';
 import { type HeightPick, modelHeightOf, pickHeight, projectOffset } from './elevationPick';
 import { useElevationSide } from './elevationSide';
 
@@ -26,7 +26,7 @@ function Picker() {
   const offset = projectOffset(levels);
   const yOf = (height: number) => model()?.screenYOf(height) ?? null;
   const { DATUM_TEXT, LEVEL_ELEV } = placement?.values ?? {};
-  const elevation = numberOr(LEVEL_ELEV);
+  const elevation = valueNumber(LEVEL_ELEV);
 
   function pickAt({ clientX, clientY, currentTarget }: PointerEvent): HeightPick | null {
     const point = model()?.pickPoint(clientX, clientY);
@@ -64,7 +64,7 @@ function Picker() {
       ))}
       <HeightLine
         y={yOf(elevation + offset)}
-        text={`${textOr(DATUM_TEXT) || 'New level'} · ${formatMillimetres(elevation)}`}
+        text={`${valueText(DATUM_TEXT) || 'New level'} · ${formatMillimetres(elevation)}`}
         className="fill-accent stroke-accent font-medium"
       />
       {hovered && (

@@ -12,11 +12,11 @@ import { settingsOf } from './placement/settingsOf';
 import { startTypedPlacement } from './placement/startRevitPlacement';
 import {
   identityParameters,
-  numberOr,
   placementTypeRef,
   planXY,
   roundLength,
   setPlacementValues,
+  valueNumber,
 } from './placement/values';
 
 const CATEGORY = 'OST_StructuralFraming';
@@ -62,7 +62,7 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
     const placement = context.placement();
     if (pointDistance(from, to) < SHORTEST || warning() !== null || !level || !placement) return;
     const [a, b] = [from, to].map(planXY);
-    const offset = roundLength(numberOr(placement.values.offset));
+    const offset = roundLength(valueNumber(placement.values.offset));
     const type = placementTypeRef(placement);
     const op = revitCreateOp(
       'Beam',

@@ -16,7 +16,7 @@ import { revitCurrentLevel, shownOfType, storyViewElements, toolScale, wallAt } 
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
 import { startRevitPlacement } from './placement/startRevitPlacement';
-import { identityParameters, numberOr, placementTypeRef, planXY, roundLength } from './placement/values';
+import { identityParameters, placementTypeRef, planXY, roundLength, valueNumber } from './placement/values';
 
 const WALL_REACH_PX = 14;
 
@@ -84,7 +84,7 @@ function createOpening(
     const { a, b, el, length } = opening.hit;
     const way = scaled({ x: b.x - a.x, y: b.y - a.y }, 1 / length);
     const at = scaled(way, opening.along);
-    const sill = roundLength(numberOr(placement.values.INSTANCE_SILL_HEIGHT_PARAM, usual.sill));
+    const sill = roundLength(valueNumber(placement.values.INSTANCE_SILL_HEIGHT_PARAM, usual.sill));
     const type = placementTypeRef(placement);
     const on = { host_id: Number(el.guid), ...(type && { type }) };
     const op = revitCreateOp(

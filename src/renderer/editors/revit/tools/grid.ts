@@ -14,7 +14,7 @@ import { revitCurrentLevel, storyPlanElements } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
 import { startRevitPlacement } from './placement/startRevitPlacement';
-import { numberOr, placementTypeRef, planXY, setPlacementValues, textOr } from './placement/values';
+import { placementTypeRef, planXY, setPlacementValues, valueNumber, valueText } from './placement/values';
 
 const SHORTEST = 0.05;
 const BUBBLE = 0.35;
@@ -70,8 +70,8 @@ function createGrid(context: RevitToolContext<'grid'>, spec: RevitToolSpec): Rev
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
-  const offset = () => numberOr(values().offset);
-  const name = () => textOr(values().DATUM_TEXT, '1').trim();
+  const offset = () => valueNumber(values().offset);
+  const name = () => valueText(values().DATUM_TEXT, '1').trim();
 
   function warning(): string | null {
     const { plan } = context.store.getState();

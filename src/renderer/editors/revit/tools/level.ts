@@ -15,7 +15,7 @@ import type { PlacementValues } from './placement/defaults';
 import { revitModelSpec } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
 import { startRevitPlacement } from './placement/startRevitPlacement';
-import { roundLength, setPlacementValues, textOr } from './placement/values';
+import { roundLength, setPlacementValues, valueText } from './placement/values';
 
 /** Nearer to each other, two levels are the same. */
 const SAME_LEVEL = 0.0005;
@@ -85,7 +85,7 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
 
   async function place(): Promise<void> {
     if (!context.placement() || isSending) return;
-    const name = textOr(values().DATUM_TEXT).trim();
+    const name = valueText(values().DATUM_TEXT).trim();
     const elevation = elevationIn(values().LEVEL_ELEV);
     const problem = refusal(name, elevation);
     if (problem !== null || elevation === null) {

@@ -15,7 +15,7 @@ import { revitCurrentLevel, roomBoundaryTest, storyViewElements } from './placem
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
 import { startOnLevel } from './placement/startRevitPlacement';
-import { numberOr, planXY, roundLength, setPlacementValues, textOr } from './placement/values';
+import { planXY, roundLength, setPlacementValues, valueNumber, valueText } from './placement/values';
 
 const VARIANTS = {
   room: { kind: 'Room', category: 'revit:room' },
@@ -87,12 +87,12 @@ function createRoomTool(
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
-  const name = () => textOr(values().ROOM_NAME).trim() || kind;
+  const name = () => valueText(values().ROOM_NAME).trim() || kind;
   const highlights = () => values().highlightBoundaries === true;
 
   function number(): string {
     const { plan } = store.getState();
-    return textOr(values().ROOM_NUMBER).trim() || (plan ? nextRevitRoomNumber(plan, category) : '1');
+    return valueText(values().ROOM_NUMBER).trim() || (plan ? nextRevitRoomNumber(plan, category) : '1');
   }
 
   function regionsAround(point: PlanPoint): Regions {
@@ -141,7 +141,7 @@ function createRoomTool(
     const placement = context.placement();
     if (!level || !placement) return;
     const [called, tried, next] = [name(), number(), nextElementName(number())];
-    const comments = textOr(placement.values.ALL_MODEL_INSTANCE_COMMENTS);
+    const comments = valueText(placement.values.ALL_MODEL_INSTANCE_COMMENTS);
     const op = revitCreateOp(
       kind,
       {
@@ -150,9 +150,9 @@ function createRoomTool(
         name: called,
         number: tried,
         parameters: {
-          ROOM_UPPER_LEVEL: { id: numberOr(placement.values.ROOM_UPPER_LEVEL, level.id) },
-          ROOM_UPPER_OFFSET: roundLength(numberOr(placement.values.ROOM_UPPER_OFFSET, 2.5)),
-          ROOM_LOWER_OFFSET: roundLength(numberOr(placement.values.ROOM_LOWER_OFFSET)),
+          ROOM_UPPER_LEVEL: { id: valueNumber(placement.values.ROOM_UPPER_LEVEL, level.id) },
+          ROOM_UPPER_OFFSET: roundLength(valueNumber(placement.values.ROOM_UPPER_OFFSET, 2.5)),
+          ROOM_LOWER_OFFSET: roundLength(valueNumber(placement.values.ROOM_LOWER_OFFSET)),
           ...(comments !== '' && { ALL_MODEL_INSTANCE_COMMENTS: comments }),
         },
       },

@@ -5,7 +5,7 @@ import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTyp
 import { lineStyleList } from '../../options/optionLists';
 import { createLineChain, rectangleCorners, sidesOf } from '../lineChain';
 import { settingsOf } from '../placement/settingsOf';
-import { planXY, textOr } from '../placement/values';
+import { planXY, valueText } from '../placement/values';
 import { placeAnnotation, startAnnotation } from './annotation';
 
 const SHORTEST = 0.005;
@@ -35,7 +35,7 @@ function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitTo
   });
   const { draft, isRectangle } = chain;
   let sent = 0;
-  const style = () => textOr(context.placement()?.values.lineStyle) || 'Thin Lines';
+  const style = () => valueText(context.placement()?.values.lineStyle) || 'Thin Lines';
 
   function send(points: readonly PlanPoint[]): void {
     const view = context.targetView();

@@ -5,7 +5,7 @@ import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { revitElementCategory, revitToolElement } from '../placement/plan';
 import { settingsOf } from '../placement/settingsOf';
-import { placementTypeRef, planXY, setPlacementValues, textOr } from '../placement/values';
+import { placementTypeRef, planXY, setPlacementValues, valueText } from '../placement/values';
 import type { RevitToolCommand } from '../toolCommands';
 import { placeAnnotation, startAnnotation } from './annotation';
 import { drawTarget } from './pointing';
@@ -35,7 +35,7 @@ function createKeynoteTool(context: RevitToolContext<'keynote'>, spec: RevitTool
 
   const values = () => context.placement()?.values ?? {};
   const isUser = () => values().source === 'user';
-  const key = () => textOr(values().key).trim();
+  const key = () => valueText(values().key).trim();
   const hasLeader = () => values().leader !== false;
   const lacksKey = () => isUser() && key() === '';
 

@@ -8,7 +8,7 @@ import type {
 } from '../../editorTypes';
 import { revitWallLocationLines } from '../wallLocationLines';
 import type { PlacementValueName } from './defaults';
-import { isColumnPlacement, numberOr, textOr } from './values';
+import { isColumnPlacement, valueNumber, valueText } from './values';
 
 /** What the Properties show of elements that are still to be placed. */
 
@@ -102,7 +102,7 @@ const isNoColumn = (placement: Placement) => !isColumnPlacement(placement);
 
 function pipeSlope({ values: { slopeMode, slopePct } }: Placement): string {
   if (slopeMode !== 'up' && slopeMode !== 'down') return '0.00%';
-  return `${slopeMode === 'down' ? '-' : ''}${numberOr(slopePct, 1).toFixed(2)}%`;
+  return `${slopeMode === 'down' ? '-' : ''}${valueNumber(slopePct, 1).toFixed(2)}%`;
 }
 
 const HOSTED = [group('Constraints', level(), mm('INSTANCE_SILL_HEIGHT_PARAM', 'Sill Height')), ...END];
@@ -234,7 +234,7 @@ export const PLACEMENT_ROWS = {
   cloud: [
     group(
       'Identity Data',
-      shown('revision', 'Revision', ({ values }) => textOr(values.revisionName) || 'The latest revision'),
+      shown('revision', 'Revision', ({ values }) => valueText(values.revisionName) || 'The latest revision'),
     ),
     OWNER,
   ],
@@ -279,5 +279,5 @@ export const PLACEMENT_ROWS = {
 } satisfies Readonly<Record<string, readonly RevitPlacementRowGroup[]>>;
 
 function shownLineStyle(name: string): Row {
-  return shown('lineStyle', name, ({ values }) => textOr(values.lineStyle) || 'Thin Lines');
+  return shown('lineStyle', name, ({ values }) => valueText(values.lineStyle) || 'Thin Lines');
 }

@@ -1,14 +1,14 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { roundTo } from '../../../../../shared/geometry/roundTo';
+import { numberOr } from '../../../../../shared/read';
 import type { PlacementValue, RevitLevel, RevitPlacementState, RevitToolContext } from '../../editorTypes';
 import type { PlacementValues, ValueSource } from './defaults';
 
 /** What tools send of the values that somebody has set up. */
 
-export const numberOr = (value: unknown, fallback = 0): number =>
-  typeof value === 'number' && Number.isFinite(value) ? value : fallback;
+export const valueNumber = (value: unknown, fallback = 0): number => numberOr(value, fallback);
 
-export const textOr = (value: unknown, fallback = ''): string => String(value ?? fallback);
+export const valueText = (value: unknown, fallback = ''): string => String(value ?? fallback);
 
 /** To a tenth of a millimetre. */
 export const roundLength = (metres: number): number => roundTo(metres, 4) || 0;
@@ -39,7 +39,7 @@ export function identityParameters({ values }: RevitPlacementState): {
   readonly parameters?: Readonly<Record<string, string>>;
 } {
   const written = (['ALL_MODEL_INSTANCE_COMMENTS', 'ALL_MODEL_MARK'] as const)
-    .map((key) => [key, textOr(values[key])] as const)
+    .map((key) => [key, valueText(values[key])] as const)
     .filter(([, text]) => text !== '');
   return written.length > 0 ? { parameters: Object.fromEntries(written) } : {};
 }

@@ -3,11 +3,11 @@ import type { RevitToolContext, SketchLine } from '../../editorTypes';
 import { revitCurrentLevel } from '../placement/plan';
 import {
   identityParameters,
-  numberOr,
   placementTypeRef,
   planXY,
   roundLength,
-  textOr,
+  valueNumber,
+  valueText,
 } from '../placement/values';
 import type { RevitSketchKind, SketchTool } from './kinds';
 import type { SketchCheck, SketchLoop } from './validateRevitSketch';
@@ -30,7 +30,7 @@ export function sketchedElementData(
   const type = placementTypeRef(placement);
   if (kind.annotates) {
     const view = context.targetView();
-    const [style, revision] = [textOr(values.lineStyle), numberOr(values.revision)];
+    const [style, revision] = [valueText(values.lineStyle), valueNumber(values.revision)];
     return (
       view && {
         view: { id: view.id },
@@ -44,7 +44,7 @@ export function sketchedElementData(
   const level = revitCurrentLevel(context);
   if (!level) return null;
   const usual = kind.op === 'Ceiling' ? CEILING_HEIGHT : 0;
-  const offset = roundLength(numberOr(kind.offsetKey && values[kind.offsetKey], usual));
+  const offset = roundLength(valueNumber(kind.offsetKey && values[kind.offsetKey], usual));
   return {
     level: { id: level.id },
     ...(type && { type }),

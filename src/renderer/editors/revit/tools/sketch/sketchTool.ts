@@ -19,7 +19,7 @@ import {
   revitModelSpec,
 } from '../placement/runRevitPlacement';
 import { startRevitPlacement } from '../placement/startRevitPlacement';
-import { numberOr, setPlacementValues } from '../placement/values';
+import { setPlacementValues, valueNumber } from '../placement/values';
 import type { RevitToolCommand } from '../toolCommands';
 import { AutomaticCeiling } from './AutomaticCeiling';
 import { drawSketchLines } from './drawSketch';
@@ -181,7 +181,7 @@ function createSketchTool(
       setPlacementValues(context, { definesSlope: values().definesSlope === false });
       return;
     }
-    const usual = numberOr(values().slopeDeg, USUAL_SLOPE);
+    const usual = valueNumber(values().slopeDeg, USUAL_SLOPE);
     updateSketch({
       segments: segments.map((line) =>
         line.id === selected ? { ...line, slope: !line.slope, angle: line.angle ?? usual } : line,

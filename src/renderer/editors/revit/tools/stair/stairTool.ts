@@ -14,11 +14,11 @@ import { settingsOf } from '../placement/settingsOf';
 import { startOnLevel } from '../placement/startRevitPlacement';
 import {
   identityParameters,
-  numberOr,
   placementTypeRef,
   planXY,
   roundLength,
   setPlacementValues,
+  valueNumber,
 } from '../placement/values';
 import {
   countedRuns,
@@ -75,7 +75,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     const { stairTop, top_offset, base_offset } = values();
     const top = context.store.getState().levels.find(({ id }) => id === stairTop);
     if (!level || !top) return null;
-    return top.elevation_m + numberOr(top_offset) - level.elevation - numberOr(base_offset);
+    return top.elevation_m + valueNumber(top_offset) - level.elevation - valueNumber(base_offset);
   }
 
   function obstacle(): string | null {
@@ -98,9 +98,9 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
 
   function body(): StairBody {
     const { width, stairJust } = values();
-    const side = Math.min(2, Math.max(0, Math.round(numberOr(stairJust, 1))));
+    const side = Math.min(2, Math.max(0, Math.round(valueNumber(stairJust, 1))));
     return {
-      width: Math.max(LEAST_WIDTH, numberOr(width, USUAL_WIDTH)),
+      width: Math.max(LEAST_WIDTH, valueNumber(width, USUAL_WIDTH)),
       justification: JUSTIFICATIONS[side] ?? 'center',
     };
   }
@@ -145,7 +145,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     const { width, justification } = body();
     const type = placementTypeRef(placement);
     const [base, top] = [placement.values.base_offset, placement.values.top_offset].map((offset) =>
-      roundLength(numberOr(offset)),
+      roundLength(valueNumber(offset)),
     );
     const op = revitCreateOp(
       'Stairs',
@@ -184,7 +184,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     const [riser, tread, least = 0] = [RISER, TREAD, RUN_WIDTH].map(sizeOf);
     if (riser || tread)
       known.set(id, { riser: riser ?? USUAL_STEPS.riser, tread: tread ?? USUAL_STEPS.tread });
-    if (numberOr(values().width, USUAL_WIDTH) < least) {
+    if (valueNumber(values().width, USUAL_WIDTH) < least) {
       setPlacementValues(context, { width: roundLength(least) });
     }
     context.publish();
