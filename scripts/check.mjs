@@ -2,10 +2,11 @@ import { spawn } from 'node:child_process';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { checkBorders } from './borders.mjs';
+import { checkFileNames } from './fileNames.mjs';
 import { checkGuide } from './guide.mjs';
 import { root, setUp } from './setup.mjs';
 
-/** Types and lint side by side, the pages' borders and what ARCHITECTURE.md names; answers whether all are content. */
+/** Runs the compiler, the lint rules and the project's own checks at the same time; returns whether all pass. */
 export async function check() {
   const run = (program, ...args) =>
     new Promise((done) => {
@@ -17,6 +18,7 @@ export async function check() {
   const results = await Promise.all([
     checkBorders(),
     checkGuide(),
+    checkFileNames(),
     run('typescript/bin/tsc', '-b'),
     run('@biomejs/biome/bin/biome', 'check', '--error-on-warnings'),
   ]);

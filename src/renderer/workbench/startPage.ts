@@ -4,7 +4,7 @@ import { AuthStore, endSignIn } from '../app/auth/AuthStore';
 import { UserCommandsStore } from '../app/commands/UserCommandsStore';
 import { AppInfoStore } from '../app/info/AppInfoStore';
 import { bufferIntroFilm } from '../app/launch/film/filmBuffer';
-import { introFilmEnabled } from '../app/launch/film/introFilm';
+import { introFilmEnabled } from '../app/launch/film/introFilmSetting';
 import { followLostProjects } from '../app/projects/leaveProject';
 import { persistWorkbenchSession } from '../app/session/workbenchSession';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';

@@ -1,6 +1,6 @@
 import type { Dispatch } from 'react';
 import { IntroFilm } from './film/IntroFilm';
-import { markOnboardingCompleted } from './film/introFilm';
+import { markOnboardingCompleted } from './film/introFilmSetting';
 import { LaunchHandoff } from './handoff/LaunchHandoff';
 import { holdsFilm, type Launch, type LaunchEvent } from './launchStage';
 

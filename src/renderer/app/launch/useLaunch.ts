@@ -2,7 +2,7 @@ import { type Dispatch, useEffect, useLayoutEffect, useReducer } from 'react';
 import { prefersReducedMotion } from '../../kit/useMediaQuery';
 import type { AuthStatus } from '../auth/AuthStore';
 import { FilmBuffer, releaseIntroFilm } from './film/filmBuffer';
-import { introFilmEnabled, markOnboardingCompleted } from './film/introFilm';
+import { introFilmEnabled, markOnboardingCompleted } from './film/introFilmSetting';
 import { LAUNCH_START, type Launch, type LaunchEvent, launchAfter } from './launchStage';
 import { loadScenes } from './scenes';
 

@@ -6,7 +6,7 @@ import type { ArchicadEditor, EditHit } from '../editorTypes';
 import { hitTestElement } from '../geometry/hits';
 import { activeView, isPlanOrWorksheetView, liveWriteBlock } from '../store/readers';
 import { dragTool } from '../tools/drag';
-import { openPetPalette } from '../tools/nodes/petPalette';
+import { openPetPalette } from '../tools/nodes/petPaletteRows';
 import { featureAt, shownElements } from './selectionHandles';
 import { editText, textAt } from './textEdits';
 

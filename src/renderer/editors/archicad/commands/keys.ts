@@ -4,7 +4,7 @@ import { matchesChord } from '../../../kit/commands/command';
 import { useTabKeys } from '../../../kit/commands/keys';
 import type { ArchicadEditor, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 import { activeView } from '../store/readers';
-import { nextPetRow } from '../tools/nodes/petPalette';
+import { nextPetRow } from '../tools/nodes/petPaletteRows';
 import { toolOf } from '../tools/table';
 import { actionOf } from './availability';
 import { COMMANDS, runCommand } from './table';

@@ -4,7 +4,7 @@ import { useArchicadSelector } from '../editorContext';
 import type { NavigatorItem } from '../editorTypes';
 import { VARIES_TEXT } from '../fields/fields';
 import { textValue } from '../fields/values';
-import { findFirstNode } from '../navigator/navigatorTree';
+import { findFirstNode } from '../navigator/navigatorItems';
 import { GeometryMethodRow } from './GeometryMethodRow';
 import { InfoCell, InfoGroup, InfoValue } from './kit';
 import { ArchicadOnlyRow, ChoiceRow, LayerRow, type RowProps, Slot } from './rows';

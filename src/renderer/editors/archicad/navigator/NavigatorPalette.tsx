@@ -20,7 +20,7 @@ import {
   navItemMenu,
   navigatorTools,
 } from './navigatorEntries';
-import { filterNavTree, findFirstNode, findNode, navNodeShowsView, planNavTree } from './navigatorTree';
+import { filterNavTree, findFirstNode, findNode, navNodeShowsView, planNavTree } from './navigatorItems';
 import { PublishBar, PublisherFormat, PublisherSetBar, usePublisherSetName } from './publisher';
 import { useLayoutInfo } from './useLayoutInfo';
 

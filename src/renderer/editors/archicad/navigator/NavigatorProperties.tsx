@@ -13,7 +13,7 @@ import {
   navSettingsEntry,
   worksheetRenameRefusal,
 } from './navigatorEntries';
-import { isLocalNode, navRowTitle, navTypeTitle, stripViewSuffix } from './navigatorTree';
+import { isLocalNode, navRowTitle, navTypeTitle, stripViewSuffix } from './navigatorItems';
 import { LaterButton } from './publisher';
 import { isLayoutBookEntry, type LayoutInfo } from './useLayoutInfo';
 

@@ -3,7 +3,7 @@ import { cn } from '../../../kit/cn';
 import { DisclosureIcon } from '../chrome/icons/controls';
 import type { NavigatorItem, NavigatorMapId } from '../editorTypes';
 import { navItemIcon } from './itemIcons';
-import { navRowLabel, OPENABLE_ITEM_TYPES } from './navigatorTree';
+import { navRowLabel, OPENABLE_ITEM_TYPES } from './navigatorItems';
 
 export type OpenRows = ReadonlyMap<string, boolean>;
 

@@ -25,7 +25,7 @@ import {
   navTreeFromAnswer,
   retitleDatabaseTabs,
   storyIndexOfNode,
-} from './navigatorTree';
+} from './navigatorItems';
 
 /** The Navigator of one tab: its trees, the views that it opens, and what can be done to its items. */
 export function followNavigator(

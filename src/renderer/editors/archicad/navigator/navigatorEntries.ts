@@ -36,7 +36,7 @@ import {
   navNodeShowsView,
   OPENABLE_ITEM_TYPES,
   storyIndexOfNode,
-} from './navigatorTree';
+} from './navigatorItems';
 
 /** Something that can be done to an item of the Navigator. */
 export interface NavigatorEntry {

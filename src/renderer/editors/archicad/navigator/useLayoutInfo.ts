@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { readArchicad, recordsOf } from '../archicadReads';
 import { useArchicad } from '../editorContext';
 import type { NavigatorItem, NavigatorMapId } from '../editorTypes';
-import { isLocalNode } from './navigatorTree';
+import { isLocalNode } from './navigatorItems';
 
 export interface LayoutInfo {
   /** The name of the layout's master. */

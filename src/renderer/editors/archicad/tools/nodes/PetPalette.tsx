@@ -5,7 +5,7 @@ import type { EditorIcon } from '../../chrome/icons/drawIcon';
 import * as icons from '../../chrome/icons/editing';
 import { useArchicad, useArchicadSelector } from '../../editorContext';
 import { ArchicadUiPrefs, useArchicadUiPrefs } from '../../uiPrefs';
-import { choosePetRow } from './petPalette';
+import { choosePetRow } from './petPaletteRows';
 
 const ROWS: Readonly<Record<string, readonly [label: string, icon: EditorIcon]>> = {
   'pet.moveNode': ['Move Node', icons.MoveNodeIcon],

@@ -7,7 +7,7 @@ import type { ArchicadEditor, EditHit } from '../../editorTypes';
 import { ToolHand } from '../testing/ToolHand';
 import { deleteEdge, deleteHole, filletNode } from './areaEdits';
 import { type NodeAction, nodeTool } from './nodeTool';
-import { petPaletteRows } from './petPalette';
+import { petPaletteRows } from './petPaletteRows';
 import { polygonTool } from './polygonTool';
 
 const OUTLINE = [at(0, 0), at(8, 0), at(8, 6), at(0, 6)];

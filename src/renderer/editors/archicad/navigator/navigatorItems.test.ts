@@ -12,7 +12,7 @@ import {
   planNavTree,
   retitleDatabaseTabs,
   storyIndexOfNode,
-} from './navigatorTree';
+} from './navigatorItems';
 
 const answer = (guid: string, fields: object = {}, ...children: object[]) => ({
   navigatorItem: { ...(guid && { navigatorItemId: { guid } }), ...fields, children },
