@@ -98,6 +98,14 @@ test('writes a new file and replaces one only with the user’s consent', async 
   expect(readFileSync(join(folder, 'new.txt'), 'utf8')).toBe('by hand');
 });
 
+test('never writes over a workbook, and doesn’t even ask', async () => {
+  const file = join(folder, 'Prices.xlsx');
+  writeFileSync(file, 'PK');
+  page.ask('write “D-100” to Prices.xlsx', folder);
+  expect(await page.answer()).toBe('I can’t write `Prices.xlsx`: Excel files hold more than plain text.');
+  expect(readFileSync(file, 'utf8')).toBe('PK');
+});
+
 test('changes lines of a file with the user’s consent', async () => {
   const file = join(folder, 'wood.txt');
   writeFileSync(file, 'door: oak\r\nfloor: pine\r\nstair: oak, old oak\r\n');

@@ -1,3 +1,4 @@
+import { binaryKindOf } from '../../shared/binaryFiles';
 import type { FolderList } from '../../shared/records/fileTools';
 import { code } from './markdown';
 import { type Turn, Unable } from './Turn';
@@ -29,6 +30,10 @@ export async function approveWriting(turn: Turn, file: string, content: string):
     return (await turn.use<FolderList | null>('list_dir', { path: file }, about)) !== null;
   };
   const replaces = await isThere();
+  const kind = binaryKindOf(file);
+  if (replaces && kind !== null) {
+    throw new Unable(`${name} exists already, and I never replace ${kind}. Choose another name.`);
+  }
   const intent = replaces ? `Replace everything in ${file} with:` : `Write the new file ${file}:`;
   if (!(await turn.approve('write_file', `${intent}\n\n${content}`))) return false;
   // The user may have taken a while to agree, and agreed to no replacement.

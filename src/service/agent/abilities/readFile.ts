@@ -1,3 +1,4 @@
+import { binaryKindOf } from '../../../shared/binaryFiles';
 import type { ShownImage, TextWindow } from '../../../shared/records/fileTools';
 import { findFile } from '../findFile';
 import { code, codeBlock, fileLink } from '../markdown';
@@ -16,15 +17,7 @@ const namedFile = new Phrases(
 
 const READ_LENGTH = 8000;
 
-/** What opens in the app, and holds no plain text. */
-const UNREADABLE: readonly (readonly [files: RegExp, kind: string])[] = [
-  [/\.xls[xmb]?$/i, 'Excel files'],
-  [/\.docx?$/i, 'Word files'],
-  [/\.pptx?$/i, 'PowerPoint files'],
-  [/\.pdf$/i, 'PDF files'],
-  [/\.(?:pln|pla|rvt|rfa|3dm|dwg|skp|blend|fbx|stl|glb)$/i, 'models and drawings'],
-  [/\.(?:zip|7z|rar|gz)$/i, 'archives'],
-];
+const PICTURE = /\.(?:png|jpe?g|gif|webp|bmp|tiff?)$/i;
 
 interface ReadWish {
   readonly path?: string;
@@ -49,16 +42,14 @@ export const readFile: Ability<ReadWish> = {
       ? await findFile(turn, wish.path)
       : (inFront ?? (await findFile(turn, await turn.ask('Which file shall I read?'))));
     const name = code(turn.place.nameOf(file));
-    const unreadable = UNREADABLE.find(([files]) => files.test(file));
-    if (unreadable) {
+    const unreadable = PICTURE.test(file) ? null : binaryKindOf(file);
+    if (unreadable !== null) {
       const link = fileLink(turn.place.nameOf(file), file);
-      throw new Unable(
-        `I can’t read ${unreadable[1]}, only plain text and pictures. Open it yourself: ${link}`,
-      );
+      throw new Unable(`I can’t read ${unreadable}, only plain text and pictures. Open it yourself: ${link}`);
     }
     await turn.say(`I’ll read ${name}.`);
     const about = { purpose: `read ${name}`, detail: file };
-    if (/\.(?:png|jpe?g|gif|webp|bmp|tiff?)$/i.test(file)) {
+    if (PICTURE.test(file)) {
       const { original } = await turn.use<ShownImage>('view_image', { path: file }, about);
       return `${name} is a picture of ${original.width} × ${original.height} pixels.`;
     }

@@ -1,7 +1,9 @@
+import { binaryKindOf } from '../../../shared/binaryFiles';
 import { approveWriting } from '../consent';
 import { addedLines } from '../diff';
 import { code, outputFiles } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
+import { Unable } from '../Turn';
 import type { Ability } from './ability';
 
 const WRITE = 'write|save|put|create|make';
@@ -40,6 +42,8 @@ export const writeFile: Ability<WriteWish> = {
     const { place } = turn;
     const file = place.resolve(wish.path ?? (await turn.ask('What shall the file be called?')));
     const name = code(place.nameOf(file));
+    const kind = binaryKindOf(file);
+    if (kind !== null) throw new Unable(`I can’t write ${name}: ${kind} hold more than plain text.`);
     const text = wish.text ?? (await turn.ask(`What shall I write into ${place.nameOf(file)}?`));
     if (!(await approveWriting(turn, file, text))) return `All right, I haven’t written ${name}.`;
     await turn.patch({ type: 'create_file', path: file, diff: addedLines(text) }, `write ${name}`);

@@ -1,9 +1,10 @@
-import { open, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { decodeText, looksBinary } from '../../../../shared/fileText';
 import { IMAGE_TYPES } from '../../../../shared/imageTypes';
 import { isRecord } from '../../../../shared/isRecord';
 import type { TextWindow } from '../../../../shared/records/fileTools';
 import { extensionOf } from '../../../files/paths';
+import { readBeginning } from '../../../files/readBeginning';
 import { ToolError } from '../../../os/toolError';
 import { viewImageTool } from '../images/viewImageTool';
 import { type FunctionTool, logLine } from '../tool';
@@ -47,16 +48,6 @@ export const readFileTool: FunctionTool<'path' | 'offset' | 'limit'> = async (ar
   };
   return { output };
 };
-
-async function readBeginning(path: string, length: number): Promise<Buffer> {
-  const file = await open(path);
-  try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0);
-    return buffer.subarray(0, bytesRead);
-  } finally {
-    await file.close();
-  }
-}
 
 function failure(message: string): ToolError {
   return new ToolError('exec_failed', `read_file: ${message}`);

@@ -1,17 +1,15 @@
-import { mkdir } from 'node:fs/promises';
-import { dirname } from 'node:path';
 import { type Cell, xlsxOf } from '../../../files/blank/office';
 import { extensionOf } from '../../../files/paths';
-import { replaceFile } from '../../../files/replaceFile';
 import { ToolError } from '../../../os/toolError';
+import { requireRoot, saveNewFile } from '../newFiles';
 import { type FunctionTool, logLine } from '../tool';
 import { pathArg } from '../toolArguments';
 
 const MOST_CELLS = 1_000_000;
 
-/** Writes rows as a workbook, which a patch can't: it is no text. */
+/** Writes rows as a new workbook, which a patch can't do, since a workbook is no text. */
 export const saveTableTool: FunctionTool = async (args, call, services) => {
-  const path = pathArg(args, 'path', call, services);
+  const path = requireRoot(pathArg(args, 'path', call, services), call, services);
   if (extensionOf(path) !== 'xlsx') throw failure(`the path must end in .xlsx: ${path}`);
   if (!Array.isArray(args.rows) || !args.rows.every(Array.isArray)) {
     throw failure('"rows" must be a list of lists of cells');
@@ -20,8 +18,7 @@ export const saveTableTool: FunctionTool = async (args, call, services) => {
   if (rows.reduce((cells, row) => cells + row.length, 0) > MOST_CELLS)
     throw failure('the table is too large');
   logLine(`ƒ save_table ${path} (${rows.length} rows)`, call, services);
-  await mkdir(dirname(path), { recursive: true });
-  await replaceFile(path, xlsxOf(rows));
+  await saveNewFile(path, xlsxOf(rows));
   return { output: { path, rows: rows.length } };
 };
 

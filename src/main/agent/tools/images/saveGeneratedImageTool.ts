@@ -1,14 +1,12 @@
-import { mkdir } from 'node:fs/promises';
-import { dirname } from 'node:path';
-import { replaceFile } from '../../../files/replaceFile';
 import { sha256Of } from '../../../files/sha256';
 import { ToolError } from '../../../os/toolError';
+import { requireRoot, saveNewFile } from '../newFiles';
 import { type FunctionTool, logLine } from '../tool';
 import { pathArg, requiredStringArg } from '../toolArguments';
 
-/** Fetches a picture that the hosted service has made, and saves it for the user. */
+/** Fetches a picture that the hosted service has made, and saves it as a new file. */
 export const saveGeneratedImageTool: FunctionTool = async (args, call, services) => {
-  const path = pathArg(args, 'path', call, services);
+  const path = requireRoot(pathArg(args, 'path', call, services), call, services);
   const image = requiredStringArg(args, 'image_id');
   const sha256 = requiredStringArg(args, 'sha256');
   logLine(`ƒ save_generated_image ${path}`, call, services);
@@ -23,8 +21,7 @@ export const saveGeneratedImageTool: FunctionTool = async (args, call, services)
     throw failure('The downloaded image was damaged; nothing was saved.');
   }
   services.refuseWhenStopped(runId);
-  await mkdir(dirname(path), { recursive: true });
-  await replaceFile(path, bytes);
+  await saveNewFile(path, bytes);
   return { output: { path, bytes: bytes.length } };
 };
 

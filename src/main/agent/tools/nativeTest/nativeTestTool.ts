@@ -2,6 +2,7 @@ import { basename, dirname, join } from 'node:path';
 import { isRecord } from '../../../../shared/isRecord';
 import { kindAt } from '../../paths/kindAt';
 import { pathPolicyFor } from '../../paths/pathPolicy';
+import { requireRoot } from '../newFiles';
 import { type FunctionTool, type FunctionToolResult, logLine, type ToolServices } from '../tool';
 import { intArg, optionalStringArg, requiredStringArg } from '../toolArguments';
 import type { ToolCall, ToolPayload } from '../toolCall';
@@ -29,7 +30,8 @@ export async function nativeTestTool(
   const prefix = subagent ? `[${subagent}] ` : '';
   const log = (text: string) => logLine(prefix + text, call, services);
   const policy = { ...pathPolicyFor(call.context), allowSkills: true };
-  const resolve: PathResolver = (path) => services.paths.resolveToolPath(path, roots, policy);
+  const resolve: PathResolver = (path) =>
+    requireRoot(services.paths.resolveToolPath(path, roots, policy), call, services);
 
   const client = join(services.paths.skillsRoot, 'rhino', 'scripts', 'cad_client.py');
   if (kindAt(client) !== 'file') {

@@ -1,7 +1,10 @@
 import type { Stats } from 'node:fs';
 import { chmod, mkdir, readFile, rm, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { decodeText, encodeText } from '../../../../shared/fileText';
+import { binaryKindOf } from '../../../../shared/binaryFiles';
+import { decodeText, encodeText, looksBinary } from '../../../../shared/fileText';
+import { readBeginning } from '../../../files/readBeginning';
+import { realTarget } from '../../../files/realTarget';
 import { replaceFile } from '../../../files/replaceFile';
 import { writeNewFile } from '../../../files/writeNewFile';
 import { addFileContent, PatchFailure, splitPatchEnvelope } from './envelope';
@@ -15,6 +18,8 @@ export interface PatchTarget {
 }
 
 const LARGEST = 20 * 1024 * 1024;
+/** Number of bytes that tell whether a file holds text. */
+const PROBED_BYTES = 8192;
 
 /** These answer what they did, and throw a `PatchFailure` for what the agent can mend. */
 
@@ -27,6 +32,7 @@ export async function createFileOp(file: PatchTarget, diff: string | null): Prom
   if (!diff && before?.size) {
     throw new PatchFailure(`create_file for ${file.label} without a diff`);
   }
+  refuseBinary(file, before ? await readBeginning(file.path, PROBED_BYTES) : undefined);
   const content = addFileContent(diff ?? '');
   await mkdir(dirname(file.path), { recursive: true });
   await replaceFile(file.path, Buffer.from(content), () => refuseWhenChanged(file, before));
@@ -45,6 +51,7 @@ export async function updateFileOp(
   if (!before) throw new PatchFailure(`File not found: ${label}`);
   if (before.isDirectory()) throw new PatchFailure(`Cannot update ${label}: it is a directory`);
   if (before.size > LARGEST) throw new PatchFailure(`Refusing to patch ${label}: file larger than 20 MB`);
+  refuseBinary(file);
   const bytes = await readFile(path);
   const { text, encoding } = decodeText(bytes);
   if (text.includes('\0')) throw new PatchFailure(`Refusing to patch ${label}: binary file`);
@@ -78,10 +85,21 @@ async function statusOf({ path, label }: PatchTarget): Promise<Stats | null> {
   throw new PatchFailure(`Refusing to patch ${label}: not a regular file`);
 }
 
+/** Text in the place of a picture or a workbook would destroy it, and no copy is kept. */
+function refuseBinary({ path, label }: PatchTarget, content: Uint8Array = new Uint8Array()): void {
+  // A link may have any name.
+  const kind = binaryKindOf(realTarget(path));
+  const reason = kind === null ? '' : ` (${kind} hold no plain text)`;
+  if (reason || looksBinary(content)) {
+    throw new PatchFailure(`Refusing to patch ${label}: binary file${reason}`);
+  }
+}
+
 async function move(from: PatchTarget, before: Stats, content: Uint8Array, to: PatchTarget): Promise<void> {
   if (await statusOf(to)) {
     throw new PatchFailure(`Cannot move ${from.label} to ${to.label}: it exists already`);
   }
+  refuseBinary(to);
   await mkdir(dirname(to.path), { recursive: true });
   await writeNewFile(to.path, content);
   try {

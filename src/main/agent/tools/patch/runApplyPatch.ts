@@ -3,6 +3,7 @@ import { reasonOf } from '../../../../shared/reasonOf';
 import type { PatchResult } from '../../../../shared/records/fileTools';
 import { ToolError } from '../../../os/toolError';
 import { createTaskQueue } from '../../../taskQueue';
+import { requireRoot } from '../newFiles';
 import { logLine, type ToolWorker } from '../tool';
 import { toolPath } from '../toolArguments';
 import { PatchFailure } from './envelope';
@@ -30,7 +31,7 @@ export const runApplyPatch: ToolWorker = async ({ operation }, call, services) =
     throw new ToolError('exec_failed', 'apply_patch operation without a path');
   }
   const targetOf = (named: string): PatchTarget => {
-    const resolved = toolPath(named.trim(), call, services);
+    const resolved = requireRoot(toolPath(named.trim(), call, services), call, services);
     return { path: resolved, label: services.paths.displayPath(resolved, call.context.roots) };
   };
   const file = targetOf(path);

@@ -1,5 +1,6 @@
 import { closeSync, fstatSync, openSync, readdirSync, readFileSync, readSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { binaryKindOf } from '../../../../../shared/binaryFiles';
 import { decodeText, looksBinary } from '../../../../../shared/fileText';
 import type { FoundLines } from '../../../../../shared/records/fileTools';
 import { extensionOf } from '../../../../files/paths';
@@ -25,11 +26,8 @@ const SEARCHED_EXTENSIONS = new Set([
   ...'vue svelte prisma graphql gql properties gradle cmake make mk applescript'.split(' '),
 ]);
 
-const BINARY_EXTENSIONS = new Set(
-  `png jpg jpeg gif webp bmp tif tiff ico icns pdf zip gz tgz rar 7z dmg exe dll so dylib bin dwg rvt rfa pln
-  pla skp nwd nwc ifczip 3dm fbx stl step stp mp4 mov mp3 wav docx xlsx pptx doc xls ppt woff woff2 ttf otf
-  class jar pyc o a lib node wasm sqlite db`.split(/\s+/),
-);
+/** These may be text, but hold nothing besides numbers. */
+const SHAPE_EXTENSIONS = new Set(['stl', 'step', 'stp']);
 
 /**
  * Finds the lines that match, file by file in the order of their names. It holds its thread up all the while:
@@ -90,7 +88,7 @@ function childrenOf(folder: string) {
 /** Null for what holds no text, is too large or can't be read. */
 function readText(path: string): string | null {
   const ext = extensionOf(path);
-  if (BINARY_EXTENSIONS.has(ext)) return null;
+  if (binaryKindOf(path) !== null || SHAPE_EXTENSIONS.has(ext)) return null;
   try {
     const file = openSync(path, 'r');
     try {

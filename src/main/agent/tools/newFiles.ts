@@ -1,0 +1,50 @@
+import { existsSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { dirname, join, parse } from 'node:path';
+import { systemCodeOf } from '../../explorer/failures';
+import { isWithinPath } from '../../files/paths';
+import { type FileContent, writeNewFile } from '../../files/writeNewFile';
+import { ToolError } from '../../os/toolError';
+import type { ToolServices } from './tool';
+import type { ToolCall } from './toolCall';
+
+/**
+ * Returns the path that a tool is about to write to. Throws if the project folder around it was moved away or
+ * renamed: writing would create the folder again, and the project would look empty.
+ */
+export function requireRoot(path: string, { context }: ToolCall, { workspaces }: ToolServices): string {
+  // Nobody but Dolva needs the folder of a chat, so that one may be created at any time.
+  if (isWithinPath(path, workspaces.chatWorkspacePaths(context.chat_id).root)) return path;
+  const folders = context.roots
+    .filter((root) => isWithinPath(path, root))
+    // A root may be an attached file.
+    .map((root) => (root === path ? dirname(root) : root));
+  if (folders.length === 0 || folders.some((folder) => existsSync(folder))) return path;
+  throw new ToolError(
+    'exec_failed',
+    `The folder ${folders[0]} does not exist any more. It may have been moved or renamed, so nothing was written.`,
+  );
+}
+
+/** Writes a file that a tool has made. Throws if the path is taken: no copy is kept of a file that is replaced. */
+export async function saveNewFile(path: string, content: FileContent): Promise<void> {
+  await mkdir(dirname(path), { recursive: true });
+  try {
+    await writeNewFile(path, content);
+  } catch (error) {
+    if (systemCodeOf(error) !== 'EEXIST') throw error;
+    throw new ToolError(
+      'exec_failed',
+      `${path} exists already and was kept. Use a free name: ${freePath(path)}`,
+    );
+  }
+}
+
+/** Returns the path with the first number behind its name that no other file has, such as "Doors (2).xlsx". */
+function freePath(path: string): string {
+  const { dir, name, ext } = parse(path);
+  for (let number = 2; ; number += 1) {
+    const candidate = join(dir, `${name} (${number})${ext}`);
+    if (!existsSync(candidate)) return candidate;
+  }
+}
