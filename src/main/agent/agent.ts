@@ -1,4 +1,4 @@
-import type { Owner } from '../../shared/lifecycle';
+import { Notice, type Owner } from '../../shared/lifecycle';
 import { textOr, textsOf } from '../../shared/read';
 import type { App } from '../app';
 import type { Backend } from '../backend';
@@ -14,6 +14,7 @@ import { indexProjectSources } from './listing/indexProjectSources';
 import { createPathPolicy } from './paths/pathPolicy';
 import { createProjectRoots } from './projectRoots';
 import type { RunRegistry } from './runRegistry';
+import { createRunRequests } from './runRequests';
 import { createShellCalls } from './shell/shellCalls';
 import { createSkillsFolder } from './skills/createSkillsFolder';
 import { createTerminalStream } from './terminalStream';
@@ -65,19 +66,26 @@ export function createAgent(needs: AgentNeeds): Agent {
   const facts = { platform, env, helper };
   const { stopShells, ...shells } = createShellCalls({ home, facts, workspaces, terminal, permissions });
   const paths = createPathPolicy(home, platform, env);
+  const stoppedRuns = new Set<string>();
+  const onRunStopped = new Notice<[runId?: string]>();
+  const refuseWhenStopped = (runId: string): void => {
+    if (owner.ended) throw new ToolError('cancelled', 'Dolva is quitting.');
+    if (stoppedRuns.has(runId)) throw new ToolError('cancelled', 'The run was stopped.');
+  };
+  const askForRun = createRunRequests({ backend, onRunStopped, refuseWhenStopped });
   const skills = createSkillsFolder({
     ...needs,
+    askForRun,
     root: paths.skillsRoot,
     isBusy: () => runs.anyRunsActive() || shells.hasRunningShells(),
   });
-  const stoppedRuns = new Set<string>();
 
   const services: ToolServices = {
     platform,
     home,
     env,
     runProcess,
-    backend,
+    askForRun,
     desktop,
     app: needs.app,
     plugins: needs.plugins,
@@ -91,15 +99,13 @@ export function createAgent(needs: AgentNeeds): Agent {
     skills,
     userCommands,
     python: createPython(platform, env, runProcess),
-    refuseWhenStopped(runId) {
-      if (owner.ended) throw new ToolError('cancelled', 'Dolva is quitting.');
-      if (stoppedRuns.has(runId)) throw new ToolError('cancelled', 'The run was stopped.');
-    },
+    refuseWhenStopped,
   };
 
   const cancelRunChildren = (runId?: string): void => {
     // A call of the run may still be on its way from the service.
     if (runId) stoppedRuns.add(runId);
+    onRunStopped.emit(runId);
     permissions.cancelPermissionWaits(runId);
     stopShells(runId);
   };

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { Owner } from '../../../shared/lifecycle';
-import type { Backend } from '../../backend';
 import type { RunProcess } from '../../os/process';
 import type { SettingsStore } from '../../settings';
+import type { AskForRun } from '../runRequests';
 import { SkillsFolder } from './SkillsFolder';
 import { createScriptServer } from './scriptServer';
 
@@ -15,7 +15,7 @@ export interface SkillsFacts {
   readonly owner: Owner;
   readonly root: string;
   readonly env: NodeJS.ProcessEnv;
-  readonly backend: Pick<Backend, 'askBackend'>;
+  readonly askForRun: AskForRun;
   readonly runProcess: RunProcess;
   readonly keepRevitExtension: () => boolean;
   readonly isBusy: () => boolean;
@@ -27,7 +27,7 @@ export function createSkillsFolder({
   env,
   settings,
   owner,
-  backend,
+  askForRun,
   runProcess,
   keepRevitExtension,
   isBusy,
@@ -36,7 +36,7 @@ export function createSkillsFolder({
   const idleMinutes = wanted.find((minutes) => minutes > 0) ?? IDLE_MINUTES;
   const folder = new SkillsFolder({
     root,
-    server: createScriptServer(backend),
+    server: createScriptServer(askForRun),
     idleMs: idleMinutes * MINUTE_MS,
     isBusy,
     onRootCreated: () => {

@@ -1,6 +1,5 @@
 import type { ToolWords } from '../../../shared/records/tools';
 import type { App } from '../../app';
-import type { Backend } from '../../backend';
 import type { ModelLook } from '../../models/modelLook/modelLook';
 import type { Desktop } from '../../os/desktop';
 import type { RunProcess } from '../../os/process';
@@ -8,6 +7,7 @@ import type { Python } from '../../os/python';
 import type { CadPlugins } from '../../plugins';
 import type { PathPolicy } from '../paths/pathPolicy';
 import type { ProjectRoots } from '../projectRoots';
+import type { AskForRun } from '../runRequests';
 import type { ShellCalls } from '../shell/shellCalls';
 import type { SkillsFolder } from '../skills/SkillsFolder';
 import type { TerminalStream } from '../terminalStream';
@@ -36,7 +36,7 @@ export interface ToolServices {
   readonly userCommands: UserCommands;
 
   readonly app: Pick<App, 'openPath'>;
-  readonly backend: Pick<Backend, 'askBackend'>;
+  readonly askForRun: AskForRun;
   readonly desktop: Desktop;
   readonly plugins: CadPlugins;
   readonly modelIndex: IndexReading;

@@ -13,10 +13,10 @@ export const saveGeneratedImageTool: FunctionTool = async (args, call, services)
 
   const runId = call.context.run_id;
   const [run, id] = [runId, image].map(encodeURIComponent);
-  const response = await services.backend.askBackend(`runs/${run}/generated-images/${id}`);
+  const response = await services.askForRun(runId, `runs/${run}/generated-images/${id}`);
   if (!response) throw failure('Not signed in, so the image cannot be downloaded.');
   if (!response.ok) throw failure(`Downloading the image failed with HTTP ${response.status}.`);
-  const bytes = Buffer.from(await response.arrayBuffer());
+  const { content: bytes } = response;
   if (sha256Of(bytes) !== sha256) {
     throw failure('The downloaded image was damaged; nothing was saved.');
   }
