@@ -64,8 +64,9 @@ export function createAgent(needs: AgentNeeds): Agent {
   const projectRoots = createProjectRoots(settings);
   const userCommands = createUserCommands(needs);
   const facts = { platform, env, helper };
-  const { stopShells, ...shells } = createShellCalls({ home, facts, workspaces, terminal, permissions });
   const paths = createPathPolicy(home, platform, env);
+  const shellNeeds = { home, facts, paths, workspaces, terminal, permissions };
+  const { stopShells, ...shells } = createShellCalls(shellNeeds);
   const stoppedRuns = new Set<string>();
   const onRunStopped = new Notice<[runId?: string]>();
   const refuseWhenStopped = (runId: string): void => {

@@ -20,6 +20,7 @@ import type {
 } from '../shell';
 import { VisitorWindow } from '../visitor/VisitorWindow';
 import { makeDialogs } from './dialogs';
+import { endProcess } from './endProcess';
 import { answerSurfaceCall } from './folderView';
 import { takeInstanceLock } from './instanceLock';
 import { openMemory } from './memory';
@@ -194,10 +195,9 @@ export function openHostShell(options: HostOptions): DesktopShell {
     options.updates &&
     new SingleFileUpdates({ ...options.updates, version: options.version, quit: () => app.quit() });
 
-  function leave(): never {
+  function leave(): void {
     updates?.install();
-    // Without a code of its own it ends with `process.exitCode`.
-    process.exit();
+    void endProcess();
   }
 
   async function end(): Promise<void> {

@@ -44,6 +44,7 @@ test.each([
   ['plans/../../project-old/a.txt', ['project'], OUTSIDE],
   ['/sub_1/out.md', ['project', 'chat'], '~/chat/subagents/sub_1/out.md'],
   ['/subagents/sub_2/out.md', ['project', 'chat'], '~/chat/subagents/sub_2/out.md'],
+  ['/sub_1', ['project', 'chat'], '~/chat/subagents/sub_1'],
   ['/sub_1/../../../attached.pdf', ['chat'], OUTSIDE],
   ['~/Dolva/.skills/run.py', ['.'], SKILLS],
   ['~/anything', [], '~/anything'],
@@ -64,7 +65,9 @@ test('a link leads nowhere that the chat may not go', () => {
   link('nothing-yet', 'project-old/new.txt');
   link('inside', 'project/plans');
   link('scripts', 'Dolva/.skills');
-  expect(ask('out/deep/new.txt', ['project'])).toMatch(OUTSIDE);
+  expect(ask('out/deep/new.txt', ['project'])).toContain(
+    `${OUTSIDE} the allowed roots of this chat (${home}/project): ${home}/project/out/deep/new.txt, a link to ${home}/project-old/deep/new.txt`,
+  );
   expect(ask('nothing-yet', ['project'])).toMatch(OUTSIDE);
   expect(ask('inside/new.txt', ['project'])).toBe('~/project/inside/new.txt');
   expect(ask('out/new.txt', ['project', 'project-old'])).toBe('~/project/out/new.txt');

@@ -22,7 +22,7 @@ export interface PathPolicy {
   isUnderRoots(path: string, roots: readonly string[]): boolean;
   isInSkillsFolder(path: string): boolean;
   expandUserPath(text: string): string;
-  /** Finds the file that an agent names by a sub-agent's id alone. */
+  /** Finds the file or folder that an agent names by a sub-agent's id alone. */
   resolveSubagentPath(path: string, roots: readonly string[]): string;
   resolveAgainstRoots(path: string, roots: readonly string[]): string;
   /** The absolute path that the agent means; throws `path_not_allowed` when the chat may not use it. */
@@ -64,8 +64,8 @@ export function createPathPolicy(
     isWithinPath(fold(resolve(path)), fold(skillsRoot)) || leadsToSkills(resolve(path));
 
   const resolveSubagentPath = (path: string, roots: readonly string[]) => {
-    const [, id, rest] = /^\/(?:subagents\/)?(sub_[A-Za-z0-9_-]+)\/(.+)$/.exec(path.trim()) ?? [];
-    if (id === undefined || rest === undefined) return path;
+    const [, id, rest = ''] = /^\/(?:subagents\/)?(sub_[A-Za-z0-9_-]+)(?:\/(.*))?$/.exec(path.trim()) ?? [];
+    if (id === undefined) return path;
     const folders = roots.map((root) => join(root, 'subagents'));
     const folder = folders.find((one) => existsSync(join(one, id))) ?? folders.find((one) => existsSync(one));
     return folder === undefined ? path : join(folder, id, rest.replace(/^[/\\]+/, ''));
@@ -97,9 +97,9 @@ export function createPathPolicy(
       }
       if (roots.length > 0) {
         if (isUnderRoots(candidate, roots)) return candidate;
-        throw notAllowed(
-          `Path is outside the allowed roots of this chat (${roots.join(', ')}): ${candidate}`,
-        );
+        const isLink = roots.some((root) => isWithinPath(candidate, root));
+        const place = isLink ? `${candidate}, a link to ${realTarget(candidate)}` : candidate;
+        throw notAllowed(`Path is outside the allowed roots of this chat (${roots.join(', ')}): ${place}`);
       }
       if (!allowHomeFallback) {
         throw notAllowed(

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { ShellCallResult, ToolExecResult } from '../../../shared/records/tools';
@@ -115,7 +115,21 @@ test('works in the first folder that is really there', async () => {
   expect(await folderFor([project], 'plans')).toBe(join(project, 'plans'));
   const subagent = join(root, 'subagents', 'sub_1');
   expect(await folderFor([project], subagent)).toBe(subagent);
+  expect(await folderFor([project, root], '/sub_1')).toBe(subagent);
+  expect(await folderFor([project], '~/project/plans')).toBe(join(project, 'plans'));
+  expect(await folderFor([project], '$HOME')).toBe(home);
+  // File tools know a project by the path under which the user opened it.
+  symlinkSync(project, join(home, 'link'));
+  expect(await folderFor([join(home, 'link')])).toBe(join(home, 'link'));
   await expect(folderFor([project], 'no-such-folder')).rejects.toThrow('does not exist');
+});
+
+test('a command whose folder was moved away says where it runs instead', async () => {
+  const { call, home } = openAgent();
+  const moved = join(home, 'project');
+  const answer = await call('shell_call', { commands: ['pwd', 'pwd'] }, { roots: [moved] });
+  const notice = `${moved} does not exist any more, so this runs in ${home}.\n`;
+  expect(outputOf(answer).map(({ stderr }) => stderr)).toEqual([notice, '']);
 });
 
 test('a command waits for no page, which gets the end of what it printed', async () => {

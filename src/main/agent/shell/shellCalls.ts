@@ -9,6 +9,7 @@ import type { Permissions } from '../../os/permissions/permissions';
 import { runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
 import { kindAt } from '../paths/kindAt';
+import type { PathPolicy } from '../paths/pathPolicy';
 import type { TerminalStream } from '../terminalStream';
 import type { ToolCall, ToolPayload } from '../tools/toolCall';
 import type { Workspaces } from '../workspace';
@@ -58,6 +59,7 @@ interface RunningCall {
 export interface ShellCallNeeds {
   readonly home: string;
   readonly facts: ShellFacts;
+  readonly paths: Pick<PathPolicy, 'expandUserPath' | 'resolveSubagentPath'>;
   readonly workspaces: Pick<Workspaces, 'chatWorkspacePaths'>;
   readonly terminal: TerminalStream;
   readonly permissions: Pick<Permissions, 'ensurePermissions'>;
@@ -66,6 +68,7 @@ export interface ShellCallNeeds {
 export function createShellCalls({
   home,
   facts,
+  paths,
   workspaces,
   terminal,
   permissions,
@@ -98,7 +101,8 @@ export function createShellCalls({
 
   const run = async (call: RunningCall, program: TerminalProgram, options: TerminalProgramOptions) => {
     const mark = newCommandMark();
-    const env = { ...options.env, ...mark };
+    // Of a folder that is reached through a link, a shell would otherwise name the path that file tools refuse.
+    const env = { ...options.env, ...mark, PWD: options.cwd };
     call.command = runInTerminal(program, { ...options, env }, terminal, facts.platform);
     const end = await call.command.ended;
     call.command = null;
@@ -110,7 +114,8 @@ export function createShellCalls({
     const workspace = workspaces.chatWorkspacePaths(context.chat_id).root;
     const base = [...context.roots, workspace].find((path) => kindAt(path) === 'folder') ?? home;
     if (typeof payload.working_directory !== 'string') return base;
-    const wanted = resolve(base, payload.working_directory);
+    const named = paths.resolveSubagentPath(payload.working_directory, context.roots);
+    const wanted = resolve(base, paths.expandUserPath(named));
     const kind = kindAt(wanted);
     if (kind === 'folder') return wanted;
     if (kind === null && isWithinPath(wanted, workspace)) {
@@ -122,6 +127,13 @@ export function createShellCalls({
     throw new ToolError('exec_failed', `The working directory does not exist: ${wanted}`);
   };
 
+  /** Returns what to say when the folder that commands usually run in was moved away; null otherwise. */
+  const lostFolder = ({ roots }: ToolExecContext, cwd: string): string | null => {
+    const usual = roots.find((root) => kindAt(root) !== 'file');
+    if (usual === undefined || kindAt(usual) !== null || isWithinPath(cwd, usual)) return null;
+    return `${usual} does not exist any more, so this runs in ${cwd}.`;
+  };
+
   return {
     async runShellCall(payload, context, window, callId) {
       const commands = Array.isArray(payload.commands) ? payload.commands.map(String) : [];
@@ -129,8 +141,9 @@ export function createShellCalls({
       const runId = context.run_id;
       const wantedOutput = positive(payload.max_output_length) ?? DEFAULT_OUTPUT_LIMIT;
       const outputLimit = Math.min(wantedOutput, LARGEST_OUTPUT_LIMIT);
+      const cwd = shellWorkingDirectory(payload, context);
       const options = {
-        cwd: shellWorkingDirectory(payload, context),
+        cwd,
         env: shellEnvironment(fieldsOf(payload.env), facts),
         timeoutMs: positive(payload.timeout_ms) ?? DEFAULT_TIMEOUT_MS,
         outputLimit,
@@ -138,6 +151,9 @@ export function createShellCalls({
         callId,
         runId,
       };
+
+      const notice = typeof payload.working_directory === 'string' ? null : lostFolder(context, cwd);
+      if (notice !== null) terminal.logToolLine(window, callId, runId, notice);
 
       const output: ShellCommandRecord[] = [];
       await follow(runId, window, async (call) => {
@@ -149,7 +165,9 @@ export function createShellCalls({
           if (call.stopped) break;
           const program = { ...shellInvocation(command, facts), title: command };
           const { outcome, ...printed } = await run(call, program, options);
-          output.push({ ...cutOutput(printed, outputLimit), outcome });
+          const { stdout, stderr } = cutOutput(printed, outputLimit);
+          const isFirst = output.length === 0;
+          output.push({ stdout, stderr: isFirst && notice ? `${notice}\n${stderr}` : stderr, outcome });
         }
       });
       return { output, max_output_length: outputLimit };

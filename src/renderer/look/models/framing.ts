@@ -41,7 +41,9 @@ export function frameShot(
   const frameOf = (planes: readonly CutPlane[]) => {
     const frame = frameBox(model, shot, selection, visible);
     const kept = keptBox(frame, planes);
-    if (!kept) notes.push('nothing is left on the kept side of the cut');
+    // Without a level, a plan shows the lowest storey.
+    const advice = shot.view === 'plan' && !selection.level ? ': pass `level` to see another storey' : '';
+    if (!kept) notes.push(`nothing is left on the kept side of the cut${advice}`);
     return kept ?? frame;
   };
   const fromSide = (box: Box3, direction: Vector3, up: Vector3) => {

@@ -123,6 +123,12 @@ test.each<[LookShot, string, string | undefined, readonly string[]]>([
     'section at x = 99.00, looking east; the part west of it is removed',
     ['nothing is left on the kept side of the cut'],
   ],
+  [
+    { view: 'plan', show_only: [UUID] },
+    'Plan · Ground · cut 1.20 m',
+    'plan cut 1.20 m above Ground (z = 1.20); everything above it is removed',
+    ['nothing is left on the kept side of the cut: pass `level` to see another storey'],
+  ],
   [{ view: 'elevation', side: 'west' }, 'Elevation · west side', undefined, []],
   [
     { view: '3d', camera: { position: [1, 2, 3], look_at: [1, 2, 0] } },

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -103,6 +104,12 @@ test.each([
   for (const name of ['plan.pdf', 'bad.png']) writeFileSync(path(name), 'no image');
   writeFileSync(path('large.png'), Buffer.alloc(15 * 1024 * 1024 + 1));
   expect(await view(file)).toEqual({ failure: `view_image: ${message}` });
+});
+
+test.skipIf(process.platform === 'win32')('does not wait for a named pipe', async () => {
+  const { view, path } = open();
+  execFileSync('mkfifo', [path('pipe.png')]);
+  expect(await view('pipe.png')).toEqual({ failure: 'view_image: not a regular file: ~/pipe.png' });
 });
 
 test('macOS helps with what else it can read', async () => {

@@ -3,7 +3,7 @@ import type { IndexedModel } from '../../../models/modelIndex/modelIndex';
 import { MODEL_INDEX_SCHEMA_TEXT } from '../../../models/modelIndex/schemaText';
 import type { IndexQueryResult } from '../../../models/modelIndex/store/calls';
 import type { IndexQuery } from '../../../models/modelIndex/store/IndexStore';
-import { buildEntityFilterQuery, readOnlySqlGuard } from './entityFilter';
+import { buildEntityFilterQuery, givenText, readOnlySqlGuard } from './entityFilter';
 import { checkNames } from './filterNames';
 import {
   INDEXING_OFF_NOTE,
@@ -122,8 +122,11 @@ function filterAsIndexed(model: IndexedModel, filter: Row): Row {
   };
 }
 
-export const textsIn = (list: unknown): readonly string[] =>
-  Array.isArray(list) ? list.map((item) => String(item ?? '').trim()).filter((text) => text !== '') : [];
+/** Returns the texts of a list. A single text or number counts as a list of one. */
+export function textsIn(given: unknown): readonly string[] {
+  const list: readonly unknown[] = Array.isArray(given) ? given : [givenText(given)];
+  return list.map((item) => String(item ?? '').trim()).filter((text) => text !== '');
+}
 
 /** A query that fails is told to the agent, who may have written it. */
 async function queryOr(

@@ -236,9 +236,7 @@ test('tells everything about an entity, and which ids it does not know', async (
     params: { HOST: { ref: 'W1', text: 'North' }, 'Width (WIDTH)': { value: 1.1, unit: 'm' } },
     relations: [{ rel: 'hosted_by', to: 'W1' }],
   });
-  expect(await call('model_get', { ids: ['W1'], include: ['issues'] })).not.toHaveProperty(
-    'entities.0.params',
-  );
+  expect(await call('model_get', { ids: 'W1', include: 'issues' })).not.toHaveProperty('entities.0.params');
 });
 
 test('finds elements of Archicad by their GUIDs in any spelling', async () => {

@@ -70,6 +70,7 @@ async function refuseOtherFiles(path: string): Promise<void> {
   const found = await stat(path).catch(() => null);
   if (!found) throw lookFailure(`file does not exist: ${path}`);
   if (found.isDirectory()) throw lookFailure(`path is a folder: ${path}`);
+  if (!found.isFile()) throw lookFailure(`not a regular file: ${path}`);
 }
 
 function parseShots(value: unknown): readonly LookShot[] {

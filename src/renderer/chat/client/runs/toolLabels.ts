@@ -64,8 +64,8 @@ function subjectOf(given: unknown): string | null {
   } catch {
     return asText(given);
   }
-  const { pattern, path, root } = (args ?? {}) as Readonly<Record<string, unknown>>;
-  return [pattern, path, root].find((value) => typeof value === 'string') ?? asText(given);
+  const { pattern, path, root, model } = (args ?? {}) as Readonly<Record<string, unknown>>;
+  return [pattern, path, root, model].find((value) => typeof value === 'string') ?? asText(given);
 }
 
 function asText(value: unknown): string | null {
