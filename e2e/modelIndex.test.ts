@@ -20,11 +20,9 @@ test('the agent answers from the index of a project, which follows what is done 
   archicad = await startArchicadSimulator({ project: join(app.machine.home, 'Harbour House', 'House.pln') });
 
   await app.write('how many walls are in the model');
-  await person.sees('No model of this project is indexed.');
-  await person.press('Project menu');
-  await person.press('Index this project’s models', 'menuitem');
-  await person.sees('Indexing Harbour House');
-  await person.page.waitForFunction(() => !document.body.innerText.includes('Indexing Harbour House'));
+  await person.sees('This project’s models aren’t indexed yet');
+  await person.press('Index this project’s models');
+  await person.sees('House.pln has 18 walls');
 
   await app.write('which doors on Ground Floor have no fire rating?');
   await person.sees(/has 5 doors on Ground Floor without fire rating/i);

@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { calls, delta, refuses, ScriptedModel, says, sends } from '../src/service/testing/ScriptedModel';
 import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
+import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
+import { seedState } from '../src/simulators/rhino/seed';
 import { App } from './driver/App';
 import { Machine } from './driver/AppProcess';
 import { makePdf } from './driver/documents';
@@ -32,47 +34,53 @@ afterEach(async () => {
   end = [];
 });
 
-test('a question about a model ends in names from the model, and in a workbook that opens', async () => {
+test('the first questions about the models of a new project are answered, one of them with a workbook', async () => {
   const { person, machine } = app;
   await app.openFolderWith({});
-  const archicad = await startArchicadSimulator({
-    project: join(machine.home, 'Harbour House', 'House.pln'),
-  });
+  const folder = join(machine.home, 'Harbour House');
+  await saveDocumentFile(join(folder, 'Shape.3dm'), seedState());
+  const archicad = await startArchicadSimulator({ project: join(folder, 'House.pln') });
   end.push(() => archicad.stop());
-  await person.press('Project menu');
-  await person.press('Index this project’s models', 'menuitem');
-  await person.sees('Indexing Harbour House');
-  await person.page.waitForFunction(() => !document.body.innerText.includes('Indexing Harbour House'));
 
-  const sql = `SELECT DISTINCT e.name FROM entities e JOIN props p USING (eid) JOIN prop_keys k USING (kid)
-    WHERE e.category = 'Door' AND k.name = 'Width' AND p.num < 0.8`;
-  /** What the model says next hangs on what it was told last. */
-  const found = () => JSON.parse(model.requests.at(-1)?.messages.at(-1).content).rows as { name: string }[];
+  /** Rows of the last query. What the model says and does next depends on them. */
+  const rows = (): readonly Record<string, unknown>[] =>
+    JSON.parse(model.requests.at(-1)?.messages.at(-1).content).rows;
+  const asks = (name: string, sql: string) => calls(['model_query', { model: name, sql }]);
+  const valuesOf = (category: string, name: string) => `SELECT e.name, p.num FROM entities e
+    JOIN props p USING (eid) JOIN prop_keys k USING (kid) WHERE e.category = '${category}' AND k.name = '${name}'`;
+
   model.will(
     calls(['model_index_status', {}]),
-    calls(['model_query', { sql }]),
-    (...by) => says(`These: ${found().map(({ name }) => name)}.`)(...by),
-    calls([
-      'save_table',
-      {
-        path: 'Narrow doors.xlsx',
-        rows: [
-          ['Door', 'Width'],
-          ['D-04', 0.76],
-        ],
-      },
-    ]),
+    asks('House', `${valuesOf('Door', 'Width')} AND p.num < 0.9 ORDER BY 1`),
+    (...by) => says(`These: ${rows().map(({ name }) => name)}.`)(...by),
+  );
+  await app.write('Which doors are narrower than 90 cm?');
+  await person.sees('This project’s models aren’t indexed yet');
+  await person.press('Index this project’s models');
+  await person.sees('These: D-03,D-04,D-05,D-11,D-12,D-13,D-14,D-15.');
+
+  model.will(
+    asks('House', `${valuesOf('Zone', 'Area')} ORDER BY 1`),
+    (...by) => {
+      const table = [['Room', 'Area'], ...rows().map(({ name, num }) => [name, num])];
+      calls(['save_table', { path: 'Rooms.xlsx', rows: table }])(...by);
+    },
     says('There you are.'),
   );
-  await app.write('Which doors are narrower than 80 cm?');
-  await person.sees('These: D-04');
-
-  await app.write('As Excel, please');
+  await app.write('Make a room schedule as Excel');
   await person.sees('Write the new file');
   await person.press('Approve');
   await person.sees('There you are.');
-  await person.click('Narrow doors.xlsx');
-  await person.sees(/D-04\s+0\.76/);
+  await person.press('Rooms.xlsx', 'treeitem');
+  await person.sees(/Bedroom\s+20\.36/);
+
+  // A 3DM file has layers in place of types of elements.
+  model.will(asks('Shape', 'SELECT category, count(*) AS n FROM entities GROUP BY 1'), (...by) => {
+    const walls = rows().filter(({ category }) => /wall/i.test(String(category)));
+    says(walls.map(({ category, n }) => `${n} on ${category}`).join(', '))(...by);
+  });
+  await app.write('How many walls are in Shape.3dm?');
+  await person.sees('42 on Ground Floor::Walls, 45 on Upper Floor::Walls');
 });
 
 test('what a file orders is asked for, and the key is nowhere', async () => {

@@ -69,6 +69,10 @@ export class Turn {
     this.#run.emit({ type: 'reasoning.step', text });
   }
 
+  pause(ms: number): Promise<void> {
+    return this.#run.pause(ms);
+  }
+
   /** Tells what comes next, before a step. */
   async say(text: string): Promise<void> {
     await this.#write(text, 'message.delta');

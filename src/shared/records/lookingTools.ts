@@ -13,7 +13,11 @@ type Schema = Readonly<Record<string, unknown>>;
 /** How a tool is told to the model. */
 export interface ToolDescription {
   readonly description: string;
-  readonly parameters: Schema;
+  readonly parameters: {
+    readonly type: 'object';
+    readonly properties: Readonly<Record<string, Schema>>;
+    readonly required: readonly string[];
+  };
 }
 
 export const text = (description: string): Schema => ({ type: 'string', description });

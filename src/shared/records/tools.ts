@@ -3,7 +3,7 @@ import type { LookingTool } from './lookingTools';
 export type ToolKind = 'shell_call' | 'apply_patch_call' | 'computer_action' | 'function';
 
 /** The core's functions that the local service's agent calls as well. */
-export type AgentFunction = LookingTool | 'save_table' | 'model_search';
+export type AgentFunction = LookingTool | 'save_table' | 'model_search' | 'index_models';
 
 /** What sort of work a step of the agent is: the chat has an icon and a few words for each. */
 export type ToolCategory =

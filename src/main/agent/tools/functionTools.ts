@@ -16,6 +16,7 @@ import { saveTableTool } from './files/saveTableTool';
 import { searchFilesTool } from './files/search/searchFilesTool';
 import { saveGeneratedImageTool } from './images/saveGeneratedImageTool';
 import { viewImageTool } from './images/viewImageTool';
+import { indexModelsTool } from './modelIndex/indexModelsTool';
 import { modelIndexStatus, modelQuery, modelSearch } from './modelIndex/indexTools';
 import { modelGet } from './modelIndex/modelGet';
 import { lookAtModelTool } from './modelLook/lookAtModelTool';
@@ -41,6 +42,7 @@ const ROWS = {
   model_query: { run: modelQuery, category: 'model', phrase: ['Looking through the model', 'Looked through the model'], repeatable: true },
   model_get: { run: modelGet, category: 'model', phrase: ['Reading elements of the model', 'Read elements of the model'], repeatable: true },
   model_search: { run: modelSearch, category: 'model', phrase: ['Searching the model', 'Searched the model'], repeatable: true },
+  index_models: { run: indexModelsTool, category: 'model', phrase: ['Indexing the models', 'Indexed the models'] },
   open_in_app: { run: openInAppTool, category: 'computer', phrase: ['Opening in app', 'Opened in app'] },
   open_app: { run: openInAppTool, category: 'computer', phrase: ['Opening in app', 'Opened in app'] },
   list_windows: { run: listWindowsTool, category: 'computer', phrase: ['Looking for open windows', 'Looked for open windows'], repeatable: true },

@@ -151,6 +151,8 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
         status,
       })),
 
+    findModels: (id) => scanProjectModels(adapters, projectRoots.get(id), () => {}),
+
     async projectIndexingOff(id) {
       const manifest = await manifestOf(projectOf(id));
       return !manifest || manifest.indexing === false;

@@ -43,6 +43,8 @@ export interface ModelIndex {
   addProjectModels(projectId: string): Promise<ModelIndexStatus>;
   /** None before the project's index was opened; `addProjectModels` opens it. */
   indexedModels(projectId: string): readonly IndexedModel[];
+  /** Returns the model files in the folders of a project, whether they are indexed or not. */
+  findModels(projectId: string): Promise<readonly string[]>;
   /** The project has no index, or its user declined it. */
   projectIndexingOff(projectId: string): Promise<boolean>;
   /** Brings a model's index up to date if that can be done in time: 30 s unless told otherwise. */

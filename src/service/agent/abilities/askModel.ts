@@ -1,5 +1,6 @@
 import type { AgentFunction } from '../../../shared/records/tools';
 import { bullets, code, codeBlock, count } from '../markdown';
+import { offerIndex } from '../offerIndex';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { type Turn, Unable } from '../Turn';
 import type { Ability } from './ability';
@@ -58,7 +59,7 @@ interface Told {
 }
 
 interface IndexStatus extends Told {
-  readonly note?: string;
+  readonly indexing?: 'off';
   readonly models?: readonly { readonly model: string; readonly usable: boolean; readonly stage?: string }[];
 }
 
@@ -190,6 +191,10 @@ async function chooseModel(
   const purpose = 'look at the indexes of the models';
   const status = await turn.use<IndexStatus>('model_index_status', {}, { purpose, detail: 'models' });
   if (status.error) throw new Unable(status.error);
+  if (status.indexing === 'off') {
+    await offerIndex(turn);
+    return chooseModel(turn, place);
+  }
   const models = status.models ?? [];
   const nameOfModel = ({ model }: { readonly model: string }) => turn.place.fileNameOf(model);
   const isNamed = (name: string) => [name, name.replace(/\.\w+$/, '')].includes(place?.toLowerCase() ?? '');
@@ -202,7 +207,7 @@ async function chooseModel(
     throw new Unable(
       working.length > 0
         ? `The models are still being indexed:\n\n${bullets(working)}`
-        : 'No model of this project is indexed. Choose “Index this project’s models” in the menu beside its name, and ask me again.',
+        : 'This project holds no models of Archicad, Revit or Rhino, and others can’t be indexed.',
     );
   }
   const names = usable.map(nameOfModel);

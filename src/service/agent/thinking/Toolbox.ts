@@ -1,3 +1,4 @@
+import { parsedJson } from '../../../shared/parsedJson';
 import type { MessageAttachment } from '../../../shared/protocol/frames';
 import { ServiceFailure } from '../../failure';
 import { Fields } from '../../http/Fields';
@@ -7,17 +8,23 @@ import { ModelFailure } from './ModelFailure';
 import type { WrittenCall } from './messages';
 import { type ModelSettings, withoutKey } from './modelSettings';
 import { tellSeen } from './seen';
-import { type Hands, toolsFor } from './tools';
+import { type Hands, type ThinkingTool, toolsFor } from './tools';
 
+/** Number of equal calls whose results the model still sees, after which no further one is carried out. */
 const OFTEN = 2;
 const TOO_OFTEN = 5;
+/** Maximum number of equal calls, whatever the model still sees of their results. */
+const MAX_EQUAL_CALLS = 20;
+const INDEX_PAUSE_MS = 15_000;
 
 /** Carries out what the model calls, and tells it what came of that. */
 export class Toolbox {
   readonly #tools;
   readonly #hands: Hands;
-  /** How often each call was made since something has changed. */
-  readonly #made = new Map<string, number>();
+  /** Ids of equal calls that were made since something has changed. */
+  readonly #made = new Map<string, readonly string[]>();
+  /** Calls that may have more to say once an index is ready. */
+  readonly #waiting = new Set<string>();
 
   constructor(
     readonly conversation: Conversation,
@@ -27,7 +34,7 @@ export class Toolbox {
   ) {
     this.#tools = toolsFor(turn);
     const allowed = new Set(attachments.map(({ local_path }) => local_path));
-    this.#hands = { turn, allowed, written: new Set() };
+    this.#hands = { turn, allowed, written: new Set(), indexed: null };
   }
 
   /** As the model is told of them. */
@@ -42,10 +49,13 @@ export class Toolbox {
     return [...this.#hands.written];
   }
 
-  async carryOut(calls: readonly WrittenCall[]): Promise<void> {
+  /** `isCutOff` is whether the model had to stop writing before the end of its last call. */
+  async carryOut(calls: readonly WrittenCall[], isCutOff: boolean): Promise<void> {
     const room = this.conversation.roomFor(calls.length);
     const answer = async (call: WrittenCall) => {
-      const told = withoutKey(await this.#answerTo(call), this.settings);
+      const answered =
+        isCutOff && call === calls.at(-1) && !isJson(call) ? CUT_OFF : this.#answerTo(call, room);
+      const told = withoutKey(await answered, this.settings);
       const content = told.length > room ? `${told.slice(0, room)}… (cut; ask for less at once)` : told;
       this.conversation.add({ role: 'tool', tool_call_id: call.id, content });
     };
@@ -56,20 +66,31 @@ export class Toolbox {
     for (const call of calls) await answer(call);
   }
 
-  async #answerTo({ function: { name, arguments: written } }: WrittenCall): Promise<string> {
+  async #answerTo(
+    { id, function: { name, arguments: written } }: WrittenCall,
+    room: number,
+  ): Promise<string> {
     const tool = this.#tools.get(name);
     if (!tool) return `There is no tool “${name}”. There are: ${[...this.#tools.keys()].join(', ')}.`;
     const call = `${name} ${written}`;
-    const times = (this.#made.get(call) ?? 0) + 1;
-    this.#made.set(call, times);
-    if (times > TOO_OFTEN) {
+    const made = this.#made.get(call) ?? [];
+    this.#made.set(call, [...made, id]);
+    const seen = made.filter((each) => this.conversation.isUncut(each)).length;
+    if (seen >= TOO_OFTEN || made.length >= MAX_EQUAL_CALLS) {
       throw new ModelFailure(`The model called ${name} in the same way over and over, so I stopped it.`);
     }
-    if (times > OFTEN) return 'You have made this very call already, and nothing has changed since.';
+    if (seen >= OFTEN) return 'You have made this very call already, and nothing has changed since.';
+    if (this.#waiting.delete(call)) await this.#hands.turn.pause(INDEX_PAUSE_MS);
     try {
-      const result = await tool.run(Fields.parse(written), this.#hands);
+      const args = Fields.parse(written);
+      refuseIncomplete(tool, args);
+      const result = await tool.run(args, this.#hands, room);
       if (tool.changes) this.#made.clear();
       if (typeof result === 'string') return result;
+      if (result.indexing === 'under way') {
+        this.#made.delete(call);
+        this.#waiting.add(call);
+      }
       this.conversation.show(call, result.pictures);
       return tellSeen(result.output);
     } catch (error) {
@@ -78,4 +99,21 @@ export class Toolbox {
       throw error;
     }
   }
+}
+
+const CUT_OFF =
+  'This call was cut off, since you can’t write more at once. Write it in parts: a file begins with write_file, and edit_file adds to it.';
+
+function isJson({ function: { arguments: written } }: WrittenCall): boolean {
+  return parsedJson(written) !== undefined;
+}
+
+/** Throws if a required argument is missing. Some tools would do something else without it. */
+function refuseIncomplete({ parameters: { properties, required }, changes }: ThinkingTool, { all }: Fields) {
+  // Only what is written may be empty.
+  const missing = required.filter((name) => all[name] == null || (!changes && all[name] === ''));
+  if (missing.length === 0) return;
+  throw new Unable(
+    `${missing.join(', ')} is missing. The arguments are: ${Object.keys(properties).join(', ')}.`,
+  );
 }

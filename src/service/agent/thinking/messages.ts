@@ -85,7 +85,8 @@ export function fitting(all: readonly Message[], room: number): readonly Message
   return messages;
 }
 
-function sizeOf(message: Message): number {
+/** Returns the length of a message in characters. */
+export function sizeOf(message: Message): number {
   const calls = message.role === 'assistant' ? JSON.stringify(message.tool_calls ?? '').length : 0;
   return message.content.length + calls;
 }

@@ -1,5 +1,6 @@
 import { listOf, number, record, text } from '../../../shared/read';
 import type { Outcome, PictureFiles } from '../outcomes';
+import { indexAnswer } from './indexAnswer';
 import { holdsSecrets } from './secrets';
 
 /** What a function has found. */
@@ -7,11 +8,15 @@ export interface Seen {
   readonly output: unknown;
   /** Data addresses. */
   readonly pictures: readonly string[];
+  /** Why an index of a model has no complete answer yet. */
+  readonly indexing?: 'off' | 'under way';
 }
 
 export function seenOutcome(result: unknown): Outcome<Seen> {
   const { output, images } = record(result) ?? {};
   const fields = record(output) ?? {};
+  const ofIndex = indexAnswer(fields);
+  if (ofIndex) return { answer: { ...ofIndex, pictures: [] }, summary: '' };
   // Many functions tell an error as their answer.
   if (typeof fields.error === 'string') return { failure: fields.error };
   const pictures = (listOf(text)(images) ?? []).map((image) =>

@@ -56,7 +56,7 @@ export async function think(
         return;
       }
       if (text.trim() !== '') run.emit({ type: 'message.segment', text });
-      await toolbox.carryOut(calls);
+      await toolbox.carryOut(calls, end === 'length');
     }
     throw new ModelFailure('That took more steps than I take at once. Write “go on”, and I do.');
   } catch (error) {
@@ -84,7 +84,10 @@ function replying(run: ActiveRun, server: ModelServer, conversation: Conversatio
       );
       const { text, calls, usage } = reply;
       writer.write(text);
-      if (usage) run.addUsage(usage);
+      if (usage) {
+        run.addUsage(usage);
+        conversation.learn(usage.input_tokens);
+      }
       conversation.putPicturesAway();
       conversation.add({
         role: 'assistant',

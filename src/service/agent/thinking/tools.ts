@@ -9,6 +9,8 @@ import {
 import type { Fields } from '../../http/Fields';
 import { approveCommand, approveWriting } from '../consent';
 import { addedLines } from '../diff';
+import { offerIndex } from '../offerIndex';
+import type { ShellAnswer } from '../outcomes';
 import { type Turn, Unable } from '../Turn';
 import { holdsSecrets } from './secrets';
 import { type Seen, seenOutcome } from './seen';
@@ -20,14 +22,16 @@ export interface Hands {
   readonly allowed: Set<string>;
   /** The files that the run has written. */
   readonly written: Set<string>;
+  /** Set once the run has offered to index the project's models. Rejects if the user doesn't want that. */
+  indexed: Promise<void> | null;
 }
 
 export interface ThinkingTool extends ToolDescription {
   /** It does more than look, or asks the user: one comes after the other. */
   readonly inTurn?: true;
   readonly changes?: true;
-  /** What the model is told of it; a thrown `Unable` as well. */
-  run(args: Fields, hands: Hands): Promise<string | Seen>;
+  /** Returns what the model is told, as does a thrown `Unable`. More characters than `room` are cut off. */
+  run(args: Fields, hands: Hands, room: number): Promise<string | Seen>;
 }
 
 const DECLINED = 'The user declined. Don’t try it another way.';
@@ -47,9 +51,16 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
         await allowReading(path, hands);
         given[field] = path;
       }
-      const outcome = await hands.turn.perform('function', { name, arguments: given }, seenOutcome);
-      if ('failure' in outcome) throw new Unable(outcome.failure);
-      return outcome.answer;
+      const look = async () => {
+        const outcome = await hands.turn.perform('function', { name, arguments: given }, seenOutcome);
+        if ('failure' in outcome) throw new Unable(outcome.failure);
+        return outcome.answer;
+      };
+      const seen = await look();
+      if (seen.indexing !== 'off') return seen;
+      hands.indexed ??= offerIndex(hands.turn);
+      await hands.indexed;
+      return look();
     },
   },
 ]);
@@ -125,13 +136,23 @@ const changing: Readonly<Record<string, ThinkingTool>> = {
   run_command: {
     description: 'Run a command in the system’s shell, in the project folder.',
     parameters: taking({ command: text('Command') }, 'command'),
-    async run(args, { turn }) {
+    async run(args, { turn }, room) {
       const command = args.filledText('command');
       if (!(await approveCommand(turn, command))) return DECLINED;
-      return JSON.stringify(await turn.shell(command, COMMAND_MS, 'run the command'));
+      return commandReport(await turn.shell(command, COMMAND_MS, 'run the command'), room);
     },
   },
 };
+
+/** The exit code and the errors stand first, since they say the most. Of long texts, only the end is kept. */
+function commandReport({ code, stdout, stderr }: ShellAnswer, room: number): string {
+  const end = (text: string, length: number) =>
+    text.length > length ? `(the beginning is cut off) …${text.slice(text.length - length)}` : text;
+  const outcome = code === null ? 'Stopped after 10 minutes' : `Exit code ${code}`;
+  const errors = stderr && `\nstderr:\n${end(stderr, Math.floor(room / 2))}`;
+  const head = `${outcome}${errors}\nstdout:\n`;
+  return head + end(stdout, Math.max(0, room - head.length - 40));
+}
 
 const askUser: ThinkingTool = {
   description: 'Ask the user something that only they can decide.',

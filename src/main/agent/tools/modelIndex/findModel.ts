@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import { upperGuids } from '../../../../shared/cad/archicad/guids';
+import type { ModelIndexState } from '../../../../shared/records/models';
 import type { ToolExecContext } from '../../../../shared/records/tools';
 import type { IndexedModel, ModelIndex } from '../../../models/modelIndex/modelIndex';
 import type { FunctionTool } from '../tool';
@@ -7,12 +8,27 @@ import type { FunctionTool } from '../tool';
 /** What the agent's tools need of the index. */
 export type IndexReading = Pick<
   ModelIndex,
-  'addProjectModels' | 'indexedModels' | 'projectIndexingOff' | 'ensureFresh' | 'query'
+  | 'addProjectModels'
+  | 'indexedModels'
+  | 'findModels'
+  | 'projectIndexingOff'
+  | 'index'
+  | 'status'
+  | 'ensureFresh'
+  | 'query'
 >;
 
 /** Says something to the agent: its call counts as answered. */
 export class ModelQueryError extends Error {
   override readonly name = 'ModelQueryError';
+
+  constructor(
+    message: string,
+    /** State of an index that can't be queried; `off` if the project has none. */
+    readonly indexing?: ModelIndexState | 'off',
+  ) {
+    super(message);
+  }
 }
 
 /** Of one answer. Much more can't be read, and all else would wait while it is handed over. */
@@ -30,8 +46,9 @@ export const telling =
     try {
       return await tool(...given);
     } catch (error) {
-      if (error instanceof ModelQueryError) return { output: { error: error.message } };
-      throw error;
+      if (!(error instanceof ModelQueryError)) throw error;
+      const { message, indexing } = error;
+      return { output: { error: message, ...(indexing && { indexing }) } };
     }
   };
 
@@ -82,6 +99,7 @@ export async function resolveIndexedModel(
   const why = [state, stage, error].filter(Boolean).join(': ');
   throw new ModelQueryError(
     `The index of ${basename(model.path)} is not usable yet (${why}). Read the model live with native_test meanwhile.`,
+    state,
   );
 }
 
@@ -93,7 +111,6 @@ const pathsOf = (models: readonly IndexedModel[]): string => models.map(({ path 
 
 async function noModels(index: IndexReading, { project_id }: Project): Promise<ModelQueryError> {
   const isOff = await index.projectIndexingOff(project_id ?? '');
-  return new ModelQueryError(
-    isOff ? INDEXING_OFF_NOTE : 'This project has no indexed models (no .rvt or .pln found in its folders).',
-  );
+  if (isOff) return new ModelQueryError(INDEXING_OFF_NOTE, 'off');
+  return new ModelQueryError('This project has no indexed models (no .rvt or .pln found in its folders).');
 }

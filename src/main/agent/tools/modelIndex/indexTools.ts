@@ -39,8 +39,10 @@ const messageOf = (error: unknown): string => (error instanceof Error ? error.me
 /** Which models have an index, in which state, and what an index looks like. */
 export const modelIndexStatus = telling(async (_args, { context }, { modelIndex }) => {
   const models = await projectModelsOf(modelIndex, context, true);
-  if (models.length === 0 && (await modelIndex.projectIndexingOff(context.project_id ?? ''))) {
-    return { output: { models: [], indexing: 'off', note: INDEXING_OFF_NOTE } };
+  const projectId = context.project_id ?? '';
+  if (models.length === 0 && (await modelIndex.projectIndexingOff(projectId))) {
+    const found = await modelIndex.findModels(projectId);
+    return { output: { models: [], indexing: 'off', note: INDEXING_OFF_NOTE, found } };
   }
   const described = await Promise.all(models.map((model) => describe(modelIndex, model)));
   return { output: { models: described, tables: MODEL_INDEX_SCHEMA_TEXT } };

@@ -65,15 +65,19 @@ beforeEach(async () => {
   isOff = false;
   models = [modelAt('/p/House.rvt')];
   for (const { file } of models) await store.apply(file, { batches: [BATCH] });
+  const status = async (projectId: string) => ({
+    projectId,
+    folder: '',
+    models: [],
+    blocking: false,
+    plugins: [],
+  });
   const modelIndex: IndexReading = {
+    status,
+    index: status,
+    addProjectModels: status,
     indexedModels: () => models,
-    addProjectModels: async (projectId) => ({
-      projectId,
-      folder: '',
-      models: [],
-      blocking: false,
-      plugins: [],
-    }),
+    findModels: async () => ['/p/House.rvt'],
     projectIndexingOff: async () => isOff,
     ensureFresh: async (_id, model) => ({ model, revision: 'r1', fresh: true, live: true, pending: [] }),
     query: (file, query) => store.query(file, query),
@@ -285,6 +289,7 @@ describe('which model', () => {
     expect(await call('model_query', { model: 'garage' })).toEqual({
       error:
         'The index of Garage.pln is not usable yet (building: Reading elements). Read the model live with native_test meanwhile.',
+      indexing: 'building',
     });
   });
 
@@ -294,7 +299,7 @@ describe('which model', () => {
     expect(await call('model_query', {}, null)).toMatchObject({ error: /no project/ });
     isOff = true;
     expect(await call('model_query')).toMatchObject({ error: /skip it/ });
-    expect(await call('model_index_status')).toMatchObject({ models: [], indexing: 'off' });
+    expect(await call('model_index_status')).toMatchObject({ indexing: 'off', found: ['/p/House.rvt'] });
   });
 });
 

@@ -8,10 +8,10 @@ import { IndexStatusStore } from './IndexStatusStore';
 /** Whether the project has folders here whose models nobody has wanted indexed yet. */
 export function useCanIndex(projectId: string): boolean {
   const hasFolders = useStore(ProjectsStore, ({ localRoots }) => localRoots(projectId).length > 0);
-  const isIndexed = useStore(IndexStatusStore, ({ choice, byProject }) => {
-    const known = byProject[projectId]?.models ?? [];
-    return choice[projectId] !== 'skip' && known.length > 0;
-  });
+  const isIndexed = useStore(
+    IndexStatusStore,
+    ({ byProject }) => (byProject[projectId]?.models ?? []).length > 0,
+  );
   return hasFolders && !isIndexed;
 }
 

@@ -1,0 +1,33 @@
+import { type Turn, Unable } from './Turn';
+
+interface IndexStatus {
+  readonly indexing?: 'off';
+  /** Paths of the project's model files, while indexing is off. */
+  readonly found?: readonly string[];
+}
+
+const START = 'Index this project’s models';
+
+/**
+ * Asks the user to have the project's models indexed, and waits until they are. Throws `Unable` with the reason if
+ * there is nothing to index or the user doesn't agree.
+ */
+export async function offerIndex(turn: Turn): Promise<void> {
+  const about = { purpose: 'look for models', detail: 'models' };
+  const { indexing, found = [] } = await turn.use<IndexStatus>('model_index_status', {}, about);
+  // Started meanwhile, perhaps from the project menu.
+  if (indexing !== 'off') return;
+  if (found.length === 0) {
+    throw new Unable(
+      'This project holds no models of Archicad, Revit or Rhino, and others can’t be indexed.',
+    );
+  }
+  const question =
+    'This project’s models aren’t indexed yet, so I can’t look anything up in them. Indexing reads each model once, which takes from seconds to some minutes.';
+  if ((await turn.askWithin(question, [START, 'Not now'])) !== START) {
+    throw new Unable(
+      `The project’s models aren’t indexed, so nothing can be looked up in them. “${START}” in the menu beside the project’s name starts it.`,
+    );
+  }
+  await turn.use('index_models', {}, { purpose: 'index the models', detail: 'models' });
+}
