@@ -394,6 +394,8 @@ export interface RevitPlacementState<Source extends ValueSource = PlacementKind>
   readonly typeList?: 'reading' | 'failed';
   /** In capitals by Revit's parameters, otherwise the tool's own settings. */
   readonly values: PlacementValues<Source>;
+  /** The values that the tool proposed when it started. Those that still hold were not chosen by the user. */
+  readonly proposed?: PlacementValues<Source>;
 }
 
 export interface SketchLine {

@@ -65,8 +65,7 @@ export function createSimilar({ store, tools }: RevitEditor): void {
   }
   if (type) {
     const { tool, categories = [] } = spec;
-    const values = state.placementByTool.get(tool)?.values ?? {};
-    state.setPlacement({ tool, categories, type, values });
+    state.setPlacement({ values: {}, ...state.placementByTool.get(tool), tool, categories, type });
   }
   tools.start(spec);
 }

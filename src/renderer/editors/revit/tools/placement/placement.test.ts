@@ -69,15 +69,18 @@ test('to draw more of the same, a type alone is enough to give the sizes', async
   await expect.poll(() => values()?.RBS_CURVE_WIDTH_PARAM).toBe(0.5);
 });
 
-test('a column ends at the level above its own, also after one on the story below', () => {
-  const levels = [10, 11, 12].map((id, at) => ({ id, name: `L${at}`, elevation_m: at * 3 }));
+test('the upper level is proposed for each level anew, unless the user chose one', () => {
+  const levels = [10, 11, 12, 13].map((id, at) => ({ id, name: `L${at}`, elevation_m: at * 3 }));
   hand.store.getState().setCatalog({ levels });
   const columnTool = toolOf('component', []);
-  hand.tools.start(columnTool);
-  expect(values()?.colTop).toBe(11);
-  state().openView({ id: 'plan:1', kind: 'plan', story: 1, title: 'Level 2' });
-  hand.tools.start(columnTool);
-  expect(values()?.colTop).toBe(12);
+  const topOn = (story: number) => {
+    state().openView({ id: `plan:${story}`, kind: 'plan', story, title: `Level ${story + 1}` });
+    hand.tools.start(columnTool);
+    return values()?.colTop;
+  };
+  expect([0, 1, 0].map(topOn)).toEqual([11, 12, 11]);
+  hand.take(columnTool, { colTop: 13 });
+  expect([0, 1, 0].map(topOn)).toEqual([13, 13, 13]);
 });
 
 test('types that arrive for a tool that was put away change nothing', async () => {

@@ -1,7 +1,6 @@
 import { toast } from 'sonner';
 import type { PlanDocument } from '../../../../../shared/cad/plan';
 import type {
-  PlacementValue,
   RevitDocState,
   RevitLevel,
   RevitPlaceableType,
@@ -46,12 +45,11 @@ export function startRevitPlacement(
   const type = remembered?.type && isOffered(remembered.type) ? remembered.type : null;
   const model = modelDefaults(context);
   const fresh = settings?.values?.(model, type?.dims ?? {}) ?? {};
-  const anew = Object.entries(fresh).filter(
-    ([key]) =>
-      ALWAYS_FRESH.includes(key) || !reachesUp(model, key, valueNamed(remembered?.values ?? {}, key)),
+  const proposed = Object.fromEntries(
+    Object.entries(fresh).filter(([key]) => ALWAYS_FRESH.includes(key) || !isChosen(model, key, remembered)),
   );
-  const values = { ...fresh, ...remembered?.values, ...Object.fromEntries(anew) };
-  const placementNow = { tool, categories, type, values };
+  const values = { ...fresh, ...remembered?.values, ...proposed };
+  const placementNow = { tool, categories, type, values, proposed };
   if (categories.length === 0) {
     state().setPlacement(placementNow);
     return;
@@ -107,16 +105,24 @@ export function startOnLevel(
 }
 
 const UPPER_LEVELS = ['WALL_HEIGHT_TYPE', 'colTop', 'stairTop', 'ROOM_UPPER_LEVEL'];
+/** Proposed from the height of the story. */
+const STORY_HEIGHTS = ['WALL_USER_HEIGHT_PARAM', 'colHeight'];
 const UNCONNECTED = -1;
 
-/** False for an upper level that was chosen on another story, and lies below this one or on it. */
-function reachesUp(
+/**
+ * Whether a remembered value also holds on the current level. One that was only proposed for another level
+ * doesn't, nor does an upper level that isn't above the current one.
+ */
+function isChosen(
   { levelId, levelsAbove }: PlacementDefaults,
   key: string,
-  value: PlacementValue | undefined,
+  remembered: RevitPlacementState | undefined,
 ): boolean {
-  if (!UPPER_LEVELS.includes(key)) return true;
-  if (value === (key === 'ROOM_UPPER_LEVEL' ? levelId : UNCONNECTED)) return true;
+  const isUpperLevel = UPPER_LEVELS.includes(key);
+  if (!isUpperLevel && !STORY_HEIGHTS.includes(key)) return true;
+  const value = valueNamed(remembered?.values ?? {}, key);
+  if (value === valueNamed(remembered?.proposed ?? {}, key)) return false;
+  if (!isUpperLevel || value === (key === 'ROOM_UPPER_LEVEL' ? levelId : UNCONNECTED)) return true;
   return typeof value === 'number' && levelsAbove.includes(value);
 }
 
