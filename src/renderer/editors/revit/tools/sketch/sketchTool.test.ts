@@ -229,6 +229,18 @@ test.each([
   expect(extent()).toEqual(found);
 });
 
+test.each([
+  ['Roof', 'outer', 0.05, { overhang: 0.45 }, [4, -0.55, 4.55]],
+  ['Floor', 'inner', -0.05, { offset: 0.6 }, [4, 0.7, 3.3]],
+])('a %s along the %s faces of picked walls closes at its corners', (label, _, outside, values, found) => {
+  hand = new ToolHand(room);
+  take(label, values);
+  hand.tools.command('place.pickWalls');
+  hand.click([2, -outside], [4 + outside, 1], [2, 3 + outside], [-outside, 1]);
+  hand.tools.command('place.finish');
+  expect(extent()).toEqual(found);
+});
+
 test('a picked edge is moved to the side of the pointer', () => {
   hand = new ToolHand(room);
   take('Floor', { offset: 0.5 });

@@ -11,7 +11,7 @@ import type {
 } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
 import { LeftDrawings } from '../LeftDrawings';
-import { revitCurrentLevel } from '../placement/plan';
+import { revitCurrentLevel, storyViewElements } from '../placement/plan';
 import {
   createPlacementRunner,
   revitAnnotationOp,
@@ -23,6 +23,7 @@ import { setPlacementValues, valueNumber } from '../placement/values';
 import type { RevitToolCommand } from '../toolCommands';
 import { AutomaticCeiling } from './AutomaticCeiling';
 import { drawSketchLines } from './drawSketch';
+import { joinWallLines } from './joinWallLines';
 import { type RevitSketchKind, revitSketchKinds, type SketchTool } from './kinds';
 import { SketchPen } from './SketchPen';
 import { type SketchedCourse, sketchedCourse, sketchedElementData, USUAL_SLOPE } from './sketchData';
@@ -125,7 +126,8 @@ function createSketchTool(
   }
 
   function add(lines: readonly SketchLine[]): void {
-    if (lines.length > 0) change([...(sketch()?.segments ?? []), ...lines]);
+    if (lines.length === 0) return;
+    change(joinWallLines([...(sketch()?.segments ?? []), ...lines], storyViewElements(context)));
   }
 
   function blame(problem: string, lines: readonly string[]): void {

@@ -9,6 +9,8 @@ import { SHORTEST_SKETCH_LINE } from './sketchLines';
 const SAME_POINT = 1e-4;
 /** The sine of the angle between lines that count as parallel. */
 const PARALLEL = 1e-6;
+/** Largest distance in metres between parallel lines that count as one straight line. */
+const ONE_LINE = 1e-3;
 
 export const isSamePoint = (a: PlanPoint, b: PlanPoint): boolean =>
   Math.abs(a.x - b.x) <= SAME_POINT && Math.abs(a.y - b.y) <= SAME_POINT;
@@ -21,7 +23,7 @@ export const sketchLineEnds = ({ a, b }: Pick<SketchLine, 'a' | 'b'>) => ({
 });
 
 /** One end of a line, by their places. */
-interface End {
+export interface End {
   readonly line: number;
   readonly end: 'a' | 'b';
 }
@@ -33,7 +35,7 @@ interface Meeting {
   readonly ends: readonly End[];
 }
 
-const ENDS = ['a', 'b'] as const;
+export const ENDS = ['a', 'b'] as const;
 
 /** Lengthens and shortens lines whose ends miss each other by no more than `reach`, until they meet. */
 export function snapSketchEnds(drawn: readonly SketchLine[], reach: number): readonly SketchLine[] {
@@ -71,6 +73,8 @@ function meetingWith(lines: readonly SketchLine[], from: End, place: number, rea
 
   const [n, m] = [segmentNormal(line.a, line.b), segmentNormal(other.a, other.b)];
   if (Math.abs(n.x * m.y - n.y * m.x) < PARALLEL) {
+    const aside = (other[end].x - point.x) * n.x + (other[end].y - point.y) * n.y;
+    if (Math.abs(aside) > ONE_LINE) return null;
     // Half the way for one end alone would leave half the gap, whoever comes next.
     const partner = { line: place, end } as const;
     if (gap > reach || (gap > SAME_POINT && !isFree(lines, partner))) return null;
@@ -85,7 +89,7 @@ function meetingWith(lines: readonly SketchLine[], from: End, place: number, rea
 }
 
 /** False for an end that meets another line already. */
-function isFree(lines: readonly SketchLine[], { line: place, end }: End): boolean {
+export function isFree(lines: readonly SketchLine[], { line: place, end }: End): boolean {
   const point = lines[place]?.[end];
   return (
     point !== undefined &&
@@ -94,7 +98,7 @@ function isFree(lines: readonly SketchLine[], { line: place, end }: End): boolea
 }
 
 /** Whether a line would still run the same way, and be long enough. */
-function canEndAt(line: SketchLine | undefined, end: 'a' | 'b', at: PlanPoint): boolean {
+export function canEndAt(line: SketchLine | undefined, end: 'a' | 'b', at: PlanPoint): boolean {
   if (!line) return false;
   const [start, stop] = end === 'a' ? [line.b, line.a] : [line.a, line.b];
   const forward = (stop.x - start.x) * (at.x - start.x) + (stop.y - start.y) * (at.y - start.y);

@@ -61,6 +61,16 @@ test.each([
     CROSSING,
     ['0', '2'],
   ],
+  [
+    'a narrow strip that is open at one end',
+    [
+      [0, 0, 4, 0],
+      [0, 0, 0, 0.4],
+      [0, 0.4, 4, 0.4],
+    ],
+    OPEN,
+    ['2', '1', '0'],
+  ],
   ['two loops that cross', [...rectangle(0, 0, 4, 3), ...rectangle(3, 1, 4, 1)], CROSSING, [...'01234567']],
   ['two loops apart', [...rectangle(9, 0, 1, 1), ...rectangle(0, 0, 4, 3)], APART, [...'0123']],
   [

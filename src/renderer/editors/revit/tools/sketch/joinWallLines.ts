@@ -1,0 +1,48 @@
+import type { PlanElement, WallBlock } from '../../../../../shared/cad/plan';
+import { pointDistance } from '../../../../../shared/geometry/rings';
+import { segmentIntersection } from '../../../../plans/snap/SnapIndex';
+import type { SketchLine } from '../../editorTypes';
+import { canEndAt, ENDS, type End, isFree, sketchLineEnds } from './snapSketchEnds';
+
+/** Largest gap in metres between walls that meet, beyond half the width of the wider one. */
+const MEETING = 0.02;
+/** Nearly parallel lines would meet far from the corner of their walls: so many times their distance from it. */
+const FARTHEST = 10;
+
+/**
+ * Lengthens and shortens lines that follow walls, so that those of neighbouring walls meet at the corner.
+ * Each line is as long as its wall, and misses the next one by its distance from the wall.
+ */
+export function joinWallLines(
+  drawn: readonly SketchLine[],
+  elements: readonly PlanElement[],
+): readonly SketchLine[] {
+  const walls = new Map(elements.flatMap(({ guid, wall }) => (wall ? [[guid, wall] as const] : [])));
+  const lines = [...drawn];
+  for (const line of lines.keys()) {
+    for (const other of lines.keys()) {
+      if (other <= line) continue;
+      for (const end of ENDS) {
+        for (const otherEnd of ENDS) joinAt(lines, walls, { line, end }, { line: other, end: otherEnd });
+      }
+    }
+  }
+  return lines;
+}
+
+function joinAt(lines: SketchLine[], walls: ReadonlyMap<string, WallBlock>, one: End, other: End): void {
+  const [line, next] = [lines[one.line], lines[other.line]];
+  const [wall, nextWall] = [walls.get(line?.wall ?? ''), walls.get(next?.wall ?? '')];
+  if (!line || !next || !wall || !nextWall) return;
+  // Lines run the same way as their walls.
+  const corner = wall[one.end];
+  const reach = MEETING + Math.max(wall.width, nextWall.width) / 2;
+  if (pointDistance(corner, nextWall[other.end]) > reach) return;
+  if (!isFree(lines, one) || !isFree(lines, other)) return;
+  const at = segmentIntersection(sketchLineEnds(line), sketchLineEnds(next), { a: true, b: true });
+  if (!at || !canEndAt(line, one.end, at) || !canEndAt(next, other.end, at)) return;
+  const aside = Math.max(pointDistance(corner, line[one.end]), pointDistance(corner, next[other.end]));
+  if (pointDistance(corner, at) > FARTHEST * aside + reach) return;
+  lines[one.line] = { ...line, [one.end]: at };
+  lines[other.line] = { ...next, [other.end]: at };
+}
