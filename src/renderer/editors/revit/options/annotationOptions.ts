@@ -24,8 +24,19 @@ const STANDARD_LINE_STYLES: readonly string[] = [
   '<Demolished>',
 ];
 
+/** "Thin" in the languages of Revit. A lookup gives the name and an arbitrary id of each style, but no weight. */
+const THIN = /thin\b|dünn|\bfin[ae]s?\b|delgad|sottil|cienk|tenk|vékony|тонк|细|細|가는/i;
+
+/** The thin lines that every project has, under the shortest name: others may be called "Thin Lines - Red". */
 export const preferredLineStyle = (names: readonly string[]): string =>
-  names.find((name) => /^<?thin lines>?$/i.test(name)) ?? names[0] ?? 'Thin Lines';
+  names.find((name) => /^<?thin lines>?$/i.test(name)) ??
+  names.filter((name) => THIN.test(name)).toSorted((a, b) => a.length - b.length)[0] ??
+  names[0] ??
+  'Thin Lines';
+
+/** The chosen line style, or the preferred one where the document has no such style. */
+export const lineStyleAmong = (names: readonly string[], chosen: string): string =>
+  names.length === 0 || names.includes(chosen) ? chosen : preferredLineStyle(names);
 
 const ORIENTATIONS = [
   { id: 'horizontal', name: 'Horizontal' },

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useRevitEditor } from '../editorContext';
 import type { RevitToolSpec } from '../editorTypes';
-import { preferredLineStyle } from './annotationOptions';
+import { lineStyleAmong } from './annotationOptions';
 import type { OptionLists } from './toolOption';
 
 const NOTHING: OptionLists = {};
@@ -21,8 +21,8 @@ export function useOptionLists(spec: RevitToolSpec | null): OptionLists {
       const names = lists.lineStyles;
       if (!names) return;
       store.getState().updatePlacement(({ values }) => {
-        const isKnown = names.includes(String(values.lineStyle));
-        return isKnown ? {} : { values: { ...values, lineStyle: preferredLineStyle(names) } };
+        const lineStyle = lineStyleAmong(names, String(values.lineStyle));
+        return lineStyle === values.lineStyle ? {} : { values: { ...values, lineStyle } };
       });
     });
     return () => {

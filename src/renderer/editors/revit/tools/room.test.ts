@@ -129,3 +129,16 @@ test('after rooms below, those of the next story do not end under their own floo
   hand.take(roomTool);
   expect(hand.store.getState().placement?.values).toMatchObject({ ROOM_UPPER_LEVEL: 11, ROOM_NAME: 'Cell' });
 });
+
+test('a plan that is still being read says so, and not that its rooms are open', () => {
+  const hand = new ToolHand(walls());
+  const { openView, setViewPlan } = hand.store.getState();
+  openView({ id: 'planview:30', kind: 'plan', story: 0, title: 'Working plan', viewId: 30 });
+  hand.take(roomTool);
+  hand.click([2, 1]);
+  expect(warning(hand)).toContain('still being read');
+  const shown = { viewId: 30, viewName: null, cutHeight: null, scale: null, sheet: null, revision: null };
+  setViewPlan('planview:30', { ...shown, status: 'ready', elements: walls() });
+  hand.click([2, 1]);
+  expect(hand.created).toHaveLength(1);
+});

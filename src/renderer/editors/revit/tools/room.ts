@@ -11,7 +11,7 @@ import type { ToolOverlay, ToolPointer } from '../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
 import { nextRevitRoomNumber } from './placement/names';
-import { revitCurrentLevel, roomBoundaryTest, storyViewElements } from './placement/plan';
+import { revitCurrentLevel, roomBoundaryTest, storyViewElements, unreadPlanReason } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
 import { startOnLevel } from './placement/startRevitPlacement';
@@ -106,6 +106,8 @@ function createRoomTool(
   }
 
   function regionAt(point: PlanPoint): Region {
+    const unread = unreadPlanReason(context);
+    if (unread !== null) return { label: -1, isPlaceable: false, message: unread };
     const { raster, taken } = regionsAround(point);
     const label = roomLabelAt(raster, point);
     if (label === 0) return ON_BOUNDARY;

@@ -160,4 +160,8 @@ test('where everything has a tag, nothing is asked', () => {
   hand.tools.start(tagAllTool);
   expect(state().tool).toBeNull();
   expect(toasts.texts).toEqual(['Tag All: everything this view shows that can be tagged already has a tag']);
+  // The plan of another view has yet to be read.
+  state().openView({ id: 'planview:30', kind: 'plan', story: 0, title: 'Working plan', viewId: 30 });
+  hand.tools.start(tagAllTool);
+  expect(toasts.texts[1]).toContain('still being read');
 });

@@ -1,13 +1,21 @@
 import { expect, test } from 'vitest';
 import { spyOnToasts } from '../../../../dev/spyOnToasts';
+import type { PlacementValues } from '../placement/defaults';
 import { ToolHand } from '../testing/ToolHand';
 import { detailLineTool } from './detailLine';
 
 const sent = (hand: ToolHand) => hand.created.map(({ ops }) => ops[0]);
 
-test('lines go on one from the other, also by a typed length, until the way is closed', () => {
+/** Revit lists the line styles at once, and all of them are known. */
+async function take(values: PlacementValues = {}): Promise<ToolHand> {
   const hand = new ToolHand();
-  hand.take(detailLineTool, { lineStyle: 'Wide Lines' });
+  hand.take(detailLineTool, values);
+  await new Promise((done) => setTimeout(done));
+  return hand;
+}
+
+test('lines go on one from the other, also by a typed length, until the way is closed', async () => {
+  const hand = await take({ lineStyle: 'Wide Lines' });
   hand.click([0, 0], [2, 0]);
   hand.key('1', '0', '0', '0', 'Enter');
   hand.click([3, 4], [0, 0]);
@@ -27,9 +35,8 @@ test('lines go on one from the other, also by a typed length, until the way is c
   expect(hand.hint).toBe('Click to enter the line start point. Line style: Wide Lines.');
 });
 
-test('a rectangle is one operation, with its corners as they were drawn', () => {
-  const hand = new ToolHand();
-  hand.take(detailLineTool);
+test('a rectangle is one operation, with its corners as they were drawn', async () => {
+  const hand = await take();
   hand.tools.command('place.rectangle');
   hand.click([0, 3], [4, 3.001], [4, 0]);
   expect(hand.created).toHaveLength(1);
@@ -41,6 +48,20 @@ test('a rectangle is one operation, with its corners as they were drawn', () => 
     [0, 0],
   ];
   expect(sent(hand)[0]).toMatchObject({ count: 4, data: { points, closed: true } });
+});
+
+test('lines take the thin style of a Revit in another language, also before it has listed its styles', async () => {
+  const hand = new ToolHand();
+  hand.items = ['Breite Linien', 'Dünne Linien', 'Dünne Linien - Rot'].map((name, id) => ({ id, name }));
+  hand.take(detailLineTool);
+  hand.click([0, 0], [2, 0]);
+  expect(hand.created).toEqual([]);
+  await expect.poll(() => hand.created.length).toBe(1);
+  hand.click([2, 2]);
+  expect(hand.placed.map((data) => data.line_style)).toEqual([
+    { name: 'Dünne Linien' },
+    { name: 'Dünne Linien' },
+  ]);
 });
 
 test('a story without a view of Revit has nothing to draw on', () => {

@@ -1,7 +1,8 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
-import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import type { RevitTargetView, RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import { lineStyleAmong } from '../../options/annotationOptions';
 import { lineStyleList } from '../../options/optionLists';
 import { createLineChain, rectangleCorners, sidesOf } from '../lineChain';
 import { settingsOf } from '../placement/settingsOf';
@@ -35,11 +36,30 @@ function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitTo
   });
   const { draft, isRectangle } = chain;
   let sent = 0;
-  const style = () => valueText(context.placement()?.values.lineStyle) || 'Thin Lines';
+  /** Names of the document's line styles; null until Revit has listed them. */
+  let styles: readonly string[] | null = null;
+  /** Lines drawn before that. Revit refuses a style that it doesn't know, and their names depend on its language. */
+  let waiting: (() => void)[] = [];
+  const style = () =>
+    lineStyleAmong(styles ?? [], valueText(context.placement()?.values.lineStyle) || 'Thin Lines');
+
+  async function readStyles(): Promise<void> {
+    styles = (await lineStyleList(context.edits)).lineStyles ?? [];
+    for (const place of waiting) place();
+    waiting = [];
+    context.publish();
+  }
 
   function send(points: readonly PlanPoint[]): void {
     const view = context.targetView();
     if (!view) return;
+    const chosen = style();
+    const place = () => placeLines(view, points, lineStyleAmong(styles ?? [], chosen));
+    if (styles) place();
+    else waiting.push(place);
+  }
+
+  function placeLines(view: RevitTargetView, points: readonly PlanPoint[], name: string): void {
     const [a, b, ...others] = points.map(planXY);
     const closed = others.length > 0;
     const count = closed ? points.length : 1;
@@ -50,7 +70,7 @@ function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitTo
       category: 'OST_Lines',
       count,
       data: {
-        line_style: { name: style() },
+        line_style: { name },
         ...(closed ? { points: points.map(planXY), closed } : { line: { a, b } }),
       },
       ghost: [{ kind: 'path', points, closed }],
@@ -61,7 +81,11 @@ function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitTo
     ...PLAIN_TOOL,
     spec,
     ...chain.hand,
-    start: () => startAnnotation(context, spec),
+    start() {
+      const refusal = startAnnotation(context, spec);
+      if (refusal === undefined) void readStyles();
+      return refusal;
+    },
     overlay(overlay) {
       if (!draft.line) return;
       const { ctx, view, dpr, paper } = overlay;

@@ -118,3 +118,14 @@ test('references in one line give no dimension, and stay picked until Escape', (
   expect(hand.hint).toBe('Pick a wall face or end, a grid, or a door or window centre.');
   expect(hand.store.getState().tool).toBe('dimension');
 });
+
+test('references stay picked when the dimension is not made', async () => {
+  const hand = new ToolHand([LOWER, UPPER]);
+  hand.take(aligned);
+  hand.refuses = true;
+  hand.click([3, 0.11], [3, 3.89], [3, 2]);
+  await expect.poll(() => hand.hint).toContain('2 references picked.');
+  hand.refuses = false;
+  hand.click([4, 2]);
+  expect(hand.placed[1]?.references).toEqual(hand.placed[0]?.references);
+});

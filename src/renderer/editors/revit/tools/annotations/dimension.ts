@@ -8,7 +8,7 @@ import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTyp
 import { revitToolElement, storyViewElements, toolScale } from '../placement/plan';
 import { settingsOf } from '../placement/settingsOf';
 import { placementTypeRef, planXY } from '../placement/values';
-import { placeAnnotation, startAnnotation } from './annotation';
+import { placeAnnotation, type RevitAnnotation, startAnnotation } from './annotation';
 import {
   type DimensionCourse,
   type DimensionRef,
@@ -101,7 +101,8 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
     if (!view || !course || course.values.some(({ metres }) => metres < SAME_PLACE)) return;
     const [a, b] = course.line.map(planXY);
     const type = placementTypeRef(context.placement());
-    placeAnnotation(context, spec, view, {
+    const references = picked;
+    const annotation: RevitAnnotation = {
       label: `Create ${isLinear ? 'Linear' : 'Aligned'} Dimension`,
       kind: 'Dimension',
       category: 'OST_Dimensions',
@@ -112,6 +113,10 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
       },
       ghost: dimensionShapes(course),
       dependsOn: [...new Set(picked.map(({ element }) => element))],
+    };
+    placeAnnotation(context, spec, view, annotation, (_, outcome) => {
+      // Revit refused it, or the user doesn't want it on the view's sheet: it can be placed elsewhere.
+      if (outcome.became === 'refused' && !outcome.isUnseen && picked.length === 0) picked = references;
     });
     sent++;
     reset();

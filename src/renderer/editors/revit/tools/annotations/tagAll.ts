@@ -1,6 +1,7 @@
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { RevitTagAllDialog } from '../../dialogs/RevitTagAllDialog';
 import type { RevitDialogTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
+import { unreadPlanReason } from '../placement/plan';
 import {
   createPlacementRunner,
   revitAnnotationOp,
@@ -79,6 +80,8 @@ function createTagAllTool(context: RevitToolContext<'tagAll'>, spec: RevitToolSp
     spec,
     noSnaps: true,
     start() {
+      const unread = unreadPlanReason(context);
+      if (unread !== null) return `Tag All: ${unread}`;
       if (context.targetView() && context.story() && rows().length === 0) {
         return 'Tag All: everything this view shows that can be tagged already has a tag';
       }

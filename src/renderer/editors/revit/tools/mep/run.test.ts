@@ -148,10 +148,43 @@ test('a duct begins at equipment with its size and height, and ends in another o
   expect(state().toolUi?.phase).toBe('start');
 
   // It goes on from that duct, and to the end of it.
-  hand.click([5, 5.01], [5, 7], [8, 5.01]);
+  hand.click([5, 5.01], [5, 7]);
+  setElevation(2.5);
+  hand.move(8, 5.01);
+  expect(hand.hint).toContain('On a connector at 2200: the run slopes to it');
+  setElevation(2.2);
+  expect(hand.hint).toContain('On a connector: the run connects to it.');
+  hand.click([8, 5.01]);
   expect(sent(2)[0]?.data).toMatchObject({ from: { curve: 8, point: [5, 5], tap: 'tee' }, offset: 2.2 });
   expect(sent(3)[0]?.data).toMatchObject({ to: { element_id: 8, connector: 1 } });
   expect(state().toolUi?.phase).toBe('start');
+});
+
+test.each([
+  ['the end of a duct', [8, 5], 803],
+  ['the side of a duct', [5, 5.01], 803],
+  ['equipment', [0, 0], 801],
+  ['nothing', [3, 8], 802],
+] as const)('a duct that begins at %s belongs to its system', async (_, [x, y], system) => {
+  hand = new ToolHand(
+    ELEMENTS.map((element) => ({
+      ...element,
+      connectors: element.connectors?.map((each) => ({
+        ...each,
+        system: element.mep ? 'Exhaust Air 2' : 'ReturnAir',
+      })),
+      ...(element.mep && { mep: { ...element.mep, systemType: 'Exhaust Air 2' } }),
+    })),
+  );
+  hand.snaps = true;
+  hand.items = ['Return Air', 'Supply Air', 'Exhaust Air'].map((name, at) => ({ id: 801 + at, name }));
+  hand.take(revitToolSpecFor('sys.duct') as RevitToolSpec);
+  // Revit lists the systems after the first click.
+  hand.click([x, y]);
+  await Promise.resolve();
+  await Promise.resolve();
+  hand.click([x + 1, y + 2], [x + 2, y + 2]);
+  expect(hand.placed.map((data) => data.system_type)).toEqual([{ id: system }, { id: system }]);
 });
 
 test('of ducts and of ends that lie one above the other, those at the height of the run are met', async () => {

@@ -34,7 +34,8 @@ import { connectorSize, ELEVATION, inheritedSize, runLook } from './runValues';
 
 const SHORTEST = 0.02;
 const SAME_ELEVATION = 1e-6;
-const TEE_REACH = 0.01;
+/** Largest difference in metres between heights that count as one. */
+const SAME_HEIGHT = 0.01;
 /** The sine of the angle at which a run counts as bent. */
 const BENT = 0.001;
 
@@ -81,6 +82,14 @@ const millimetres = (metres: number) => Math.round(metres * 1000);
 
 type Systems = readonly RevitNamed[] | 'reading' | 'failed';
 
+const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '');
+
+/** The system type that a text means: Revit numbers the systems of a type, as in "Exhaust Air 2". */
+const systemNamed = (systems: readonly RevitNamed[], text: string): RevitNamed | undefined =>
+  systems
+    .filter(({ name }) => lettersOf(name) !== '' && lettersOf(text).includes(lettersOf(name)))
+    .toSorted((a, b) => b.name.length - a.name.length)[0];
+
 /** Ducts, pipes, cable trays and conduits, drawn as a chain that fittings join. */
 function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): RevitTool {
   const { tool } = spec;
@@ -124,6 +133,17 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
       ...(isOn('inheritSize') && inheritedSize(kind, size)),
       ...(isOn('inheritElevation') && z !== undefined && { [ELEVATION]: roundLength(z - level.z) }),
     });
+  }
+
+  /** Takes the system of the duct, pipe or equipment that a run begins at, once Revit has listed the systems. */
+  function inheritSystem(start: RunTarget): void {
+    if (!kind.system || typeof systems === 'string' || start.kind === 'point') return;
+    const text =
+      start.kind === 'connector'
+        ? start.connector.system
+        : revitToolElement(context, start.element)?.mep?.systemType;
+    const found = systemNamed(systems, text ?? '');
+    if (found) set({ [kind.system.key]: found.id });
   }
 
   function system(): number | null {
@@ -173,6 +193,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
         systems = found;
         const usual = found.find(({ name }) => wanted.usual.test(name)) ?? found[0];
         if (usual && !(valueNumber(values()[wanted.key], -1) > 0)) set({ [wanted.key]: usual.id });
+        if (run) inheritSystem(run.start);
         context.publish();
       },
       () => {
@@ -197,21 +218,29 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
       `Click to enter the ${noun} end point (${size}, middle elevation ${at}). End on a run for a tee.`,
       before !== null && riser() !== null && `A riser goes from ${millimetres(before)} to ${at} here.`,
       slope !== 0 && `Slope ${slope > 0 ? 'up' : 'down'} ${percent}%.`,
-      aim?.kind === 'connector' && 'On a connector: the run connects to it.',
-      aim?.kind === 'tap' && teeHint(aim.z),
+      aim && targetHint(aim),
     ]
       .filter(Boolean)
       .join(' ');
   }
 
-  /** Revit makes none between runs that pass each other at different heights. */
-  function teeHint(z: number): string {
+  /** Says what a click on a connector or another run does, and what to set where their heights differ. */
+  function targetHint(target: RunTarget): string {
     const level = revitCurrentLevel(context);
-    if (!run || !level || !draft.line) return '';
+    if (target.kind === 'point' || !run || !level || !draft.line) return '';
     const end = endHeight(run, look(), level.z, pointDistance(...draft.line));
-    return Math.abs(end - z) <= TEE_REACH
+    const z = heightOf(target) ?? end;
+    const isLevel = Math.abs(end - z) <= SAME_HEIGHT;
+    const at = millimetres(z - level.z);
+    if (target.kind === 'connector') {
+      return isLevel
+        ? 'On a connector: the run connects to it.'
+        : `On a connector at ${at}: the run slopes to it, unless the middle elevation is set to that.`;
+    }
+    // Revit makes no tee between runs that pass each other at different heights.
+    return isLevel
       ? 'On a run: a tee joins it.'
-      : `On a run at ${millimetres(z - level.z)}: set the middle elevation to that for a tee.`;
+      : `On a run at ${at}: set the middle elevation to that for a tee.`;
   }
 
   function previewShapes(): readonly PreviewShape[] {
@@ -247,6 +276,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
       run = { start: target, last: null, elevationBefore: null, slopedEnd: null };
       draft.anchor = target.point;
       inherit(target);
+      inheritSystem(target);
     },
     move: follow,
     escape() {

@@ -3,7 +3,7 @@ import { isRoomBoundary } from '../../../../plans/rooms/roomRaster';
 import { type WallHit, wallUnderPoint } from '../../../../plans/rooms/wallHits';
 import { canvasScale } from '../../../../plans/tools/canvasScale';
 import type { RevitToolContext } from '../../editorTypes';
-import { revitElementsById, revitPlanForView } from '../../store/views';
+import { activeRevitView, revitElementsById, revitPlanForView, usesViewPlan } from '../../store/views';
 import { levelProjectElevation } from './values';
 
 /** What tools find in the plan that they draw on. */
@@ -83,6 +83,23 @@ export function revitCurrentLevel({ store, story: present }: Context): CurrentLe
   const { name, elevation_m } = level ?? { name: story.name, elevation_m: story.level };
   return { id, name, elevation: elevation_m, z: level ? levelProjectElevation(level) : elevation_m, story };
 }
+
+/**
+ * Why nothing can be said yet about what the view in front lacks, such as rooms or tags; null once its plan has been
+ * read.
+ */
+export function unreadPlanReason(context: Context): string | null {
+  const state = context.store.getState();
+  const view = activeRevitView(state);
+  if (usesViewPlan(view)) {
+    const status = state.viewPlans.get(view?.id ?? '')?.status ?? 'loading';
+    if (status === 'ready') return null;
+    return status === 'loading' ? STILL_READING : 'Revit gave no plan of this view';
+  }
+  return state.levelProgress && storyPlanElements(context).length === 0 ? STILL_READING : null;
+}
+
+const STILL_READING = 'This view is still being read from Revit. Try again when it is shown';
 
 const CATEGORY_OF_TYPE: Readonly<Record<string, string>> = {
   Door: 'OST_Doors',

@@ -57,7 +57,7 @@ test('the risers are counted anew when the top changes, and never sent unless th
   expect(hand.hint).toContain('17 risers created, 10 remaining.');
   set({ stairTop: 11, top_offset: -1.5 });
   const surplus = 'The stair needs 8 risers only: Esc takes back the last run';
-  expect(state().toolUi?.warning).toBe(surplus);
+  expect(state().toolUi).toMatchObject({ warning: surplus, hint: '9 risers created, 0 remaining.' });
   hand.key('Enter');
   expect([toasts.texts, hand.created]).toEqual([[surplus], []]);
   hand.tools.escape();

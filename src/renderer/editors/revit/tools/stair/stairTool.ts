@@ -234,7 +234,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
       const hint = draft.anchor
         ? `Click the head of the run. ${count}`
         : lines.length > 0 && missing === 0
-          ? `${count} Finish ✔ (or Enter) makes the stair.`
+          ? `${count} ${surplus() === null ? 'Finish ✔ (or Enter) makes the stair.' : ''}`
           : `Click the foot of ${lines.length > 0 ? 'the next' : 'a'} run. ${count}`;
       return {
         phase: isSending ? 'sending' : draft.anchor ? 'run end' : 'run start',
