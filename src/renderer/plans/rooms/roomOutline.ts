@@ -3,16 +3,18 @@ import { pointDistance } from '../../../shared/geometry/rings';
 import type { RoomRaster } from './roomRaster';
 
 /** The outer line of a region, smoothed; it ends at its first point. */
-export function roomOutline(raster: RoomRaster, label: number): PlanRing {
+export const roomOutline = (raster: RoomRaster, label: number): PlanRing =>
+  simplifyRing(tracedOutline(raster, label), 0.75 * raster.cell);
+
+/** The outer line of a region along the sides of its cells, with a point at each corner of a cell. */
+export function tracedOutline(raster: RoomRaster, label: number): PlanRing {
   const known = raster.outlines.get(label);
   if (known) return known;
   const { cell, x0, y0, w } = raster;
-  const corners = longestLoop(edgesAround(raster, label));
-  const points = corners.map((corner) => ({
+  const outline = longestLoop(edgesAround(raster, label)).map((corner) => ({
     x: x0 + (corner % (w + 1)) * cell,
     y: y0 + Math.floor(corner / (w + 1)) * cell,
   }));
-  const outline = simplifyRing(points, 0.75 * cell);
   raster.outlines.set(label, outline);
   return outline;
 }
@@ -73,7 +75,7 @@ function simplifyRing(points: PlanRing, tolerance: number): PlanRing {
 }
 
 /** Leaves out the points that lie within the tolerance of the line that remains. */
-function simplifyPolyline(points: PlanRing, tolerance: number): PlanRing {
+export function simplifyPolyline(points: PlanRing, tolerance: number): PlanRing {
   if (points.length < 4) return points;
   const kept = new Set([0, points.length - 1]);
   const spans: [from: number, to: number][] = [[0, points.length - 1]];

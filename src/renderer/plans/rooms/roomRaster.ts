@@ -1,5 +1,5 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan';
-import { segmentNormal } from '../../../shared/geometry/arcs';
+import { arcOffsetBand, segmentNormal } from '../../../shared/geometry/arcs';
 import { type Bounds2, EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
 import { eachEdge, pointDistance } from '../../../shared/geometry/rings';
 
@@ -137,6 +137,7 @@ function roomBoundaryRings({ wall, cut, box }: PlanElement): readonly PlanRing[]
     return [[aside(a, left), aside(b, left), aside(b, -right), aside(a, -right)]];
   }
   if (cut?.length) return cut;
+  if (wall?.arc) return [arcOffsetBand(wall.a, wall.b, wall.arcAngle ?? 0, wall.left, wall.right)];
   if (!box) return [];
   const { xMin, yMin, xMax, yMax } = box;
   return [

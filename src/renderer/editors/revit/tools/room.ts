@@ -1,8 +1,9 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
+import { polylineWithArcs } from '../../../../shared/geometry/arcs';
 import { pointInRing, signedArea } from '../../../../shared/geometry/rings';
 import { fillElements } from '../../../plans/draw/highlights';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
-import { roomOutline } from '../../../plans/rooms/roomOutline';
+import { tracedOutline } from '../../../plans/rooms/roomOutline';
 import { type RoomRaster, RoomRasterCache, roomArea, roomLabelAt } from '../../../plans/rooms/roomRaster';
 import { spaceOutline } from '../../../plans/rooms/spaceOutline';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
@@ -130,8 +131,9 @@ function createRoomTool(
     const { of, raster, spaces } = regionsAround(point);
     const known = spaces.get(label);
     if (known) return known;
-    const traced = roomOutline(raster, label);
-    const outline = spaceOutline(of, point, raster)?.ring ?? traced;
+    const traced = tracedOutline(raster, label);
+    const found = spaceOutline(of, point, raster);
+    const outline = found ? polylineWithArcs(found.ring, found.arcs, true) : traced;
     const gained = Math.abs(signedArea(outline)) - Math.abs(signedArea(traced));
     const space = { outline, area: roomArea(raster, label) + gained };
     spaces.set(label, space);

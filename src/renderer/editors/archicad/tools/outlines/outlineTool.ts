@@ -181,7 +181,11 @@ function drawsOutlines<Name extends string, Item extends object>(
       return;
     }
     context.store.getState().armWand(false);
-    finish({ ...completed(found.ring), ...(isAbout() && { mark: point }) });
+    const { ring, arcs: angles } = found;
+    const outline = kind.curves
+      ? { points: ring, arcs: angles, isClosed: true }
+      : completed(polylineWithArcs(ring, angles, true).slice(0, -1));
+    finish({ ...outline, ...(isAbout() && { mark: point }) });
   }
 
   /** Null while more corners are needed. */
@@ -299,10 +303,10 @@ function drawsOutlines<Name extends string, Item extends object>(
 }
 
 /** Edges that follow no wall may lie a little off, which dashes tell. */
-function spaceShapes({ ring, exact }: SpaceOutline): readonly PreviewShape[] {
+function spaceShapes({ ring, arcs, exact }: SpaceOutline): readonly PreviewShape[] {
   const traced = ring.flatMap((point, at): PreviewShape[] => {
     const next = ring[(at + 1) % ring.length];
     return exact[at] || !next ? [] : [{ kind: 'path', points: [point, next], dash: true }];
   });
-  return [{ kind: 'poly', rings: [[...ring, ...ring.slice(0, 1)]] }, ...traced];
+  return [{ kind: 'poly', rings: [polylineWithArcs(ring, arcs, true)] }, ...traced];
 }

@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { polylineWithArcs } from '../../../../../shared/geometry/arcs';
 import { pointInRing } from '../../../../../shared/geometry/rings';
 import { RoomRasterCache } from '../../../../plans/rooms/roomRaster';
 import { spaceOutline } from '../../../../plans/rooms/spaceOutline';
@@ -65,6 +66,7 @@ export class AutomaticCeiling {
     if (room?.zone) return { outline: room.zone.outline, isRoom: true };
     const raster = this.#rasters.at(elements, point, roomBoundaryTest(this.context));
     const found = spaceOutline(elements, point, raster);
-    return found && { outline: found.ring, isRoom: false };
+    // A ceiling is made of straight lines; the first point isn't repeated.
+    return found && { outline: polylineWithArcs(found.ring, found.arcs, true).slice(0, -1), isRoom: false };
   }
 }
