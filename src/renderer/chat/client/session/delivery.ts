@@ -33,12 +33,19 @@ export function startsOf(session: Pick<ChatSession, 'messages'> | undefined): re
   return (session?.messages ?? []).flatMap(({ id }) => startOfMessage(id) ?? []);
 }
 
-/** Writes what has not been written yet, if there is a connection. Each is written once. */
+/**
+ * Writes what has not been written yet, if there is a connection. Each is written once. When the service doesn't
+ * respond in time, the connection may be dead or the message lost: a new connection settles that.
+ */
 export function writeStarts(client: ChatClient, chatId: string, socket: ChatSocket): void {
   for (const id of startsOf(client.session(chatId))) {
     const sent = client.unconfirmed.get(id);
     if (!sent?.frame || !socket.isOpen) continue;
     client.unconfirmed.set(id, { ...sent, frame: null });
+    const timer = setTimeout(() => {
+      if (client.unconfirmed.has(id)) socket.reconnectNow();
+    }, TOLD_WITHIN_MS);
+    socket.connection.own(() => clearTimeout(timer));
     socket.send(sent.frame);
   }
 }

@@ -314,12 +314,26 @@ describe('a message whose connection broke before it was confirmed', () => {
     await vi.advanceTimersByTimeAsync(19_999);
     vi.spyOn(chats.around.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
     vi.spyOn(console, 'error').mockImplementation(() => {});
-    await vi.advanceTimersByTimeAsync(5_000);
-    expect(chats.session).toMatchObject({ messages: [{ content: 'One' }, { content: 'Two' }], draft: '' });
+    // The service has not told of the second one either, so it is asked on a new connection.
     await vi.advanceTimersByTimeAsync(1);
+    expect(chats.session).toMatchObject({ messages: [{ content: 'One' }, { content: 'Two' }], draft: '' });
+    chats.socket.open();
+    await vi.advanceTimersByTimeAsync(0);
     expect(chats.session).toMatchObject({ messages: [{ content: 'Two' }], draft: 'One' });
     expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']);
   });
+});
+
+it('a message that the service loses while the line holds comes back', async () => {
+  vi.useFakeTimers();
+  chats.actions.setDraft('c', 'One');
+  await chats.actions.sendMessage('c');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(chats.sockets).toHaveLength(2);
+  chats.socket.open();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(chats.session).toMatchObject({ messages: [], draft: 'One' });
+  expect(chats.calls).toContainEqual(['error', expect.stringContaining('did not reach Dolva')]);
 });
 
 describe('a message that was given up', () => {
