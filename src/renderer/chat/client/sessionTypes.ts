@@ -93,7 +93,7 @@ export interface ChatSessions {
   openChat(chatId: string, projectId: string | null): Promise<void>;
   /** Nobody looks at the chat any more: its connection ends some time later, once nothing goes on there. */
   leaveChat(chatId: string): void;
-  /** Stops the chat's run and ends its connection; what the page knows of it stays. */
+  /** Ends the chat's connection, and no run: a colleague may have started it. What the page knows of the chat stays. */
   closeChat(chatId: string): void;
   closeAll(): void;
   ensureWorkspace(chatId: string): Promise<ChatWorkspace | null>;

@@ -178,7 +178,7 @@ it('lets go of a project that is no longer shared', () => {
   chats.socket.receive({ ...changed, user_id: 'you' });
   expect(chats.calls).toEqual([['loadMembers']]);
   chats.socket.receive({ ...changed, user_id: 'me' } satisfies ServiceFrame);
-  expect(chats.socket.sent).toEqual([{ type: 'run.cancel', run_id: 'r' }]);
+  expect(chats.socket.sent).toEqual([]);
   expect(chats.session).toMatchObject({ socketStatus: 'closed', activeRunId: null });
   expect(asked('tools.runEnded')).toEqual([['r']]);
   expect(chats.calls.slice(-3)).toEqual([

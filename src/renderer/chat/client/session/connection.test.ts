@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { eventsOf, runStarted } from '../testing/events';
+import { eventsOf, runRecord, runStarted } from '../testing/events';
 import { fakeCore } from '../testing/fakeCore';
 import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
 
@@ -38,4 +38,27 @@ test('a chat that nobody looks at keeps its connection as long as its run goes o
   await vi.advanceTimersByTimeAsync(70_000);
   expect(chats.sockets).toHaveLength(2);
   expect(isOpen()).toBe(true);
+});
+
+test('a command that was at work when the chat closed tells its result once the chat is open again', async () => {
+  let finish = (_result: object) => {};
+  const exec = vi.fn(() => new Promise<object>((resolve) => (finish = resolve)));
+  vi.stubGlobal('dolva', fakeCore({ tools: { exec: exec as never } }).api);
+  const request = { type: 'tool.exec_request', call_id: 'a', kind: 'shell_call', payload: {} } as const;
+  const events = eventsOf('r', runStarted('x'), request as never);
+  chats.stored.runs = [runRecord('r', 'running')];
+  chats.stored.events = events;
+  await chats.open();
+  chats.socket.receive(...events);
+  await vi.advanceTimersByTimeAsync(100);
+  chats.actions.closeChat('c');
+  finish({ ok: true, result: {} });
+
+  await chats.open();
+  expect(chats.socket.address).toContain('since_seq=1&run_id=r');
+  chats.socket.receive(...events.slice(1));
+  await vi.advanceTimersByTimeAsync(100);
+  finish({ ok: true, result: {} });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(chats.socket.sent).toMatchObject([{ type: 'tool.exec_result', call_id: 'a' }]);
 });

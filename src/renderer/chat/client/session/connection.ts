@@ -3,6 +3,7 @@ import { ChatSocket, callKey } from '../ChatSocket';
 import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { catchUp, readNews } from './catchUp';
+import { updateComputerUse } from './computerUse';
 import { connectionClosed, connectionOpened, connectionRefused, writeStarts } from './delivery';
 import { loadHistory } from './loadHistory';
 import { attachToolResultImages } from './pictures';
@@ -47,14 +48,13 @@ export function connectionActions(
 
     closeChat(chatId) {
       const run = client.actions.activeRun(chatId);
-      client.actions.cancelRun(chatId);
       client.sockets.get(chatId)?.close();
       client.sockets.delete(chatId);
       connectionClosed(client, chatId);
-      if (!run) return;
-      // Nobody here will hear of its end, and what it holds on this machine must come free.
-      client.batches.add(chatId, { type: 'run.cancelled', run_id: run.id });
-      client.batches.flush();
+      if (run) letGoOfRun(client, chatId, run.id);
+      // The next opening reads the history before it connects: it tells what became of the run.
+      client.loads.delete(chatId);
+      client.change(chatId, () => ({ activeRunId: null, messagesLoaded: false, loading: false }));
     },
 
     closeAll() {
@@ -98,6 +98,19 @@ function disconnectLater(client: ChatClient, chatId: string): void {
     client.sockets.delete(chatId);
     client.change(chatId, () => ({ socketStatus: 'idle' }));
   }, LEFT_MS);
+}
+
+/** For a run that may go on in the service while this page has no connection to its chat. */
+function letGoOfRun(client: ChatClient, chatId: string, runId: string): void {
+  // Results and answers that had not left yet are lost. The next connection asks the core for them again.
+  const prefix = callKey({ run_id: runId, call_id: '' });
+  for (const calls of [client.takenCalls, client.answeredCalls]) {
+    for (const key of calls) if (key.startsWith(prefix)) calls.delete(key);
+  }
+  // The programs that the run used on this machine must come free.
+  client.changeRun(chatId, runId, (run) => ({ ...run, computer_active: false }));
+  updateComputerUse(client);
+  dolva.tools.runEnded(runId).catch(reportFailure);
 }
 
 async function openChat(client: ChatClient, chatId: string, projectId: string | null): Promise<void> {

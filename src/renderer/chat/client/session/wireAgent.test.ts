@@ -86,6 +86,15 @@ it('stops all runs before the app closes, and waits for them only so long', asyn
   expect(told('runs.stopped')).toEqual([[1], [2], [3]]);
 });
 
+it('leaves a colleague’s run alone when the app closes', () => {
+  const message = { id: 'm1', chat_id: 'c', user_id: 'colleague', role: 'user', content: 'Hi' } as const;
+  const sent = { ...message, attachments: [], run_id: 'r', created_at: '' };
+  chats.socket.receive(...eventsOf('r', { ...runStarted('x'), message: sent }));
+  core.push('runs.onStopAll', 1);
+  expect(told('runs.stopped')).toEqual([[1]]);
+  expect(chats.socket.sent).toEqual([]);
+});
+
 it('cancels the runs when the user presses the kill switch', () => {
   chats.socket.receive(...eventsOf('r', runStarted('x')));
   core.push('computer.onKillSwitch');

@@ -3,7 +3,7 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { ANSWERS_KEY } from '../gateAnswers';
 import type { Neighbours } from '../neighbours';
 import { hasOpenGate } from '../runs/gates';
-import type { ChatSessions } from '../sessionTypes';
+import type { ChatSession, ChatSessions } from '../sessionTypes';
 import { flushMessages } from '../unsent/keptMessages';
 
 const STOP_ALL_WAIT_MS = 2_500;
@@ -12,7 +12,7 @@ const STOP_ALL_WAIT_MS = 2_500;
 export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): Stop {
   const owner = new Owner('agent wiring');
   const busySessions = () =>
-    Object.values(store.getState().sessions).filter(({ activeRunId }) => activeRunId !== null);
+    Object.values(store.getState().sessions).filter((session) => isOwnRunActive(session, around.userId()));
   const cancelAll = () => {
     store.getState().flushFrames();
     for (const { chatId } of busySessions()) store.getState().cancelRun(chatId);
@@ -74,4 +74,10 @@ export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): St
   owner.own(around.page.onLeave(flushMessages));
   owner.own(around.page.onOnline(() => store.getState().reconnectAll()));
   return owner.end;
+}
+
+/** Colleagues who share a project see each other's runs, which end with neither this page nor the app. */
+function isOwnRunActive({ activeRunId, messages }: ChatSession, userId: string | null): boolean {
+  const sender = messages.find(({ run_id, role }) => run_id === activeRunId && role === 'user')?.user_id;
+  return activeRunId !== null && (!sender || sender === userId);
 }
