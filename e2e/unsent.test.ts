@@ -1,3 +1,5 @@
+import { renameSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { App } from './driver/App';
 
@@ -62,6 +64,29 @@ test('unsent messages are there again after going back, loading anew and a crash
   await app.person.click('Harbour House');
   await app.person.sees('Steer');
   await expect.poll(written).toBe('and then');
+});
+
+test('a project folder that was renamed meanwhile keeps its chats, its tabs and the message under way', async () => {
+  const { machine } = app;
+  await app.write('list');
+  await app.person.sees(/Worked for/);
+  await app.person.click('wood.txt');
+  await app.person.sees('pine');
+  await app.person.page.locator(BOX).click();
+  await app.person.page.keyboard.type('An unsent thought');
+  await app.person.press('Back to projects');
+  await app.quit();
+  const renamed = join(machine.home, 'Bath House');
+  renameSync(join(machine.home, 'Harbour House'), renamed);
+
+  app = await App.start({ machine });
+  await app.person.press('Locate Harbour House');
+  await app.person.fill('Path', renamed);
+  await app.person.key('Enter');
+  await app.person.press('Open');
+  await app.person.sees(/Worked for/);
+  await app.person.sees('pine');
+  await expect.poll(written).toBe('An unsent thought');
 });
 
 test('Ctrl+W closes the tab that has the keyboard, and gives back what was written in it', async () => {

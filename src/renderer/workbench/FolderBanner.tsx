@@ -1,7 +1,7 @@
 import { CircleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
-import { FolderStore } from '../app/folders/FolderStore';
+import { FolderStore, type OpenFolder } from '../app/folders/FolderStore';
 import { GlassButton } from '../kit/GlassButton';
 
 /** Says what is wrong with the open folder, and what can be done about it. */
@@ -18,24 +18,14 @@ export function FolderBanner() {
   );
 }
 
-function MissingFolderBanner({ name, path }: { readonly name: string; readonly path: string }) {
-  async function locate() {
-    const [found] = await dolva.dialogs.open({
-      mode: 'folders',
-      multi: false,
-      title: `Locate “${name}”`,
-      // Renamed folders are still where they were.
-      defaultPath: path,
-    });
-    if (found) await FolderStore.getState().relocate(found.path);
-  }
-
+function MissingFolderBanner(folder: OpenFolder) {
+  const { locate, closeFolder } = FolderStore.getState();
   return (
-    <Banner text={`“${name}” was moved or deleted, so its files are not available.`}>
-      <GlassButton size="xs" variant="primary" onClick={() => void locate()}>
+    <Banner text={`“${folder.name}” was moved or deleted, so its files are not available.`}>
+      <GlassButton size="xs" variant="primary" onClick={() => void locate(folder)}>
         Locate…
       </GlassButton>
-      <GlassButton size="xs" onClick={() => void FolderStore.getState().closeFolder()}>
+      <GlassButton size="xs" onClick={() => void closeFolder()}>
         Close project
       </GlassButton>
     </Banner>

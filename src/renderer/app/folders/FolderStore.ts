@@ -12,6 +12,7 @@ import { ProjectsStore, projectLeaving } from '../projects/ProjectsStore';
 import {
   bindWorkbenchSession,
   forgetWorkbenchSession,
+  moveWorkbenchSession,
   restoreChatTabsFor,
   restoreEditorTabs,
   unbindWorkbenchSession,
@@ -29,9 +30,18 @@ import { type RecentFolder, type Recents, readRecents, seeded, touched, withoutF
 export interface OpenFolder extends FolderPlace {
   /** Null until the folder is bound to its project. */
   readonly projectId: string | null;
+  /** The project that a moved folder had at its former path, and is bound to again. */
+  readonly formerProjectId?: string | null;
   readonly status: 'binding' | 'ready' | 'error' | 'missing';
   /** Only while the status is `error`. */
   readonly error: string | null;
+}
+
+/** A folder at the path that it had before. */
+export interface MovedFolder {
+  readonly path: string;
+  readonly name: string;
+  readonly projectId?: string | null;
 }
 
 export interface FoldersData {
@@ -61,8 +71,10 @@ export interface Folders extends FoldersData {
   closeFolder(): Promise<void>;
   markFolderMissing(): void;
   removeRecent(path: string): Promise<void>;
-  /** The open folder was moved to this path and keeps its project. */
-  relocate(path: string): Promise<void>;
+  /** Asks the user where a missing folder is now, and opens it there. */
+  locate(folder: MovedFolder): Promise<void>;
+  /** Opens a moved folder at its new path. It keeps its project, with its chats and tabs. */
+  relocate(path: string, from?: MovedFolder | null): Promise<void>;
   reset(): void;
 }
 
@@ -138,7 +150,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       if (folderProjects) set({ folderProjects });
     };
     const mapped = async () => (await KEPT.load()).folderProjects[folder.key];
-    const known = folder.projectId;
+    const known = folder.projectId ?? folder.formerProjectId ?? null;
     const found = await projectForFolder({ folder, known, mapped, anew, still, remember });
     if (found === null) return;
     const { projectId } = found;
@@ -286,8 +298,18 @@ export const FolderStore = createStore<Folders>()((set, get) => {
 
     removeRecent: (path) => changeRecents((recents) => withoutFolder(recents, path)),
 
-    async relocate(path) {
-      const old = get().folder;
+    async locate(folder) {
+      const [found] = await dolva.dialogs.open({
+        mode: 'folders',
+        multi: false,
+        title: `Locate “${folder.name}”`,
+        // Renamed folders are still where they were.
+        defaultPath: folder.path,
+      });
+      if (found) await get().relocate(found.path, folder);
+    },
+
+    async relocate(path, from = get().folder) {
       const opened = await openOwnRoot(path);
       if (!opened) return;
       if (!opened.ok) {
@@ -295,11 +317,20 @@ export const FolderStore = createStore<Folders>()((set, get) => {
         return;
       }
       const { root, name, key } = opened;
-      const projectId = old?.projectId ?? null;
-      show({ path: root, name, key, projectId, status: 'binding', error: null }, true);
-      if (old) dolva.unsent.move(pathKey(old.path), pathKey(root));
-      await touch({ path: root, name, key }, projectId);
-      if (old && pathKey(old.path) !== pathKey(root)) await get().removeRecent(old.path);
+      const formerProjectId = from?.projectId ?? null;
+      // The chats of the open folder stay in view. On the start page there are none, until the folder is bound.
+      const projectId = get().folder?.projectId ?? null;
+      const moved = { path: root, name, key, projectId, formerProjectId };
+      show({ ...moved, status: 'binding', error: null }, projectId !== null);
+      const still = folders.current();
+      if (from && pathKey(from.path) !== pathKey(root)) {
+        dolva.unsent.move(pathKey(from.path), pathKey(root));
+        await moveWorkbenchSession(from.path, root);
+        await get().removeRecent(from.path);
+      }
+      await touch(moved, formerProjectId);
+      if (!still()) return;
+      tabsRestored = restoreEditorTabs(root, still);
       await get().bind();
     },
 

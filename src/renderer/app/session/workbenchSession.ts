@@ -5,7 +5,7 @@ import { kindOnDisk } from '../explorer/kindOnDisk';
 import { pathKey } from '../folders/pathKey';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { saveSetting } from '../settings/keptSettings';
-import { type DocumentTab, EditorTabsStore, localPathOf } from '../tabs/EditorTabsStore';
+import { type DocumentTab, EditorTabsStore, localPathOf, movedTab } from '../tabs/EditorTabsStore';
 import { isTabKind } from '../tabs/tabKinds';
 
 /** What was open in a folder when it was left. */
@@ -71,6 +71,19 @@ export function forgetWorkbenchSession(path: string): void {
   });
 }
 
+/** Keeps what was open in a folder for its new path, with the documents that lie in it. */
+export async function moveWorkbenchSession(from: string, to: string): Promise<void> {
+  const { editor, chats } = await read(from);
+  const ids = new Map<string | null, string>();
+  const tabs = editor.tabs.map((tab) => {
+    const moved = movedTab(tab, from, to);
+    ids.set(tab.id, moved.id);
+    return moved;
+  });
+  const activeTabId = ids.get(editor.activeTabId) ?? null;
+  saveSetting(keyOf(to), { editor: { tabs, activeTabId }, chats } satisfies WorkbenchSession);
+}
+
 /** Opens the documents of a folder again, as far as they are still there. */
 export async function restoreEditorTabs(path: string, stillCurrent: StillCurrent): Promise<void> {
   const { tabs, activeTabId } = (await read(path)).editor;
@@ -88,11 +101,9 @@ export async function restoreChatTabsFor(
 ): Promise<void> {
   const session = await read(path);
   if (!stillCurrent()) return;
-  const { chatTabs, tabsProjectId, chatsByProject, beginNewChat, restoreChatTabs } = ProjectsStore.getState();
-  if (tabsProjectId === projectId && chatTabs.length > 0) {
-    beginNewChat(projectId);
-    return;
-  }
+  const { chatTabs, tabsProjectId, chatsByProject, restoreChatTabs } = ProjectsStore.getState();
+  // After a folder was moved or bound again, the user goes on in the chat that was in front.
+  if (tabsProjectId === projectId && chatTabs.length > 0) return;
   const known = new Set(chatsByProject[projectId]?.map(({ id }) => id));
   const ids = session.chats.ids.filter((id) => known.has(id));
   const { activeId } = session.chats;

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { cn } from '../../kit/cn';
 import { FileIcon } from '../../kit/fileIcons/FileIcon';
+import { GlassButton } from '../../kit/GlassButton';
 import { Hint } from '../../kit/Tooltip';
 import { formatRelativeTime, middleEllipsis } from '../../kit/text';
 import type { RecentFolder } from '../folders/recents';
@@ -20,9 +21,11 @@ export interface RecentRowProps {
   readonly homeDir: string;
   onOpen(): void;
   onRemove(): void;
+  /** For a folder that was moved or renamed. */
+  onLocate(): void;
 }
 
-export function RecentRow({ recent, homeDir, onOpen, onRemove }: RecentRowProps) {
+export function RecentRow({ recent, homeDir, onOpen, onRemove, onLocate }: RecentRowProps) {
   const { path, name, lastOpenedAt, missing } = recent;
   return (
     <li className="group relative">
@@ -47,9 +50,19 @@ export function RecentRow({ recent, homeDir, onOpen, onRemove }: RecentRowProps)
           </span>
         )}
         <span className="w-17 shrink-0 text-right text-ink-3 text-sm tabular-nums">
-          {formatRelativeTime(lastOpenedAt)}
+          {!missing && formatRelativeTime(lastOpenedAt)}
         </span>
       </button>
+      {missing && (
+        <GlassButton
+          size="xs"
+          aria-label={`Locate ${name}`}
+          className="absolute top-1/2 right-11 -translate-y-1/2"
+          onClick={onLocate}
+        >
+          Locate…
+        </GlassButton>
+      )}
       <RecentRemoveButton name={name} onClick={onRemove} />
     </li>
   );

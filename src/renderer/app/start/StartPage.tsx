@@ -30,7 +30,7 @@ export function StartPage({ launching, account }: StartPageProps) {
   const projectsLoaded = useStore(ProjectsStore, (state) => state.loaded);
   const homeDir = useStore(AppInfoStore, (state) => state.info?.home_dir ?? '');
   const [creating, setCreating] = useState(false);
-  const { hydrate, refreshMissing, seedRecents, openDialog, openPath, createNew, removeRecent } =
+  const { hydrate, refreshMissing, seedRecents, openDialog, openPath, createNew, removeRecent, locate } =
     FolderStore.getState();
 
   useEffect(() => {
@@ -67,6 +67,7 @@ export function StartPage({ launching, account }: StartPageProps) {
         onCreateProject={() => setCreating(true)}
         onOpenRecent={(path) => void openPath(path)}
         onRemoveRecent={(path) => void removeRecent(path)}
+        onLocateRecent={(recent) => void locate(recent)}
       />
       {/* Where the column reaches into the corner, it goes on underneath. */}
       <div className="fixed bottom-0 left-0 p-3 max-[1084px]:right-0 max-[1084px]:border-t max-[1084px]:bg-canvas max-[1084px]:py-1.5">

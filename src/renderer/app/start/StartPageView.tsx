@@ -22,11 +22,12 @@ export interface StartPageViewProps {
   onCreateProject(): void;
   onOpenRecent(path: string): void;
   onRemoveRecent(path: string): void;
+  onLocateRecent(recent: RecentView): void;
 }
 
 export function StartPageView(props: StartPageViewProps) {
   const { launching = false, loading = false, recents, homeDir } = props;
-  const { onOpenProject, onCreateProject, onOpenRecent, onRemoveRecent } = props;
+  const { onOpenProject, onCreateProject, onOpenRecent, onRemoveRecent, onLocateRecent } = props;
   const [expanded, setExpanded] = useState(false);
   const rowsMore = expanded ? Math.max(0, recents.length - RECENTS_SHOWN) : 0;
 
@@ -95,6 +96,7 @@ export function StartPageView(props: StartPageViewProps) {
                     homeDir={homeDir}
                     onOpen={() => onOpenRecent(recent.path)}
                     onRemove={() => onRemoveRecent(recent.path)}
+                    onLocate={() => onLocateRecent(recent)}
                   />
                 ))}
               </ul>

@@ -26,6 +26,7 @@ const actions = {
   onCreateProject: nothing,
   onOpenRecent: nothing,
   onRemoveRecent: nothing,
+  onLocateRecent: nothing,
 };
 
 export default {

@@ -88,6 +88,15 @@ function pathUnder(tab: DocumentTab, folder: string): string | null {
   return samePath(folderKey, key) || isInsidePath(folderKey, key) ? path : null;
 }
 
+/** The tab after a file or folder got another path; the same tab when its own file lies elsewhere. */
+export function movedTab(tab: DocumentTab, from: string, to: string): DocumentTab {
+  const path = pathUnder(tab, from);
+  if (path === null) return tab;
+  const src = to + path.slice(from.length);
+  const title = tab.title === fileNameOf(path) ? fileNameOf(src) : tab.title;
+  return { ...tab, id: fileTabId(src), src, title };
+}
+
 /** The documents at or under a path. */
 export const tabsUnder = (folder: string): readonly DocumentTab[] =>
   EditorTabsStore.getState().tabs.filter((tab) => pathUnder(tab, folder) !== null);
@@ -149,13 +158,9 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
     const [oldRoot, newRoot] = [withoutTrailingSeparators(from), withoutTrailingSeparators(to)];
     const newIds = new Map<string, string>();
     const renamed = tabs.map((tab) => {
-      const path = pathUnder(tab, oldRoot);
-      if (path === null) return tab;
-      const src = newRoot + path.slice(oldRoot.length);
-      const id = fileTabId(src);
-      newIds.set(tab.id, id);
-      const title = tab.title === fileNameOf(path) ? fileNameOf(src) : tab.title;
-      return { ...tab, id, src, title };
+      const moved = movedTab(tab, oldRoot, newRoot);
+      if (moved !== tab) newIds.set(tab.id, moved.id);
+      return moved;
     });
     for (const [old, id] of newIds) if (old !== id) tabRenamed.emit(old, id);
     // By now the editors of these files have handed over what was written in them.

@@ -9,7 +9,10 @@ export function eventsOf(
   return events.map((event, at) => ({ run_id, seq: at + 1, ...event }));
 }
 
-export function runStarted(client_run_id: string, user_message_id = 'm1'): RunEvent {
+export function runStarted(
+  client_run_id: string,
+  user_message_id = 'm1',
+): Extract<RunEvent, { readonly type: 'run.started' }> {
   return {
     type: 'run.started',
     client_run_id,
