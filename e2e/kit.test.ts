@@ -50,7 +50,7 @@ test('a key goes to a menu, a field, the document that is shown, and only then t
     for (const modifier of modifiers) await person.page.keyboard.down(modifier);
     await person.key(key);
     for (const modifier of modifiers) await person.page.keyboard.up(modifier);
-    return person.page.$eval('[role=status]', ({ textContent }) => textContent);
+    return person.page.$eval('[role=status]', ({ firstChild }) => firstChild?.textContent);
   };
   expect(await takerOf('nowhere', 'KeyW')).toBe('document');
   await person.click('Explorer');
@@ -61,12 +61,12 @@ test('a key goes to a menu, a field, the document that is shown, and only then t
   // Whoever has clicked on it goes on in the document, until the keyboard comes back to it by keys.
   await person.press('Draw in Plan');
   await person.key('Enter');
-  await person.sees(/^document$/m);
+  await person.sees(/^document/m);
   await person.page.keyboard.down('Shift');
   await person.key('Tab');
   await person.page.keyboard.up('Shift');
-  await person.key('Tab', 'Enter');
-  await person.sees(/^button$/m);
+  await person.key('Enter');
+  await person.sees(/^button/m);
   expect(await takerOf('View', 'KeyW')).toBe('document');
   expect(await takerOf('View', 'Enter')).toBe('nobody yet');
   expect(await takerOf('Draw in Plan', 'KeyW', 'Control', 'Alt')).toBe('page');
@@ -80,6 +80,44 @@ test('a key goes to a menu, a field, the document that is shown, and only then t
   await person.key('KeyW');
   await person.sees('nobody yet');
   await person.key('Escape');
+});
+
+test('a list beside a drawing, once chosen from, and a notice leave the keyboard to the drawing', async () => {
+  const { person } = gallery;
+  await gallery.show('kit/commands/keys');
+  const list = '[aria-label=Level]';
+  const level = () => person.page.$eval(list, (field) => (field as HTMLSelectElement).value);
+  // While the list is open, it has the keys.
+  await person.page.click(list);
+  await person.key('ArrowDown', 'Enter');
+  expect(await level()).toBe('Roof');
+  await person.key('KeyW');
+  await person.sees(/^document/m);
+  expect(await level()).toBe('Roof');
+
+  await person.press('Again');
+  await person.page.click(list);
+  // The same entry again.
+  await person.key('Enter');
+  await person.key('ArrowUp', 'Digit1', 'Enter');
+  await person.sees(/^document/m);
+  expect(await level()).toBe('Roof');
+
+  // Without the mouse, the keys that move through it still do.
+  await person.press('Again');
+  await person.page.focus(list);
+  await person.key('ArrowDown');
+  expect(await level()).toBe('Window sill');
+  await person.key('KeyR', 'KeyW');
+  await person.sees(/^document/m);
+  expect(await level()).toBe('Window sill');
+
+  await person.fill('Message', 'one ');
+  await person.press('Retry');
+  await person.page.keyboard.type('two');
+  expect(await person.page.$eval('[aria-label=Message]', (field) => (field as HTMLInputElement).value)).toBe(
+    'one two',
+  );
 });
 
 test('a context menu lies wholly in the window, and a submenu opens where there is room', async () => {

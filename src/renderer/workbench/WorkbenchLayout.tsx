@@ -8,11 +8,12 @@ import { openFileTab } from '../app/tabs/documents';
 import { watchOpenFiles } from '../app/tabs/watchOpenFiles';
 import { UpdateBanner } from '../app/updates/UpdateBanner';
 import { ChatSidebar } from '../chat/view/panel/ChatSidebar';
-import { usePageCommands } from '../kit/commands/keys';
+import { listenInPage, usePageCommands } from '../kit/commands/keys';
 import { AccountMenu } from './AccountMenu';
 import { WORKBENCH_COMMANDS } from './commands';
 import { DocumentTabHost } from './documents/DocumentTabHost';
 import { FolderBanner } from './FolderBanner';
+import { typeToChat } from './panes';
 import { SidePane } from './SidePane';
 import { WorkbenchHeader } from './WorkbenchHeader';
 
@@ -25,6 +26,7 @@ const openFromExplorer = (path: string) => openFileTab(path, { takesKeyboard: tr
 export function WorkbenchLayout() {
   const folder = useStore(FolderStore, (state) => state.folder);
   usePageCommands(SHORTCUTS, undefined);
+  useEffect(() => listenInPage(typeToChat), []);
   useEffect(watchExplorerChanges, []);
   useEffect(watchOpenFiles, []);
   useEffect(followReturn, []);

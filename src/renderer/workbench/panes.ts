@@ -1,7 +1,16 @@
 import { focusDocument } from '../app/tabs/focusDocument';
 import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
 
+import { isWriting } from '../kit/commands/keys';
+
 const focusExplorer = () => document.querySelector<HTMLElement>('[data-pane=explorer] [role=tree]')?.focus();
+
+/** Gives what is typed in the chat, but in none of its fields, to the message. */
+export function typeToChat(event: KeyboardEvent, pane: Element | null): boolean {
+  // The browser writes the character into the field that now has the focus, unless the key counts as taken.
+  if (isWriting(event) && pane?.matches('[data-pane=chat]')) focusMessageBox();
+  return false;
+}
 
 /** As they stand in the window. */
 const PANES: readonly (readonly [name: string, focus: () => void])[] = [

@@ -1,4 +1,5 @@
 import { type ChangeEvent, type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { isOnNotice } from '../../kit/commands/keys';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -57,7 +58,7 @@ export function useTypedText<Element extends Field = HTMLInputElement>(
     if (!isTyping) return;
     // A drawing hears a press before the field loses the keyboard, and would work with what held until then.
     const onPointerDown = ({ target }: PointerEvent) => {
-      if (target !== typedIn.current) typedIn.current?.blur();
+      if (target !== typedIn.current && !isOnNotice(target)) typedIn.current?.blur();
     };
     window.addEventListener('pointerdown', onPointerDown, true);
     return () => window.removeEventListener('pointerdown', onPointerDown, true);

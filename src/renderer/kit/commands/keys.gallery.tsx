@@ -26,6 +26,11 @@ function Order() {
         <button type="button" onClick={() => take('button')}>
           Tab of Plan
         </button>
+        <select aria-label="Level">
+          <option>Ground floor</option>
+          <option>Roof</option>
+          <option>Window sill</option>
+        </select>
         <div role="tree">
           <div role="treeitem" tabIndex={0} aria-label="View">
             View
@@ -43,7 +48,10 @@ function Order() {
           <DropdownMenuItem>Item</DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>
-      <p role="status">{taker}</p>
+      <p role="status">
+        {taker}
+        <button type="button">Retry</button>
+      </p>
       <button type="button" onClick={() => take('nobody yet')}>
         Again
       </button>

@@ -2,8 +2,11 @@ import { type RefObject, useEffect, useEffectEvent } from 'react';
 import type { Stop } from '../../../shared/lifecycle';
 import { type Command, commandOfKey, hasMod } from './command';
 
-/** Answers whether it took the key, which then does nothing else. */
+/** Returns whether it took the key, which then does nothing else. */
 export type KeyHandler = (event: KeyboardEvent) => boolean;
+
+/** Also gets the pane that is in use, or null if there is none. */
+export type PageKeyHandler = (event: KeyboardEvent, pane: Element | null) => boolean;
 
 interface TabListener {
   readonly root: HTMLElement;
@@ -11,7 +14,7 @@ interface TabListener {
 }
 
 const tabListeners = new Set<TabListener>();
-const pageListeners = new Set<KeyHandler>();
+const pageListeners = new Set<PageKeyHandler>();
 
 /** A part of the page that has the keyboard as a whole, such as the documents or the chat. */
 const PANES = '[data-pane]';
@@ -21,53 +24,105 @@ const POPUPS = '[data-slot=dialog-content], [role=menu]';
 const MODAL_DIALOG = '[data-slot=dialog-overlay]';
 const FIELDS =
   'textarea, select, input:not([type=checkbox], [type=button], [type=radio], [type=range]), [contenteditable]:not([contenteditable=false])';
-/** They are walked through by keys; letters are not for them. */
+/** Keys move through lists; letters are not for them. */
 const LISTS = '[role=tree], [role=listbox], [type=radio], [type=range]';
 const LIST_KEYS = /^(Arrow.*|Page.*|Home|End|Enter|F2|Delete|Backspace| )$/;
-/** What Space and Enter press. */
-const CONTROLS = 'a, button, summary, [type=checkbox], [type=button], [role=button], [role=tab]';
+/** Elements that a click leaves with the focus, though the user goes on elsewhere. */
+const CONTROLS = 'a, button, summary, select, [type=checkbox], [type=button], [role=button], [role=tab]';
+/** A click on a notice, card or banner leaves the keyboard where it was. */
+const NOTICES = '[data-sonner-toaster], [role=status], [role=alert], [data-keeps-keyboard]';
+
+export const isOnNotice = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest(NOTICES) !== null;
+
+/** Whether a key writes a character, other than a space, which also presses buttons. */
+export const isWriting = (event: KeyboardEvent): boolean =>
+  event.key.length === 1 && event.key !== ' ' && !hasMod(event) && !event.altKey;
 
 /**
- * The one order for the window's keys. What has the keyboard comes first and marks what it uses by preventing
+ * The one order for the window's keys. The focused element comes first and marks what it uses by preventing
  * its default; then an open dialog or menu, a field or list, the document that is shown, and the page.
  */
 function onKeyDown(event: KeyboardEvent): void {
-  const focused = focusedElement(event);
-  if (focused?.closest(POPUPS)) return;
-  // A dialog whose focused button was disabled has them, too.
-  if (!focused && document.querySelector(MODAL_DIALOG)) return;
-  if (event.key === 'Tab') lastPress.control = null;
-  // Whoever leaves a field by Enter goes on in what is around it.
-  if (focused) lastPress.pane = focused.closest(PANES);
+  const element = focusedElement(event);
+  if (element?.closest(POPUPS)) return;
+  // While a dialog is open whose focused button was disabled, no element has the focus.
+  if (!element && document.querySelector(MODAL_DIALOG)) return;
+  // After a field was left by Enter, keys go to the pane around it.
+  if (element) keyboard.pane = element.closest(PANES) ?? keyboard.pane;
   if (event.defaultPrevented || event.isComposing) return;
-  const field = focused?.closest(FIELDS);
-  // Whoever types keeps the keyboard: a field leaves no more than chords, and those of a document to no document.
-  if (field && !hasMod(event) && !/^F\d/.test(event.key)) return;
-  if (!hasMod(event) && LIST_KEYS.test(event.key) && focused?.closest(LISTS)) return;
-  const control = event.key === ' ' || event.key === 'Enter' ? focused?.closest(CONTROLS) : null;
-  // Whoever has clicked on a button goes on in the drawing, and would not press it again.
-  const isPressed = control && control === lastPress.control && isOfTab(control);
-  if (control && !isPressed) return;
-  const forTab = !field || field.matches('select');
-  const taken = (forTab && offerToTab(event, focused)) || [...pageListeners].some((handle) => handle(event));
-  if (taken || isPressed) event.preventDefault();
+  const isLeft = element !== null && leaves(element, event);
+  if (isLeft) element.blur();
+  const focused = isLeft ? null : element;
+  if (isKept(event, focused)) {
+    if (event.key === 'Tab') startWalking();
+    return;
+  }
+  const isTaken = offerToTab(event, focused) || offerToPage(event, focused);
+  // A control that was left must be neither pressed nor changed. What is written may have got a field meanwhile.
+  if (isTaken || (isLeft && !isWriting(event))) event.preventDefault();
+  else if (event.key === 'Tab') startWalking();
 }
 
-/** Where the pointer was pressed last: what has the keyboard while no element has. */
-const lastPress: { pane: Element | null; control: Element | null } = { pane: null, control: null };
+/**
+ * Whether a focused control gives the key, and with it the focus, to the pane that is in use: after a click the
+ * user goes on there, and a list beside a drawing must not jump to another entry by the letters of a tool.
+ */
+function leaves(element: Element, event: KeyboardEvent): element is HTMLElement {
+  if (!(element instanceof HTMLElement) || hasMod(event)) return false;
+  const ofTab = isOfTab(element);
+  if (isWriting(event)) return element === keyboard.clicked || (ofTab && element.matches('select'));
+  return ofTab && element === keyboard.clicked && LIST_KEYS.test(event.key);
+}
+
+/** Whether the focused element uses the key itself. */
+function isKept(event: KeyboardEvent, focused: Element | null): boolean {
+  if (!focused || hasMod(event)) return false;
+  const { key } = event;
+  const field = focused.closest(FIELDS);
+  const isChoice = field?.matches('select') === true && isOfTab(field);
+  if (field && !isChoice) return !/^F\d/.test(key);
+  // Who goes through buttons and fields by Tab means nothing in the drawing.
+  if (key === 'Tab') return keyboard.isWalking && !focused.matches('canvas');
+  if (LIST_KEYS.test(key) && (isChoice || focused.closest(LISTS))) return true;
+  return (key === ' ' || key === 'Enter') && focused.closest(CONTROLS) !== null;
+}
+
+/** Who has the keyboard, beyond what the focus says. */
+const keyboard: {
+  /** The pane that was used last: it has the keyboard while no element has the focus. */
+  pane: Element | null;
+  /** The control that has the focus because it was clicked. */
+  clicked: Element | null;
+  /** Whether the user moves the focus by Tab. */
+  isWalking: boolean;
+} = { pane: null, clicked: null, isWalking: false };
+
+function startWalking(): void {
+  keyboard.clicked = null;
+  keyboard.isWalking = true;
+}
 
 function onPointerDown({ target }: Event): void {
-  // What a menu or dialog was opened with has the keyboard again once it is closed.
+  // A closed menu or dialog returns the focus to the control that opened it.
   if (!(target instanceof Element) || target.closest(`${POPUPS}, [data-slot=popover-content]`)) return;
-  lastPress.pane = target.closest(PANES);
-  lastPress.control = target.closest(CONTROLS);
+  if (isOnNotice(target)) return;
+  keyboard.pane = target.closest(PANES) ?? keyboard.pane;
+  keyboard.clicked = target.closest(CONTROLS) ?? target.closest('label')?.control ?? null;
+  keyboard.isWalking = false;
 }
 
-/** Null when nothing has the keyboard. */
+function onMouseDown(event: Event): void {
+  const { target } = event;
+  // Without its default, the press moves no focus. Text can still be selected.
+  if (isOnNotice(target) && !(target as Element).closest(`${FIELDS}, .selectable`)) event.preventDefault();
+}
+
+/** Returns null if no element has the focus. */
 function focusedElement({ target }: Event): Element | null {
-  // Elements alone have it, and not the document or the window.
+  // The target can also be the document or the window.
   const element = target && 'closest' in target ? (target as Element) : null;
-  return element?.matches('body') ? null : element;
+  return element?.matches('body, [data-sonner-toast]') ? null : element;
 }
 
 /** The documents that are shown; those behind them are inert. */
@@ -79,24 +134,36 @@ const hasInPane = ({ root }: TabListener, element: Element) =>
 
 const isOfTab = (element: Element) => shownTabs().some((tab) => hasInPane(tab, element));
 
+/** Null before the first click, and once the pane is closed. */
+const usedPane = () => (keyboard.pane?.checkVisibility() ? keyboard.pane : null);
+
 function offerToTab(event: KeyboardEvent, focused: Element | null): boolean {
-  const { pane } = lastPress;
+  // A field keeps its chords from the document around it.
+  if (focused?.closest(FIELDS)?.matches('select') === false) return false;
+  const pane = usedPane();
   return shownTabs().some(
     (tab) =>
       (focused ? hasInPane(tab, focused) : pane === null || pane.contains(tab.root)) && tab.handle(event),
   );
 }
 
+function offerToPage(event: KeyboardEvent, focused: Element | null): boolean {
+  const pane = focused ? focused.closest(PANES) : usedPane();
+  return [...pageListeners].some((handle) => handle(event, pane));
+}
+
 function listen<Listener>(listeners: Set<Listener>, listener: Listener): Stop {
   // Adding it a second time changes nothing.
   window.addEventListener('keydown', onKeyDown);
   window.addEventListener('pointerdown', onPointerDown, true);
+  window.addEventListener('mousedown', onMouseDown, true);
   listeners.add(listener);
   return () => {
     listeners.delete(listener);
     if (tabListeners.size + pageListeners.size === 0) {
       window.removeEventListener('keydown', onKeyDown);
       window.removeEventListener('pointerdown', onPointerDown, true);
+      window.removeEventListener('mousedown', onMouseDown, true);
     }
   };
 }
@@ -104,8 +171,8 @@ function listen<Listener>(listeners: Set<Listener>, listener: Listener): Stop {
 /** For a document: keys that are pressed in its pane, or while nothing has the keyboard. */
 const listenInTab = (root: HTMLElement, handle: KeyHandler): Stop => listen(tabListeners, { root, handle });
 
-/** For the page: keys that nobody else wants. */
-export const listenInPage = (handle: KeyHandler): Stop => listen(pageListeners, handle);
+/** For the page: keys that nothing else takes. */
+export const listenInPage = (handle: PageKeyHandler): Stop => listen(pageListeners, handle);
 
 export function useTabKeys(rootRef: RefObject<HTMLElement | null>, handle: KeyHandler): void {
   const handleNow = useEffectEvent(handle);

@@ -42,7 +42,10 @@ export function ViewerFeedbackPrompt() {
   };
   return (
     // Below the viewer, where it lies over nothing.
-    <aside className="flex shrink-0 animate-fade-in items-center gap-2 border-t bg-surface py-1 pr-1 pl-3 text-sm">
+    <aside
+      data-keeps-keyboard
+      className="flex shrink-0 animate-fade-in items-center gap-2 border-t bg-surface py-1 pr-1 pl-3 text-sm"
+    >
       <div className="min-w-0 flex-1">
         <p className="truncate font-medium">Found a bug or an unsupported feature?</p>
         <p className="truncate text-ink-2">Let us know so we can fix it.</p>

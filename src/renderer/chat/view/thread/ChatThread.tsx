@@ -79,6 +79,7 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
         type="button"
         aria-label="Scroll to bottom"
         title="Scroll to bottom"
+        data-keeps-keyboard
         inert={pinned}
         className={cn(
           'absolute bottom-3 left-1/2 grid size-8 -translate-x-1/2 place-items-center rounded-full border border-line bg-raised text-ink-2 shadow-md transition-opacity hover:text-ink',

@@ -15,6 +15,7 @@ export function ComposerStrip({ text, onClose, children }: ComposerStripProps) {
     // biome-ignore lint/a11y/useSemanticElements: a fieldset groups form fields, and here are none.
     <div
       role="group"
+      data-keeps-keyboard
       aria-label={text}
       className="mx-2 flex items-center gap-1 rounded-t-xl border border-line border-b-0 bg-surface py-1.5 pr-1.5 pl-3 text-base"
     >

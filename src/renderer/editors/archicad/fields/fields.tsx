@@ -181,7 +181,6 @@ export function SelectField(props: SelectFieldProps) {
   const { value, options, onCommit, emptyLabel, icon: Icon, iconOnly = false, ...look } = props;
   const { variant = 'dialog', width = 140, placeholder = VARIES_TEXT, ...rest } = look;
   const isKnown = value === null || value === '' || options.some((option) => option.value === value);
-  const isInfo = variant === 'info';
   return (
     <span
       className={cn('relative inline-flex min-w-0', variant === 'dialog' ? 'h-[22px]' : 'size-full')}
@@ -200,17 +199,7 @@ export function SelectField(props: SelectFieldProps) {
           // It is not one's own choice.
           value === null && 'text-(--ac-text-3)',
         )}
-        onChange={({ currentTarget }) => {
-          const chosen = currentTarget.value;
-          // Letters are for the drawing again.
-          if (isInfo) currentTarget.blur();
-          void onCommit(chosen);
-        }}
-        onKeyDown={(event) => {
-          // Keys of tools that are pressed here by mistake must change nothing.
-          const { key, ctrlKey, metaKey } = event;
-          if (isInfo && key.length === 1 && key !== ' ' && !ctrlKey && !metaKey) event.preventDefault();
-        }}
+        onChange={({ currentTarget }) => void onCommit(currentTarget.value)}
       >
         {emptyLabel !== undefined && <option value="">{emptyLabel}</option>}
         {emptyLabel === undefined && value === null && (

@@ -79,7 +79,7 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
     }
     if (hasMod(event)) return !event.altKey && chord(event);
     if (event.altKey) return false;
-    if (key === 'Tab') return !event.shiftKey && isOverPlan(event) && showNext(editor);
+    if (key === 'Tab') return !event.shiftKey && showNext(editor);
     if (key === 'Delete') {
       const { selected, phase } = store.getState();
       if (selected.length === 0 || phase !== 'ready') return false;
@@ -89,10 +89,6 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
     return isLetter && type(key.toUpperCase());
   };
 }
-
-/** Whoever goes through buttons and fields by Tab means none of the plan. */
-const isOverPlan = ({ target }: KeyboardEvent): boolean =>
-  target instanceof Element && target.matches('body, canvas');
 
 function showNext({ store, tools, alternates }: RevitEditor): boolean {
   if (tools.active() || store.getState().hovered === null) return false;

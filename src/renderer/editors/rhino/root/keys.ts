@@ -14,7 +14,7 @@ const hasSelection = ({ store, runner }: RhinoTabEditor) =>
   !runner.running && store.getState().selected.size > 0;
 
 const undo = command('undo', 'Undo', ['Mod+Z'], ({ edits }) => void edits.undo());
-const redo = command('redo', 'Redo', ['Mod+Shift+Z'], ({ edits }) => void edits.redo());
+const redo = command('redo', 'Redo', ['Mod+Shift+Z', 'Mod+Y'], ({ edits }) => void edits.redo());
 const save = command('save', 'Save in Rhino', ['Mod+S'], ({ edits }) => void edits.save());
 
 const COMMANDS: readonly Command<RhinoTabEditor>[] = [
