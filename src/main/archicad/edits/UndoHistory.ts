@@ -151,7 +151,8 @@ export class UndoHistory {
 
   #note(set: ChangeSet): void {
     if (set.source === 'editor' && !this.#isUnsettled) return;
-    const ids = new Set(idsOf(set));
+    // An undo can't overwrite a deletion, so that alone is no reason to ask the user.
+    const ids = new Set(this.#isUnsettled ? idsOf(set) : [...set.added, ...set.modified]);
     for (const entry of [...this.#undo, ...this.#redo]) {
       if (entry.step.counterAfter < set.counter && entry.step.ids.some((id) => ids.has(id))) {
         entry.hasChanged = true;

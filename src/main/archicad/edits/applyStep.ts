@@ -16,7 +16,7 @@ import type {
   ArchicadWatches,
 } from '../parts';
 import { archicadEditFailure, type EditContext } from './editContext';
-import type { EditedArchicad } from './kinds';
+import { type EditedArchicad, hasEffect, type OpResult } from './kinds';
 import { findOut, foundDone, type Looked } from './lostAnswers';
 import { archicadOpLabel, createdIdsForUndo } from './opIds';
 import { uniqueIds } from './replies';
@@ -26,9 +26,11 @@ import {
   leavesStep,
   makesUnknownIds,
   type RanOperation,
+  runArchicadOp,
   runArchicadOpSequence,
   type SequenceResult,
 } from './sequence';
+import { runStepOperation } from './stepOperations';
 import type { UndoHistory } from './UndoHistory';
 import type { UndoStep } from './undoSteps';
 import { inWorksheetWindow, onFloorPlanWindow } from './windows';
@@ -55,6 +57,8 @@ export interface AppliedStep {
   /** For the history; null when there is nothing to take back. */
   readonly step: UndoStep | null;
   readonly replaced: readonly (readonly [old: string, now: string])[];
+  /** Why no later try of this undo or redo can do anything either; null if one can. */
+  readonly lapsed: string | null;
 }
 
 /** Runs one edit, undo or redo, and has the journal see what it changed. */
@@ -97,6 +101,7 @@ export async function applyOpsStep(
   const left = isPartly ? notDone(operations.slice(ran.length), failure.error) : [];
   const failed = [...results.flatMap((result) => result.failed), ...left];
   const mayHaveChanged = run.isUnclear || ran.some(tookEffect);
+  const lapsed = mode === 'edit' || failure || ran.some(tookEffect) ? null : lapseOf(results);
   const refusal =
     failure && !isPartly
       ? mayHaveChanged
@@ -104,7 +109,9 @@ export async function applyOpsStep(
         : archicadEditFailure(failure.error)
       : failed.length > 0 && !ran.some(tookEffect)
         ? { status: 'rejected' as const, failed, message: failed[0]?.message || 'Archicad refused the edit.' }
-        : null;
+        : lapsed !== null
+          ? { status: 'rejected' as const, failed, message: lapsed }
+          : null;
   if (refusal) {
     history.addCleanup(cleanup);
     const line = { source: 'editor', kind: mode === 'edit' ? 'ops' : mode, ids: touched, op };
@@ -112,14 +119,14 @@ export async function applyOpsStep(
     await parts.journals
       .appendJournalLine(file, { ...line, key: request.key, label, result })
       .catch((error: unknown) => console.warn('[archicad] journal line not written', error));
-    return { outcome: refusal, step: null, replaced };
+    return { outcome: refusal, step: null, replaced, lapsed };
   }
   const { revision, counter } = journal.revision();
   const hasStep = mode !== 'undo' && operations.some(leavesStep);
   const step = hasStep ? stepOf(request, ran, cleanup, counter ?? 0) : null;
   // What can't be taken back needs nothing for the way back.
   if (!step?.inverse) history.addCleanup(cleanup);
-  return { outcome: { status: 'ok', result: resultOf(ran, left, revision) }, step, replaced };
+  return { outcome: { status: 'ok', result: resultOf(ran, left, revision) }, step, replaced, lapsed };
 }
 
 /** An answer that got lost is as good as one that came, once the elements say the same. */
@@ -142,6 +149,12 @@ function notDone(operations: readonly ArchicadOp[], error: unknown): readonly Re
     const ids = archicadOpTouchedIds(op);
     return (ids.length > 0 ? ids : [`new:${place}`]).map((id) => ({ id, message }));
   });
+}
+
+/** Null unless everything that was refused would be refused again. */
+function lapseOf(results: readonly OpResult[]): string | null {
+  const isFinal = results.every(({ failed, lapsed }) => failed.length === 0 || lapsed !== null);
+  return isFinal ? (results.find(({ lapsed }) => lapsed !== null)?.lapsed ?? null) : null;
 }
 
 const createdBy = (ran: readonly RanOperation[]): readonly string[] =>
@@ -192,11 +205,10 @@ function stepOf(
 }
 
 function tookEffect({ op, result }: RanOperation): boolean {
-  const { ok, failed, created, createdGroups, createdNavigatorItems, createdAttributes } = result;
-  const made = [ok, created, createdGroups, createdNavigatorItems, createdAttributes];
+  const { failed, lapsed } = result;
   // Of the project as a whole there is nothing to list.
-  const isOfProject = failed.length === 0 && archicadOpTouchedIds(op).length === 0;
-  return isOfProject || made.some((list) => list.length > 0);
+  const isOfProject = failed.length === 0 && lapsed === null && archicadOpTouchedIds(op).length === 0;
+  return isOfProject || hasEffect(result);
 }
 
 function inverseOf(ran: readonly RanOperation[]): readonly ArchicadOp[] | null {
@@ -238,10 +250,13 @@ async function runUnderLock(
       const left = await cleanUp(editedArchicad(port, isWorksheet), history.takeCleanup());
       history.addCleanup(left);
     }
-    return runArchicadOpSequence(archicad, operations, key8, (isInOperation) => {
+    const noteOperation = (isInOperation: boolean) => {
       isRunning = isInOperation;
       isUnclear = false;
-    });
+    };
+    const runOne = (of: EditedArchicad, op: ArchicadOp) =>
+      mode === 'edit' ? runArchicadOp(of, op) : runStepOperation(of, op, () => isUnclear);
+    return runArchicadOpSequence(archicad, operations, key8, noteOperation, runOne);
   };
   const task = async (holder: ArchicadHolder) => {
     // Its journal has to follow it there first.

@@ -58,6 +58,8 @@ export interface OpResult {
   readonly movedEdges: readonly number[];
   /** Places in the list of solids to link or part: the same holds for them. */
   readonly refusedLinks: readonly number[];
+  /** Why no later try can do it either: what it names was deleted, or changed by others. Null if one can. */
+  readonly lapsed: string | null;
 }
 
 export const NOTHING_DONE: OpResult = {
@@ -75,6 +77,15 @@ export const NOTHING_DONE: OpResult = {
   originalGone: false,
   movedEdges: [],
   refusedLinks: [],
+  lapsed: null,
+};
+
+/** Whether it changed or made anything that can be listed. */
+export const hasEffect = (result: OpResult): boolean => {
+  const { ok, created, createdGroups, createdNavigatorItems, createdAttributes } = result;
+  return [ok, created, createdGroups, createdNavigatorItems, createdAttributes].some(
+    (list) => list.length > 0,
+  );
 };
 
 /** How to take one operation back, as far as Archicad had to be asked before it ran. */

@@ -259,3 +259,75 @@ test('what is deleted stays deleted', async () => {
     expect(await project.edit(deletion)).toMatchObject({ status: 'rejected' });
   }
 });
+
+test.each<
+  [
+    what: string,
+    edits: (project: OpenProject) => Promise<readonly ArchicadOp[]>,
+    command: string,
+    (id: string) => Fields,
+  ]
+>([
+  [
+    'property',
+    async () => [{ op: 'ac.property', ids: [wall('IW-02')], propertyId, value: 'Old' }],
+    'DeletePropertyDefinitions',
+    () => ({ propertyIds: [{ propertyId: { guid: propertyId } }] }),
+  ],
+  [
+    'classification',
+    async () =>
+      [column, structure].map((itemId) => ({
+        op: 'ac.classification',
+        ids: [wall('IW-02')],
+        systemId: system,
+        itemId,
+      })),
+    'DeleteClassificationItems',
+    () => ({ classificationItemIds: [{ classificationItemId: { guid: column } }] }),
+  ],
+  [
+    'design option',
+    async (project) => {
+      const optionId = await first(project, '');
+      return [{ op: 'ac.option.rename', optionId, name: 'Wood', before: { name: 'Deck' } }];
+    },
+    'DeleteDesignOptions',
+    (guid) => ({ designOptions: [{ designOptionId: { guid } }] }),
+  ],
+  [
+    'surface',
+    async ({ archicad }) => {
+      const [old] = archicad.house.attributes.get('Surface') ?? [];
+      const before = { attributeId: { guid: old?.guid }, index: old?.index, name: old?.name, ...old?.fields };
+      return [
+        {
+          op: 'ac.attr.save',
+          attributeType: 'Surface',
+          items: [{ data: { ...before, name: 'Clay' }, before }],
+        },
+      ];
+    },
+    'DeleteAttributes',
+    (guid) => ({
+      attributesToDelete: [{ attributeType: 'Surface', attributeId: { attributeId: { guid } } }],
+    }),
+  ],
+])(
+  'a %s that was deleted keeps nobody from undoing what was done before',
+  async (_what, make, command, of) => {
+    const project = await openForEditing();
+    await project.edit({ op: 'ac.projectNotes', set: { client: 'Family Tal' } });
+    const operations = await make(project);
+    for (const op of operations) expect(await project.edit(op)).toMatchObject({ status: 'ok' });
+    const [guid = ''] = JSON.stringify(operations).match(/[0-9A-F]{8}-[0-9A-F-]{27}/) ?? [];
+    await tapirCall(project.archicad.port, command, of(guid));
+    const last = `Edit ${operations.length + 1}`;
+    expect(await project.undo()).toMatchObject({
+      status: 'not_undoable',
+      message: `Dolva cannot undo “${last}”: what it changed was deleted.`,
+    });
+    for (const _op of operations) expect(await project.undo()).toMatchObject({ status: 'ok' });
+    expect(project.edits.archicadUndoStateOf(project.file).canUndo).toBe(false);
+  },
+);

@@ -142,7 +142,7 @@ async function reserve(
 }
 
 /** Archicad tells the group of an element, but not the elements of a group. */
-async function readGroupMembers(archicad: EditedArchicad): Promise<ReadonlyMap<string, Ids>> {
+export async function readGroupMembers(archicad: EditedArchicad): Promise<ReadonlyMap<string, Ids>> {
   const members = new Map<string, string[]>();
   const { elements } = await archicad.tapir('GetAllElements');
   const ask = async (batch: Ids) =>

@@ -159,6 +159,23 @@ test('what can’t be taken back says so once, and gives way to the step below',
   expect(await project.undo()).toMatchObject({ status: 'ok' });
 });
 
+test('an undo that Archicad refuses for now stays, and skips only what was deleted', async () => {
+  const project = await openForEditing();
+  const { archicad } = project;
+  const before = contentOf(archicad.house, new Set());
+  await project.edit(move(column));
+  await project.edit(move(id, other));
+  archicad.act('refuse', { ids: ['IW-02', 'C-01'], message: 'The layer is locked' });
+  archicad.act('delete', { ids: ['IW-03'] });
+  await project.journal.check('read');
+  const refused = { status: 'rejected', failed: [{ id, message: 'The layer is locked' }] };
+  for (let round = 0; round < 2; round += 1) expect(await project.undo()).toMatchObject(refused);
+  archicad.act('refuse', { ids: ['IW-02', 'C-01'], message: null });
+  expect(await project.undo()).toMatchObject({ status: 'ok', result: { ids: [id], failed: [] } });
+  expect(await project.undo()).toMatchObject({ status: 'ok' });
+  expect(contentOf(archicad.house, new Set()).elements).toHaveLength(before.elements.length - 1);
+});
+
 test('steps that are done again find what was made again under its new id', async () => {
   const project = await openForEditing();
   const { house } = project.archicad;

@@ -107,7 +107,11 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
         }
         const { label, databaseId, inverse } = step;
         const request = { key: `undo-${step.key}`, label: `Undo: ${label}`, databaseId, operations: inverse };
-        const { outcome, replaced } = await applyOpsStep(ctx, request, 'undo', history, parts);
+        const { outcome, replaced, lapsed } = await applyOpsStep(ctx, request, 'undo', history, parts);
+        if (lapsed !== null) {
+          history.drop(step);
+          return unable('not_undoable', `Dolva cannot undo “${label}”: ${lapsed}.`, history);
+        }
         if (outcome.status === 'ok') history.undone(step);
         history.rename(replaced);
         return withUndoState(outcome, history);
@@ -124,6 +128,10 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
         }
         const request = { key: `redo-${step.key}`, label, databaseId, operations: step.forward };
         const applied = await applyOpsStep(ctx, request, 'redo', history, parts);
+        if (applied.lapsed !== null) {
+          history.drop(step);
+          return unable('not_undoable', `Dolva cannot redo “${label}”: ${applied.lapsed}.`, history);
+        }
         if (applied.outcome.status === 'ok') history.redone(step, applied.step);
         history.rename(applied.replaced);
         return withUndoState(applied.outcome, history);

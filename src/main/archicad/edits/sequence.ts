@@ -95,14 +95,15 @@ export interface SequenceResult {
 }
 
 /**
- * Without a key nothing is prepared for taking it back. `onOperation` hears when one begins and
- * when it has ended well.
+ * Runs the operations in their order with `run`. Without a key nothing is prepared for taking them back.
+ * `onOperation` is called when an operation begins and when it has ended well.
  */
 export async function runArchicadOpSequence(
   archicad: EditedArchicad,
   operations: readonly ArchicadOp[],
   key8: string | null,
   onOperation: (isRunning: boolean) => void = () => {},
+  run = runArchicadOp,
 ): Promise<SequenceResult> {
   const ran: RanOperation[] = [];
   const cleanup: ArchicadOp[] = [];
@@ -112,7 +113,7 @@ export async function runArchicadOpSequence(
       undoing = key8 === null ? null : await buildInverseOps(archicad, op, { key8, index });
       cleanup.push(...(undoing?.cleanup ?? []));
       onOperation(true);
-      ran.push({ op, result: await runArchicadOp(archicad, op), undoing });
+      ran.push({ op, result: await run(archicad, op), undoing });
       onOperation(false);
     }
     return { ran, cleanup, failure: null };

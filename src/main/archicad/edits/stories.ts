@@ -95,7 +95,7 @@ async function setStories(
   const failedWith = (message: string) => ({ failed: [{ id: 'stories', message }] });
   const { stories: current, active } = await readStories(archicad);
   const written = storiesToWrite(op, current);
-  if (!written) return failedWith(CHANGED_MEANWHILE);
+  if (!written) return { ...failedWith(CHANGED_MEANWHILE), lapsed: 'the stories were changed meanwhile' };
   const wrongLevel = levelRefusal(written);
   if (wrongLevel !== null) return failedWith(wrongLevel);
   const gone = current.filter(({ index }) => !written.some((story) => story.index === index));

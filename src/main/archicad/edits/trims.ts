@@ -80,7 +80,7 @@ const readTrims = async (archicad: EditedArchicad, ids: readonly string[]): Prom
   itemsOf((await archicad.tapir('GetElementTrims', { elements: elementsOf(ids) })).elementTrims);
 
 /** Which roofs and shells cut off the elements. */
-async function readElementTrims(
+export async function readElementTrims(
   archicad: EditedArchicad,
   ids: readonly string[],
 ): Promise<readonly TrimPair[]> {

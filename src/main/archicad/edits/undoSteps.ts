@@ -90,11 +90,12 @@ export function afterRedo(step: UndoStep, ids: NewIds): UndoStep {
 
 const ID_LISTS = ['ids', 'itemIds', 'groupIds', 'hostIds'];
 
-function withIds(
+export function withIds(
   operation: ArchicadOp,
   ids: NewIds,
 ): { readonly operation: ArchicadOp; readonly isBroken: boolean } {
   let isBroken = false;
+  const fewest = operation.op === 'ac.group' ? 2 : 1;
   const isGone = (value: unknown) => typeof value === 'string' && ids.get(value) === null;
   const changed = (value: unknown, field: string): unknown => {
     if (typeof value === 'string') {
@@ -104,7 +105,7 @@ function withIds(
     if (Array.isArray(value)) {
       const kept = value.filter((entry) => !isGone(entry));
       const isPair = field === 'pairs' && value.every((entry) => typeof entry === 'string');
-      if (kept.length < value.length && (isPair || (ID_LISTS.includes(field) && kept.length === 0))) {
+      if (kept.length < value.length && (isPair || (ID_LISTS.includes(field) && kept.length < fewest))) {
         isBroken = true;
       }
       return kept.map((entry) => changed(entry, field));

@@ -9,7 +9,8 @@ type Operations = readonly ArchicadOp[];
 
 /**
  * A test for each kind of edit: it changes the project, undo brings back what was there before, and redo what
- * was there after, however often. A row has the operations, or makes them in the open project.
+ * was there after, however often. Once its elements are deleted, undo goes on to the steps before. A row has the
+ * operations, or makes them in the open project.
  */
 export function testUndoAndRedo(
   rows: Readonly<Record<string, Operations | ((project: OpenProject) => Operations | Promise<Operations>)>>,
@@ -18,6 +19,7 @@ export function testUndoAndRedo(
     const project = await openForEditing();
     const operations = typeof row === 'function' ? await row(project) : row;
     const { house } = project.archicad;
+    const drawn = new Set(house.elements.keys());
     const known = new Set([...house.elements.keys(), ...(JSON.stringify(operations).match(GUID) ?? [])]);
     // A group that is made again is another one.
     for (const { group } of house.elements.values()) if (group) known.delete(group);
@@ -31,8 +33,20 @@ export function testUndoAndRedo(
       expect(await project.redo()).toMatchObject({ status: 'ok', result: { failed: [] } });
       expect(differences(contentOf(house, known), after)).toEqual([]);
     }
+
+    const isOfEdit = (id: string) => !drawn.has(id) || JSON.stringify(operations).includes(id);
+    for (const id of [...house.elements.keys()].filter(isOfEdit)) {
+      if (house.elements.has(id)) project.archicad.act('delete', { ids: [id] });
+    }
+    await project.journal.check('read');
+    for (let next = nextUndo(project); next !== null; next = nextUndo(project)) {
+      await project.undo();
+      expect(nextUndo(project)).not.toBe(next);
+    }
   });
 }
+
+const nextUndo = ({ edits, file }: OpenProject) => edits.archicadUndoStateOf(file).undoLabel;
 
 interface Content {
   readonly elements: readonly string[];
