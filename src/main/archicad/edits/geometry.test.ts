@@ -20,6 +20,12 @@ const geom = (ids: readonly string[], command: GeometryCommand): ArchicadOp[] =>
 ];
 const segment = (from: OpPoint, to: OpPoint): OpLine => [from, to];
 const across = (x: number) => segment([x, 0], [x, 20]);
+const ring = [
+  { x: 1, y: 1 },
+  { x: 2, y: 1 },
+  { x: 2, y: 2 },
+  { x: 1, y: 1 },
+];
 const pairs = [[plain, other]] as const;
 
 testUndoAndRedo({
@@ -54,6 +60,14 @@ testUndoAndRedo({
         { x: 6, y: 12 },
         { x: 4, y: 8 },
       ],
+    },
+  }),
+  'the first curve of a wall': geom([plain], { command: 'setGeometry', fields: { arcAngle: 0.5 } }),
+  'the first hole and the first curved edge of a slab': geom([slab], {
+    command: 'setGeometry',
+    fields: {
+      polygonArcs: [{ begIndex: 0, endIndex: 1, arcAngle: 0.5 }],
+      holes: [{ polygonOutline: ring, polygonArcs: [] }],
     },
   }),
   'a wall node': geom([plain], { command: 'wallNode', line: across(2), at: [2, 5] }),

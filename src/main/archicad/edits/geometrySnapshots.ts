@@ -28,13 +28,18 @@ export async function snapshotGeometry(
   return all;
 }
 
+/** Fields that Archicad omits for an element without holes or curves. Written back, they remove the first one. */
+const LEFT_OUT: Fields = { holes: [], arcs: [], polygonArcs: [], arcAngle: 0 };
+
 /** The same of one element, from its entry of `readDetails`. */
 export function geometryOf(entry: Fields | undefined): GeometrySnapshot | null {
   const type = textOr(entry?.type, '');
   const details = isRecord(entry?.details) ? entry.details : {};
-  const present = (geometrySnapshotFields[type] ?? []).filter((name) => details[name] !== undefined);
-  if (present.length === 0) return null;
-  const fields = Object.fromEntries(present.map((name) => [name, details[name]]));
+  const names = geometrySnapshotFields[type] ?? [];
+  if (names.length === 0 || Object.keys(details).length === 0) return null;
+  const all: Fields = { ...LEFT_OUT, ...details };
+  const present = names.filter((name) => all[name] !== undefined);
+  const fields = Object.fromEntries(present.map((name) => [name, all[name]]));
   return { type, fields: writableGeometry(type, details, fields) };
 }
 

@@ -5,13 +5,22 @@ import { boxOf, planRings } from '../shape/shapes';
 import { type Fields, guidOf, recordsOf, reference, textOf } from '../values';
 import { type Commands, each, elementOf, required } from './command';
 
+/** Archicad leaves these fields out where an element has no hole or curve. */
+const withoutNone = (details: Fields): Fields =>
+  Object.fromEntries(
+    Object.entries(details).filter(([name, value]) => {
+      const isNone = Array.isArray(value) ? value.length === 0 : value === 0;
+      return !isNone || !['holes', 'arcs', 'polygonArcs', 'arcAngle'].includes(name);
+    }),
+  );
+
 const fieldsOf: Readonly<Record<string, (archicad: Archicad, entry: Fields) => unknown>> = {
   type: (archicad, entry) => elementOf(archicad, entry).type,
   id: (archicad, entry) => elementOf(archicad, entry).id,
   floorIndex: (archicad, entry) => elementOf(archicad, entry).floorIndex,
   layerIndex: (archicad, entry) => elementOf(archicad, entry).layerIndex,
   drawIndex: (archicad, entry) => elementOf(archicad, entry).drawIndex,
-  details: (archicad, entry) => shownDetails(archicad.project, elementOf(archicad, entry)),
+  details: (archicad, entry) => withoutNone(shownDetails(archicad.project, elementOf(archicad, entry))),
   floorPlanPolygons: (archicad, entry) =>
     planRings(archicad.project, elementOf(archicad, entry)).map((coordinates) => ({ coordinates })),
 };
