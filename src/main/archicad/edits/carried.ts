@@ -4,7 +4,7 @@ import { itemsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
 import { ownerGuidOf, pointOf } from '../values';
 import type { EditedArchicad } from './kinds';
-import { type PerIdOutcome, readConnected, readDetails } from './replies';
+import { ifRefused, type PerIdOutcome, readConnected, readDetails } from './replies';
 
 /**
  * What is selected for a transform. Archicad takes along what hangs on an element and the rest of its group, so
@@ -26,15 +26,12 @@ export async function carriedSelection(
   ids: readonly string[],
   alwaysLooksUpGroups: boolean,
 ): Promise<CarriedSelection> {
-  const selection = await withoutHung(archicad, ids).catch(() => ({
-    send: ids,
-    carriedBy: new Map<string, string>(),
-    lone: [],
-    grouped: false,
-  }));
+  const selection = await withoutHung(archicad, ids).catch(
+    ifRefused({ send: ids, carriedBy: new Map<string, string>(), lone: [], grouped: false }),
+  );
   const { send, carriedBy } = selection;
   if (send.length === 0 || (send.length < 2 && !alwaysLooksUpGroups)) return selection;
-  const groups = await readGroups(archicad, send).catch(() => []);
+  const groups = await readGroups(archicad, send).catch(ifRefused([]));
   const firsts = new Map<string, string>();
   const alsoCarried = new Map(carriedBy);
   send.forEach((id, place) => {
@@ -71,7 +68,9 @@ async function withoutHung(archicad: EditedArchicad, ids: readonly string[]): Pr
 
   const others = ids.filter((id) => typeOf(id) !== 'Opening');
   if (others.length > 0 && others.length < ids.length) {
-    const connected = await readConnected(archicad, others, 'Opening').catch(() => new Map<string, []>());
+    const connected = await readConnected(archicad, others, 'Opening').catch(
+      ifRefused(new Map<string, []>()),
+    );
     for (const [carrier, openings] of connected) {
       for (const opening of openings) {
         const id = selected.get(opening);
@@ -129,7 +128,7 @@ export async function mirrorOpeningRefusals(
     return lone.map(({ id }) => ({ id, message }));
   }
   const walls = lone.flatMap(({ wall }) => wall ?? []);
-  const entries = await readDetails(archicad, walls, ['details']).catch(() => new Map());
+  const entries = await readDetails(archicad, walls, ['details']).catch(ifRefused(new Map()));
   const axis = { x: b[0] - a[0], y: b[1] - a[1] };
   const runsAlong = (details: unknown): boolean => {
     const begin = isRecord(details) ? pointOf(details.begCoordinate, 9) : null;

@@ -3,7 +3,7 @@ import { isRecord } from '../../../shared/isRecord';
 import { numberOr, recordsOf, textOr } from '../../../shared/read';
 import { geometrySnapshotFields, writablePolygon } from './elementTypes';
 import type { EditedArchicad } from './kinds';
-import { exactPoint, readConnected, readDetails } from './replies';
+import { exactPoint, ifRefused, readConnected, readDetails } from './replies';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -120,7 +120,7 @@ export async function trimTouchesOpenings(
 ): Promise<boolean> {
   for (const type of ['Door', 'Window'] as const) {
     // Not every element can be asked for them.
-    const connected = await readConnected(archicad, ids, type).catch(() => null);
+    const connected = await readConnected(archicad, ids, type).catch(ifRefused(null));
     if (connected && [...connected.values()].some((openings) => openings.length > 0)) return true;
   }
   return false;

@@ -1,7 +1,7 @@
 import type { OpPoint, OpVector, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, itemsOf } from '../../../shared/read';
-import { elementGuids, elementsOf } from '../bridge';
+import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
 import { filledOr, ownerGuidOf } from '../values';
 import type { EditedArchicad } from './kinds';
@@ -42,6 +42,20 @@ export function errorMessage(entry: unknown, fallback = REFUSED): string {
   const error = fieldsOf(fieldsOf(entry).error);
   return filledOr(error.message, fallback);
 }
+
+/**
+ * Returns a handler for reads that Archicad may refuse, as an older plugin does: they give the fallback then. Any other
+ * failure says nothing about the project, and is thrown.
+ */
+export const ifRefused =
+  <Fallback>(fallback: Fallback) =>
+  (error: unknown): Fallback => {
+    const isRefused =
+      error instanceof ArchicadBridgeError &&
+      (error.code === 'command_failed' || error.code === 'not_registered');
+    if (!isRefused) throw error;
+    return fallback;
+  };
 
 /** For entries that name what was made, in a field of its own; null when they tell of an error. */
 export function madeGuid(entry: unknown, field: string): string | null {

@@ -95,6 +95,16 @@ export interface SequenceResult {
 }
 
 /**
+ * Returns the result of an operation that must not run because a host of its elements was refused before it. Null for
+ * all others. The windows of a wall that kept its shape would get the places that belong to the new one.
+ */
+function refusedWithHost(op: ArchicadOp, ran: readonly RanOperation[]): OpResult | null {
+  if (op.op !== 'ac.modify') return null;
+  const host = ran.flatMap(({ result }) => result.failed).find(({ id }) => op.hostIds?.includes(id));
+  return host ? { ...NOTHING_DONE, failed: op.ids.map((id) => ({ id, message: host.message })) } : null;
+}
+
+/**
  * Runs the operations in their order with `run`. Without a key nothing is prepared for taking them back.
  * `onOperation` is called when an operation begins and when it has ended well.
  */
@@ -113,7 +123,7 @@ export async function runArchicadOpSequence(
       undoing = key8 === null ? null : await buildInverseOps(archicad, op, { key8, index });
       cleanup.push(...(undoing?.cleanup ?? []));
       onOperation(true);
-      ran.push({ op, result: await run(archicad, op), undoing });
+      ran.push({ op, result: refusedWithHost(op, ran) ?? (await run(archicad, op)), undoing });
       onOperation(false);
     }
     return { ran, cleanup, failure: null };

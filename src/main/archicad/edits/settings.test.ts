@@ -133,6 +133,25 @@ test('refusals are told element by element, and the others are undone alone', as
   expect(archicad.house.elements.get(wall('IW-03'))).toEqual(before);
 });
 
+test('the door of a wall that refuses its new shape stays where it is', async () => {
+  const { archicad, edit } = await openForEditing();
+  const before = archicad.house.elements.get(door('D-02'));
+  const id = wall('IW-02');
+  archicad.act('refuse', { ids: ['IW-02'], message: 'The layer is locked' });
+  const reshaped: ArchicadOp[] = [
+    { op: 'ac.geom', ids: [id], command: 'setGeometry', fields: { begCoordinate: { x: 4, y: 3.4 } } },
+    {
+      op: 'ac.modify',
+      elementType: 'Door',
+      ids: [door('D-02')],
+      fields: { centerOffset: 0.9 },
+      hostIds: [id],
+    },
+  ];
+  expect(await edit(...reshaped)).toMatchObject({ status: 'rejected', message: 'The layer is locked' });
+  expect(archicad.house.elements.get(door('D-02'))).toEqual(before);
+});
+
 test('what could not be put back as it was can’t be undone', async () => {
   const { edit, undo } = await openForEditing();
   expect(await edit(marker('Round'))).toMatchObject({

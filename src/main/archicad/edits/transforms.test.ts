@@ -67,6 +67,23 @@ test('a group moves once, and a copy of it can be taken back', async () => {
   expect(begin()).toEqual(before);
 });
 
+test('a group whose members could not be read is not moved', async () => {
+  const { archicad, journal, edit } = await openForEditing();
+  const members = [wall('IW-02'), wall('IW-03')];
+  const elementGroups = [{ elements: members.map((guid) => ({ elementId: { guid } })) }];
+  await tapirCall(archicad.port, 'CreateGroups', { elementGroups });
+  await journal.check('read');
+  const before = members.map((id) => archicad.house.elements.get(id));
+  for (const command of ['GetDetailsOfElements', 'GetSuspendGroupsMode', 'GetGroupsOfElements']) {
+    archicad.act('cut', { command });
+    expect(await edit({ op: 'ac.move', ids: members, by: [1, 0, 0] })).toEqual({
+      status: 'offline',
+      message: 'The connection to Archicad broke off.',
+    });
+  }
+  expect(members.map((id) => archicad.house.elements.get(id))).toEqual(before);
+});
+
 test('a door without its wall is not turned or mirrored out of it', async () => {
   const project = await openForEditing();
   const [id, host] = [door('D-02'), project.archicad.house.elements.get(wall('IW-02'))];
