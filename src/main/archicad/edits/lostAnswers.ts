@@ -76,5 +76,17 @@ export async function findOut(
   if (!operations.slice(0, ran.length + 1).every(showsInElements)) {
     return unknown('Look in Archicad whether it was done before you do it again.');
   }
-  return { status: 'failed', code: 'not_done', message: `${why} Nothing was changed: try again.` };
+  return nothingChanged(why);
+}
+
+const nothingChanged = (why: string): EditFailure => ({
+  status: 'failed',
+  code: 'not_done',
+  message: `${why} Nothing was changed: try again.`,
+});
+
+/** The same for an edit that failed before it sent anything that changes the project. */
+export function failureBefore(error: unknown): EditFailure {
+  const isLate = error instanceof ArchicadBridgeError && error.code === 'timeout';
+  return isLate ? nothingChanged(asSentence(error.reason)) : archicadEditFailure(error);
 }
