@@ -39,6 +39,8 @@ export interface LoadOptions {
   readonly path?: string;
   readonly name?: string;
   readonly signal?: AbortSignal;
+  /** Whether the file comes from another program, which may have written it in another unit than metres. */
+  readonly isForeign?: boolean;
   readonly onProgress?: (done: number, total: number) => void;
 }
 

@@ -43,7 +43,11 @@ export async function loadLookModel(path: string, refresh: boolean): Promise<Loo
   if (extension === 'fbx' && bytes.length > MAX_FBX_BYTES) {
     throw new Error('This FBX is over 100 MB; export it as glTF instead.');
   }
-  const exported = await loader.load(bytes, { path: prepared.path, name: fileNameOf(prepared.path) });
+  const exported = await loader.load(bytes, {
+    path: prepared.path,
+    name: fileNameOf(prepared.path),
+    isForeign: prepared.source === 'original',
+  });
   const model = await withPatches(exported, patches);
   if (prepared.approximate) model.approximate = true;
   if (prepared.warning) model.warnings.unshift(prepared.warning);

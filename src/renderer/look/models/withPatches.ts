@@ -27,8 +27,6 @@ async function withPatch(model: PreparedModel, patch: ModelPatch): Promise<Prepa
   if (!loader) return { ...model, elements: kept, objectsByElement: objects };
 
   const news = await loader.load(await readFileBytes(path), { path });
-  // Both roots bring their units to metres.
-  news.root.scale.divideScalar(model.root.scale.x || 1);
   model.root.add(news.root);
   return {
     ...model,

@@ -37,6 +37,8 @@ export type BuildStage = 'merging' | 'outlining';
 export interface BuildOptions {
   readonly signal?: AbortSignal;
   readonly onProgress?: (done: number, total: number, stage: BuildStage) => void;
+  /** Whether the edges of elements are ever shown, which take long to find. True by default. */
+  readonly hasEdges?: boolean;
 }
 
 /**
@@ -70,13 +72,16 @@ export class ElementScene {
   }
 
   /** Takes over what the model is made of, and leaves its root empty; the caller still disposes of the model. */
-  static async build(model: PreparedModel, { signal, onProgress }: BuildOptions = {}): Promise<ElementScene> {
+  static async build(
+    model: PreparedModel,
+    { signal, onProgress, hasEdges = true }: BuildOptions = {},
+  ): Promise<ElementScene> {
     const during = (stage: BuildStage) => ({
       signal,
       onProgress: (done: number, total: number) => onProgress?.(done, total, stage),
     });
     const merged = await mergeMeshes(model, during('merging'));
-    const lines = await drawEdgeLines(merged.buckets, merged.elements, during('outlining'));
+    const lines = hasEdges ? await drawEdgeLines(merged.buckets, merged.elements, during('outlining')) : null;
     model.root.traverse((object) => (object as Partial<Mesh>).geometry?.dispose());
     emptyObject(model.root);
     return new ElementScene(merged, lines);

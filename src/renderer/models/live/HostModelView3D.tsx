@@ -100,7 +100,7 @@ export function HostModelView3D(props: HostModelView3DProps) {
       fit: () => viewport?.fit(current()?.visibleBox() ?? undefined),
       setSideView: (side) => viewport?.setSide(side),
       pickPoint: (x, y) => viewport && hostPointAt(viewport, current(), idCodec, x, y),
-      screenYOf: (height) => viewport && screenYOfHeight(viewport, current(), height),
+      screenYOf: (height) => viewport && screenYOfHeight(viewport, height),
       async capturePng() {
         if (!viewport) throw new Error('The 3D view is not ready');
         return viewport.capturePng();

@@ -4,7 +4,7 @@ import {
   type Camera,
   Group,
   type Material,
-  Matrix4,
+  type Matrix4,
   Mesh,
   type Raycaster,
 } from 'three';
@@ -48,11 +48,7 @@ export class PatchedScene {
   style: Parameters<ElementScene['setVisualStyle']> | null = null;
   highlight: Parameters<ElementScene['setHighlight']> = [new Set(), null];
 
-  constructor(
-    readonly base: ElementScene,
-    /** From the file's unit to metres; a patch may have been given another one. */
-    readonly baseScale = 1,
-  ) {
+  constructor(readonly base: ElementScene) {
     this.root.add(base.root);
   }
 
@@ -96,14 +92,12 @@ export class PatchedScene {
   }
 
   #take({ root, elements }: PreparedModel): void {
-    const toBase = this.baseScale / (root.scale.x || 1);
-    const scale = new Matrix4().makeScale(toBase, toBase, toBase);
     root.updateWorldMatrix(true, true);
     root.traverse((object) => {
       const id = elementOfObject(object);
       if (id === null || !isMesh(object)) return;
       const { geometry, material, matrixWorld } = object;
-      const piece = { geometry, place: matrixWorld.clone().premultiply(scale), material };
+      const piece = { geometry, place: matrixWorld.clone(), material };
       this.parts.set(id, [...(this.parts.get(id) ?? []), piece]);
       this.masked.add(id);
     });

@@ -23,19 +23,14 @@ export function hostPointAt(
     const across = viewport.activeCamera.getWorldDirection(new Vector3());
     if (!ray.intersectPlane(new Plane().setFromNormalAndCoplanarPoint(across, centre), point)) return null;
   }
-  // Very large sites are shown smaller than they are.
-  const { x, y, z } = point.divideScalar(scene?.baseScale ?? 1);
+  const { x, y, z } = point;
   return { x, y: -z, z: y, id: hit && fromModel(hit.id) };
 }
 
 /** Where a height of the document lies on the canvas; only a side view has one place for it. */
-export function screenYOfHeight(
-  { mode, ortho, canvas }: ModelViewport,
-  scene: PatchedScene | null,
-  height: number,
-): number | null {
+export function screenYOfHeight({ mode, ortho, canvas }: ModelViewport, height: number): number | null {
   if (mode !== 'side') return null;
   ortho.updateMatrixWorld();
-  const point = new Vector3(ortho.position.x, height * (scene?.baseScale ?? 1), ortho.position.z);
+  const point = new Vector3(ortho.position.x, height, ortho.position.z);
   return ((1 - point.project(ortho).y) / 2) * canvas.clientHeight;
 }

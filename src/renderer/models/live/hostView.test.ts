@@ -29,9 +29,9 @@ test.each([
   scene.dispose();
 });
 
-test('points are told in metres with z up, also of a site that is shown at a hundredth', async () => {
+test('points are told in metres with z up, and heights lead back to the canvas', async () => {
   const site = boxModel([{ id: 'tower', size: [10, 20, 10], at: [0, 0, -2] }]);
-  const scene = new PatchedScene(await ElementScene.build(site), 0.01);
+  const scene = new PatchedScene(await ElementScene.build(site));
   // From the south, with 30 metres to each side of the picture's middle.
   const ortho = new OrthographicCamera(-30, 30, 30, -30, 0.01, 1000);
   ortho.position.set(0, 10, 100);
@@ -51,10 +51,10 @@ test('points are told in metres with z up, also of a site that is shown at a hun
     const point = hostPointAt(viewport, scene, identityIdCodec, x, y);
     return point && [point.id, ...[point.x, point.y, point.z].map(Math.round)];
   };
-  expect(pointAt(320, 350)).toEqual(['tower', 200, -300, 500]);
+  expect(pointAt(320, 350)).toEqual(['tower', 2, -3, 5]);
   // Beside the model, as far away as its middle.
-  expect(pointAt(500, 300)).toEqual([null, 2000, 200, 1000]);
-  expect(screenYOfHeight(viewport, scene, 500)).toBeCloseTo(350);
-  expect(screenYOfHeight({ ...viewport, mode: '3d' } as ModelViewport, scene, 500)).toBeNull();
+  expect(pointAt(500, 300)).toEqual([null, 20, 2, 10]);
+  expect(screenYOfHeight(viewport, 5)).toBeCloseTo(350);
+  expect(screenYOfHeight({ ...viewport, mode: '3d' } as ModelViewport, 5)).toBeNull();
   scene.dispose();
 });

@@ -85,12 +85,7 @@ export function loadHostModel(
         if (prepared.warning) model.warnings.unshift(prepared.warning);
         if (app === 'archicad') await applyArchicadSurfaces(model, prepared.path, signal);
         throwIfAborted(signal);
-        const scale = model.root.scale.x || 1;
-        const shown = new ShownHostModel(
-          prepared,
-          model,
-          new PatchedScene(await buildScene(model, build), scale),
-        );
+        const shown = new ShownHostModel(prepared, model, new PatchedScene(await buildScene(model, build)));
         try {
           for (const patch of prepared.patches ?? []) {
             throwIfAborted(signal);

@@ -47,6 +47,26 @@ export function levelsOf(
   return levels.length > 0 ? levels.sort((a, b) => a.elevation - b.elevation) : detectLevels(ofMeshes);
 }
 
+/**
+ * Returns the storeys of a file that have elements. A storey lies where its file says, unless the file gives all
+ * storeys one height at which none of its elements stand.
+ */
+export function storeyLevels(
+  storeys: readonly NamedLevel[],
+  bottoms: ReadonlyMap<number, readonly number[]>,
+): readonly NamedLevel[] {
+  const hasHeights = new Set(storeys.map(({ elevation }) => elevation)).size > 1;
+  return storeys.flatMap((storey, at) => {
+    const standing = bottoms.get(at);
+    if (!standing) return [];
+    const { elevation } = storey;
+    const isRight =
+      elevation !== undefined &&
+      (hasHeights || standing.some((bottom) => Math.abs(bottom - elevation) < STEP_M));
+    return [isRight ? storey : { ...storey, elevation: floorUnder(standing) }];
+  });
+}
+
 /** Slabs reach below the floor, and windows hang above it: most of the rest stands on it. */
 function floorUnder(bottoms: readonly number[]): number | undefined {
   const counts = countBy(bottoms, FLOOR_GRID_M);

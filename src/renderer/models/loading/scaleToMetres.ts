@@ -1,16 +1,15 @@
 import { Box3, type Object3D, Vector3 } from 'three';
 
-/** The unit that a format prescribes; "auto" judges by the size of the model. */
+/** The unit that a format prescribes; "auto" guesses it from the size of the model. */
 export type UnitHint = 'auto' | 'mm' | 'cm';
 
 // Hardly anything that people build is longer, in metres and in centimetres.
 const LONGEST_M = 1500;
 const LONGEST_CM = 5000;
 
-/** Give the bounds where they are known: they take long to find in a large model. */
-export function scaleToMetres(root: Object3D, hint: UnitHint, bounds?: Box3): void {
-  if (!bounds) root.updateMatrixWorld();
-  const box = bounds ?? new Box3().setFromObject(root);
+export function scaleToMetres(root: Object3D, hint: UnitHint): void {
+  root.updateMatrixWorld();
+  const box = new Box3().setFromObject(root);
   if (box.isEmpty()) return;
   const factor = factorFor(hint, Math.max(...box.getSize(new Vector3())));
   if (factor === 1) return;

@@ -64,6 +64,7 @@ export async function loadFile<Shown>(
       path,
       name: fileNameOf(path),
       signal,
+      isForeign: prepared.source === 'original',
       onProgress: (done, total) => tell({ phase: 'parsing', progress: { done, total } }),
     });
     try {

@@ -9,6 +9,7 @@ import { buildScene } from '../../../models/viewer/loadFile';
 import type { RhinoFrame, RhinoSceneRefs } from '../editorTypes';
 import { rhinoFrameOf } from './frame';
 import { RhinoWireOverlay } from './RhinoWireOverlay';
+import { readWires } from './wireRecords';
 
 /** A file that the core has written of a document, or of what changed there. */
 async function loadRhinoGlb(path: string, signal: AbortSignal): Promise<PreparedModel> {
@@ -35,11 +36,11 @@ export class DrawnModel implements RhinoSceneRefs {
     options: BuildOptions & { readonly signal: AbortSignal },
   ): Promise<DrawnModel> {
     // The scene of the faces leaves nothing of the loaded tree.
-    const wires = new RhinoWireOverlay(model.root);
+    const wires = new RhinoWireOverlay(await readWires(model.root, options.signal));
     const frame = rhinoFrameOf(model);
     let drawn: DrawnModel | undefined;
     try {
-      const layered = new PatchedScene(await buildScene(model, options), model.root.scale.x || 1);
+      const layered = new PatchedScene(await buildScene(model, { ...options, hasEdges: false }));
       layered.setVisualStyle('shaded', false);
       drawn = new DrawnModel(model, wires, layered, frame);
       for (const patch of patches) {
@@ -61,9 +62,8 @@ export class DrawnModel implements RhinoSceneRefs {
     const model = ids.length > 0 ? await loadRhinoGlb(path, signal).catch(() => null) : null;
     throwIfAborted(signal);
     const changed = [...ids, ...empty];
-    // The loader may have judged a small patch to be in another unit than the whole.
-    const scale = model ? this.layered.baseScale / (model.root.scale.x || 1) : 1;
-    this.wires.applyPatch(model?.root ?? null, changed, removed, scale);
+    const wires = model ? await readWires(model.root, signal) : new Map();
+    this.wires.applyPatch(wires, [...changed, ...removed]);
     await this.layered.applyPatch(model, changed, removed, signal);
   }
 

@@ -8,7 +8,6 @@ import {
   LineBasicMaterial,
   LineSegments,
   type Matrix4,
-  type Object3D,
   Sphere,
   SRGBColorSpace,
   type Vector3,
@@ -16,7 +15,7 @@ import {
 import { showRanges } from '../../../models/elements/showRanges';
 import type { RhinoWireHit, RhinoWires } from '../editorTypes';
 import { liesInRect, type PixelRect, passOf, ScreenProjection, vectorAt } from './wirePicking';
-import { joined, type RhinoWireKind, readWires, rhinoWireKinds, type WireRecord } from './wireRecords';
+import { joined, type RhinoWireKind, rhinoWireKinds, type WireRecord } from './wireRecords';
 
 const PICK_PIXELS = 6;
 const OTHER_COLORS = 'otherColors';
@@ -54,7 +53,7 @@ export class RhinoWireOverlay implements RhinoWires {
   #selected: ReadonlySet<string> = new Set();
   #hovered: readonly string[] = [];
 
-  constructor(model: Object3D) {
+  constructor(records: ReadonlyMap<string, WireRecord>) {
     const kindObject = () => {
       const lines = new LineSegments(new BufferGeometry(), this.#material);
       lines.frustumCulled = false;
@@ -67,27 +66,21 @@ export class RhinoWireOverlay implements RhinoWires {
       this.#hoveredLines,
       this.#waitingLines,
     );
-    this.#take(model, 1);
+    this.#take(records);
     this.#rebuild();
   }
 
-  /** `scale` leads from the patch to what is drawn. Without a model, the changed objects only disappear. */
-  applyPatch(
-    model: Object3D | null,
-    changed: readonly string[],
-    removed: readonly string[],
-    scale = 1,
-  ): void {
-    const gone = [...changed, ...removed];
+  /** Replaces what is drawn of changed and deleted objects. */
+  applyPatch(records: ReadonlyMap<string, WireRecord>, gone: readonly string[]): void {
     for (const id of gone) this.wires.delete(id);
     // They now are where they were dragged to.
     if (gone.some((id) => this.#selected.has(id))) this.setSelectionMatrix(null);
-    if (model) this.#take(model, scale);
+    this.#take(records);
     this.#rebuild();
   }
 
-  #take(model: Object3D, scale: number): void {
-    for (const [id, record] of readWires(model, scale)) {
+  #take(records: ReadonlyMap<string, WireRecord>): void {
+    for (const [id, record] of records) {
       const box = new Box3().setFromArray(record.positions);
       this.wires.set(id, { ...record, box, sphere: box.getBoundingSphere(new Sphere()) });
     }

@@ -7,12 +7,12 @@ import type { RhinoFrame } from '../editorTypes';
 
 export const identityFrame: RhinoFrame = { scale: 1, origin: [0, 0, 0] };
 
-/** What the core wrote beside the scene, times what the loader made of the file's unit. */
+/** Returns the unit and the origin that the core wrote into the file of the model. */
 export function rhinoFrameOf({ root }: Pick<PreparedModel, 'root'>): RhinoFrame {
   const extras: unknown = root.children[0]?.userData;
   const { unit_scale_m: unit, origin } = isRecord(extras) ? extras : {};
   return {
-    scale: (typeof unit === 'number' && unit > 0 ? unit : 1) * (root.scale.x || 1),
+    scale: typeof unit === 'number' && unit > 0 ? unit : 1,
     origin: isPoint(origin) ? origin : [0, 0, 0],
   };
 }

@@ -18,6 +18,7 @@ import { loadGltf } from '../../../models/loading/gltf/gltfLoader';
 import { DrawnModel } from './DrawnModel';
 import { rhinoMatrixToViewer, rhinoToViewer, toRhinoMatrix, viewerToRhino } from './frame';
 import { RhinoWireOverlay } from './RhinoWireOverlay';
+import { readWires } from './wireRecords';
 
 const SIZE = [400, 200] as const;
 
@@ -38,8 +39,8 @@ const lines = (id: string, ...points: readonly number[]) => {
   return made;
 };
 
-test('a line is picked wherever it runs, from above and from the side', () => {
-  const wires = new RhinoWireOverlay(new Group().add(lines('long', -8, 0, 0, 8, 0, 0)));
+test('a line is picked wherever it runs, from above and from the side', async () => {
+  const wires = new RhinoWireOverlay(await readWires(new Group().add(lines('long', -8, 0, 0, 8, 0, 0))));
   // The pointer is 5, then 7 pixels away, near the line's end.
   expect(wires.pick(above, 350, 105, ...SIZE)).toMatchObject({ id: 'long', point: new Vector3(7.5, 0, 0) });
   expect(wires.pick(above, 350, 107, ...SIZE)).toBeNull();
@@ -51,9 +52,9 @@ test('a line is picked wherever it runs, from above and from the side', () => {
   wires.dispose();
 });
 
-test('a rectangle takes whole objects, or all that it crosses', () => {
+test('a rectangle takes whole objects, or all that it crosses', async () => {
   const model = new Group().add(lines('long', -8, 0, 0, 8, 0, 0), lines('short', -1, 0, 1, 1, 0, 1));
-  const wires = new RhinoWireOverlay(model);
+  const wires = new RhinoWireOverlay(await readWires(model));
   const found = (x0: number, x1: number, mode: 'inside' | 'touching') =>
     wires.idsInRect(above, { x0, y0: 90, x1, y1: 130 }, mode, ...SIZE);
   expect(found(150, 250, 'inside')).toEqual(['short']);
@@ -62,16 +63,16 @@ test('a rectangle takes whole objects, or all that it crosses', () => {
   wires.dispose();
 });
 
-test('objects without lines get the edges of their meshes, and patches take their place at the scale of the whole', () => {
+test('objects without lines get the edges of their meshes, and patches take their place', async () => {
   const mesh = new Mesh(new BoxGeometry(2, 2, 2), new MeshBasicMaterial());
   mesh.userData = { id: 'box' };
   mesh.position.x = 4;
-  const wires = new RhinoWireOverlay(new Group().add(mesh));
+  const wires = new RhinoWireOverlay(await readWires(new Group().add(mesh)));
   expect(wires.wires.get('box')?.positions).toHaveLength(12 * 6);
   expect(wires.box().min).toEqual(new Vector3(3, -1, -1));
-  wires.applyPatch(new Group().add(lines('box', 0, 0, 0, 100, 0, 0)), ['box'], [], 0.01);
+  wires.applyPatch(await readWires(new Group().add(lines('box', 0, 0, 0, 1, 0, 0))), ['box']);
   expect(wires.box().max.x).toBeCloseTo(1);
-  wires.applyPatch(null, ['box'], ['box']);
+  wires.applyPatch(new Map(), ['box']);
   expect(wires.box().isEmpty()).toBe(true);
   wires.dispose();
 });

@@ -1,4 +1,5 @@
 import { Color, LineSegments, type Material, type Mesh, type Object3D, Vector3 } from 'three';
+import { eachInSlices } from '../../../models/eachInSlices';
 import { EdgeFinder } from '../../../models/elements/EdgeFinder';
 import { isMesh } from '../../../models/loading/isMesh';
 
@@ -28,41 +29,56 @@ const rhinoWireKindOf = (type: string | null): RhinoWireKind => KINDS[type ?? ''
 const MOST_TRIANGLES = 100_000;
 const MESH_EDGE_SHADE = 0.35;
 
-interface LinesOfObject {
-  /** It tells the kind and the colour of all. */
-  readonly first: LineSegments;
-  readonly parts: Float32Array[];
+interface DrawnObject {
+  readonly lines: LineSegments[];
+  readonly meshes: Mesh[];
 }
 
-/** The lines of every object in a loaded model; those without any get the edges of their meshes. */
-export function readWires(root: Object3D, scale = 1): ReadonlyMap<string, WireRecord> {
+/**
+ * Reads the lines of every object in a loaded model, and finds the edges of meshes for objects without any. Lets
+ * the page respond in between.
+ */
+export async function readWires(
+  root: Object3D,
+  signal?: AbortSignal,
+): Promise<ReadonlyMap<string, WireRecord>> {
   root.updateWorldMatrix(true, true);
-  const lines = new Map<string, LinesOfObject>();
-  const meshes = new Map<string, Mesh[]>();
+  const objects = new Map<string, DrawnObject>();
   root.traverse((object) => {
     const id = inherited(object, 'id');
     if (id === null) return;
-    if (object instanceof LineSegments) {
-      const known: LinesOfObject = lines.get(id) ?? { first: object, parts: [] };
-      known.parts.push(pointsOf(object, scale));
-      lines.set(id, known);
-    } else if (isMesh(object)) meshes.set(id, [...(meshes.get(id) ?? []), object]);
+    const known = objects.get(id) ?? { lines: [], meshes: [] };
+    if (object instanceof LineSegments) known.lines.push(object);
+    else if (isMesh(object)) known.meshes.push(object);
+    objects.set(id, known);
   });
 
   const wires = new Map<string, WireRecord>();
-  for (const [id, { first, parts }] of lines) {
-    const kind = rhinoWireKindOf(inherited(first, 'type'));
-    wires.set(id, { kind, positions: joined(parts), color: colorOf(first.material) ?? new Color('#444444') });
-  }
-  for (const [id, all] of meshes) {
-    if (lines.has(id)) continue;
-    const small = all.filter((mesh) => triangleCount(mesh) <= MOST_TRIANGLES);
-    const positions = joined(small.map((mesh) => edgesOf(mesh, scale)));
-    if (positions.length === 0) continue;
-    const color = (colorOf(small[0]?.material) ?? new Color('#777777')).multiplyScalar(MESH_EDGE_SHADE);
-    wires.set(id, { kind: 'edge', positions, color });
-  }
+  await eachInSlices(
+    [...objects],
+    ([id, object]) => {
+      const wire = wireOf(object);
+      if (wire) wires.set(id, wire);
+    },
+    signal ? { signal } : {},
+  );
   return wires;
+}
+
+function wireOf({ lines, meshes }: DrawnObject): WireRecord | null {
+  const [first] = lines;
+  if (first) {
+    return {
+      kind: rhinoWireKindOf(inherited(first, 'type')),
+      positions: joined(lines.map(pointsOf)),
+      color: colorOf(first.material) ?? new Color('#444444'),
+    };
+  }
+  const small = meshes.filter((mesh) => triangleCount(mesh) <= MOST_TRIANGLES);
+  const positions = joined(small.map(edgesOf));
+  if (positions.length === 0) return null;
+  const color = (colorOf(small[0]?.material) ?? new Color('#777777')).multiplyScalar(MESH_EDGE_SHADE);
+  return { kind: 'edge', positions, color };
 }
 
 /** What the node or the nearest one above it says of itself. */
@@ -84,26 +100,23 @@ const triangleCount = ({ geometry }: Mesh) =>
 
 const point = new Vector3();
 
-function pointsOf({ geometry, matrixWorld }: LineSegments, scale: number): Float32Array {
+function pointsOf({ geometry, matrixWorld }: LineSegments): Float32Array {
   const { index } = geometry;
   const source = geometry.getAttribute('position');
   const count = index?.count ?? source.count;
   const positions = new Float32Array((count - (count % 2)) * 3);
   for (let at = 0; at * 3 < positions.length; at += 1) {
     point.fromBufferAttribute(source, index ? index.getX(at) : at);
-    point
-      .applyMatrix4(matrixWorld)
-      .multiplyScalar(scale)
-      .toArray(positions, at * 3);
+    point.applyMatrix4(matrixWorld).toArray(positions, at * 3);
   }
   return positions;
 }
 
-function edgesOf({ geometry, matrixWorld }: Mesh, scale: number): Float32Array {
+function edgesOf({ geometry, matrixWorld }: Mesh): Float32Array {
   const source = geometry.getAttribute('position');
   const vertices = new Float32Array(source.count * 3);
   for (let at = 0; at < source.count; at += 1) {
-    point.fromBufferAttribute(source, at).applyMatrix4(matrixWorld).multiplyScalar(scale);
+    point.fromBufferAttribute(source, at).applyMatrix4(matrixWorld);
     point.toArray(vertices, at * 3);
   }
   const corners = geometry.index?.array ?? Array.from({ length: source.count }, (_, at) => at);

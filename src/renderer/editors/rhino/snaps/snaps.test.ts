@@ -1,4 +1,4 @@
-import { BufferGeometry, Float32BufferAttribute, Group, LineBasicMaterial, LineSegments } from 'three';
+import { Color } from 'three';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { RhinoPoint, RhinoSnapKind, RhinoSnapPoints } from '../../../../shared/cad/rhino/document';
 import { RhinoWireOverlay } from '../scene/RhinoWireOverlay';
@@ -12,20 +12,16 @@ const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 let wires: RhinoWireOverlay;
 beforeEach(() => {
-  const curve = (id: string, ...points: readonly number[]) => {
-    const geometry = new BufferGeometry().setAttribute('position', new Float32BufferAttribute(points, 3));
-    const made = new LineSegments(geometry, new LineBasicMaterial({ color: '#000000' }));
-    made.userData = { id, type: 'Curve' };
-    return made;
-  };
+  const curve = (id: string, ...points: readonly number[]) =>
+    [id, { kind: 'curve', positions: Float32Array.from(points), color: new Color() }] as const;
   // The second runs half a metre, which is 10 pixels, below the first.
   wires = new RhinoWireOverlay(
-    new Group().add(
+    new Map([
       curve('long', -5, 0, 0, 5, 0, 0),
       curve('short', 4, 0, 0.5, 5, 0, 0.5),
       // A side of a square with its middle at 0, 3 m, and a piece of a circle about that.
       curve('round', -1, 0, -2, 1, 0, -2, -0.2, 0, -4.5, 0.2, 0, -4.5),
-    ),
+    ]),
   );
 });
 afterEach(() => wires.dispose());

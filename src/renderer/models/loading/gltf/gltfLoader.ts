@@ -10,7 +10,7 @@ import { inTurns } from './inTurns';
 import { levelsIn } from './metadata';
 import { describeNode, tagElements } from './tagElements';
 
-export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal } = {}) => {
+export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal, isForeign } = {}) => {
   // Its decoder starts with the first compressed mesh.
   const draco = new DRACOLoader();
   const files = new FilesOfGltf(path, signal);
@@ -23,7 +23,7 @@ export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal } = {}
     throwIfAborted(signal);
     const root = new Group().add(scene);
     tagElements(scene);
-    scaleToMetres(root, 'auto');
+    if (isForeign) scaleToMetres(root, 'auto');
     return await buildPreparedModel(root, { describe: describeNode, levels: levelsIn(scene), signal });
   } finally {
     draco.dispose();

@@ -13,7 +13,7 @@ import { disposeObjectTree } from '../../disposeObjectTree';
 import { setElementTag } from '../../elementTags';
 import type { ElementDescriptor, PreparedModel } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
-import { scaleToMetres } from '../scaleToMetres';
+import { storeyLevels } from '../levels';
 import type { Colour, IfcBatch, IfcPart, IfcProduct, IfcStorey } from './records';
 
 const NUMBERS_A_VERTEX = 6;
@@ -21,12 +21,11 @@ const NUMBERS_A_VERTEX = 6;
 /** Builds the model in step with the reading of its file, so that little is left to do at the end. */
 export class IfcModelBuilder {
   readonly #root = new Group();
-  readonly #bounds = new Box3();
   readonly #materials = new Map<string, MeshStandardMaterial>();
   readonly #forms = new Map<number, BufferGeometry>();
   readonly #elements = new Map<string, ElementDescriptor>();
-  /** Those that hold something that shows, by their places in the list. */
-  readonly #shownStoreys = new Set<number>();
+  /** The undersides of each storey's elements in metres, keyed by the storey's index. */
+  readonly #bottoms = new Map<number, number[]>();
 
   add({ forms, products, vertices, indices }: IfcBatch): void {
     for (const form of forms) {
@@ -44,20 +43,17 @@ export class IfcModelBuilder {
     this.#root.add(group);
 
     group.updateMatrixWorld();
-    this.#bounds.union(new Box3().setFromObject(group));
-    if (storey !== undefined) this.#shownStoreys.add(storey);
+    if (storey === undefined) return;
+    const bottom = new Box3().setFromObject(group).min.y;
+    const bottoms = this.#bottoms.get(storey);
+    if (bottoms) bottoms.push(bottom);
+    else this.#bottoms.set(storey, [bottom]);
   }
 
   finish(storeys: readonly IfcStorey[], signal?: AbortSignal): Promise<PreparedModel> {
-    scaleToMetres(this.#root, 'auto', this.#bounds);
     return buildPreparedModel(this.#root, {
       describe: (_object, id) => this.#elements.get(id) ?? { id },
-      levels: storeys
-        .filter((_, at) => this.#shownStoreys.has(at))
-        .map(({ elevation, ...storey }) => ({
-          ...storey,
-          elevation: elevation === undefined ? undefined : elevation * this.#root.scale.y,
-        })),
+      levels: storeyLevels(storeys, this.#bottoms),
       signal,
     });
   }

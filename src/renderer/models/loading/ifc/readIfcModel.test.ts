@@ -1,4 +1,4 @@
-import type { Mesh, MeshStandardMaterial, Object3D } from 'three';
+import { Box3, type Mesh, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import { IfcAPI } from 'web-ifc';
 import type { PreparedModel } from '../../preparedModel';
@@ -58,6 +58,7 @@ test.each([
     3.2,
   ],
   ['where its elements stand if it is not placed', walls.replace(STOREY, '$1$$$2$3)'), 3],
+  ['where its elements stand if all lie at zero', walls.replace(STOREY, '$1#11$2 0.)'), 3],
   [
     'in metres, whatever the unit',
     walls
@@ -70,6 +71,21 @@ test.each([
 ])('a storey lies %s', async (_case, file, height) => {
   const [ground, first] = (await load(file)).storeys.map(({ elevation }) => elevation);
   expect(Number(first) - Number(ground)).toBeCloseTo(height);
+});
+
+test('storeys that all have one height get it once, and a wall far away changes no sizes', async () => {
+  const [, upper] = Array.from(
+    walls.matchAll(/IFCBUILDINGSTOREY\([^#]*(#\d+)/g),
+    ([, placement]) => placement,
+  );
+  const file = walls
+    .replace(STOREY, `$1${upper}$2 3.)`)
+    .replace('((5.000,0.000,3.000))', '((2000.000,0.000,3.000))');
+  const { storeys, objectsByElement, root } = await load(file);
+  const [wall] = objectsByElement.get(guidOf('wall', 3)) as readonly [Object3D];
+  const floor = new Box3().setFromObject(wall).min.y;
+  expect(storeys.at(-1)?.elevation).toBeCloseTo(floor);
+  expect(new Box3().setFromObject(root).getSize(new Vector3()).x).toBeCloseTo(2004);
 });
 
 test('what has the same form shares it, but not with the one that has a hole', async () => {

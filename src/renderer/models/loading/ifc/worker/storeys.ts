@@ -38,21 +38,26 @@ export function readIfcStoreys(lines: IfcLines): IfcStoreys {
 }
 
 const UP = 14;
+/** In the file's unit. */
+const SAME_HEIGHT = 1e-6;
 /** The reader moves a model with Y up. */
 const MOVED_UP = 13;
 
-/** How high the storeys lie in the model as it was read. */
+/** Returns how high the storeys lie in the model as the reader hands it over. */
 export function placedStoreys(
   api: IfcAPI,
   model: number,
   lines: IfcLines,
   storeys: readonly StoreyLine[],
 ): readonly IfcStorey[] {
-  const places = storeys.map(({ placement }) =>
-    placement === undefined ? undefined : api.GetWorldTransformMatrix(model, placement)[UP],
-  );
-  // Some programs place all storeys at the zero of the building, and only say how high they are.
-  const isPlaced = new Set(places).size > 1;
+  const heightOf = (placement: number | undefined) =>
+    placement === undefined ? undefined : api.GetWorldTransformMatrix(model, placement)[UP];
+  const places = storeys.map(({ placement }) => heightOf(placement));
+  // Some programs place all storeys at the zero of their building, and only state their heights.
+  const isPlaced = storeys.some(({ placement }, at) => {
+    const [parent] = placement === undefined ? [] : refsOf(lines.read(placement)?.PlacementRelTo);
+    return Math.abs((places[at] ?? 0) - (heightOf(parent) ?? 0)) > SAME_HEIGHT;
+  });
   const unit = lengthUnit(lines);
   const moved = api.GetCoordinationMatrix(model)[MOVED_UP] ?? 0;
   return storeys.map(({ name, globalId, height = 0 }, at) => {
