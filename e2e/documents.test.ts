@@ -68,6 +68,29 @@ test('a PDF keeps its place under the pointer while it is zoomed, and its page w
   await person.sees('30 / 40');
 });
 
+test('a PDF with a small cover before its large plans opens on the cover', async () => {
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({
+    'set.pdf': makePdf(
+      ['Cover', 'Plan'],
+      [
+        [595, 842],
+        [2384, 1684],
+      ],
+    ),
+  });
+  await person.click('set.pdf');
+  await person.sees('1 / 2');
+  const left = (page: number) =>
+    person.page.$eval(`[data-page="${page}"]`, (sheet) => {
+      const view = sheet.closest('section')?.getBoundingClientRect();
+      return Math.round(sheet.getBoundingClientRect().left - (view?.left ?? 0));
+    });
+  await expect.poll(() => left(2)).toBeLessThan(0);
+  expect(await left(1)).toBe(16);
+});
+
 test('pages of a PDF that one scrolls back to are as they were', async () => {
   app = await App.start();
   const { page } = app.person;

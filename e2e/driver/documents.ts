@@ -1,7 +1,12 @@
 import { buildStoredZip } from '../../src/main/files/blank/storedZip';
 
-/** A PDF with a line of text on each A4 page. */
-export function makePdf(lines: readonly string[]): Buffer {
+const A4 = [595, 842] as const;
+
+/** A PDF with a line of text on each page. Sizes are in points, A4 where none is given. */
+export function makePdf(
+  lines: readonly string[],
+  sizes: readonly (readonly [width: number, height: number])[] = [],
+): Buffer {
   const pages = lines.map((_, index) => 4 + 2 * index);
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
@@ -10,7 +15,7 @@ export function makePdf(lines: readonly string[]): Buffer {
     ...lines.flatMap((line, index) => {
       const text = `BT/F1 24 Tf 72 720 Td(${line})Tj ET`;
       return [
-        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Resources<</Font<</F1 3 0 R>>>>/Contents ${5 + 2 * index} 0 R>>`,
+        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${(sizes[index] ?? A4).join(' ')}]/Resources<</Font<</F1 3 0 R>>>>/Contents ${5 + 2 * index} 0 R>>`,
         `<</Length ${text.length}>>stream\n${text}\nendstream`,
       ];
     }),

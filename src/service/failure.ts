@@ -1,5 +1,5 @@
 import { Notice } from '../shared/lifecycle';
-import { diskReason } from '../shared/reasonOf';
+import { systemReason } from '../shared/reasonOf';
 
 /** Told of every fault of the service itself that a request has met. */
 export const onFault = new Notice<[error: unknown]>();
@@ -42,7 +42,7 @@ export function asFailure(error: unknown): ServiceFailure {
   if (error instanceof ServiceFailure) return error;
   onFault.emit(error);
   console.error('[service] a request failed:', error);
-  const reason = diskReason(error);
+  const reason = systemReason(error);
   if (reason !== null) return new ServiceFailure(507, 'disk_full', `Nothing can be saved. ${reason}`);
   return new ServiceFailure(500, 'internal_error', 'The local service met an unexpected problem.');
 }

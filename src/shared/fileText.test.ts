@@ -22,6 +22,14 @@ test('a character that a part of a file cuts in two makes it no other encoding',
   expect(decodeText(part).encoding).toBe('windows-1252');
 });
 
+test.each([
+  ['zeros', Buffer.alloc(4)],
+  // Half of a pair of surrogates.
+  ['compressed data', Buffer.from([0x12, 0xd8, 0x41, 0x00])],
+])('a file of %s that begins like UTF-16 is no text', (_content, data) => {
+  expect(looksBinary(Buffer.concat([utf16, data]))).toBe(true);
+});
+
 test('knows binary files by a zero among their first bytes', () => {
   const file = Buffer.alloc(9000, 'x').fill(0, 8192);
   expect(looksBinary(file)).toBe(false);

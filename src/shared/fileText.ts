@@ -61,9 +61,19 @@ export function encodeText({ text, encoding }: FileText): Uint8Array {
   }
 }
 
-/** Most files that hold no text have a zero byte near their beginning; of texts, only UTF-16 has any. */
+/**
+ * Whether a file holds no text: most such files have a zero byte near their beginning. Of texts, only UTF-16 has
+ * any, but never two for one character. SKP files begin like UTF-16, too.
+ */
 export function looksBinary(bytes: Uint8Array): boolean {
-  return !encodingByMark(bytes).startsWith('utf-16') && bytes.subarray(0, PROBED_BYTES).includes(0);
+  const beginning = bytes.subarray(0, PROBED_BYTES);
+  const encoding = encodingByMark(bytes);
+  if (!encoding.startsWith('utf-16')) return beginning.includes(0);
+  try {
+    return new TextDecoder(encoding, { fatal: true }).decode(beginning, { stream: true }).includes('\0');
+  } catch {
+    return true;
+  }
 }
 
 function encodingByMark([first, second, third]: Uint8Array): TextEncoding {

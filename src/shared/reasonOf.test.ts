@@ -1,13 +1,17 @@
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { reasonOf } from './reasonOf';
 
-const failure = (code: string, syscall = 'write') =>
-  Object.assign(new Error(`${code}: as the system says it`), { code, syscall });
+const failure = (code: string, syscall = 'write', path?: string) =>
+  Object.assign(new Error(`${code}: as the system says it`), { code, syscall, path });
 
 test.each([
   [failure('ENOSPC'), 'The disk is full.'],
   [failure('SQLITE_FULL'), 'The disk is full.'],
   [failure('EROFS', 'open'), 'The disk is write-protected.'],
+  [failure('ENOENT', 'mkdir', join(import.meta.dirname, 'new')), 'The disk is write-protected.'],
+  [failure('ENOENT', 'mkdir', join(import.meta.dirname, 'missing', 'new')), 'ENOENT: as the system says it'],
+  [failure('EACCES', 'open', '/home/ada/Dolva'), 'Dolva has no permission for /home/ada/Dolva.'],
   // Too many watched folders.
   [failure('ENOSPC', 'watch'), 'ENOSPC: as the system says it'],
   [new Error('No levels.'), 'No levels.'],

@@ -10,15 +10,38 @@ const OF_DISK: Readonly<Record<string, string>> = {
   SQLITE_READONLY_DIRECTORY: READ_ONLY,
 };
 
-/** Null unless the disk takes nothing more. */
+/** Only Node has errors of the system, so pages never need it. */
+declare const process: {
+  getBuiltinModule(name: 'node:fs'): { existsSync(path: string): boolean };
+};
+
+interface SystemError {
+  readonly code?: unknown;
+  readonly syscall?: unknown;
+  readonly path?: unknown;
+}
+
+/** Returns why the disk takes nothing more, or null for all other errors. */
 export function diskReason(error: unknown): string | null {
   if (!(error instanceof Error)) return null;
-  const { code, syscall } = error as Error & { readonly code?: unknown; readonly syscall?: unknown };
+  const { code, syscall, path } = error as SystemError;
+  // On a write-protected disk, Node reports a folder that it can't create as missing.
+  if (code === 'ENOENT' && syscall === 'mkdir' && typeof path === 'string') {
+    const parent = path.replace(/[\\/][^\\/]+[\\/]?$/, '');
+    return process.getBuiltinModule('node:fs').existsSync(parent) ? READ_ONLY : null;
+  }
   // Linux says the same when too many folders are watched.
   return typeof code === 'string' && syscall !== 'watch' ? (OF_DISK[code] ?? null) : null;
 }
 
-/** What an error says, in words for people where the system has only a code. */
+/** Returns what the system means by an error, in words for people, or null if the error isn't the system's. */
+export function systemReason(error: unknown): string | null {
+  const { code, path } = Object(error) as SystemError;
+  const isForbidden = (code === 'EACCES' || code === 'EPERM') && typeof path === 'string';
+  return isForbidden ? `Dolva has no permission for ${path}.` : diskReason(error);
+}
+
+/** Returns what an error says, in words for people where the system has only a code. */
 export function reasonOf(error: unknown): string {
-  return diskReason(error) ?? (error instanceof Error ? error.message : String(error));
+  return systemReason(error) ?? (error instanceof Error ? error.message : String(error));
 }

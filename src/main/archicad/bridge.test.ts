@@ -34,6 +34,14 @@ test('silence and absence are told apart', async () => {
   await expect(officialCall(silentPort, 'Do')).rejects.toMatchObject({ code: 'unreachable' });
 });
 
+test('an answer that is no JSON is quoted', async () => {
+  const port = await answerAsArchicad(() => new Error('Out of memory'));
+  await expect(officialCall(port, 'Do')).rejects.toMatchObject({
+    code: 'unreachable',
+    reason: 'Archicad answered with status 200 and no JSON: Error: Out of memory',
+  });
+});
+
 test('a GUID has one form, however Archicad spells it', async () => {
   const [lower, upper] = ['0f113c0f-5767-4d55-a8ec-816e409e25d2', '0F113C0F-5767-4D55-A8EC-816E409E25D2'];
   const port = await answerAsArchicad(() =>

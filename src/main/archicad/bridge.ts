@@ -18,6 +18,9 @@ const WINDOW_MS = 5000;
 const NOT_RUNNING = 'Archicad is no longer running';
 const BROKEN_OFF = 'the connection to Archicad broke off';
 
+/** Of an answer that isn't JSON. */
+const SHOWN_CHARACTERS = 200;
+
 const REFUSING = 4001;
 const NOT_REGISTERED = 4010;
 
@@ -66,6 +69,9 @@ export class ArchicadBridgeError extends Error {
   }
 }
 
+/** Archicad answered, but not in its own language. */
+class UnreadableAnswer extends Error {}
+
 /**
  * One request as it stands. Neither repeats it nor looks at `succeeded`, and throws whatever kept the answer
  * away: most callers want `officialCall` or `tapirCall`.
@@ -75,9 +81,14 @@ export async function archicadCall(
   request: ArchicadRequest,
   timeoutMs: number,
 ): Promise<ArchicadReply> {
-  const { text } = await requestPort(port, { body: request, timeoutMs });
-  const reply: unknown = JSON.parse(upperAnswer(text));
-  return isRecord(reply) ? (reply as ArchicadReply) : {};
+  const { status, text } = await requestPort(port, { body: request, timeoutMs });
+  try {
+    const reply: unknown = JSON.parse(upperAnswer(text));
+    return isRecord(reply) ? (reply as ArchicadReply) : {};
+  } catch {
+    const beginning = text.trim().slice(0, SHOWN_CHARACTERS) || 'nothing';
+    throw new UnreadableAnswer(`Archicad answered with status ${status} and no JSON: ${beginning}`);
+  }
 }
 
 export function addOnRequest(commandName: string, parameters: Fields = {}): ArchicadRequest {
@@ -130,6 +141,9 @@ async function resultOf(
   const reply = await archicadCall(port, request, timeoutMs).catch((error: unknown) => {
     if (error instanceof NoAnswerInTime) {
       throw new ArchicadBridgeError('timeout', name, 'Archicad did not answer in time');
+    }
+    if (error instanceof UnreadableAnswer) {
+      throw new ArchicadBridgeError('unreachable', name, error.message);
     }
     const isRunning = systemCodeOf(error) !== 'ECONNREFUSED';
     throw new ArchicadBridgeError('unreachable', name, isRunning ? BROKEN_OFF : NOT_RUNNING);

@@ -1,6 +1,6 @@
 import { CHANNEL_LISTS } from '../../shared/channels';
 import type { ChannelRow } from '../../shared/channels/table';
-import { diskReason } from '../../shared/reasonOf';
+import { systemReason } from '../../shared/reasonOf';
 import type { PageReceiver, ShellPage } from '../../shell/shell';
 import type { MainWindows } from '../windows';
 import type { Caller, ServingParts } from './handler';
@@ -32,7 +32,7 @@ export function createReceiver(windows: Pick<MainWindows, 'mainWindows'>, parts:
         return await handle('request', page, channel, args);
       } catch (error) {
         // Pages show the sentence as it is.
-        const reason = diskReason(error);
+        const reason = systemReason(error);
         throw reason === null ? error : new Error(reason, { cause: error });
       }
     },

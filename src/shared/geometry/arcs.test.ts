@@ -117,6 +117,7 @@ test('an ellipse is narrower by its ratio and turned by its rotation', () => {
   const points = ellipseArcPoints(at(1, 1), 2, 2, PI / 2, 0, PI / 2);
   expect([points[0], points.at(-1)]).toEqual([near(1, 3), near(0, 1)]);
   expect(points).toHaveLength(9);
+  expect(ellipseArcPoints(at(0, 0), 1, 1, 0, 0, 3_000_000)).toHaveLength(33);
 });
 
 test('a line is picked along its segments that have a length', () => {

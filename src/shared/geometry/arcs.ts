@@ -195,7 +195,10 @@ export function expandArcs(
   });
 }
 
-/** `ratio` is the first radius divided by the second; `rotation` turns the whole ellipse. */
+/**
+ * Returns points along a part of an ellipse. `ratio` is the first radius divided by the second; `rotation` turns
+ * the whole ellipse. An angle from a damaged file may turn many times: more than one turn adds nothing.
+ */
 export function ellipseArcPoints(
   origin: PlanPoint,
   radius: number,
@@ -204,10 +207,11 @@ export function ellipseArcPoints(
   start: number,
   end: number,
 ): PlanPoint[] {
-  const steps = stepCount(end - start, Math.PI / 16, 4);
+  const sweep = Math.max(-2 * Math.PI, Math.min(2 * Math.PI, end - start));
+  const steps = stepCount(sweep, Math.PI / 16, 4);
   const [cos, sin] = [Math.cos(rotation), Math.sin(rotation)];
   return Array.from({ length: steps + 1 }, (_, at) => {
-    const angle = start + ((end - start) * at) / steps;
+    const angle = start + (sweep * at) / steps;
     const [x, y] = [radius * Math.cos(angle), (radius / (ratio || 1)) * Math.sin(angle)];
     return { x: origin.x + x * cos - y * sin, y: origin.y + x * sin + y * cos };
   });

@@ -7,7 +7,10 @@ afterEach(() => {
   for (const end of ends.splice(0)) end();
 });
 
-/** By the name of the command, whichever kind it is. Nothing at all when it answers undefined. */
+/**
+ * Returns the answer to a command, whichever kind it is. Nothing is sent for undefined, and an error is sent as a
+ * text instead of JSON.
+ */
 export type ArchicadAnswer = (command: string, parameters: unknown) => unknown;
 
 /** An Archicad that says whatever a test wants to hear, until the test ends. Gives its port. */
@@ -18,7 +21,7 @@ export async function answerAsArchicad(answer: ArchicadAnswer): Promise<number> 
     const reply = addOnCommandId
       ? answer(addOnCommandId.commandName, addOnCommandParameters)
       : answer(command, parameters);
-    if (reply !== undefined) response.end(JSON.stringify(reply));
+    if (reply !== undefined) response.end(reply instanceof Error ? String(reply) : JSON.stringify(reply));
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   ends.push(() => {

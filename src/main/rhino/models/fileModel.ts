@@ -75,7 +75,11 @@ export class FileModels {
     await rm(join(folder, PREPARED_META), { force: true });
     progress('Reading the Rhino file…');
     const result = await this.read(path, join(folder, MODEL), progress, signal);
-    const warning = result.unmeshed > 0 ? { warning: unmeshedWarning(result.unmeshed) } : {};
+    const warnings = [
+      ...(result.unmeshed > 0 ? [unmeshedWarning(result.unmeshed)] : []),
+      ...(result.undrawn > 0 ? [undrawnWarning(result.undrawn)] : []),
+    ];
+    const warning = warnings.length > 0 ? { warning: warnings.join(' ') } : {};
     await replaceFile(join(folder, DOCUMENT), Buffer.from(JSON.stringify(result.package)));
     await writePreparedMeta(folder, { source: path, version, app: 'rhino', ...warning });
     return { package: result.package, warning };
@@ -97,4 +101,12 @@ function unmeshedWarning(count: number): string {
   const who = count === 1 ? '1 object has' : `${count.toLocaleString()} objects have`;
   const edges = count === 1 ? 'its edges show' : 'their edges show';
   return `${who} no render mesh in this file, so only ${edges}. Open it in Rhino to see them shaded.`;
+}
+
+function undrawnWarning(count: number): string {
+  const what =
+    count === 1
+      ? '1 object is a text, hatch, point cloud or light'
+      : `${count.toLocaleString()} objects are texts, hatches, point clouds or lights`;
+  return `${what}, which only Rhino can draw.`;
 }

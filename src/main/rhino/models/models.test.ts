@@ -213,36 +213,41 @@ test('without Rhino the saved file is read, once for its panels and its 3D model
 });
 
 test.each([
-  [0, undefined],
+  [0, 0, undefined],
   [
     1,
+    0,
     '1 object has no render mesh in this file, so only its edges show. Open it in Rhino to see them shaded.',
   ],
   [
     2,
-    '2 objects have no render mesh in this file, so only their edges show. Open it in Rhino to see them shaded.',
+    1,
+    '2 objects have no render mesh in this file, so only their edges show. Open it in Rhino to see them shaded. 1 object is a text, hatch, point cloud or light, which only Rhino can draw.',
   ],
-])('a file with %i objects of which only edges show says so', async (unmeshed, warning) => {
-  const home = temporaryFolder();
-  const path = join(home, 'House.3dm');
-  writeFileSync(path, '');
-  const document = { tier: 'file', catalog: rhinoCatalogOf({}), objects: [] } as const;
-  const prepare = async () => {
-    const { prepareRhino3D } = createRhinoModels(
-      testFacts({ home }),
-      createRhinoBridge(testFacts({ home })),
-      async (_path, glb) => {
-        writeFileSync(glb ?? '', '');
-        return { package: document, meshed: 0, unmeshed, nodes: 0 };
-      },
-    );
-    const result = await prepareRhino3D(path, () => {}, new AbortController().signal, false);
-    return [result.source, result.warning];
-  };
-  expect(await prepare()).toEqual(['converted', warning]);
-  // Another start of the app still knows.
-  expect(await prepare()).toEqual(['cache', warning]);
-});
+])(
+  'a file says that only edges show of %i objects, and nothing of %i',
+  async (unmeshed, undrawn, warning) => {
+    const home = temporaryFolder();
+    const path = join(home, 'House.3dm');
+    writeFileSync(path, '');
+    const document = { tier: 'file', catalog: rhinoCatalogOf({}), objects: [] } as const;
+    const prepare = async () => {
+      const { prepareRhino3D } = createRhinoModels(
+        testFacts({ home }),
+        createRhinoBridge(testFacts({ home })),
+        async (_path, glb) => {
+          writeFileSync(glb ?? '', '');
+          return { package: document, meshed: 0, unmeshed, undrawn, nodes: 0 };
+        },
+      );
+      const result = await prepareRhino3D(path, () => {}, new AbortController().signal, false);
+      return [result.source, result.warning];
+    };
+    expect(await prepare()).toEqual(['converted', warning]);
+    // Another start of the app still knows.
+    expect(await prepare()).toEqual(['cache', warning]);
+  },
+);
 
 /** Whatever document is asked for, it is open on that port. */
 const inRhinoAt =

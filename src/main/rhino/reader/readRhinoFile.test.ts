@@ -99,7 +99,7 @@ test('what lies far from the origin is moved to it, in metres and with Y up', as
 });
 
 test('bodies are drawn with their edges, and what is black keeps its form', async () => {
-  const { meshed, unmeshed, shown, nodes } = await read((file) => {
+  const { meshed, unmeshed, undrawn, shown, nodes } = await read((file) => {
     file.objects().add(square([0, 0, 0], 1000), named('Plate'));
     file.objects().add(box(500), named('Bare'));
     file.objects().add(line([0, 0, 0], [1, 0, 0]), named('Axis'));
@@ -107,7 +107,7 @@ test('bodies are drawn with their edges, and what is black keeps its form', asyn
     const dot = Reflect.construct(rhino.TextDot, ['Hello', [0, 0, 0]]);
     file.objects().add(dot, named('Dot'));
   });
-  expect({ meshed, unmeshed, nodes }).toEqual({ meshed: 2, unmeshed: 0, nodes: 4 });
+  expect({ meshed, unmeshed, undrawn, nodes }).toEqual({ meshed: 2, unmeshed: 0, undrawn: 1, nodes: 4 });
   const grey = [200, 203, 210].map((part) => Number((part / 255).toFixed(2)));
   expect(shown('Plate')).toMatchObject({ kinds: ['Mesh'], colors: [grey], points: [6] });
   const dark = [200, 203, 210].map((part) => Number(((part / 255) * 0.35).toFixed(2)));

@@ -22,13 +22,15 @@ export interface RhinoFileResult {
   /** How many objects with faces have a mesh of them in the file, and how many have none. */
   readonly meshed: number;
   readonly unmeshed: number;
+  /** How many objects without faces have no lines either, such as texts. */
+  readonly undrawn: number;
   /** How many objects the 3D model holds. */
   readonly nodes: number;
 }
 
 const PROGRESS_EVERY = 500;
 /** Of the model's diagonal. */
-const POINT_SIZE = 0.002;
+const POINT_SIZE = 0.005;
 
 /** Reads a file without Rhino, and writes what it looks like to `glbPath` unless that is null. */
 export async function readRhinoFile(
@@ -61,7 +63,9 @@ export async function readRhinoFile(
   const recordOf = objectRecords(rhino, catalog);
   const objects: RhinoObject[] = [];
   const nodes: RhinoModelNode[] = [];
-  let [meshed, unmeshed] = [0, 0];
+  let meshed = 0;
+  let unmeshed = 0;
+  let undrawn = 0;
   for (const [place, { geometry, attributes }] of placed.entries()) {
     const object = recordOf(attributes, shapes.typeOf(geometry), boxes[place] ?? null);
     objects.push(object);
@@ -70,6 +74,7 @@ export async function readRhinoFile(
       const { mesh, lines } = drawnBuffers(pieces, frame);
       if (hasFaces && mesh) meshed += 1;
       else if (hasFaces) unmeshed += 1;
+      else if (!lines) undrawn += 1;
       const colors = rhinoDisplayColors(object.color);
       const { id, name, layer_path, layer, type, hidden } = object;
       if (mesh || lines) {
@@ -91,7 +96,7 @@ export async function readRhinoFile(
     const { units, unit_scale_m } = catalog;
     await replaceFile(glbPath, writeRhinoGlb(nodes, { units, unit_scale_m, origin: frame.origin }));
   }
-  return { package: { tier: 'file', catalog, objects }, meshed, unmeshed, nodes: nodes.length };
+  return { package: { tier: 'file', catalog, objects }, meshed, unmeshed, undrawn, nodes: nodes.length };
 }
 
 function diagonalOf(bounds: Bounds | null): number {

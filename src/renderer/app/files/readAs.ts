@@ -15,7 +15,21 @@ export async function readAs<Value>(
     return await read();
   } catch (error) {
     if (error instanceof ReadProblem || (error instanceof Error && error.name === 'AbortError')) throw error;
+    if (needsPassword(bytes, error)) {
+      throw new ReadProblem(`This ${kind} file is protected by a password.`, { cause: error });
+    }
     console.error(`A ${kind} file could not be read`, error);
     throw new ReadProblem(`This ${kind} file can't be read. It is damaged or incomplete.`, { cause: error });
   }
+}
+
+/** How compound files begin: those of older Office versions, and all that Office has encrypted. */
+const COMPOUND_FILE = '\xd0\xcf\x11\xe0';
+/** The name of the part that holds the encrypted document, in UTF-16. */
+const ENCRYPTED_PART = Array.from('EncryptedPackage').join('\0');
+
+function needsPassword(bytes: Uint8Array, error: unknown): boolean {
+  if (error instanceof Error && /password/i.test(error.message)) return true;
+  const beginning = String.fromCharCode(...bytes.subarray(0, COMPOUND_FILE.length));
+  return beginning === COMPOUND_FILE && new TextDecoder('latin1').decode(bytes).includes(ENCRYPTED_PART);
 }

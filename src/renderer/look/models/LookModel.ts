@@ -17,6 +17,7 @@ import { showRanges } from '../../models/elements/showRanges';
 import { emptyObject } from '../../models/emptyObject';
 import type { ElementDescriptor, PreparedModel } from '../../models/preparedModel';
 import { splitByMaterial } from '../../models/viewer/splitByMaterial';
+import { readCurves } from './curves';
 import { CODE_ATTRIBUTE, elementCode } from './elementCodes';
 
 /** Models of more meshes are drawn without their edges. */
@@ -146,11 +147,12 @@ const nameKey = (name: string): string => name.normalize('NFC').trim().toLowerCa
 export async function indexLookModel(source: LookModelSource, model: PreparedModel): Promise<LookModel> {
   try {
     splitByMaterial(model.root);
-    const merged = await mergeMeshes(model, {});
+    const curves = readCurves(model.root, model.elements);
+    const { buckets, elements } = await mergeMeshes(model, {});
     // The merged meshes are copies.
     model.root.traverse((object) => (object as Partial<Mesh>).geometry?.dispose());
     emptyObject(model.root);
-    const indexed = new LookModel(source, model, merged);
+    const indexed = new LookModel(source, model, { buckets, elements: [...elements, ...curves] });
     if (indexed.bounds.isEmpty()) throw new Error('The model has no geometry to show.');
     return indexed;
   } catch (error) {

@@ -1,7 +1,15 @@
-import { Box3, PerspectiveCamera, Vector3 } from 'three';
+import {
+  Box3,
+  BufferGeometry,
+  Float32BufferAttribute,
+  LineSegments,
+  PerspectiveCamera,
+  Vector3,
+} from 'three';
 import { describe, expect, test } from 'vitest';
 import { uuidToIfcGuid } from '../../../shared/cad/ifcGuid';
 import type { LookShot } from '../../../shared/records/look';
+import { setElementTag } from '../../models/elementTags';
 import { type BoxElement, boxModel } from '../../models/testing/boxModel';
 import { modelSummary } from '../summaries';
 import { framePerspective, presetDirection } from './cameras';
@@ -60,6 +68,23 @@ test('tells the agent what a model holds, in its own axes', async () => {
     types: { IfcWall: 3, IfcWallStandardCase: 1, IfcDoor: 1, IfcSlab: 1 },
   });
   await expect(open([])).rejects.toThrow('The model has no geometry to show.');
+});
+
+test('curves of a model are drawn, and belong to its elements', async () => {
+  const prepared = boxModel([box('w1', 'IfcWall', 'Ground', [1, 0, -1])]);
+  const points = new Float32BufferAttribute([0, 0, 0, 9, 0, 0], 3);
+  const curve = new LineSegments(new BufferGeometry().setAttribute('position', points));
+  setElementTag(curve, 'c1');
+  prepared.root.add(curve);
+  const source = { key: '', path: '/a.3dm', prepared: { status: 'ready', app: 'rhino', path: '/a.glb' } };
+  const model = await indexLookModel(source, {
+    ...prepared,
+    elements: [...prepared.elements, { id: 'c1', type: 'Curve' }],
+  });
+  expect(model.bounds.max.x).toBe(9);
+  await model.buildShotEdges();
+  const shapes = [model.elements[1]?.shape ?? []].flat();
+  expect(model.linesOf(shapes)?.geometry.drawRange).toEqual({ start: 0, count: 2 });
 });
 
 describe('a shot shows', () => {

@@ -35,6 +35,13 @@ export class EdgeFinder {
     return this.#points.slice(0, this.count * 3);
   }
 
+  /** Adds lines to those found before: two points each, three numbers a point. */
+  addLines(points: readonly number[]): void {
+    this.#reserve(points.length);
+    this.#points.set(points, this.count * 3);
+    this.count += points.length / 3;
+  }
+
   /** Adds the lines of a part to those found before. */
   find(positions: Float32Array, index: Uint32Array, part: ElementPart): void {
     this.#weld(positions, part);
@@ -125,13 +132,17 @@ export class EdgeFinder {
     else if (this.#edges[edge * 3 + 2] === 0) this.#edges[edge * 3 + 2] = -1;
   }
 
+  /** Makes room for more numbers. */
+  #reserve(numbers: number): void {
+    const most = this.count * 3 + numbers;
+    if (this.#points.length >= most) return;
+    const grown = new Float32Array(most * 2);
+    grown.set(this.#points);
+    this.#points = grown;
+  }
+
   #draw(positions: Float32Array, vertexStart: number): void {
-    const most = (this.count + this.#edgeCount * 2) * 3;
-    if (this.#points.length < most) {
-      const grown = new Float32Array(most * 2);
-      grown.set(this.#points);
-      this.#points = grown;
-    }
+    this.#reserve(this.#edgeCount * 6);
     for (let edge = 0; edge < this.#edgeCount; edge += 1) {
       if (at(this.#edges, edge * 3 + 2) < 0) continue;
       a.fromArray(positions, (vertexStart + at(this.#edges, edge * 3)) * 3);

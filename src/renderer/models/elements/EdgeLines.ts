@@ -25,6 +25,7 @@ export async function drawEdgeLines(
       const bucket = buckets[part.bucket];
       if (bucket && !isCutOut(bucket.material)) finder.find(bucket.positions, bucket.fullIndex, part);
     }
+    if (element.curves) finder.addLines(element.curves);
     element.edgeCount = finder.count - element.edgeStart;
   };
   await eachInSlices(elements, outline, options);

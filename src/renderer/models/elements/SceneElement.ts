@@ -17,6 +17,8 @@ export interface SceneElement {
   /** Around every vertex, in the world. */
   readonly box: Box3;
   readonly parts: ElementPart[];
+  /** Lines that are drawn besides its edges: two points each, three numbers a point. */
+  readonly curves?: readonly number[];
   /** Its range among the vertices of the edge lines. */
   edgeStart: number;
   edgeCount: number;

@@ -10,6 +10,9 @@ export interface Point {
   readonly y: number;
 }
 
+/** The top left corner of the view. */
+export const CORNER: Point = { x: 0, y: 0 };
+
 /** A point of a document, told by its page so that it holds at any zoom. */
 export interface PagePlace {
   /** The page's index. */

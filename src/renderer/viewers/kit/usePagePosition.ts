@@ -1,10 +1,9 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import type { KeptView } from './keptView';
-import { pageAt, pagesOf, placeAt, showPlace } from './pagePlace';
+import { CORNER, pageAt, pagesOf, placeAt, showPlace } from './pagePlace';
 
 /** Left free above a page that was jumped to. */
 const OFFSET = 16;
-const CORNER = { x: 0, y: 0 };
 
 /** Which page is read, from 1. Once the pages are there, the kept place shows again and is followed. */
 export function usePagePosition(viewRef: RefObject<HTMLElement | null>, kept: KeptView, ready: boolean) {

@@ -1,5 +1,7 @@
-import { type RefObject, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { onWindowResize } from '../../kit/onWindowResize';
+import type { KeptView } from '../kit/keptView';
+import { CORNER, pagesOf, showPlace } from '../kit/pagePlace';
 import type { PdfDocument } from './PdfDocument';
 import { PdfPage } from './PdfPage';
 import { usePageSizes } from './usePageSizes';
@@ -11,15 +13,19 @@ const REDRAW_MS = 140;
 export interface PdfPagesProps {
   readonly pdf: PdfDocument;
   readonly scale: number;
-  /** The index of the page to begin with. */
-  readonly firstPage: number;
+  readonly kept: KeptView;
   readonly viewRef: RefObject<HTMLElement | null>;
 }
 
-export function PdfPages({ pdf, scale, firstPage, viewRef }: PdfPagesProps) {
+export function PdfPages({ pdf, scale, kept: view, viewRef }: PdfPagesProps) {
   const columnRef = useRef<HTMLDivElement>(null);
   const sizes = usePageSizes(pdf, columnRef);
-  const { near, kept } = usePagesInView(viewRef, columnRef, firstPage);
+  const { near, kept } = usePagesInView(viewRef, columnRef, view.place?.page ?? 0);
+  // A page of another size widens or lengthens the column, which would move what is being read out of view.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the sizes move the pages.
+  useLayoutEffect(() => {
+    if (viewRef.current) showPlace(viewRef.current, pagesOf(viewRef.current), view.place, CORNER);
+  }, [sizes, viewRef, view]);
   const density = useSettled(scale) * useDeviceScale();
   return (
     <div ref={columnRef} className="dolva-pdf">

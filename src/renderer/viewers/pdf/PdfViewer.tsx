@@ -51,7 +51,7 @@ export function PdfViewer({ tab }: ViewerProps) {
         className="focus-inset min-h-0 flex-1 overflow-auto [scrollbar-gutter:stable]"
       >
         {pdf ? (
-          <PdfPages pdf={pdf} scale={scale} firstPage={kept.place?.page ?? 0} viewRef={viewRef} />
+          <PdfPages pdf={pdf} scale={scale} kept={kept} viewRef={viewRef} />
         ) : (
           <ViewerStatePanel loading={loading} error={error} />
         )}

@@ -36,7 +36,7 @@ const VIEWS: readonly (readonly [name: RegExp, shot: LookShot])[] = [
   [/drawing|page|sheet/i, { view: 'drawing' }],
   [/plan/i, { view: 'plan' }],
 ];
-const MODEL = /\.(?:ifc|glb|gltf|obj|fbx|stl|3dm|pln|rvt|blend|pdf)$/i;
+const MODEL = /\.(?:ifc|glb|gltf|fbx|3dm|pln|rvt|blend|pdf)$/i;
 const AROUND: readonly LookShot[] = [{ view: '3d' }, { view: 'plan' }, { view: 'section' }];
 const DRAWN: Readonly<Record<string, readonly LookShot[]>> = {
   '.pdf': [{ view: 'drawing' }],

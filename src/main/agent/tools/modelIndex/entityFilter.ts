@@ -21,7 +21,7 @@ const FIELDS = [
   'related',
 ];
 const CONDITION_FIELDS = ['param', 'op', 'value'];
-const ORDERS: ReadonlySet<string> = new Set(['<', '<=', '>', '>=']);
+export const ORDERS: ReadonlySet<string> = new Set(['<', '<=', '>', '>=']);
 const OPERATORS: ReadonlySet<string> = new Set(['=', '!=', ...ORDERS, 'contains', 'exists', 'missing']);
 const MOST_IDS = 5000;
 
@@ -133,6 +133,10 @@ export function parameterConditions({ where }: Fields): readonly Fields[] {
 const isNumber = (operator: string): string =>
   `COALESCE(p.num, p.text) ${operator} CAST(? AS REAL) AND COALESCE(p.num, p.text) < CAST(9e999 AS REAL)`;
 
+/** Returns the number that a value stands for, also in quotes. NaN for any other text. */
+export const comparedNumber = (value: unknown): number =>
+  typeof value === 'string' && value.trim() === '' ? Number.NaN : Number(value ?? Number.NaN);
+
 /** On the entity itself or on its type. */
 function parameterCondition(condition: Fields): BuiltQuery {
   refuseOthers(condition, CONDITION_FIELDS, 'An item of `where`');
@@ -151,7 +155,7 @@ function parameterCondition(condition: Fields): BuiltQuery {
   const { value = null } = condition;
   if (op === 'contains') return has("p.text LIKE '%' || ? || '%'", value);
   // Kept as 1 and 0.
-  const number = typeof value === 'string' && value.trim() === '' ? Number.NaN : Number(value ?? Number.NaN);
+  const number = comparedNumber(value);
   if (Number.isNaN(number)) return has(`COALESCE(p.text, p.ref) ${op} ?`, value);
   if (typeof value !== 'string' || ORDERS.has(op)) return has(isNumber(op), number);
   // A mark "007" is no 7, but a width of 0.365 m may be asked for in quotes.

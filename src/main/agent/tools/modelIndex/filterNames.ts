@@ -1,5 +1,12 @@
 import { isRecord } from '../../../../shared/isRecord';
-import { givenText, parameterConditions } from './entityFilter';
+import type { IndexQuery } from '../../../models/modelIndex/store/IndexStore';
+import {
+  buildEntityFilterQuery,
+  comparedNumber,
+  givenText,
+  ORDERS,
+  parameterConditions,
+} from './entityFilter';
 import { ModelQueryError } from './findModel';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -19,12 +26,18 @@ type Named = keyof typeof LISTS;
 
 const MOST_TOLD = 20;
 
+/** Number of elements whose parameters are listed when none of them has the one that was asked for. */
+const SAMPLED_ELEMENTS = 200;
+
+/** Returns the first column of what a statement finds. */
+type ReadColumn = (query: IndexQuery) => Promise<readonly unknown[]>;
+
 /**
  * Refuses names that the model doesn't have: misspelt, they would find nothing, or everything where something
- * is said to be missing. `read` gives the first column of what a statement finds.
+ * is said to be missing.
  */
 export async function checkNames(
-  read: (sql: string) => Promise<readonly unknown[]>,
+  read: ReadColumn,
   filter: Fields,
   paramsOut: readonly string[],
 ): Promise<void> {
@@ -39,19 +52,50 @@ export async function checkNames(
   for (const [what, given] of used) {
     const name = givenText(given);
     if (name === null) continue;
-    const known = lists.get(what) ?? (await read(LISTS[what])).flatMap((item) => givenText(item) ?? []);
+    const known =
+      lists.get(what) ?? (await read({ sql: LISTS[what] })).flatMap((item) => givenText(item) ?? []);
     lists.set(what, known);
     const isKnown = known.includes(name) || (what === 'category' && known.includes(`OST_${name}`));
-    if (!isKnown) throw new ModelQueryError(unknownName(what, name, known));
+    if (!isKnown) {
+      throw new ModelQueryError(`This model has no ${what} "${name}".${suggestion(name, known)}`);
+    }
   }
 }
 
-function unknownName(what: Named, name: string, known: readonly string[]): string {
+/**
+ * Refuses comparisons that can't find anything, which would read as if no element fitted: of a parameter that only
+ * other elements have, and of numbers with a text.
+ */
+export async function checkComparisons(read: ReadColumn, filter: Fields): Promise<void> {
+  for (const { param, op, value } of parameterConditions(filter)) {
+    const name = givenText(param) ?? '';
+    if (op === 'exists' || op === 'missing') continue;
+    const having = (where: readonly Fields[], limit: number) =>
+      buildEntityFilterQuery({ ...filter, where }, [], limit, 0);
+    const others = having([], SAMPLED_ELEMENTS);
+    if ((await read(having([{ param, op: 'exists' }], 1))).length === 0 && (await read(others)).length > 0) {
+      const sql = `SELECT DISTINCT k.name FROM (${others.sql}) found
+        JOIN entities e ON e.native_id IN (found.id, found.type)
+        JOIN props p ON p.eid = e.eid JOIN prop_keys k ON k.kid = p.kid`;
+      const known = (await read({ sql, params: others.params })).flatMap((item) => givenText(item) ?? []);
+      throw new ModelQueryError(
+        `None of these elements has a parameter "${name}".${suggestion(name, known)}`,
+      );
+    }
+    if (op === 'contains' || !Number.isNaN(comparedNumber(value))) continue;
+    // Many numbers have a text as well, such as "36.5 cm", which may be equal but has no order.
+    const sql = `SELECT 1 FROM props WHERE num IS NOT NULL ${ORDERS.has(String(op)) ? '' : 'AND text IS NULL'}
+      AND kid IN (SELECT kid FROM prop_keys WHERE key = ? OR name = ?) LIMIT 1`;
+    if ((await read({ sql, params: [name, name] })).length === 0) continue;
+    throw new ModelQueryError(`"${name}" holds numbers: compare it with a number, not with "${value}".`);
+  }
+}
+
+function suggestion(name: string, known: readonly string[]): string {
   const near = nearNames(name, known);
   const told = near.length > 0 || known.length > MOST_TOLD ? near : known;
   const list = told.map((item) => `"${item}"`).join(', ');
-  const hint = near.length > 0 ? ` Near it: ${list}.` : list && ` It has ${list}.`;
-  return `This model has no ${what} "${name}".${hint}`;
+  return near.length > 0 ? ` Near it: ${list}.` : list && ` There is ${list}.`;
 }
 
 /** Those that were probably meant, the most likely first. */

@@ -4,7 +4,7 @@ import { MODEL_INDEX_SCHEMA_TEXT } from '../../../models/modelIndex/schemaText';
 import type { IndexQueryResult } from '../../../models/modelIndex/store/calls';
 import type { IndexQuery } from '../../../models/modelIndex/store/IndexStore';
 import { buildEntityFilterQuery, givenText, readOnlySqlGuard } from './entityFilter';
-import { checkNames } from './filterNames';
+import { checkComparisons, checkNames } from './filterNames';
 import {
   INDEXING_OFF_NOTE,
   type IndexReading,
@@ -92,8 +92,10 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
     const limit = maxRows + 1;
     const offset = Math.max(0, Math.trunc(Number(args.offset)) || 0);
     query = buildEntityFilterQuery(filter, paramsOut, limit, offset);
-    const read = async (sql: string) => (await ask({ sql, maxRows: MOST_NAMES })).rows.map(([name]) => name);
+    const read = async (asked: IndexQuery) =>
+      (await ask({ maxRows: MOST_NAMES, ...asked })).rows.map(([name]) => name);
     await checkNames(read, filter, paramsOut);
+    await checkComparisons(read, filter);
   }
   const found = await ask({ ...query, maxRows, maxBytes: MOST_BYTES });
   const rows = rowsToObjects(found);

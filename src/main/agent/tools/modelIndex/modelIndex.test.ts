@@ -150,13 +150,21 @@ test.each([
     'This model has no parameter "fire rating". Near it: "Fire Rating", "FIRE".',
   ],
   [{ category: 'Wall' }, 'This model has no category "Wall". Near it: "OST_Walls".'],
-  [{ level: 'Roof' }, 'This model has no level "Roof". It has "Ground Floor", "L0".'],
+  [{ level: 'Roof' }, 'This model has no level "Roof". There is "Ground Floor", "L0".'],
   [
     { where: [{ param: 'FIRE', op: 'is' }] },
     'There is no operator "is", but = != < <= > >= contains exists missing.',
   ],
   [{ where: [{ parameter: 'FIRE' }] }, 'An item of `where` has no "parameter", but param, op, value.'],
   [{ where: { param: 'FIRE' } }, '`where` is a list of { param, op, value }.'],
+  [
+    { category: 'Walls', where: [{ param: 'MARK', op: '>', value: 2 }] },
+    'None of these elements has a parameter "MARK". There is "Fire Rating", "Width".',
+  ],
+  [
+    { where: [{ param: 'Width', op: '>', value: '0.2 m' }] },
+    '"Width" holds numbers: compare it with a number, not with "0.2 m".',
+  ],
   [{ bbox: [1, 2] }, '`bbox` is a list of six numbers: minx, miny, minz, maxx, maxy, maxz.'],
 ])('refuses what would find the wrong things: %j', async (filter, error) => {
   expect(await call('model_query', { filter })).toEqual({ error });

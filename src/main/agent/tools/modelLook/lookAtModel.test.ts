@@ -83,7 +83,7 @@ test.each([
   [{}, 'model is required: the absolute path of the model file'],
   [
     { model: 'notes' },
-    'not a model the viewer opens (.?); supported: .ifc, .glb, .gltf, .obj, .fbx, .stl, .3dm, .pln, .rvt, .blend, .pdf',
+    'not a model the viewer opens (.?); supported: .ifc, .glb, .gltf, .fbx, .3dm, .pln, .rvt, .blend, .pdf',
   ],
   [{ model: 'None.ifc' }, 'file does not exist: ~/None.ifc'],
   [{ model: 'Folder.ifc' }, 'path is a folder: ~/Folder.ifc'],

@@ -8,7 +8,7 @@ import { toolPath } from '../toolArguments';
 import type { ToolCall } from '../toolCall';
 import { lookFailure, optionalNumber, parseLookShot } from './parseLookShot';
 
-const EXTENSIONS = ['ifc', 'glb', 'gltf', 'obj', 'fbx', 'stl', '3dm', 'pln', 'rvt', 'blend', 'pdf'];
+const EXTENSIONS = ['ifc', 'glb', 'gltf', 'fbx', '3dm', 'pln', 'rvt', 'blend', 'pdf'];
 const PNG = 'data:image/png;base64,';
 const LONGEST_STEM = 60;
 

@@ -1,4 +1,4 @@
-import type { Object3D } from 'three';
+import { LineSegments, type Object3D } from 'three';
 import { ownElementTag, setElementTag } from '../../elementTags';
 import type { ElementDescriptor } from '../../preparedModel';
 import { isMesh } from '../isMesh';
@@ -9,8 +9,10 @@ import { meaningfulName, metadataId, metadataOf } from './metadata';
 export function tagElements(scene: Object3D): void {
   const tagOf = meshTags();
   scene.traverse((mesh) => {
-    if (!isMesh(mesh)) return;
+    if (!isMesh(mesh) && !(mesh instanceof LineSegments)) return;
     const nodes = wayUp(mesh, scene);
+    // Lines without an id are only drawn.
+    if (!isMesh(mesh) && !nodes.some(metadataId)) return;
     // An id on a node above counts before a name on the mesh: files name each piece of an element.
     const node = nodes.find(metadataId) ?? nodes.find(meaningfulName) ?? mesh;
     if (ownElementTag(node) === null) setElementTag(node, metadataId(node) ?? tagOf(meaningfulName(node)));

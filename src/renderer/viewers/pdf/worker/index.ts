@@ -7,7 +7,7 @@ import {
   PDFWorker,
 } from 'pdfjs-dist';
 import ParsingWorker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
-import { ReadProblem, readAs } from '../../../app/files/readAs';
+import { readAs } from '../../../app/files/readAs';
 import { answerCalls } from '../../kit/workerCalls';
 import type { PageSize, PdfCalls } from './calls';
 import { MaskFilters } from './MaskFilters';
@@ -57,9 +57,7 @@ const handlers: Handlers = {
       });
       const task = opening;
       doc = await task.promise.catch((error) => {
-        if (task.destroyed) throw new DOMException('The file was closed.', 'AbortError');
-        const isLocked = error instanceof Error && error.name === 'PasswordException';
-        throw isLocked ? new ReadProblem('This PDF file is protected by a password.') : error;
+        throw task.destroyed ? new DOMException('The file was closed.', 'AbortError') : error;
       });
       return { pageCount: doc.numPages, pageSize: await doc.getPage(1).then(sizeOf, () => LETTER) };
     }),

@@ -1,0 +1,21 @@
+import { CFB } from '@e965/xlsx';
+import { expect, test, vi } from 'vitest';
+import { readAs } from './readAs';
+
+function compoundFileWith(part: string): Uint8Array {
+  const file = CFB.utils.cfb_new();
+  CFB.utils.cfb_add(file, part, Buffer.alloc(5000));
+  return CFB.write(file, { type: 'buffer' }) as Uint8Array;
+}
+
+test.each([
+  ['/EncryptedPackage', 'not a package', 'This Word file is protected by a password.'],
+  ['/Workbook', 'File is password-protected', 'This Word file is protected by a password.'],
+  ['/WordDocument', 'not a package', "This Word file can't be read. It is damaged or incomplete."],
+])('a file with the part "%s" that fails with "%s"', async (part, failure, message) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const reading = readAs('Word', compoundFileWith(part), () => {
+    throw new Error(failure);
+  });
+  await expect(reading).rejects.toThrow(message);
+});
