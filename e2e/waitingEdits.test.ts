@@ -66,7 +66,7 @@ test('an edit that waits for the agent outlasts its tab and the page, and whoeve
   await person.sees('1 queued');
   expect(wallX()).toBe(before);
   setBusy(false);
-  await person.sees('Dolva has finished. Apply 1 queued edit?');
+  await person.sees('Dolva has finished. Apply 1 queued edit in House.rvt?');
   // The Properties have such a button, too.
   await person.page.locator('[data-sonner-toast] button::-p-text(Apply)').click();
   await app.process.until('the wall has moved', () => wallX() > before + 0.5);

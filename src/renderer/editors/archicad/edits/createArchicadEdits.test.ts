@@ -117,6 +117,17 @@ test('what Archicad does not delete appears again', async () => {
   expect(told).toEqual(['Delete 3 elements: Archicad refused 1 element (locked)']);
 });
 
+test('a deletion that is tried again asks again', async () => {
+  answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
+  await edits.runEdit({ op: 'ac.delete' }, ['a']);
+  expect(told).toEqual(['Delete element: Answer it in Archicad']);
+  offers.Retry?.();
+  expect(state().confirm?.title).toBe('Delete this element?');
+  expect(sent).toHaveLength(1);
+  await state().confirm?.onConfirm();
+  expect(sent[1]?.operations).toEqual([{ op: 'ac.delete', ids: ['a'] }]);
+});
+
 test('edits wait for the agent, and never overwrite what it has changed without a word', async () => {
   setLive({ agentBusy: true });
   await edits.runEdit(DRAG, ['a']);
@@ -125,7 +136,7 @@ test('edits wait for the agent, and never overwrite what it has changed without 
   expect(sent).toEqual([]);
 
   setLive({ revision: 's.5.b' });
-  expect(told.at(-1)).toBe('Dolva has finished. Apply 2 queued edits?');
+  expect(told.at(-1)).toBe('Dolva has finished. Apply 2 queued edits in house.pln?');
   const stale = { status: 'stale', message: '', expected: 's.1.a', current: 's.5.b', ids: ['a'] } as const;
   answer = ({ expected }) => (expected.revision === 's.1.a' ? stale : done());
   offers.Apply?.();
@@ -146,7 +157,7 @@ test('edits that could not be sent keep their place and their drawing', async ()
 
   setLive({ state: 'offline', message: 'Archicad is closed' });
   await edits.applyPending();
-  expect(told.slice(-2)).toEqual(['Archicad is closed', '2 queued edits are still held.']);
+  expect(told.slice(-2)).toEqual(['Draw a wall: Archicad is closed', '2 queued edits are still held.']);
   setLive();
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
   await edits.applyPending();
@@ -241,7 +252,7 @@ test('new elements are made in the order in which they were drawn, and stand unt
   answer = ({ key }) => done({ created: [key], createdByOp: [[key, null]] });
   const all = Array.from({ length: 9 }, (_, at) => edits.runCreate({ ...CREATE, key: `${at}` }));
   expect(await all[8]).toMatchObject({ status: 'failed', created: [] });
-  expect(told).toEqual(['Archicad is still placing what you drew: wait a moment.']);
+  expect(told).toEqual(['Draw a wall: Archicad is still placing what you drew: wait a moment.']);
   const results = await Promise.all(all.slice(0, 8));
   expect(results.map(({ created }) => created[0])).toEqual(sent.map(({ key }) => key));
   expect([...state().added.values()].map(({ created }) => created)).toEqual(sent.map(({ key }) => [key]));

@@ -7,7 +7,7 @@ import type {
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { EditQueue } from '../../kit/edits/EditQueue';
 import { placementStatus, refusedEdit, replyOf } from '../../kit/edits/outcome';
-import { tellFailure } from '../../kit/edits/tellFailure';
+import { type FailureOptions, tellFailure } from '../../kit/edits/tellFailure';
 import type {
   ArchicadEditorStore,
   ArchicadEdits,
@@ -66,7 +66,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     if (specNeedsElements(spec) && acting.length === 0) return refuse('Select elements first.');
     const label = editLabel(spec, acting);
     const writeBlock = liveWriteBlock(live);
-    if (writeBlock !== null) return refuse(writeBlock, true);
+    if (writeBlock !== null) return refuse(`${label}: ${writeBlock}`, true);
     if (live?.agentBusy) return { became: 'waiting' };
     const rules = plan ? applyOpeningRules(plan, spec, ids) : {};
     if (rules.refusal) return refuse(rules.refusal);
@@ -96,38 +96,34 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     }
 
     const outcome = archicadOutcome(answer, label);
+    const tell = (options: FailureOptions) =>
+      tellFailure({ document: owner, src, label }, editResultMessage(answer, label), options);
     if (isCopy) selectCopies(spec, replyOf(outcome)?.created ?? []);
     if (answer.status === 'ok') {
       const { result } = answer;
       remapSelection(store, result.replaced, selectedBefore);
       settle(spec, types, databaseId, result, label);
       if (result.failed.length > 0) {
-        toast.warning(editResultMessage(answer, label), reserveAction(spec, result.failed));
+        tell({ kind: 'warning', ...reserveAction(spec, result.failed) });
       }
     } else {
       takeBack(spec, ids);
       if (outcome.became === 'waiting') return outcome;
-      const message = editResultMessage(answer, label);
-      const tellWithRetry = (again: () => void) =>
-        // Until it is answered: the edit is nowhere else.
-        tellFailure(owner, message, {
-          action: { label: 'Retry', onClick: again },
-          duration: Number.POSITIVE_INFINITY,
-          closeButton: true,
-        });
-      if (answer.status === 'stale') {
-        tellWithRetry(() => void edits.runEdit(withoutKeepSelection(spec), ids, databaseId));
-      } else if (!isQueued && outcome.became === 'refused' && outcome.isUnseen && isNowhereElse(spec)) {
-        tellWithRetry(() => {
-          if (spec.op === 'create') void edits.runCreate(spec, databaseId);
-          else void edits.runEdit(spec, ids, databaseId);
-        });
-      } else if (outcome.became === 'unknown') {
-        toast.error(message, { duration: Number.POSITIVE_INFINITY, closeButton: true });
-      } else {
-        const failed = answer.status === 'rejected' ? answer.failed : [];
-        tellFailure(owner, message, reserveAction(spec, failed));
-      }
+      // Until it is answered: the edit is nowhere else.
+      const untilAnswered = { duration: Number.POSITIVE_INFINITY, closeButton: true };
+      const tellWithRetry = (again: EditSpec) => {
+        const run = () => {
+          if (again.op === 'create') void edits.runCreate(again, databaseId);
+          else void edits.runEdit(again, ids, databaseId);
+        };
+        const onClick = () => (again.op === 'ac.delete' ? askToDelete(ids, run) : run());
+        tell({ ...untilAnswered, action: { label: 'Retry', onClick } });
+      };
+      if (answer.status === 'stale') tellWithRetry(withoutKeepSelection(spec));
+      else if (!isQueued && outcome.became === 'refused' && outcome.isUnseen && isNowhereElse(spec)) {
+        tellWithRetry(spec);
+      } else if (outcome.became === 'unknown') tell(untilAnswered);
+      else tell(reserveAction(spec, answer.status === 'rejected' ? answer.failed : []));
     }
     return outcome;
   }
@@ -193,6 +189,21 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     }
   }
 
+  function askToDelete(ids: Ids, onConfirm: () => void): void {
+    const { plan, ask } = state();
+    const hasWorksheet = [...elementTypesOf(plan, ids).values()].includes('Worksheet');
+    const what = hasWorksheet
+      ? 'The worksheet goes with its marker, with everything drawn in it. Dolva cannot undo this'
+      : 'Dolva cannot undo deleting elements';
+    ask({
+      title: ids.length === 1 ? 'Delete this element?' : `Delete ${ids.length} elements?`,
+      description: `${what}. ${archicadUndoCan()}.`,
+      confirmLabel: 'Delete',
+      destructive: true,
+      onConfirm,
+    });
+  }
+
   function reserveAction(spec: EditSpec, failed: readonly RefusedElement[]) {
     const ids = spec.op === 'create' ? (spec.hostIds ?? []) : failed.map(({ id }) => id);
     const helps = spec.op !== 'ac.reserve' && spec.op !== 'ac.release' && failed.length > 0 && ids.length > 0;
@@ -238,7 +249,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     async runCreate(spec, databaseId = activeDatabaseId(state())) {
       const writeBlock = liveWriteBlock(state().live);
       if (writeBlock !== null || creating >= MAX_PENDING_CREATES) {
-        const message = writeBlock ?? 'Archicad is still placing what you drew: wait a moment.';
+        const label = editLabel(spec, []);
+        const message = `${label}: ${writeBlock ?? 'Archicad is still placing what you drew: wait a moment.'}`;
         toast.message(message);
         return { status: 'failed', created: [], outcome: refusedEdit(message, true) };
       }
@@ -254,19 +266,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       }
     },
     deleteSelection() {
-      const { selected, plan, ask } = state();
-      if (selected.length === 0) return;
-      const hasWorksheet = [...elementTypesOf(plan, selected).values()].includes('Worksheet');
-      const what = hasWorksheet
-        ? 'The worksheet goes with its marker, with everything drawn in it. Dolva cannot undo this'
-        : 'Dolva cannot undo deleting elements';
-      ask({
-        title: selected.length === 1 ? 'Delete this element?' : `Delete ${selected.length} elements?`,
-        description: `${what}. ${archicadUndoCan()}.`,
-        confirmLabel: 'Delete',
-        destructive: true,
-        onConfirm: () => void edits.runEdit({ op: 'ac.delete' }, selected),
-      });
+      const { selected } = state();
+      if (selected.length > 0) askToDelete(selected, () => void edits.runEdit({ op: 'ac.delete' }, selected));
     },
     applyPending: () => queue.apply(),
     discardPending: () => queue.discard(),

@@ -60,7 +60,7 @@ test('edits are offered once the agent has finished, and go in their order until
   const queue = open();
   for (const id of ['a', 'b', 'c', 'b']) queue.hold(edit(id));
   setFree(queue, true);
-  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 3 queued edits?');
+  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 3 queued edits in house.rvt?');
 
   answer = (id) => (id === 'b' ? { became: 'waiting' } : DONE);
   toasts.press('Apply');
@@ -85,7 +85,7 @@ test('what waits outlasts its tab and the page, in its order', async () => {
   isFree = true;
   open();
   await vi.waitFor(() => expect(shown).toEqual(['sooner', 'later']));
-  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 2 queued edits?');
+  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 2 queued edits in house.rvt?');
   expect([...UnfinishedWorkStore.getState().work.values()]).toMatchObject([
     { src: '/house.rvt', label: '2 edits wait for Dolva to finish' },
   ]);
@@ -112,5 +112,5 @@ test('a program that is busy before its link tells is not called free', async ()
   queue.offer();
   expect(toasts.texts).toEqual(['Move a: held until Dolva finishes']);
   await vi.advanceTimersByTimeAsync(3000);
-  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 1 queued edit?');
+  expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 1 queued edit in house.rvt?');
 });

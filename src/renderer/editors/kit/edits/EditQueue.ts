@@ -3,7 +3,7 @@ import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { pathKey } from '../../../app/folders/pathKey';
 import { UnfinishedWorkStore } from '../../../app/tabs/unfinishedWork';
-import { countLabel } from '../../../kit/text';
+import { countLabel, fileNameOf } from '../../../kit/text';
 import type { EditOutcome } from './outcome';
 
 /** An edit that waits until the agent has finished. It is kept on the disk: plain data only. */
@@ -150,7 +150,8 @@ export class EditQueue<Edit extends WaitingEdit> {
       return;
     }
     this.#isOffering = true;
-    toast.message(`Dolva has finished. Apply ${countLabel(this.#edits.length, 'queued edit')}?`, {
+    const edits = countLabel(this.#edits.length, 'queued edit');
+    toast.message(`Dolva has finished. Apply ${edits} in ${fileNameOf(this.#links.src)}?`, {
       id: this.#place,
       duration: Number.POSITIVE_INFINITY,
       action: { label: 'Apply', onClick: () => void this.apply() },

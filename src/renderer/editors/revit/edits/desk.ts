@@ -4,6 +4,7 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { countLabel } from '../../../kit/text';
 import { askTwice } from '../../kit/edits/lostAnswer';
+import { type FailureOptions, tellFailure } from '../../kit/edits/tellFailure';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { isLostAnswer } from './messages';
 
@@ -24,6 +25,8 @@ export interface EditDesk {
   /** What Revit answered and did not apply counts as rejected. */
   change(batch: RevitOpsBatch): Promise<RevitOpsResult>;
   note(entry: Omit<RevitHistoryEntry, 't' | 'source'>): void;
+  /** Tells the user why an edit came to nothing. */
+  tellFailure(label: string, reason: string, options?: FailureOptions): void;
   /** Takes over what Revit read back, and where the document stands by now. */
   takeReply(reply: RevitOpsReply): void;
   /** Not at all once the tab is closed. */
@@ -59,6 +62,7 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
       return { status: 'rejected', message: '', result: answer.result };
     },
     note: (entry) => state().appendHistory({ t: new Date().toISOString(), source: 'editor', ...entry }),
+    tellFailure: (label, reason, options) => tellFailure({ document: owner, src, label }, reason, options),
     takeReply({ results = [], revision_after = null }) {
       const told = results.flatMap(({ readback = [] }) => readback);
       if (told.length > 0) {

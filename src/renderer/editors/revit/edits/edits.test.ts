@@ -110,7 +110,7 @@ test('a move is drawn at once, tells where everything was, and goes back when Re
   answer = () => ({ status: 'rejected', message: 'It is pinned', result: { warnings: ['It is pinned'] } });
   await edits.runEdit(MOVE, ['3']);
   expect(state().optimistic.moved.has('3')).toBe(false);
-  expect(toasts.texts).toEqual(['It is pinned']);
+  expect(toasts.texts).toEqual(['Move 1 element: It is pinned']);
   expect(state().history.map(({ result }) => result)).toEqual(['applied', 'failed']);
   expect(state().inflight).toBe(0);
 });
@@ -163,7 +163,10 @@ test('edits wait while the agent works, and those that Revit never saw stay', as
 
   answer = () => OFFLINE;
   await edits.applyPending();
-  expect(toasts.texts.slice(-2)).toEqual(['Not open in Revit', '3 queued edits are still held.']);
+  expect(toasts.texts.slice(-2)).toEqual([
+    'Move 1 element: Not open in Revit',
+    '3 queued edits are still held.',
+  ]);
   answer = () => done();
   toasts.press('Retry');
   await vi.waitFor(() => expect(state().pendingOps).toEqual([]));
@@ -216,7 +219,7 @@ test('a placement is tried again by itself unless what it stands on is gone', as
   known = {};
   await edits.runCreate(wall({ dependsOn: ['1'], tool: 'door' }));
   expect(sent).toHaveLength(3);
-  expect(toasts.texts).toEqual(['The wall changed in Revit; place the door again']);
+  expect(toasts.texts).toEqual(['Create Wall: The wall changed in Revit; place the door again']);
   expect(state().optimistic.added.size).toBe(1);
 });
 

@@ -1,7 +1,6 @@
 import { toast } from 'sonner';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
 import { placementStatus, refusedEdit } from '../../kit/edits/outcome';
-import { tellFailure } from '../../kit/edits/tellFailure';
 import type {
   RevitCreateResult,
   RevitCreateSpec,
@@ -144,7 +143,7 @@ export function createPlacements(
       state().dropGhost(spec.key);
       if (!(error instanceof PlacementRefError)) throw error;
       const message = `${spec.label}: the segment it continues from was not created, so the run ends here`;
-      toast.error(message);
+      desk.tellFailure(spec.label, message);
       return nothingPlaced(refusedEdit(message));
     }
     const result = await desk.change(batch);
@@ -172,7 +171,7 @@ export function createPlacements(
     if (ids.length === 0) {
       state().dropGhost(spec.key);
       const message = `${spec.label}: Revit reported nothing created`;
-      toast.error(message);
+      desk.tellFailure(spec.label, message);
       return { ...nothingPlaced(refusedEdit(message)), created: made, touched };
     }
     state().settleGhost(spec.key, ids.map(String), revision_after);
@@ -209,7 +208,7 @@ export function createPlacements(
       tool === 'door' || tool === 'window'
         ? `The wall changed in Revit; place the ${tool} again`
         : 'An element it connects to changed in Revit; place the element again';
-    toast.error(message, { duration: LONG_TOAST_MS });
+    desk.tellFailure(label, message, { duration: LONG_TOAST_MS });
     desk.note({
       kind: 'ops',
       op: 'revit.create',
@@ -240,14 +239,14 @@ export function createPlacements(
       revision_before: state().revision,
     });
     if (result.status === 'rejected') {
-      toast.error(message, { duration: REJECTED_TOAST_MS });
+      desk.tellFailure(label, message, { duration: REJECTED_TOAST_MS });
       showOtherWarnings(result.result, message);
-    } else if (result.status === 'failed' && !isLostAnswer(result)) toast.error(message);
+    } else if (result.status === 'failed' && !isLostAnswer(result)) desk.tellFailure(label, message);
     else {
       // What was drawn or written is nowhere else: the offer stays until somebody has answered it.
       const duration = isUnseen(result) || isLostAnswer(result) ? Number.POSITIVE_INFINITY : LONG_TOAST_MS;
       const action = { label: 'Retry', onClick: again };
-      tellFailure(desk.owner, message, { duration, closeButton: true, action });
+      desk.tellFailure(label, message, { duration, closeButton: true, action });
     }
     return message;
   }

@@ -7,7 +7,6 @@ import type {
 } from '../../../../shared/cad/revit/operations';
 import { roundTo } from '../../../../shared/geometry/roundTo';
 import { refusedEdit } from '../../kit/edits/outcome';
-import { tellFailure } from '../../kit/edits/tellFailure';
 import { without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
 import { withEditAhead } from '../store/ahead';
@@ -72,17 +71,19 @@ export function createSelectionEdits(
     return outcome;
   }
 
+  /** Runs it at once for few elements, which Undo brings back as quickly. */
+  function askToDelete(ids: Ids, onClick: () => void): void {
+    if (ids.length <= ASK_ABOVE) onClick();
+    else {
+      const action = { label: 'Delete', onClick };
+      toast(`Delete ${elementCount(ids)}?`, { duration: KEEP_AHEAD_MS, action });
+    }
+  }
+
   const edits: SelectionEdits = {
     runEdit: (edit, ids = state().selected) => run(edit, ids, crypto.randomUUID()),
     deleteSelection(ids = state().selected) {
-      const run = () => void edits.runEdit({ type: 'delete', cascade: 'refuse' }, ids);
-      if (ids.length <= ASK_ABOVE) run();
-      else {
-        toast(`Delete ${elementCount(ids)}?`, {
-          duration: KEEP_AHEAD_MS,
-          action: { label: 'Delete', onClick: run },
-        });
-      }
+      askToDelete(ids, () => void edits.runEdit({ type: 'delete', cascade: 'refuse' }, ids));
     },
     async rotateSelection(angleDeg, ids = state().selected) {
       if (ids.length === 0 || !Number.isFinite(angleDeg) || angleDeg === 0) return;
@@ -182,28 +183,33 @@ export function createSelectionEdits(
         if (result.current) state().setRevision(result.current);
         state().dropDetails(ids);
         const retry = () => void refreshDetails(ids).then(() => edits.runEdit(edit, ids));
-        const action = { label: 'Retry', onClick: retry };
-        tellFailure(desk.owner, message, { duration: LONG_TOAST_MS, action });
+        const action = retryAction(edit, ids, retry);
+        desk.tellFailure(label, message, { duration: LONG_TOAST_MS, action });
         return;
       }
       case 'rejected':
         if (cascade.length > 0) {
           const hosted = elementCount(cascade).replace('element', 'hosted element');
-          tellFailure(desk.owner, `Deleting ${elementCount(ids)} also deletes ${hosted}`, {
+          desk.tellFailure('', `Deleting ${elementCount(ids)} also deletes ${hosted}`, {
             duration: LONG_TOAST_MS,
             action: { label: 'Delete them too', onClick: deleteAll },
           });
-        } else toast.error(message);
+        } else desk.tellFailure(label, message);
         showOtherWarnings(result.result, message);
         return;
       default:
         if (isUnseen(result) || isLostAnswer(result)) {
           const duration = isUnseen(result) ? LONG_TOAST_MS : Number.POSITIVE_INFINITY;
-          const action = { label: 'Retry', onClick: again };
-          tellFailure(desk.owner, message, { duration, closeButton: true, action });
-        } else toast.error(message);
+          const action = retryAction(edit, ids, again);
+          desk.tellFailure(label, message, { duration, closeButton: true, action });
+        } else desk.tellFailure(label, message);
     }
   }
+
+  const retryAction = ({ type }: RevitEditSpec, ids: Ids, again: () => void) => ({
+    label: 'Retry',
+    onClick: () => (type === 'delete' ? askToDelete(ids, again) : again()),
+  });
 
   /** Whether everything that would go as well is a tag of nothing else than these elements. */
   function areTheirTags(cascade: readonly number[], ids: Ids): boolean {

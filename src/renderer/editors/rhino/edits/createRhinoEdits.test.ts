@@ -137,6 +137,6 @@ test('what can’t be done now is said, and nothing stays hidden for it', async 
   expect(toasts.texts).toEqual([
     'Nothing to undo.',
     'Undo: Dolva is working in this model.',
-    'Open this model in Rhino to edit it here.',
+    'Delete: Open this model in Rhino to edit it here.',
   ]);
 });

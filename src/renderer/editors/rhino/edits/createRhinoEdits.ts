@@ -51,8 +51,8 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   }
 
   /** Nobody has to draw anew what Rhino could not take. Under its key an edit is never done twice. */
-  const offerRetry = (message: string, again: () => void) =>
-    tellFailure(owner, message, {
+  const offerRetry = (message: string, again: () => void, label?: string) =>
+    tellFailure({ document: owner, src, label }, message, {
       action: { label: 'Retry', onClick: again },
       duration: Number.POSITIVE_INFINITY,
       closeButton: true,
@@ -60,8 +60,8 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
 
   function report(label: string, result: Refused, again?: () => void): EditOutcome<never> {
     const message = messageOf(label, result);
-    if (again && (isLost(result) || isUnseen(result))) offerRetry(message, again);
-    else tellFailure(owner, message, {});
+    if (again && (isLost(result) || isUnseen(result))) offerRetry(message, again, label);
+    else tellFailure({ document: owner, src, label }, message);
     state().log(message, 'error');
     if (isLost(result)) return { became: 'unknown', message };
     return refusedEdit(message, isUnseen(result));
@@ -121,8 +121,9 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   async function run(edit: RhinoQueuedEdit): Promise<RhinoOutcome> {
     if (!isOpenInRhino(state())) {
       // Anything but a drawing is asked for again as easily.
-      if (edit.operations.some(({ op }) => op === 'rh.create')) offerRetry(NOT_OPEN, () => void run(edit));
-      else toast.error(NOT_OPEN);
+      const { label, operations } = edit;
+      if (operations.some(({ op }) => op === 'rh.create')) offerRetry(NOT_OPEN, () => void run(edit), label);
+      else tellFailure({ document: owner, src, label }, NOT_OPEN);
       return refusedEdit(NOT_OPEN, true);
     }
     const answer = await carryOut(edit);

@@ -1,0 +1,64 @@
+import { toast } from 'sonner';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Owner } from '../../../../shared/lifecycle';
+import { type DocumentTab, EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
+import { tellFailure } from './tellFailure';
+
+const tab = (src: string): DocumentTab => ({ id: src, title: src, kind: 'bim', src });
+/** The messages that show, by their ids. */
+const shown = new Map<
+  unknown,
+  { readonly text: unknown; readonly options: Parameters<typeof toast.error>[1] }
+>();
+const texts = () => [...shown.values()].map(({ text }) => text);
+let house: Owner;
+
+beforeEach(() => {
+  house = new Owner('house');
+  vi.spyOn(toast, 'error').mockImplementation((text, options) => {
+    shown.set(options?.id, { text, options });
+    return '';
+  });
+  vi.spyOn(toast, 'dismiss').mockImplementation((id) => {
+    const hidden = shown.get(id);
+    shown.delete(id);
+    hidden?.options?.onDismiss?.({} as never);
+    return '';
+  });
+  for (const src of ['/barn.pln', '/house.pln']) EditorTabsStore.getState().openTab(tab(src));
+});
+afterEach(() => {
+  house.end();
+  EditorTabsStore.getState().reset();
+  shown.clear();
+});
+
+test('a refused edit is told over its own document alone, until the user has answered', () => {
+  const { setActive } = EditorTabsStore.getState();
+  const again = vi.fn();
+  const action = { label: 'Retry', onClick: again };
+  tellFailure({ document: house, src: '/house.pln', label: 'Move' }, 'It is locked', { action });
+  expect(texts()).toEqual(['Move: It is locked']);
+  setActive('/barn.pln');
+  expect(texts()).toEqual([]);
+  setActive('/house.pln');
+  expect(texts()).toEqual(['Move: It is locked']);
+
+  const [notice] = shown.values();
+  const button = notice?.options?.action as unknown as typeof action;
+  button.onClick();
+  expect(again).toHaveBeenCalledOnce();
+  shown.clear();
+  setActive('/barn.pln');
+  setActive('/house.pln');
+  expect(texts()).toEqual([]);
+});
+
+test('what a notice offers goes with its document', () => {
+  const failed = { document: house, src: '/house.pln', label: 'Move' };
+  tellFailure(failed, 'It is locked', { action: { label: 'Retry', onClick: () => {} } });
+  house.end();
+  expect(texts()).toEqual([]);
+  tellFailure(failed, 'Move failed', { action: { label: 'Retry', onClick: () => {} } });
+  expect([...shown.values()]).toEqual([{ text: 'Move failed', options: {} }]);
+});
