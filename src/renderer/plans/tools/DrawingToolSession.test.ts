@@ -5,7 +5,7 @@ import type { PlanPointer } from '../planTypes';
 import { buildSnapIndex } from '../snap/SnapIndex';
 import { DrawingToolSession } from './DrawingToolSession';
 import type { DrawingTool, ToolContext, ToolPointer, ToolSpec, ToolUiState } from './toolTypes';
-import { parseTypedLength } from './typedLength';
+import { typedValue } from './typedLength';
 
 interface EditorState {
   readonly tool: string | null;
@@ -175,9 +175,30 @@ test('a length can be typed after the first point, and what is none stays to be 
   expect(editor.tool?.keys).toEqual(['3', 'm']);
   expect(editor.ui.at(-1)?.typed).toBe('3.5m');
   editor.type('c', 'Enter');
-  expect(notices).toHaveBeenLastCalledWith(`"3.5mc" is not a length (3000, 3.5m, 350cm or 11'6")`);
-  editor.type('Backspace', 'Enter');
-  expect(notices).toHaveBeenLastCalledWith('Move the cursor to give the direction first');
+  expect(notices).toHaveBeenLastCalledWith(`"3.5mc" is not a length (3000, 3.5m, 350cm or 11'6")`, {
+    id: 'typed',
+  });
+  editor.type('Backspace');
+  editor.session.handlers.move(pointerAt(0, 7));
+  // What the plan shows is what Enter makes.
+  expect(editor.tool?.last?.point).toEqual({ x: 0, y: 3.5 });
+  editor.type('Enter');
+  expect(editor.tool?.points).toHaveLength(2);
+});
+
+test('a click takes the place of a text that is no length, and gives a length its direction', () => {
+  editor.click(0, 0);
+  editor.type('.');
+  editor.click(2, 0);
+  expect(editor.tool?.points).toEqual([
+    { x: 0, y: 0 },
+    { x: 2, y: 0 },
+  ]);
+  expect(editor.ui.at(-1)?.typed).toBeNull();
+  expect(editor.type("'", '-')).toEqual([false, false]);
+  editor.type('1', 'm');
+  editor.click(9, 0);
+  expect(editor.tool?.points.at(-1)).toEqual({ x: 3, y: 0 });
 });
 
 test('Escape gives up what is typed, then the points, then the tool, which leaves selected what it placed', () => {
@@ -237,5 +258,5 @@ test.each([
   ['.5m', null],
   ['', null],
 ])('%s is so many metres', (typed, metres) => {
-  expect(parseTypedLength(typed)).toEqual(metres === null ? null : expect.closeTo(metres, 9));
+  expect(typedValue('length', typed)).toEqual(metres === null ? null : expect.closeTo(metres, 9));
 });

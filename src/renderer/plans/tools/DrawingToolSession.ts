@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { Stop } from '../../../shared/lifecycle';
+import { refuseTyped } from '../../kit/typedNumber';
 import { type DrawingContext, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanPointer, PlanView, ScreenPoint, ToolPointerHandlers } from '../planTypes';
 import { drawSnapFeedback } from '../snap/drawSnapFeedback';
@@ -15,7 +16,7 @@ import type {
   ToolSpec,
   ToolUiState,
 } from './toolTypes';
-import { isLengthKey, parseTypedLength } from './typedLength';
+import { isValueKey, pointTowards, typedValue } from './typedLength';
 
 /** In CSS pixels. */
 const SNAP_REACH = 10;
@@ -64,6 +65,7 @@ export class DrawingToolSession<State> {
       snaps: (force = false) => this.#snapIndex(force),
       story: () => host.story(),
       typed: () => this.#progress.typed,
+      typedValue: () => this.#typedValue,
       publish: () => this.#publish(),
       redraw: () => this.#redraw(),
       placed: (guids) => {
@@ -119,12 +121,11 @@ export class DrawingToolSession<State> {
 
   /** Gives up what is typed, else a step of the tool, else the tool. */
   escape(): void {
-    if (this.#progress.typed !== null) this.#progress.typed = null;
-    else if (this.#tool?.escape() === 'exit') {
-      this.stop('exit');
-      return;
-    }
-    this.#show();
+    if (this.#progress.typed !== null) {
+      this.#progress.typed = null;
+      this.#replay();
+    } else if (this.#tool?.escape() === 'exit') this.stop('exit');
+    else this.#show();
   }
 
   /** True when the key was used. */
@@ -139,7 +140,7 @@ export class DrawingToolSession<State> {
       this.#replay();
       return true;
     }
-    if (tool.commitTyped && tool.anchor() && this.#typeLength(tool, event.key)) return true;
+    if (canType(tool) && this.#type(tool, event.key)) return true;
     if (!tool.key(event)) return false;
     this.#replay();
     return true;
@@ -231,17 +232,37 @@ export class DrawingToolSession<State> {
   #handle(pointer: PlanPointer, what: 'down' | 'move' | 'up'): void {
     const tool = this.#tool;
     if (!tool) return;
-    const { typed } = this.#progress;
     // A click must meet the plan as it is now.
     const snapped = this.#snapped(tool, pointer, what !== 'move');
-    if (what === 'down' && typed !== null && tool.commitTyped && tool.anchor()) {
-      // The click only gives the direction: what is typed is what the plan shows.
-      tool.move(snapped);
-      this.#commitLength(tool, typed);
+    const value = this.#typedValue;
+    const aimed = value === null ? snapped : this.#aimed(tool, snapped, value);
+    if (what === 'down' && value !== null) {
+      // The click only gives the direction.
+      tool.move(aimed);
+      this.#commit(tool, value);
       return;
     }
-    tool[what](snapped);
+    // A click takes the place of a text that is no value.
+    if (what === 'down') this.#progress.typed = null;
+    tool[what](aimed);
     this.#show();
+  }
+
+  get #typedValue(): number | null {
+    const { typed } = this.#progress;
+    const tool = this.#tool;
+    return typed !== null && tool && canType(tool) ? typedValue(tool.types ?? 'length', typed) : null;
+  }
+
+  /** As far from the anchor as is typed, so that the plan shows what Enter will make. */
+  #aimed(tool: DrawingTool<State>, pointer: ToolPointer, value: number): ToolPointer {
+    const from = tool.anchor();
+    if (tool.types === 'angle' || !from) return pointer;
+    const target = tool.typedTowards ? tool.typedTowards(pointer.point) : pointer.point;
+    const point = target && pointTowards(from, target, value);
+    if (!point) return pointer;
+    this.#progress.snap = null;
+    return { ...pointer, point, raw: point, snap: null };
   }
 
   #snapped(tool: DrawingTool<State>, pointer: PlanPointer, force: boolean): ToolPointer {
@@ -291,26 +312,26 @@ export class DrawingToolSession<State> {
     else this.#show();
   }
 
-  #typeLength(tool: DrawingTool<State>, key: string): boolean {
+  #type(tool: DrawingTool<State>, key: string): boolean {
     const { typed } = this.#progress;
-    if (isLengthKey(key, typed !== null)) this.#progress.typed = (typed ?? '') + key;
+    const kind = tool.types ?? 'length';
+    if (isValueKey(kind, key, typed !== null)) this.#progress.typed = (typed ?? '') + key;
     else if (typed !== null && key === 'Backspace') this.#progress.typed = typed.slice(0, -1) || null;
     else if (typed !== null && key === 'Enter') {
-      this.#commitLength(tool, typed);
+      const value = this.#typedValue;
+      if (value === null) refuseTyped(kind, typed);
+      else this.#commit(tool, value);
       return true;
     } else return false;
-    this.#show();
+    this.#replay();
     return true;
   }
 
-  #commitLength(tool: DrawingTool<State>, typed: string): void {
-    const metres = parseTypedLength(typed);
-    if (metres === null) {
-      toast.message(`"${typed}" is not a length (3000, 3.5m, 350cm or 11'6")`);
-      return;
-    }
+  #commit(tool: DrawingTool<State>, value: number): void {
+    // Until then, the tool measures by what is typed.
+    const isDone = tool.commitTyped?.(value);
     this.#progress.typed = null;
-    if (!tool.commitTyped?.(metres)) toast.message('Move the cursor to give the direction first');
+    if (!isDone) toast.message('Move the cursor to give the direction first');
     this.#replay();
   }
 
@@ -348,3 +369,5 @@ export class DrawingToolSession<State> {
     this.#host.publishUi(next);
   }
 }
+
+const canType = <State>(tool: DrawingTool<State>) => tool.commitTyped !== undefined && tool.anchor() !== null;

@@ -54,8 +54,12 @@ export interface DrawingTool<State> {
   ui(): ToolUi;
   dispose(): void;
 
-  /** Goes that many metres in the present direction; false when there is none. */
-  commitTyped?(metres: number): boolean;
+  /** What can be typed once there is an anchor. Without it, a length. */
+  readonly types?: 'angle';
+  /** Does what a click where the typed value leads would do; returns false if there is no direction to go in. */
+  commitTyped?(value: number): boolean;
+  /** Returns a point in the direction that a typed length takes, unless that is simply towards the pointer. */
+  typedTowards?(pointer: PlanPoint): PlanPoint | null;
   tab?(): boolean;
   extraSnaps?(): readonly ExtraSnap[];
   snapFilter?(candidate: SnapCandidate): boolean;
@@ -74,6 +78,8 @@ export interface ToolContext {
   snaps(force?: boolean): SnapIndex | null;
   story(): PlanStory | null;
   typed(): string | null;
+  /** The typed value in metres or degrees; null while nothing is typed, or nothing that is one. */
+  typedValue(): number | null;
   publish(): void;
   redraw(): void;
   /** Notes what it placed. */

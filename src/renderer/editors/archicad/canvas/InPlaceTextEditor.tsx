@@ -1,8 +1,9 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
+import { numberIn, takeTyped } from '../../../kit/typedNumber';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { InPlaceText, TextChanges } from '../editorTypes';
-import { decimalIn, infoUnits } from '../fields/units';
+import { infoUnits } from '../fields/units';
 import { paperMillimetre } from './selectionHandles';
 
 const LEAST_SIZE_PX = 4;
@@ -219,10 +220,13 @@ function PaperSize({ value, onChange, onDone }: PaperSizeProps) {
       value={typed ?? shown}
       onChange={({ target }) => {
         setTyped(target.value);
-        const size = decimalIn(target.value);
+        const size = numberIn(target.value);
         if (size !== null && size > 0) onChange(size);
       }}
-      onBlur={() => setTyped(null)}
+      onBlur={() => {
+        if (typed !== null) takeTyped('number', typed);
+        setTyped(null);
+      }}
       onKeyDown={(event) => {
         if (event.key !== 'Enter' || event.ctrlKey || event.metaKey) return;
         // It would go on to the text, and break its line.

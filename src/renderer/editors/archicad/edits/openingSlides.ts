@@ -13,8 +13,9 @@ import {
   type WallHit,
   type WallRange,
 } from '../../../plans/rooms/wallHits';
+import { scaled } from '../../../plans/tools/openingShapes';
 import { dropOwnedIds, withOwned } from '../geometry/openings';
-import { roundCoord } from '../geometry/points';
+import { roundCoord, unitVector } from '../geometry/points';
 
 /** Openings of one wall may come that near, in metres. */
 const OPENING_GAP = 0.002;
@@ -175,6 +176,16 @@ function openingsOverlap(fitted: readonly Pick<FittedOpening, 'slide' | 'fit'>[]
 /** How far a way goes along the opening's wall. */
 export const alongWall = ({ dir }: OpeningSlide, [dx, dy]: readonly number[]): number =>
   dir.x * (dx ?? 0) + dir.y * (dy ?? 0);
+
+/**
+ * The way to the pointer with another length, or none without a direction. Doors and windows that move alone go along
+ * their wall, wherever the pointer is.
+ */
+export function wayOfLength({ slides, free }: OpeningMoves, way: PlanPoint, length: number): PlanPoint {
+  const wall = free.length === 0 ? slides[0] : undefined;
+  if (wall) return scaled(wall.dir, alongWall(wall, [way.x, way.y]) < 0 ? -length : length);
+  return scaled(unitVector(way) ?? way, length);
+}
 
 /** The way along the wall, as Archicad is told. */
 export const wayAlong = ({ dir }: OpeningSlide, distance: number): OpPoint => [

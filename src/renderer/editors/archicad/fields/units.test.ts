@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decimalIn, type FieldUnit, infoUnits } from './units';
+import { type FieldUnit, infoUnits } from './units';
 
 test.each<[FieldUnit, number, string]>([
   ['mm', 0.12345, '123.5'],
@@ -10,16 +10,4 @@ test.each<[FieldUnit, number, string]>([
   ['pen', 3, '3'],
 ])('in %s, %d reads "%s"', (unit, value, text) => {
   expect(infoUnits[unit].toText(value)).toBe(text);
-});
-
-test.each<[string, number | null]>([
-  ['1,5', 1.5],
-  [' -2. ', -2],
-  ['1e3', 1000],
-  ['1.2.3', null],
-  ['0x10', null],
-  ['ten', null],
-  ['', null],
-])('"%s" is typed for %s', (text, number) => {
-  expect(decimalIn(text)).toBe(number);
 });

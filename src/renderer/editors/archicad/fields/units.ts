@@ -1,10 +1,10 @@
-import { lengthIn } from '../../../kit/typedNumber';
+import { takeTyped } from '../../../kit/typedNumber';
 
 export type FieldUnit = 'mm' | 'deg' | 'num' | 'pen';
 
 interface Unit {
   readonly toText: (value: number) => string;
-  /** What is stored for what somebody types; null when that is no such value. */
+  /** Returns the value to store for a typed text, or null after it was refused. */
   readonly read: (typed: string) => number | null;
 }
 
@@ -16,25 +16,18 @@ function numberText(value: number): string {
 
 const rounded = (value: number, steps: number) => numberText(Math.round(value * steps) / steps);
 
+const takeNumber = (typed: string) => takeTyped('number', typed);
+
 /** How numbers of the model are shown and typed. */
 export const infoUnits: Readonly<Record<FieldUnit, Unit>> = {
-  mm: { toText: (metres) => rounded(metres * 1000, 10), read: lengthIn },
+  mm: { toText: (metres) => rounded(metres * 1000, 10), read: (typed) => takeTyped('length', typed) },
   deg: {
     toText: (angle) => rounded((angle * 180) / Math.PI, 100),
     read(typed) {
-      const degrees = decimalIn(typed);
+      const degrees = takeTyped('angle', typed);
       return degrees === null ? null : (degrees * Math.PI) / 180;
     },
   },
-  num: { toText: (value) => rounded(value, 1e6), read: decimalIn },
-  pen: { toText: numberText, read: decimalIn },
+  num: { toText: (value) => rounded(value, 1e6), read: takeNumber },
+  pen: { toText: numberText, read: takeNumber },
 };
-
-/** What somebody has typed, with a comma or a point; null when that is no number. */
-export function decimalIn(text: string): number | null {
-  const plain = text.trim().replace(',', '.');
-  // `Number` also reads "0x10" and "Infinity".
-  return /^[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$/i.test(plain) && Number.isFinite(Number(plain))
-    ? Number(plain)
-    : null;
-}

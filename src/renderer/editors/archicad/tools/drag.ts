@@ -3,14 +3,14 @@ import { pointDistance } from '../../../../shared/geometry/rings';
 import type { PlanPointer, ScreenPoint } from '../../../plans/planTypes';
 import { drawWallEndDimensions, drawWay } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
-import { openingShapes, scaled } from '../../../plans/tools/openingShapes';
+import { openingShapes } from '../../../plans/tools/openingShapes';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CopyMode } from '../editorTypes';
-import { alongWall, type FittedOpening, offsetsOf, slideOpenings } from '../edits/openingSlides';
+import { type FittedOpening, offsetsOf, slideOpenings, wayOfLength } from '../edits/openingSlides';
 import { doorHandOf } from '../geometry/openings';
-import { roundCoord, unitVector } from '../geometry/points';
+import { roundCoord } from '../geometry/points';
 import { CLICK_PX, copyModeAfter, drawWays, holdSelection, SHORTEST } from './modify/heldSelection';
 import { scaleOf } from './toolSession';
 
@@ -59,14 +59,16 @@ function createDrag(
 
   const isCopy = () => mode !== 'move' || held.alt;
 
-  function draggedTo(start: PlanPoint, point: PlanPoint, snaps = true): Dragged {
+  function draggedTo(start: PlanPoint, point: PlanPoint): Dragged {
     const moves = openingMoves();
     const { slides, free } = moves;
     const isLone = slides.length === 1 && free.length === 0;
-    const way = dragVector(start, point, held.shift && free.length > 0);
+    const typed = context.typedValue();
+    const toPointer = dragVector(start, point, held.shift && free.length > 0);
+    const way = typed === null ? toPointer : wayOfLength(moves, toPointer, typed);
     const { fitted, problem } = slideOpenings(moves, [way.x, way.y], {
       scale: scaleOf(context),
-      tolerancePx: isLone && snaps ? MIDDLE_REACH_PX : 0,
+      tolerancePx: isLone && typed === null ? MIDDLE_REACH_PX : 0,
       copy: isCopy(),
     });
     const own = isLone ? fitted[0]?.way : undefined;
@@ -164,15 +166,10 @@ function createDrag(
       return 'consumed';
     },
     anchor: () => from,
-    commitTyped(metres) {
+    commitTyped() {
       const dragged = now();
-      if (!from || !dragged) return false;
-      const { slides, free } = openingMoves();
-      const along = free.length === 0 ? slides[0] : undefined;
-      const { x, y } = dragged.way;
-      const unit = along ? scaled(along.dir, alongWall(along, [x, y]) < 0 ? -1 : 1) : unitVector(dragged.way);
-      if (!unit) return false;
-      drop(draggedTo(from, { x: from.x + unit.x * metres, y: from.y + unit.y * metres }, false));
+      if (!dragged || !vectorOf(dragged)) return false;
+      drop(dragged);
       return true;
     },
     overlay(overlay) {

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { toast } from 'sonner';
+import { takeTyped } from '../../../kit/typedNumber';
 import { openRenderPrompt } from '../../../models/render/RenderButton';
 import type { RevitDialogProps, RevitEditor, RibbonItem } from '../editorTypes';
 import { isDockShown, RevitLayoutStore } from '../layoutStore';
@@ -79,9 +80,8 @@ export function askForAngle({ store, edits }: RevitEditor): void {
     okLabel: 'Rotate',
     hint: 'Counter-clockwise about the centre of the selection, as Revit rotates by default.',
     onOk: (text) => {
-      const angle = Number(text.replace(',', '.'));
-      if (Number.isFinite(angle)) void edits.rotateSelection(angle, selected);
-      else toast.error(`"${text}" is not an angle in degrees`);
+      const angle = takeTyped('angle', text);
+      if (angle !== null) void edits.rotateSelection(angle, selected);
     },
   });
 }

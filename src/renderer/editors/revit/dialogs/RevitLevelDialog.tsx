@@ -2,7 +2,7 @@ import { type KeyboardEvent, type PointerEvent, useId, useMemo, useState } from 
 import { useShallow } from 'zustand/react/shallow';
 import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
-import { lengthIn } from '../../../kit/typedNumber';
+import { takeTyped } from '../../../kit/typedNumber';
 import { useRevit, useRevitTools } from '../editorContext';
 import type { RevitLevel, RevitToolDialogProps } from '../editorTypes';
 import { activeRevitView } from '../store/views';
@@ -47,7 +47,7 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
   /** False for what is no height. */
   function applyTyped(): boolean {
     if (typed === null) return true;
-    const metres = lengthIn(typed);
+    const metres = takeTyped('length', typed);
     if (metres === null) return false;
     set({ LEVEL_ELEV: metres });
     setTyped(null);

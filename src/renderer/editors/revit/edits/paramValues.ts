@@ -1,5 +1,5 @@
 import { roundTo } from '../../../../shared/geometry/roundTo';
-import { lengthIn, numberIn } from '../../../kit/typedNumber';
+import { numberIn, valueIn } from '../../../kit/typedNumber';
 
 /**
  * What somebody typed into a field of a parameter, in metres or degrees. Undefined when it is no such value.
@@ -10,11 +10,11 @@ export function parseRevitParamValue(kind: string, typed: string): number | stri
     case 'text':
       return text;
     case 'mm': {
-      const metres = lengthIn(text);
+      const metres = valueIn('length', text);
       return metres === null ? undefined : roundTo(metres, 3);
     }
     case 'deg':
-      return numberIn(text.replace(/\s*(?:°|deg)$/i, '')) ?? undefined;
+      return valueIn('angle', text) ?? undefined;
     case 'number':
       return numberIn(text.replace(/\s*[\p{L}²³%/]+$/u, '')) ?? undefined;
     default:

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 import { cn } from '../../../kit/cn';
-import { lengthIn, numberIn } from '../../../kit/typedNumber';
+import { type TypedKind, takeTyped } from '../../../kit/typedNumber';
 import { selectAll, useTypedText } from '../../kit/useTypedText';
 import type { ToolOption } from './toolOption';
 
@@ -36,14 +36,11 @@ function TypedField({ label, title, value, disabled, className, inputMode, onCom
 type NumberKind = 'mm' | 'deg' | 'plain';
 
 const NUMBERS: Readonly<
-  Record<
-    NumberKind,
-    { readonly read: (typed: string) => number | null; readonly factor: number; readonly digits: number }
-  >
+  Record<NumberKind, { readonly typedAs: TypedKind; readonly factor: number; readonly digits: number }>
 > = {
-  mm: { read: lengthIn, factor: 1000, digits: 0 },
-  deg: { read: (typed) => numberIn(typed.replace(/\s*°$/, '')), factor: 1, digits: 2 },
-  plain: { read: numberIn, factor: 1, digits: 0 },
+  mm: { typedAs: 'length', factor: 1000, digits: 0 },
+  deg: { typedAs: 'angle', factor: 1, digits: 2 },
+  plain: { typedAs: 'number', factor: 1, digits: 0 },
 };
 
 export function shownNumber(kind: NumberKind, value: number): string {
@@ -51,10 +48,10 @@ export function shownNumber(kind: NumberKind, value: number): string {
   return String(Number((value * factor).toFixed(digits)));
 }
 
-/** What a typed number stands for; null when it is none, or is what was shown already. */
+/** Returns the typed number; null if it was refused, or is what was shown already. */
 export function typedNumber(kind: NumberKind, typed: string, shown: string): number | null {
-  const { read, factor } = NUMBERS[kind];
-  const value = read(typed);
+  const { typedAs, factor } = NUMBERS[kind];
+  const value = takeTyped(typedAs, typed);
   return value !== null && value !== Number(shown) / factor ? value : null;
 }
 

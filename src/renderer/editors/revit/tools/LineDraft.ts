@@ -31,6 +31,11 @@ export class LineDraft {
     return { x: this.anchor.x + way.x * metres, y: this.anchor.y + way.y * metres };
   }
 
+  readonly typedTowards = (pointer: PlanPoint): PlanPoint | null => {
+    this.cursor = pointer;
+    return this.endAfter(1);
+  };
+
   /** It was made; the next one begins at its end, or anywhere. */
   finish(line: PlanLine, goesOn: boolean): void {
     this.lastWay = wayOf(line);
@@ -38,7 +43,9 @@ export class LineDraft {
   }
 
   /** What a tool does that draws one line after the other; `commit` makes one. */
-  hand(commit: (...line: PlanLine) => void): Pick<RevitTool, 'move' | 'escape' | 'anchor' | 'commitTyped'> {
+  hand(
+    commit: (...line: PlanLine) => void,
+  ): Pick<RevitTool, 'move' | 'escape' | 'anchor' | 'commitTyped' | 'typedTowards'> {
     return {
       move: ({ point }) => {
         this.cursor = point;
@@ -49,6 +56,7 @@ export class LineDraft {
         return 'consumed';
       },
       anchor: () => this.anchor,
+      typedTowards: this.typedTowards,
       commitTyped: (metres) => {
         const end = this.endAfter(metres);
         if (!this.anchor || !end) return false;

@@ -23,7 +23,7 @@ export interface LineChain {
   /** What a tool does that draws nothing else. */
   readonly hand: Pick<
     RevitTool,
-    'down' | 'move' | 'up' | 'escape' | 'anchor' | 'commitTyped' | 'extraSnaps' | 'pressed'
+    'down' | 'move' | 'up' | 'escape' | 'anchor' | 'commitTyped' | 'typedTowards' | 'extraSnaps' | 'pressed'
   > & { command(id: string): void };
   drawSides(sides: readonly PlanLine[], overlay: ToolOverlay): void;
 }
@@ -82,11 +82,13 @@ export function createLineChain(
       },
       anchor: () => draft.anchor,
       commitTyped(metres) {
-        const end = isRectangle() ? null : draft.endAfter(metres);
+        const end = draft.endAfter(metres);
         if (!draft.anchor || !end) return false;
-        commitLine(draft.anchor, end);
+        if (isRectangle()) commitRectangle(draft.anchor, end);
+        else commitLine(draft.anchor, end);
         return true;
       },
+      typedTowards: draft.typedTowards,
       extraSnaps: () => (start ? [{ ...start, kind: 'endpoint' }] : []),
       command(id) {
         if (id === 'place.line' || id === 'place.rectangle') {

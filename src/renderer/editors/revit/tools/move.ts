@@ -4,6 +4,7 @@ import { drawMovedElements } from '../../../plans/draw/highlights';
 import type { ScreenPoint } from '../../../plans/planTypes';
 import { drawWay } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
+import { scaled } from '../../../plans/tools/openingShapes';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { check, type Options, offCheck, valueOptions } from '../options/toolOption';
@@ -49,8 +50,11 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
   let isShift = false;
 
   const isConstrained = () => context.placement()?.values.constrain === true;
-  const deltaTo = (start: PlanPoint, point: PlanPoint) =>
-    dragVector(start, point, isShift || isConstrained());
+  function deltaTo(start: PlanPoint, point: PlanPoint): PlanPoint {
+    const way = dragVector(start, point, isShift || isConstrained());
+    const [length, typed] = [Math.hypot(way.x, way.y), context.typedValue()];
+    return typed === null || length < SHORTEST ? way : scaled(way, typed / length);
+  }
 
   function finish(start: PlanPoint, point: PlanPoint): void {
     const { x, y } = deltaTo(start, point);
@@ -86,12 +90,11 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
       if (from && start && pointDistance(start, screen) > CLICK_PX) finish(from, point);
     },
     anchor: () => from,
-    commitTyped(metres) {
+    commitTyped() {
       if (!from || !to) return false;
       const { x, y } = deltaTo(from, to);
-      const length = Math.hypot(x, y);
-      if (length < SHORTEST) return false;
-      finish(from, { x: from.x + (x / length) * metres, y: from.y + (y / length) * metres });
+      if (Math.hypot(x, y) < SHORTEST) return false;
+      finish(from, to);
       return true;
     },
     overlay(overlay) {

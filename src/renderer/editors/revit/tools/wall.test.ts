@@ -61,6 +61,11 @@ test('a rectangle gives four walls, clockwise whatever way it is drawn', () => {
     ],
   ]);
   expect(hand.created[0]?.ops[0]).toMatchObject({ count: 4, data: { closed: true } });
+  // A typed length is the distance between opposite corners.
+  hand.click([0, 0]);
+  hand.move(0.3, 0.4);
+  hand.key('5', 'm', 'Enter');
+  expect(hand.placed.at(-1)?.points).toContainEqual([3, 4]);
 });
 
 test.each([

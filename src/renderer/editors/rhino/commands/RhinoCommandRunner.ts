@@ -1,4 +1,5 @@
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
+import { numberIn } from '../../../kit/typedNumber';
 import type {
   CPlane,
   RhinoPointQuestion,
@@ -159,8 +160,8 @@ export class RhinoCommandRunner implements RhinoRunner {
       case 'objects':
         return false;
       case 'number': {
-        const value = Number(text);
-        if (!Number.isFinite(value)) return false;
+        const value = numberIn(text);
+        if (value === null) return false;
         question.answer(value);
         return true;
       }

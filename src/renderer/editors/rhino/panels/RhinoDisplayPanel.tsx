@@ -1,3 +1,4 @@
+import { takeTyped } from '../../../kit/typedNumber';
 import { useRhino, useRhinoState } from '../editorContext';
 import type { RhinoDisplaySettings } from '../editorTypes';
 import { DraftInput } from '../sidebar/kit/DraftInput';
@@ -91,7 +92,10 @@ export function RhinoDisplayPanel() {
               className="w-12"
               value={`${settings.transparency}`}
               disabled={isWireframe}
-              onCommit={(text) => change({ transparency: Math.min(100, Math.max(0, Number(text) || 0)) })}
+              onCommit={(text) => {
+                const typed = takeTyped('share', text);
+                if (typed !== null) change({ transparency: Math.min(100, Math.max(0, typed)) });
+              }}
             />
             %
           </div>

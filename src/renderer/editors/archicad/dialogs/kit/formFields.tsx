@@ -1,8 +1,8 @@
 import { type ReactNode, useId, useState } from 'react';
 import { GlassInput, GlassTextarea } from '../../../../kit/Field';
+import { numberIn, takeTyped } from '../../../../kit/typedNumber';
 import { useFocusOnShow } from '../../../../kit/useFocusOnShow';
 import { selectAll } from '../../../kit/useTypedText';
-import { decimalIn } from '../../fields/units';
 
 /** Rows of a grid with two columns: a label and its field. What is typed counts at once. */
 
@@ -69,7 +69,7 @@ export interface AmountFieldProps {
   readonly label: string;
   readonly value: number;
   readonly className?: string;
-  /** What is taken for a number that somebody types; 0 stands for all that is none. */
+  /** Returns the nearest value that is allowed. */
   readonly take?: (typed: number) => number;
   onType(value: number): void;
 }
@@ -78,11 +78,13 @@ export function AmountField({ label, value, className, take = (typed) => typed, 
   // Half a number, such as "2.", stays as it is while somebody types.
   const [typed, setTyped] = useState<string | null>(null);
   const change = (text: string) => {
-    const number = decimalIn(text);
-    const taken = take(number ?? 0);
-    setTyped(number === null || number === taken ? text : null);
-    onType(taken);
+    const number = text.trim() === '' ? 0 : numberIn(text);
+    const taken = number === null ? null : take(number);
+    setTyped(text.trim() === '' || number === taken ? text : null);
+    if (taken !== null) onType(taken);
   };
+  /** Returns false after it has refused the text; the value is the last one that was understood. */
+  const isTaken = () => typed === null || typed.trim() === '' || takeTyped('number', typed) !== null;
   return (
     <GlassInput
       aria-label={label}
@@ -91,9 +93,14 @@ export function AmountField({ label, value, className, take = (typed) => typed, 
       className={`${LOOK} text-right tabular-nums ${className ?? ''}`}
       value={typed ?? String(value)}
       onFocus={selectAll}
-      onBlur={() => setTyped(null)}
+      onBlur={() => {
+        isTaken();
+        setTyped(null);
+      }}
       onChange={({ target }) => change(target.value)}
       onKeyDown={(event) => {
+        // Enter would confirm the dialog.
+        if (event.key === 'Enter' && !isTaken()) event.preventDefault();
         const step = { ArrowUp: 1, ArrowDown: -1 }[event.key];
         if (step === undefined) return;
         event.preventDefault();

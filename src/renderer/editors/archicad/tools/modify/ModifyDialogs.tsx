@@ -3,19 +3,20 @@ import { toast } from 'sonner';
 import { cn } from '../../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../../kit/Dialog';
 import { GlassInput } from '../../../../kit/Field';
+import { refuseTyped, type TypedKind, valueIn } from '../../../../kit/typedNumber';
 import type { PlanPointer } from '../../../../plans/planTypes';
 import { ArchicadDialog, DialogButton, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
 import { useArchicad } from '../../editorContext';
 import { type FilletedNode, filletNode } from '../nodes/areaEdits';
 import { resizeTool } from '../reshape/resize';
-import { chamferOrFillet, copiesIn, millimetresIn, ratioIn } from './dialogValues';
+import { chamferOrFillet, copiesFrom, ratioFrom } from './dialogValues';
 import { startAt } from './heldSelection';
 import { modifySettings } from './modifySettings';
 import { multiplyTool } from './multiply';
 
 /** They ask for numbers before an edit or a tool. What was typed stays until the next time, also after Cancel. */
 
-const typed = { ...modifySettings, elevation: '1000' };
+const typed = { ...modifySettings, elevation: 1 };
 
 function useLastTyped<Name extends keyof typeof typed>(name: Name) {
   const [value, setValue] = useState(typed[name]);
@@ -47,10 +48,9 @@ export function MultiplyDialog({ seed }: MultiplyDialogProps) {
     >
       <Amount
         label="Number of copies"
-        min={1}
-        max={500}
+        kind="number"
         value={count}
-        onType={(text) => setSettings({ ...settings, count: copiesIn(text) })}
+        onType={(typed) => setSettings({ ...settings, count: copiesFrom(typed) })}
       />
       <Choice
         label="Action"
@@ -90,9 +90,9 @@ export function ResizeDialog() {
     >
       <Amount
         label="Resize ratio (%)"
-        min={1}
+        kind="share"
         value={Math.round(ratio * 10_000) / 100}
-        onType={(text) => setSettings({ ...settings, ratio: ratioIn(text) })}
+        onType={(typed) => setSettings({ ...settings, ratio: ratioFrom(typed) })}
       />
       <label className="col-span-2 flex items-center gap-2">
         <input
@@ -109,8 +109,7 @@ export function ResizeDialog() {
 
 export function ElevateDialog() {
   const { edits } = useArchicad();
-  const [text, setText] = useLastTyped('elevation');
-  const height = millimetresIn(text);
+  const [height, setHeight] = useLastTyped('elevation');
   return (
     <NumbersDialog
       title="Elevate"
@@ -119,7 +118,7 @@ export function ElevateDialog() {
       okDisabled={height === 0}
       onOk={() => void edits.runEdit({ op: 'ac.move', by: [0, 0, height] })}
     >
-      <Amount label="Elevation (mm)" value={text} onType={setText} />
+      <Amount label="Elevation (mm)" kind="length" value={millimetres(height)} onType={setHeight} />
     </NumbersDialog>
   );
 }
@@ -162,25 +161,25 @@ export function FilletDialog({ node }: FilletDialogProps) {
       />
       <Amount
         label={isChamfer ? 'Distance along the first (mm)' : 'Radius (mm)'}
-        min={0}
-        value={Math.round(radius * 1000)}
-        onType={(text) => setSettings({ ...settings, radius: Math.max(0, millimetresIn(text)) })}
+        kind="length"
+        value={millimetres(radius)}
+        onType={(typed) => setSettings({ ...settings, radius: Math.max(0, typed) })}
       />
       {isChamfer && (
         <Amount
           label="Along the second (mm)"
-          min={0}
-          value={distance2 === null ? '' : Math.round(distance2 * 1000)}
-          placeholder={String(Math.round(radius * 1000))}
-          onType={(text) => {
-            const typed = text === '' ? null : Math.max(0, millimetresIn(text));
-            setSettings({ ...settings, distance2: typed });
-          }}
+          kind="length"
+          value={distance2 === null ? '' : millimetres(distance2)}
+          placeholder={String(millimetres(radius))}
+          onType={(typed) => setSettings({ ...settings, distance2: Math.max(0, typed) })}
+          onClear={() => setSettings({ ...settings, distance2: null })}
         />
       )}
     </NumbersDialog>
   );
 }
+
+const millimetres = (metres: number) => Math.round(metres * 10_000) / 10;
 
 function filletText(node: FilletedNode | undefined): string {
   if (!node) return 'The corner of the two selected walls or lines.';
@@ -201,6 +200,12 @@ function NumbersDialog(props: NumbersDialogProps) {
   const { closeDialog: close } = useArchicad().store.getState();
   const form = useRef<HTMLFormElement>(null);
   const confirm = () => {
+    const wrong = form.current?.querySelector<HTMLInputElement>('[aria-invalid=true]');
+    if (wrong) {
+      refuseTyped(wrong.dataset.kind as TypedKind, wrong.value);
+      wrong.focus();
+      return;
+    }
     if (okDisabled) return;
     close();
     onOk();
@@ -239,35 +244,42 @@ function NumbersDialog(props: NumbersDialogProps) {
 
 interface AmountProps {
   readonly label: string;
+  readonly kind: TypedKind;
+  /** As it is shown: lengths in millimetres. */
   readonly value: number | string;
-  readonly min?: number;
-  readonly max?: number;
   readonly placeholder?: string;
-  onType(text: string): void;
+  /** Called with each typed text that is such a value. */
+  onType(value: number): void;
+  /** Without it, an empty field counts as no value. */
+  onClear?(): void;
 }
 
-/** While somebody types, the text stays as it is, whatever it is taken for. */
-function Amount({ label, value, onType, ...rest }: AmountProps) {
+/** Keeps the text as it was typed until the field is left, and one that isn't understood until it is corrected. */
+function Amount({ label, kind, value, placeholder, onType, onClear }: AmountProps) {
   const id = useId();
   const [typed, setTyped] = useState<string | null>(null);
+  const isWrong = typed !== null && valueIn(kind, typed) === null && !(typed === '' && onClear);
   return (
     <>
       <label htmlFor={id} className="whitespace-nowrap">
         {label}
       </label>
       <GlassInput
-        {...rest}
         id={id}
-        type="number"
-        step="any"
+        data-kind={kind}
+        aria-invalid={isWrong}
+        inputMode="decimal"
         autoComplete="off"
+        placeholder={placeholder}
         className="h-[22px] rounded-[5px] px-1.5 text-sm"
         value={typed ?? value}
         onFocus={({ target }) => target.select()}
-        onBlur={() => setTyped(null)}
+        onBlur={() => isWrong || setTyped(null)}
         onChange={({ target }) => {
           setTyped(target.value);
-          onType(target.value);
+          const taken = valueIn(kind, target.value);
+          if (taken !== null) onType(taken);
+          else if (target.value === '') onClear?.();
         }}
       />
     </>

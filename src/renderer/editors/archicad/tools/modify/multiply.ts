@@ -6,8 +6,8 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { checkOpeningRotate, slideOpeningsForMultiply } from '../../edits/openingRules';
-import { alongWall, offsetsOf, wayAlong } from '../../edits/openingSlides';
-import { roundCoord, unitVector } from '../../geometry/points';
+import { alongWall, offsetsOf, wayAlong, wayOfLength } from '../../edits/openingSlides';
+import { roundCoord } from '../../geometry/points';
 import { drawWays, holdSelection, SHORTEST } from './heldSelection';
 import { type MultiplySettings, modifySettings } from './modifySettings';
 import { createTurn } from './turn';
@@ -69,7 +69,11 @@ function createMultiply(
   }
 
   function way(): PlanPoint {
-    return from && to ? dragVector(from, to, shift && openingMoves().free.length > 0) : { x: 0, y: 0 };
+    if (!from || !to) return { x: 0, y: 0 };
+    const moves = openingMoves();
+    const toPointer = dragVector(from, to, shift && moves.free.length > 0);
+    const typed = context.typedValue();
+    return typed === null ? toPointer : wayOfLength(moves, toPointer, typed);
   }
 
   function refusal({ x, y }: PlanPoint): string | null {
@@ -109,13 +113,9 @@ function createMultiply(
       return 'consumed';
     },
     anchor: () => from,
-    commitTyped(metres) {
+    commitTyped() {
       const { x, y } = way();
-      const wall = soleWall();
-      const sense = wall && alongWall(wall, [x, y]) < 0 ? -1 : 1;
-      const unit = wall ? { x: wall.dir.x * sense, y: wall.dir.y * sense } : unitVector({ x, y });
-      if (!from || !unit) return false;
-      to = { x: from.x + unit.x * metres, y: from.y + unit.y * metres };
+      if (Math.hypot(x, y) < SHORTEST) return false;
       commit();
       return true;
     },

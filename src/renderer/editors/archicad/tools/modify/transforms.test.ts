@@ -51,6 +51,12 @@ test('the selection turns from one direction to another, in steps with Shift, or
   hand.move(6, 4.5);
   hand.key('9', '0', 'Enter');
   expect(specs().at(-1)).toMatchObject({ angle: expect.closeTo(-Math.PI / 2) });
+  // With a sign, the pointer doesn't count.
+  hand.tools.start(rotateTool());
+  hand.click([5, 5], [6, 5]);
+  hand.move(6, 4.5);
+  hand.key('-', '3', '0', 'Enter');
+  expect(specs().at(-1)).toMatchObject({ angle: expect.closeTo(-Math.PI / 6) });
 });
 
 test('several turned copies are counted from one start, and a click on the last ends them', async () => {

@@ -70,7 +70,11 @@ export function createTurn(
   function angleNow(): number {
     if (!centre || !reference || !cursor) return 0;
     const turned = directionOf(centre, cursor) - directionOf(centre, reference);
-    return snapAngle(Math.atan2(Math.sin(turned), Math.cos(turned)), shift);
+    const toPointer = snapAngle(Math.atan2(Math.sin(turned), Math.cos(turned)), shift);
+    const typed = context.typedValue();
+    if (typed === null) return toPointer;
+    // Without a sign, the side on which the pointer is counts.
+    return ((typed > 0 && toPointer < 0 ? -typed : typed) * Math.PI) / 180;
   }
 
   function commit(angle: number, alt: boolean, screen?: ScreenPoint): void {
@@ -130,12 +134,10 @@ export function createTurn(
       return 'consumed';
     },
     anchor: () => (reference ? centre : null),
-    commitTyped(metres) {
-      if (!reference) return false;
-      // What is typed is taken for millimetres, and means degrees here, to the side on which the pointer is.
-      const side = angleNow() < 0 ? -1 : 1;
-      commit((side * metres * 1000 * Math.PI) / 180, false);
-      return true;
+    types: 'angle',
+    commitTyped() {
+      commit(angleNow(), false);
+      return reference !== null;
     },
     overlay(overlay) {
       const { ctx, view, dpr, paper } = overlay;
@@ -152,9 +154,10 @@ export function createTurn(
         drawGhost(context, held.ids, (point) => rotatePoint(point, origin, turned), overlay);
       }
       drawRubberBand(ctx, centre, reference, '', view, dpr, paper);
-      drawAngleArc(ctx, centre, cursor, view, dpr, paper);
+      const end = context.typedValue() === null ? cursor : rotatePoint(reference, centre, angle);
+      drawAngleArc(ctx, centre, end, view, dpr, paper);
       const degrees = context.typed() ?? String(Math.round((angle * 1800) / Math.PI) / 10);
-      drawRubberBand(ctx, centre, cursor, `${degrees}°`, view, dpr, paper);
+      drawRubberBand(ctx, centre, end, `${degrees.replace(/\s*°$/, '')}°`, view, dpr, paper);
     },
     ui() {
       if (!centre) return { phase: 'centre', hint: hints.centre };

@@ -268,7 +268,9 @@ function createNodeTool(
     overlay(overlay) {
       if (!cursor) return;
       const { ctx, view, dpr, paper } = overlay;
-      drawPreviewShapes(ctx, preview(cursor), view, dpr, paper, 'edit');
+      const typed = context.typedValue();
+      const point = (typed === null ? null : typedPoint(typed)) ?? cursor;
+      drawPreviewShapes(ctx, preview(point), view, dpr, paper, 'edit');
       const from = anchor();
       if (from && hit.kind !== 'edge') drawSnapMarker(ctx, from, view, dpr, paper);
       if (hit.kind !== 'end') return;

@@ -12,7 +12,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CreateResult 
 import { unitVector } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
 import { createElements, type PayloadContext } from '../creating/createElements';
-import { baseDepthRectangle, continued, cornerRectangle } from '../segments/segments';
+import { baseDepthRectangle, continued, cornerRectangle, typedTarget } from '../segments/segments';
 import { scaleOf } from '../toolSession';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -273,6 +273,7 @@ function drawsOutlines<Name extends string, Item extends object>(
       return true;
     },
     anchor: () => points.at(-1) ?? (line.length === 1 ? line[0] : null) ?? null,
+    typedTowards: (pointer) => typedTarget(begun, points, pointer),
     commitTyped(metres) {
       const from = points.at(-1) ?? line[0];
       const unit = from && cursor && unitVector({ x: cursor.x - from.x, y: cursor.y - from.y });

@@ -60,7 +60,9 @@ function createOffset(
   function distance(): number {
     if (!base || !cursor) return 0;
     const { line, normal } = base;
-    return (cursor.x - line[0].x) * normal.x + (cursor.y - line[0].y) * normal.y;
+    const toPointer = (cursor.x - line[0].x) * normal.x + (cursor.y - line[0].y) * normal.y;
+    const typed = context.typedValue() ?? Math.abs(toPointer);
+    return toPointer < 0 ? -typed : typed;
   }
 
   function commit(by: number, copy: boolean): void {
@@ -105,9 +107,9 @@ function createOffset(
       return 'consumed';
     },
     anchor: () => base?.line[0] ?? null,
-    commitTyped(metres) {
+    commitTyped() {
       if (!base || !cursor) return false;
-      commit(distance() < 0 ? -metres : metres, false);
+      commit(distance(), false);
       return true;
     },
     overlay({ ctx, view, dpr, paper, scene }) {

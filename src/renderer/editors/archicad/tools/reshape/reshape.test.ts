@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { PlanElement } from '../../../../../shared/cad/plan';
 import { at } from '../../../../plans/testing/house';
 import { planElement } from '../../../../plans/testing/planOf';
-import { copiesIn, ratioIn } from '../modify/dialogValues';
+import { copiesFrom, ratioFrom } from '../modify/dialogValues';
 import { modifySettings } from '../modify/modifySettings';
 import { ToolHand } from '../testing/ToolHand';
 import { adjustTool } from './adjust';
@@ -140,6 +140,6 @@ test('another view ends a tool that works on what this one shows', () => {
 });
 
 test('numbers that make no sense become the nearest that do', () => {
-  expect(['0', '600', '2.6', '', 'x'].map(copiesIn)).toEqual([1, 500, 3, 1, 1]);
-  expect(['0', '', '0.5', '75.5'].map(ratioIn)).toEqual([1, 1, 0.01, 0.755]);
+  expect([0, 600, 2.6].map(copiesFrom)).toEqual([1, 500, 3]);
+  expect([0, 0.5, 75.5].map(ratioFrom)).toEqual([0.01, 0.01, 0.755]);
 });

@@ -67,6 +67,17 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
     [[0, 0, 2.4, 0]],
   ],
   [
+    'the depth of a rotated rectangle is typed',
+    'rotatedRect',
+    (hand) => [hand.click(A, B), hand.move(1, 1), hand.key('2', 'm', 'Enter')],
+    [
+      [0, 0, 0, 2],
+      [0, 2, 4, 2],
+      [4, 2, 4, 0],
+      [4, 0, 0, 0],
+    ],
+  ],
+  [
     'a length is typed, and a click gives its direction',
     'single',
     (hand) => [hand.click(A), hand.key('2', '4', '0', '0'), hand.click([0, 7])],

@@ -12,7 +12,7 @@ import { unitVector } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
 import { createElements, type PayloadContext } from '../creating/createElements';
 import { scaleOf } from '../toolSession';
-import { completedShape, continued, type DrawnSegment, straight } from './segments';
+import { completedShape, continued, type DrawnSegment, straight, typedTarget } from './segments';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -177,6 +177,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
       return true;
     },
     anchor: () => points.at(-1) ?? null,
+    typedTowards: (pointer) => typedTarget(method(), points, pointer),
     commitTyped(metres) {
       const last = points.at(-1);
       const unit = last && cursor && unitVector({ x: cursor.x - last.x, y: cursor.y - last.y });

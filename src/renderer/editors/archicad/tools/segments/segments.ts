@@ -29,12 +29,25 @@ function clockwise(ring: PlanRing): PlanRing {
 export const cornerRectangle = (a: PlanPoint, b: PlanPoint): PlanRing =>
   clockwise([a, { x: b.x, y: a.y }, b, { x: a.x, y: b.y }]);
 
-/** On the base from a to b, as deep as the point lies aside of it. */
-export function baseDepthRectangle(a: PlanPoint, b: PlanPoint, point: PlanPoint): PlanRing {
+/** The vector from the base, through a and b, to the point. */
+function depthVector(a: PlanPoint, b: PlanPoint, point: PlanPoint): PlanPoint {
   const normal = segmentNormal(a, b);
   const depth = (point.x - a.x) * normal.x + (point.y - a.y) * normal.y;
-  const aside = ({ x, y }: PlanPoint) => ({ x: x + normal.x * depth, y: y + normal.y * depth });
-  return clockwise([a, b, aside(b), aside(a)]);
+  return { x: normal.x * depth, y: normal.y * depth };
+}
+
+/** On the base from a to b, as deep as the point lies aside of it. */
+export function baseDepthRectangle(a: PlanPoint, b: PlanPoint, point: PlanPoint): PlanRing {
+  const { x, y } = depthVector(a, b, point);
+  return clockwise([a, b, { x: b.x + x, y: b.y + y }, { x: a.x + x, y: a.y + y }]);
+}
+
+/** Where a typed length leads: straight away from the base of a rotated rectangle, else towards the pointer. */
+export function typedTarget(method: string, points: readonly PlanPoint[], pointer: PlanPoint): PlanPoint {
+  const [a, b] = points;
+  if (method !== 'rotatedRect' || !a || !b) return pointer;
+  const { x, y } = depthVector(a, b, pointer);
+  return { x: b.x + x, y: b.y + y };
 }
 
 function edgesOf(ring: PlanRing): readonly DrawnSegment[] {

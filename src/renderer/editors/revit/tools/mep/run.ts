@@ -285,6 +285,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
       return 'consumed';
     },
     anchor: () => draft.anchor,
+    typedTowards: draft.typedTowards,
     commitTyped(metres) {
       const end = draft.endAfter(metres);
       if (!end) return false;

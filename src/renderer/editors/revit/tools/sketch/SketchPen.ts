@@ -107,9 +107,11 @@ export class SketchPen {
     return [];
   }
 
+  readonly typedTowards = (pointer: PlanPoint) => this.#draft.typedTowards(pointer);
+
   /** Null without a direction to go in. */
   typed(metres: number): readonly SketchLine[] | null {
-    const end = this.#sketch?.mode === 'line' ? this.#draft.endAfter(metres) : null;
+    const end = this.#draft.endAfter(metres);
     if (!end) return null;
     this.#offered = this.#offer(end, end);
     return this.#place(end);

@@ -251,6 +251,7 @@ function createSketchTool(
       return true;
     },
     anchor: () => pen.anchor,
+    typedTowards: pen.typedTowards,
     commitTyped(metres) {
       const lines = pen.typed(metres);
       add(lines ?? []);

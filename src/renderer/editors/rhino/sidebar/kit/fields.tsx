@@ -2,7 +2,7 @@ import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { RhinoColor } from '../../../../../shared/cad/rhino/document';
 import { cn } from '../../../../kit/cn';
-import { numberIn } from '../../../../kit/typedNumber';
+import { takeTyped } from '../../../../kit/typedNumber';
 import { DraftInput } from './DraftInput';
 import { RhinoPanelRow } from './frame';
 import { hexToRgb, rgbToHex } from './values';
@@ -47,7 +47,7 @@ export function RhinoNumberInput({
     onCommit(next);
   }
   function take(text: string): void {
-    const typed = numberIn(text);
+    const typed = takeTyped('number', text);
     if (typed !== null && typed !== value) send(typed);
   }
   function stepBy(by: number): void {
