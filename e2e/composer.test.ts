@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { App } from './driver/App';
@@ -53,6 +53,23 @@ test('a file in the text is deleted, brought back, cut and pasted with all that 
   await person.sees('wood.txt reads:');
   // Sent without its attachment, it would stand there as a path.
   expect(await person.shown()).not.toContain(folder);
+});
+
+test('files that are dropped together keep their order, and typing goes on behind them', async () => {
+  const { person } = app;
+  const names = ['a.txt', 'b.txt', 'c.txt'];
+  for (const name of names) writeFileSync(join(folder, name), name);
+  await person.drop(
+    names.map((name) => join(folder, name)),
+    'Message Dolva',
+  );
+  await person.page.waitForSelector('[data-composer] [data-file-name="c.txt"]');
+  await person.page.keyboard.type('compare');
+  const written = await person.page.$eval('[data-composer] [role=textbox]', (box) => box.textContent);
+  expect(written?.split(/\s+/)).toEqual([...names, 'compare']);
+  for (const name of names) rmSync(join(folder, name));
+  await control('a');
+  await person.key('Backspace');
 });
 
 test('whoever answers a card with the mouse goes on writing', async () => {

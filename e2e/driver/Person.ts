@@ -56,13 +56,13 @@ export class Person {
     for (const key of keys) await this.page.keyboard.press(key);
   }
 
-  /** Lets a file or folder of the disk fall on what has this name, or on the middle of the window. */
-  async drop(path: string, name?: string): Promise<void> {
+  /** Lets files or folders of the disk fall on what has this name, or on the middle of the window. */
+  async drop(path: string | readonly string[], name?: string): Promise<void> {
     const { x, y } = name
       ? await this.#pointOf(name)
       : await this.page.evaluate(() => ({ x: innerWidth / 2, y: innerHeight / 2 }));
     const session = await this.page.createCDPSession();
-    const data = { items: [], files: [path], dragOperationsMask: 1 };
+    const data = { items: [], files: [path].flat(), dragOperationsMask: 1 };
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
       await session.send('Input.dispatchDragEvent', { type, x, y, data });
     }

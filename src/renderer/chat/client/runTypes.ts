@@ -33,6 +33,8 @@ export interface AgentRun {
   readonly last_seq: number;
   /** The agent is driving the desktop right now. */
   readonly computer_active: boolean;
+  /** Whether the user has stopped the run, which goes on until the service reports its end. */
+  readonly stopping?: boolean;
   readonly client_run_id?: string;
   readonly assistant_message_id?: string;
   readonly openai_response_id?: string;

@@ -99,6 +99,7 @@ export function addLocalApproval(
   return { ...run, status: 'waiting_user', steps: putStep(run.steps, step) };
 }
 
+/** Several agents may ask at the same time, so the run waits as long as any of their questions is open. */
 function goOn(run: AgentRun): AgentRun {
-  return run.status === 'waiting_user' ? { ...run, status: 'running' } : run;
+  return run.status === 'waiting_user' && !hasOpenGate(run.steps) ? { ...run, status: 'running' } : run;
 }

@@ -44,7 +44,7 @@ export function runActions(client: ChatClient): RunActions {
       if (!run) return;
       liveSocketFor(client, chatId).send({ type: 'run.cancel', run_id: run.id });
       dolva.tools.cancelAll(run.id).catch(reportFailure);
-      client.changeRun(chatId, run.id, (latest) => ({ ...latest, computer_active: false }));
+      client.changeRun(chatId, run.id, (latest) => ({ ...latest, computer_active: false, stopping: true }));
       updateComputerUse(client);
     },
 

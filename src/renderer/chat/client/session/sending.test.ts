@@ -236,6 +236,7 @@ describe('messages written during a run', () => {
     await write('Three');
     chats.actions.steerQueued('c', chats.session.queue[1]?.id ?? '');
     expect(chats.socket.sent.at(-1)).toEqual({ type: 'run.cancel', run_id: 'r1' });
+    expect(chats.session.runs.r1).toMatchObject({ status: 'running', stopping: true });
     chats.socket.receive({ type: 'run.cancelled', run_id: 'r1', seq: 9 });
     chats.actions.flushFrames();
     await vi.waitFor(() => expect(sent()).toEqual(['One', 'Three']));

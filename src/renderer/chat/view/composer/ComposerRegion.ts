@@ -86,6 +86,8 @@ export class ComposerRegion {
   insertFile(file: PickedFile): void {
     this.#select(this.#insertionPoint());
     this.#insertMarkup(`${makeFileChip(file).outerHTML} `);
+    // The browser reports the new caret later, when the next file may be in already.
+    this.followSelection();
   }
 
   /** Puts a chip in the place of a text. A tool stands in a message once. */

@@ -1,4 +1,5 @@
 import type { Nodes, Parents, Root } from 'mdast';
+import { mapProse } from './mapProse';
 
 /** Deeper than anybody writes. Every level costs the renderers some of their stack, which is the whole page's. */
 const MOST_LEVELS = 40;
@@ -6,23 +7,16 @@ const MARKER = String.raw`[ \t]*(?:>|[-+*](?=[ \t])|\d{1,9}[.)](?=[ \t]))`;
 const MANY_MARKERS = new RegExp(`^(?:${MARKER}){${MOST_LEVELS}}`);
 /** Such a line is a rule across the page, however long it is. */
 const RULE = /^[ \t]*([-*])(?:[ \t]*\1)+[ \t]*$/;
-const FENCE = /^\s*(?:`{3}|~{3})/;
 
 /** Lets no line open more lists and quotes than that: the parser takes seconds for a few thousand. */
 export function boundMarkers(text: string): string {
-  const lines = text.split('\n');
-  let isCode = false;
-  let isChanged = false;
-  const bounded = lines.map((line) => {
-    if (FENCE.test(line)) isCode = !isCode;
-    const [markers] = (!isCode && !RULE.test(line) && MANY_MARKERS.exec(line)) || [];
+  return mapProse(text, (line) => {
+    const [markers] = (!RULE.test(line) && MANY_MARKERS.exec(line)) || [];
     if (markers === undefined) return line;
-    isChanged = true;
     // As code, what is left reads as it was written.
     const rest = line.slice(markers.length).trim();
     return `${markers} ${rest === '' ? '' : `\`\` ${rest.replace(/`{2,}/g, '`')} \`\``}`;
   });
-  return isChanged ? bounded.join('\n') : text;
 }
 
 /** Puts the plain source in the place of whatever lies deeper, such as emphasis within emphasis. */

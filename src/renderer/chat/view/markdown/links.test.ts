@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseOutputBlock } from '../../client/outputFiles';
 import { keptAddress } from './elements';
-import { resolveRelativeLink } from './relativeLinks';
+import { markSpacedPaths, resolveRelativeLink } from './relativeLinks';
 
 test.each([
   ['C:\\proj\\docs', '../img/a%20b.png?raw=1', 'C:\\proj\\img\\a b.png'],
@@ -21,6 +21,18 @@ test.each([
   ['null', []],
 ])('the files of %s', (body, files) => {
   expect(parseOutputBlock(body)).toEqual(files);
+});
+
+test.each([
+  ['[a](/My House/Plan (rev B).pdf)', '[a](</My House/Plan (rev B).pdf>)'],
+  [
+    '![a](my plan.png "First floor"), [b](C:\\A b\\c.ifc)',
+    '![a](<my plan.png> "First floor"), [b](<C:\\A b\\c.ifc>)',
+  ],
+  ['[a](/a.pdf "My plan.pdf") [1](as said above) `[a](/b c.pdf)` [a](</b c.pdf>)', null],
+  ['```\n[a](/b c.pdf)\n```', null],
+])('a blank in the path of %s', (text, marked) => {
+  expect(markSpacedPaths(text)).toBe(marked ?? text);
 });
 
 test('nothing that a browser would run becomes an address', () => {

@@ -1,4 +1,20 @@
 import { decodedPart } from '../../../../shared/decodedPart';
+import { mapProse } from './mapProse';
+
+/** Code within a line, or the end of a link with its target. Names of files may have parentheses. */
+const CODE_OR_TARGET = /(`+)[^`].*?\1|\]\(((?:[^()]|\([^()]*\)){1,1000})\)/g;
+/** A path with a blank, and maybe a title after it. */
+const SPACED_PATH = /^([^<>\s"](?=[^"]*[/\\.])[^<>"]*\s[^<>"]*?)(\s+"[^"]*")?$/;
+
+/** Puts paths with blanks between the signs that Markdown wants around them, and that models leave out. */
+export function markSpacedPaths(text: string): string {
+  return mapProse(text, (line) =>
+    line.replace(CODE_OR_TARGET, (whole, _code, target = '') => {
+      const [, path, title = ''] = SPACED_PATH.exec(target) ?? [];
+      return path ? `](<${path}>${title})` : whole;
+    }),
+  );
+}
 
 /** A target that is told from the folder of the text it stands in. */
 export function isRelativeFileLink(link: string): boolean {

@@ -13,6 +13,7 @@ export interface RunStatusLineProps {
 export function RunStatusLine({ run, className }: RunStatusLineProps) {
   const active = isActiveRunStatus(run.status);
   const worked = activeElapsedMs(run, useElapsed(run.started_at, active && !run.paused_since));
+  if (active && run.stopping) return <span className={className}>Stopping…</span>;
   return (
     <span className={cn('whitespace-nowrap', className)}>
       {RUN_STATUS_WORDS[run.status]}{' '}
