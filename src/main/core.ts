@@ -3,6 +3,7 @@ import type { DesktopShell } from '../shell/shell';
 import type { Agent } from './agent/agent';
 import type { RunRegistry } from './agent/runRegistry';
 import type { Sync } from './agent/sync/sync';
+import type { AnswerLog } from './answers';
 import type { App } from './app';
 import type { Archicad } from './archicad/archicad';
 import type { Backend } from './backend';
@@ -33,6 +34,7 @@ export interface Core {
   readonly settings: SettingsStore;
   readonly windows: MainWindows;
   readonly unsent: UnsentMessages;
+  readonly answers: AnswerLog;
   readonly backend: Backend;
   readonly app: App;
   readonly files: Files;

@@ -5,6 +5,7 @@ import { createAgent } from './agent/agent';
 import { createProjectRoots } from './agent/projectRoots';
 import { createRunRegistry } from './agent/runRegistry';
 import { createSync } from './agent/sync/sync';
+import { AnswerLog } from './answers';
 import { createApp } from './app';
 import { createArchicad } from './archicad/archicad';
 import { createBackend } from './backend';
@@ -209,6 +210,7 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
     backend,
     app,
     unsent,
+    answers: new AnswerLog(userData),
     files: createFiles({ home, shell }),
     explorer: createExplorer({
       platform,

@@ -54,6 +54,12 @@ export const unsentChannels = {
 } as const;
 
 // biome-ignore format: with a row a line it reads as the table it is.
+export const answersChannels = {
+  ANSWERS_ALL: request('dolva:answers:all', 'answers', 'all', of<() => Readonly<Record<string, unknown>>>()),
+  ANSWERS_KEEP: send('dolva:answers:keep', 'answers', 'keep', of<(id: string, answer: unknown) => void>()),
+} as const;
+
+// biome-ignore format: with a row a line it reads as the table it is.
 export const updatesChannels = {
   UPDATE_STATE: push('dolva:update:state', 'updates', 'onState', of<(state: UpdateState) => void>()),
   UPDATE_CHECK: request('dolva:update:check', 'updates', 'check', of<() => UpdateState>()),

@@ -17,5 +17,5 @@ test('every key is its channel’s name in capitals, and no channel or method st
 
 test('there are as many requests, sends and pushes as pages and core count on', () => {
   const count = (kind: string) => rows.filter(([, row]) => row.kind === kind).length;
-  expect([count('request'), count('send'), count('push')]).toEqual([112, 20, 37]);
+  expect([count('request'), count('send'), count('push')]).toEqual([113, 21, 37]);
 });

@@ -1,5 +1,6 @@
 import { agentChannels, desktopChannels, runsChannels, syncChannels, terminalsChannels } from './agent';
 import {
+  answersChannels,
   appChannels,
   browserChannels,
   settingsChannels,
@@ -19,6 +20,7 @@ export const CHANNEL_LISTS = {
   windows: windowsChannels,
   settings: settingsChannels,
   unsent: unsentChannels,
+  answers: answersChannels,
   updates: updatesChannels,
   browser: browserChannels,
   files: filesChannels,

@@ -54,4 +54,5 @@ export interface BrowserShortcut {
 /** What one window changes and the others show as well. */
 export type WindowNews =
   | { readonly kind: 'setting'; readonly key: string; readonly value: unknown }
-  | { readonly kind: 'project-gone'; readonly projectId: string };
+  | { readonly kind: 'project-gone'; readonly projectId: string }
+  | { readonly kind: 'answer'; readonly id: string; readonly answer: unknown };

@@ -1,37 +1,51 @@
-import { isRecord } from '../../../shared/isRecord';
 import type { ClientFrame } from '../../../shared/protocol/frames';
 import { answerQuestionStep, isOpenGate, resolveGate } from './runs/gates';
 import type { AgentRun, GateStep } from './runTypes';
 
-/**
- * The user's answers where the agent waits for them, kept in the page's storage. The service doesn't tell which
- * requests were approved, nor other windows of a question before it was asked: after a reload, and in the
- * windows beside this one, nobody is to be asked again.
- */
-export const ANSWERS_KEY = 'dolva.question-answers';
-
 /** Texts for a question. For the others whether the user agreed, or `auto` where the approval mode did. */
 type Answer = readonly string[] | boolean | 'auto';
 
-/** The storage is small, and full it would take nothing new. */
-const MOST = 5_000;
+/**
+ * The user's answers where the agent waits for them, kept in the core. The service doesn't report which requests
+ * were approved, nor answers of other windows before this one asks: after a reload or a restart, and in the
+ * windows beside this one, the user must not be asked again.
+ */
+export class GivenAnswers {
+  readonly #answers = new Map<string, unknown>();
+  #loading: Promise<void> | undefined;
 
-export function rememberAnswer(runId: string, callId: string, answer: Answer): void {
-  if (Array.isArray(answer) && answer.length === 0) return;
-  try {
-    const latest = Object.entries(stored()).slice(1 - MOST);
-    const answers = { ...Object.fromEntries(latest), [`${runId}:${callId}`]: answer };
-    localStorage.setItem(ANSWERS_KEY, JSON.stringify(answers));
-  } catch {
-    // The service has the answer as well.
+  /** Reads what was answered before this page began. Without it the chats can be used as well. */
+  load(): Promise<void> {
+    this.#loading ??= dolva.answers.all().then(
+      (kept) => {
+        for (const [id, answer] of Object.entries(kept)) {
+          if (!this.#answers.has(id)) this.#answers.set(id, answer);
+        }
+      },
+      (error: unknown) => console.error('The given answers could not be read', error),
+    );
+    return this.#loading;
   }
-}
 
-export function restoreAnswers(run: AgentRun): AgentRun {
-  const open = run.steps.filter(isOpenGate);
-  if (open.length === 0) return run;
-  const known = stored();
-  return open.reduce((next, step) => withAnswer(next, step, known[`${run.id}:${step.id}`]), run);
+  remember(runId: string, callId: string, answer: Answer): void {
+    if (Array.isArray(answer) && answer.length === 0) return;
+    const id = `${runId}:${callId}`;
+    this.take(id, answer);
+    dolva.answers.keep(id, answer);
+    dolva.window.tellOthers({ kind: 'answer', id, answer });
+  }
+
+  /** Takes an answer that was given in another window. */
+  take(id: string, answer: unknown): void {
+    this.#answers.set(id, answer);
+  }
+
+  /** Closes the requests of a run that were answered already. */
+  restoreIn(run: AgentRun): AgentRun {
+    return run.steps
+      .filter(isOpenGate)
+      .reduce((next, step) => withAnswer(next, step, this.#answers.get(`${run.id}:${step.id}`)), run);
+  }
 }
 
 function withAnswer(run: AgentRun, { type, id }: GateStep, answer: unknown): AgentRun {
@@ -61,14 +75,5 @@ export function answerFrame(step: GateStep): ClientFrame | null {
         ...(selections && { selections }),
       };
     }
-  }
-}
-
-function stored(): Readonly<Record<string, unknown>> {
-  try {
-    const known: unknown = JSON.parse(localStorage.getItem(ANSWERS_KEY) ?? '{}');
-    return isRecord(known) ? known : {};
-  } catch {
-    return {};
   }
 }

@@ -1,6 +1,5 @@
 import type { RunFrame } from '../../../shared/protocol/frames';
 import type { RunRecord } from '../../../shared/protocol/rest';
-import { restoreAnswers } from './gateAnswers';
 import { isActiveRunStatus, isFinishedRunStatus } from './runs';
 import { applyRunEvent } from './runs/applyRunEvent';
 import { finishRun, type RunOutcome } from './runs/finishRun';
@@ -66,21 +65,19 @@ function applyStoredEvent(run: AgentRun, frame: RunFrame): AgentRun {
 /** Builds a run anew from its buffered events, after older ones have come. */
 export function resetRunForReplay(run: AgentRun, frames: readonly RunFrame[]): AgentRun {
   const replayed = replay(run, frames);
-  return restoreAnswers(
-    keepLocalParts(
-      {
-        ...replayed,
-        status: run.status,
-        finished_at: run.finished_at,
-        duration_ms: run.duration_ms,
-        cost_usd: run.cost_usd,
-        langfuse_trace_id: run.langfuse_trace_id,
-        usage: run.usage ?? replayed.usage,
-        error: run.error ?? replayed.error,
-        history_loading: false,
-      },
-      run,
-    ),
+  return keepLocalParts(
+    {
+      ...replayed,
+      status: run.status,
+      finished_at: run.finished_at,
+      duration_ms: run.duration_ms,
+      cost_usd: run.cost_usd,
+      langfuse_trace_id: run.langfuse_trace_id,
+      usage: run.usage ?? replayed.usage,
+      error: run.error ?? replayed.error,
+      history_loading: false,
+    },
+    run,
   );
 }
 
@@ -100,7 +97,7 @@ export function runFromHistory(
     error: record.error ?? replayed.error,
     history_loading: false,
   };
-  return restoreAnswers(keepLocalParts(run, old));
+  return keepLocalParts(run, old);
 }
 
 /**

@@ -26,8 +26,6 @@ export interface Neighbours {
     readonly isHidden: () => boolean;
     readonly onNextFrame: (listener: () => void) => Stop;
     readonly onOnline: (listener: () => void) => Stop;
-    /** Another window has changed what the pages share under a key. */
-    readonly onStored: (key: string, listener: () => void) => Stop;
     /** The last moment to hand something over. */
     readonly onLeave: (listener: () => void) => Stop;
   };
@@ -98,13 +96,6 @@ export const neighbours: Neighbours = {
     onOnline(listener) {
       window.addEventListener('online', listener);
       return () => window.removeEventListener('online', listener);
-    },
-    onStored(key, listener) {
-      const changed = (event: StorageEvent) => {
-        if (event.key === key) listener();
-      };
-      window.addEventListener('storage', changed);
-      return () => window.removeEventListener('storage', changed);
     },
     onLeave(listener) {
       window.addEventListener('pagehide', listener);

@@ -148,8 +148,8 @@ export interface ChatSessions {
     selections?: readonly (readonly string[] | null)[],
   ): void;
   holdQuestion(chatId: string, runId: string, callId: string): void;
-  /** Shows what was answered in other windows. */
-  takeAnswers(): void;
+  /** Shows what was answered in another window; the id names run and call. */
+  takeAnswer(id: string, answer: unknown): void;
 
   setChatModel(chatId: string, model: string, reasoningEffort: string): Promise<void>;
   setChatCommands(chatId: string, commands: readonly string[]): Promise<void>;

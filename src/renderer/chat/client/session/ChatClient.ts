@@ -2,6 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import { Notice } from '../../../../shared/lifecycle';
 import type { ServiceFrame } from '../../../../shared/protocol/frames';
 import type { ChatSocket } from '../ChatSocket';
+import { GivenAnswers } from '../gateAnswers';
 import type { Neighbours } from '../neighbours';
 import type { AgentRun } from '../runTypes';
 import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
@@ -35,6 +36,7 @@ export class ChatClient {
   readonly takenCalls = new Set<string>();
   /** The requests that were answered in this page. */
   readonly answeredCalls = new Set<string>();
+  readonly answers = new GivenAnswers();
   readonly runEnded = new Notice<[chatId: string, run: AgentRun]>();
 
   constructor(

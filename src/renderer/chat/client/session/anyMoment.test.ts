@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket as NodeWebSocket } from 'ws';
 import { CallJournal } from '../../../../main/agent/tools/CallJournal';
 import { ToolResultCache } from '../../../../main/agent/tools/toolResultCache';
+import { AnswerLog } from '../../../../main/answers';
 import { UnsentMessages } from '../../../../main/unsent';
 import { TestService } from '../../../../service/testing/TestService';
 import type { Stop } from '../../../../shared/lifecycle';
@@ -16,7 +17,6 @@ import { resetEventBuffer } from '../history';
 import { isOpenGate } from '../runs/gates';
 import type { ChatSession } from '../sessionTypes';
 import { fakeCore } from '../testing/fakeCore';
-import { pageStorage } from '../testing/pageStorage';
 import { quickTime } from '../testing/quickTime';
 import { scriptedChats } from '../testing/scriptedChats';
 import { flushMessages } from '../unsent/keptMessages';
@@ -85,7 +85,6 @@ class Computer {
     at: number,
   ) {
     this.framesLeft = at;
-    vi.stubGlobal('localStorage', pageStorage());
     this.startCore();
     this.#page = this.openPage();
   }
@@ -109,7 +108,12 @@ class Computer {
       take: async (place: string) => structuredClone(core.unsent.take(page, place)),
       keep: (place: string, key: string, message: unknown) => core.unsent.keep(page, place, key, message),
     };
-    vi.stubGlobal('dolva', fakeCore({ tools: { exec }, unsent }).api);
+    const log = new AnswerLog(this.#userData);
+    const answers = {
+      all: async () => log.handlers.ANSWERS_ALL({} as never),
+      keep: (id: string, answer: unknown) => log.keep(id, answer),
+    };
+    vi.stubGlobal('dolva', fakeCore({ tools: { exec }, unsent, answers }).api);
   }
 
   openPage() {

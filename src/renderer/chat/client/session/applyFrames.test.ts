@@ -3,7 +3,6 @@ import type { RunEvent, RunFrame, ServiceFrame } from '../../../../shared/protoc
 import type { FakeDolva } from '../../../dev/fakeDolva';
 import { eventsOf, runRecord, runStarted } from '../testing/events';
 import { fakeCore } from '../testing/fakeCore';
-import { pageStorage } from '../testing/pageStorage';
 import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
 
 let chats: ScriptedChats;
@@ -107,7 +106,6 @@ describe('requests for approval', () => {
   });
 
   it('are answered as before when the service asks a second time', () => {
-    vi.stubGlobal('localStorage', pageStorage());
     chats.socket.receive(request('install'));
     chats.actions.respondApproval('c', 'r', 'a', false, 'backend');
     chats.settings.approvalMode = 'auto';

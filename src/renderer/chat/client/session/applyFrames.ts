@@ -1,6 +1,5 @@
 import type { RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
 import { UNKNOWN_FAILURE } from '../../../app/backend/userErrorMessage';
-import { restoreAnswers } from '../gateAnswers';
 import { bufferEvents, hasEvent } from '../history';
 import { isAlwaysAskKind, isFinishedRunStatus } from '../runs';
 import { applyRunEvent } from '../runs/applyRunEvent';
@@ -62,7 +61,7 @@ function handleChatFrame(
   bufferEvents(frame.run_id, [frame]);
   const applied = applyRunEvent(start, frame);
   // The service may ask again for what was answered, when it repeats what a page could not read.
-  const run = isGate(frame) ? restoreAnswers(applied) : applied;
+  const run = isGate(frame) ? client.answers.restoreIn(applied) : applied;
   addEffects(client, session, { old, run, frame }, effects);
   return withRun(withMessages(client, session, frame), run);
 }

@@ -116,7 +116,7 @@ function letGoOfRun(client: ChatClient, chatId: string, runId: string): void {
 async function openChat(client: ChatClient, chatId: string, projectId: string | null): Promise<void> {
   if (!client.session(chatId)) {
     client.write(newChatSession(chatId, projectId));
-    await restoreUnsent(client, chatId);
+    await Promise.all([restoreUnsent(client, chatId), client.answers.load()]);
   }
   const session = client.session(chatId);
   if (!session?.messagesLoaded && !session?.loading) await loadHistory(client, chatId);

@@ -1,4 +1,3 @@
-import { rememberAnswer, restoreAnswers } from '../gateAnswers';
 import { isActiveRunStatus, isAlwaysAskKind, isFinishedRunStatus, isOsPermissionKind } from '../runs';
 import {
   addLocalApproval,
@@ -25,7 +24,7 @@ type GateActions = Pick<
   | 'respondSafetyCheck'
   | 'answerQuestion'
   | 'holdQuestion'
-  | 'takeAnswers'
+  | 'takeAnswer'
 >;
 
 /** The user's answers where the agent waits for them. */
@@ -41,7 +40,7 @@ export function gateActions(client: ChatClient): GateActions {
       const step = run && findStep(run.steps, 'approval', callId);
       if (!run || (approved && step && !saysWhatFor(step))) return;
       if (source === 'local') dolva.approvals.respond(callId, approved);
-      else rememberAnswer(runId, callId, auto ? 'auto' : approved);
+      else client.answers.remember(runId, callId, auto ? 'auto' : approved);
       if (approved && step?.kind === 'subagents') {
         client.around.settings().setSubagentsEnabled(true);
       }
@@ -92,7 +91,7 @@ export function gateActions(client: ChatClient): GateActions {
 
     respondSafetyCheck(chatId, runId, callId, approved) {
       if (!client.session(chatId)) return;
-      rememberAnswer(runId, callId, approved);
+      client.answers.remember(runId, callId, approved);
       client.changeRun(chatId, runId, (run) => resolveGate(run, 'safety_check', callId, approved));
       send(chatId, runId, 'safety_check', callId);
     },
@@ -100,15 +99,16 @@ export function gateActions(client: ChatClient): GateActions {
     answerQuestion(chatId, runId, callId, given, selections) {
       if (!client.session(chatId)) return;
       const answers = cleanAnswers(given);
-      rememberAnswer(runId, callId, answers);
+      client.answers.remember(runId, callId, answers);
       client.changeRun(chatId, runId, (run) => answerQuestionStep(run, callId, answers, selections));
       send(chatId, runId, 'question', callId);
     },
 
-    takeAnswers() {
+    takeAnswer(id, answer) {
+      client.answers.take(id, answer);
       for (const { chatId, runs } of client.sessions()) {
         for (const run of Object.values(runs)) {
-          const answered = restoreAnswers(run);
+          const answered = client.answers.restoreIn(run);
           if (answered !== run) client.changeRun(chatId, run.id, () => answered);
         }
       }

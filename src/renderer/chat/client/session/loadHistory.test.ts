@@ -2,13 +2,11 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChatMessage, RunEvent, RunFrame } from '../../../../shared/protocol/frames';
 import { eventsOf, runRecord, runStarted } from '../testing/events';
 import { fakeCore } from '../testing/fakeCore';
-import { pageStorage } from '../testing/pageStorage';
 import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
 
 let chats: ScriptedChats;
 
 beforeEach(() => {
-  vi.stubGlobal('localStorage', pageStorage());
   vi.stubGlobal('dolva', fakeCore().api);
   chats = scriptedChats();
 });
@@ -193,14 +191,23 @@ it('asks nobody again for what was approved here or in another window', async ()
   Object.assign(window.stored, chats.stored);
   await window.open();
   chats.actions.respondApproval('c', 'r', 'a', true, 'backend');
-  window.actions.takeAnswers();
+  window.actions.takeAnswer('r:a', true);
   expect(window.session.runs.r).toMatchObject({ status: 'running', steps: [{ resolved: true }] });
   window.end();
+
+  // Its answer must not make the run look busy while the next question is open.
+  const question: RunEvent = { type: 'user.question', call_id: 'q', question: 'Which?', options: null };
+  chats.stored.events.push(numbered(3, question));
+  const reloaded = scriptedChats();
+  Object.assign(reloaded.stored, chats.stored);
+  await reloaded.open();
+  expect(reloaded.session.runs.r).toMatchObject({ status: 'waiting_user', steps: [{ resolved: true }, {}] });
+  reloaded.end();
 
   const later = scriptedChats();
   Object.assign(later.stored, { ...chats.stored, runs: [runRecord('r', 'completed')] });
   await later.open();
-  expect(later.session.runs.r?.steps).toMatchObject([{ resolved: true }]);
+  expect(later.session.runs.r?.steps).toMatchObject([{ resolved: true }, {}]);
   later.end();
 });
 

@@ -83,7 +83,8 @@ function take(
 ): void {
   const runs: Record<string, AgentRun> = {};
   for (const { record, page } of loaded) {
-    runs[record.id] = page ? rebuilt(record, page, session.runs[record.id]) : bare(record, session);
+    const run = page ? rebuilt(record, page, session.runs[record.id]) : bare(record, session);
+    runs[record.id] = client.answers.restoreIn(run);
   }
   for (const run of Object.values(session.runs)) {
     // The service may have made its list before the run began.

@@ -67,11 +67,11 @@ export function runActions(client: ChatClient): RunActions {
         // The history was read anew meanwhile, and this page may no longer join on to it.
         if (latest?.history_oldest_seq !== oldest) return;
         bufferEvents(runId, page.items);
-        const rebuilt = {
+        const rebuilt = client.answers.restoreIn({
           ...resetRunForReplay(latest, bufferedEvents(runId)),
           history_has_more: page.has_more,
           history_oldest_seq: page.oldest_seq ?? oldest,
-        };
+        });
         client.changeRun(chatId, runId, () => rebuilt);
         void loadRunPictures(client, chatId, [rebuilt]);
       } catch (error) {

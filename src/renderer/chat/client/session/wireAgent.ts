@@ -1,6 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
-import { ANSWERS_KEY } from '../gateAnswers';
 import type { Neighbours } from '../neighbours';
 import { hasOpenGate } from '../runs/gates';
 import type { ChatSession, ChatSessions } from '../sessionTypes';
@@ -70,7 +69,11 @@ export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): St
   owner.own(store.subscribe(report));
   report();
 
-  owner.own(around.page.onStored(ANSWERS_KEY, () => store.getState().takeAnswers()));
+  owner.own(
+    dolva.window.onNews((news) => {
+      if (news.kind === 'answer') store.getState().takeAnswer(news.id, news.answer);
+    }),
+  );
   owner.own(around.page.onLeave(flushMessages));
   owner.own(around.page.onOnline(() => store.getState().reconnectAll()));
   return owner.end;

@@ -10,8 +10,16 @@ export const WORKSPACE: ChatWorkspace = {
 
 /** A core that does what the chat client asks of it without a word. */
 export function fakeCore(answers: DolvaAnswers = {}) {
+  const given: Record<string, unknown> = {};
   return fakeDolva({
     ...answers,
+    answers: {
+      all: async () => ({ ...given }),
+      keep: (id, answer) => {
+        given[id] = answer;
+      },
+      ...answers.answers,
+    },
     workspace: { ensure: async () => WORKSPACE, ensureSubagent: async () => '', ...answers.workspace },
     tools: { cancelAll: async () => {}, runEnded: async () => {}, ...answers.tools },
     computer: { setActive: async () => {}, ...answers.computer },

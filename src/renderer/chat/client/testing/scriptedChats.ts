@@ -54,7 +54,6 @@ export function scriptedChats() {
       isHidden: () => false,
       onNextFrame: () => () => {},
       onOnline: () => () => {},
-      onStored: () => () => {},
       onLeave: () => () => {},
     },
     service: {

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useRef } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
 import type { QuestionStep } from '../../client/runTypes';
 import { AnswerWindow } from './AnswerWindow';
@@ -16,8 +16,8 @@ import {
   questionsOf,
 } from './questions';
 import { describeWindow, windowOf } from './timeLeft';
-import { keepTypedAnswers, typedAnswers } from './typedAnswers';
 import { useGateFocus } from './useGateFocus';
+import { useTypedAnswers } from './useTypedAnswers';
 
 export interface QuestionGateProps extends GateProps<QuestionStep> {
   readonly onAnswer: (answers: QuestionAnswers) => void;
@@ -26,13 +26,12 @@ export interface QuestionGateProps extends GateProps<QuestionStep> {
 
 export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProps) {
   const field = useRef<HTMLTextAreaElement>(null);
-  const [drafts, setDrafts] = useState(() => typedAnswers(step.id));
   const questions = questionsOf(step);
   const given = givenAnswers(step);
   const answered = given.length > 0 && !step.timedOut;
   const waiting = !answered && !step.timedOut && !ended;
+  const [drafts, setDrafts] = useTypedAnswers(step.id, waiting);
   useGateFocus(field, waiting);
-  useEffect(() => keepTypedAnswers(step.id, waiting ? drafts : []), [step.id, waiting, drafts]);
 
   const single = questions.length === 1;
   const withDraft = (index: number, draft: AnswerDraft) =>

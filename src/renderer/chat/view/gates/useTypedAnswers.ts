@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react';
+import { fieldsOf, itemsOf } from '../../../../shared/read';
+import { keepMessage, takeMessages } from '../../client/unsent/keptMessages';
+import type { AnswerDraft } from './questions';
+
+/** Where the core keeps what stands in cards, beside the unsent messages. */
+const PLACE = 'answers';
+
+/** What the user has typed and chosen in a card. It outlasts the page, until the card waits no longer. */
+export function useTypedAnswers(cardId: string, waiting: boolean) {
+  /** Null until the user types or the core has told what was kept. */
+  const [drafts, setDrafts] = useState<readonly AnswerDraft[] | null>(null);
+
+  useEffect(() => {
+    if (!waiting) return;
+    let isWanted = true;
+    void takeMessages(PLACE).then((kept) => {
+      if (isWanted) setDrafts((typed) => typed ?? itemsOf(kept[cardId]).map(readDraft));
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [cardId, waiting]);
+
+  useEffect(() => {
+    if (!drafts) return;
+    const isEmpty = drafts.every(({ text, chosen }) => text === '' && chosen.length === 0);
+    keepMessage(PLACE, cardId, waiting && !isEmpty ? drafts : null);
+  }, [cardId, waiting, drafts]);
+
+  return [drafts ?? [], setDrafts] as const;
+}
+
+function readDraft(stored: unknown): AnswerDraft {
+  const { text, chosen } = fieldsOf(stored);
+  return {
+    text: typeof text === 'string' ? text : '',
+    chosen: itemsOf(chosen).filter((option) => typeof option === 'string'),
+  };
+}
