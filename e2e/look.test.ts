@@ -51,7 +51,6 @@ test('the agent looks at models and drawings while the window is minimised', asy
   await show('minimized');
   await app.process.until('three pictures are drawn', () => pictures().length === 3);
   await show('normal');
-  await person.sees('This is what I see of House.pln');
   for (const title of ['Plan · Ground Floor · cut 1.20 m', 'Floor plan · Ground Floor · 1 in focus']) {
     await person.sees(title);
   }

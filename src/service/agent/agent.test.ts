@@ -150,6 +150,18 @@ test('takes the open file among those of one name, and says what it can’t read
   await page.next('run.started');
   await page.runNextTool(tools);
   expect(await page.answer()).toMatch(/^I can’t read Excel files.*\[`Door schedule.xlsx`\]\(/);
+  page.ask('find "door" in Door schedule.xlsx', folder);
+  await page.next('run.started');
+  await page.runNextTool(tools);
+  expect(await page.answer()).toMatch(/^I can’t search Excel files/);
+});
+
+test('finds a file whose extension is missing', async () => {
+  writeFileSync(join(folder, 'notes.txt'), 'Call Anna.');
+  page.ask('read notes', folder);
+  await page.runNextTool(tools);
+  await page.runNextTool(tools);
+  expect(await page.answer()).toContain('Call Anna.');
 });
 
 test('offers what this very project has, when it understands nothing', async () => {

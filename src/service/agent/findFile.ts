@@ -13,17 +13,30 @@ export async function projectFiles(turn: Turn, lookedFor: string): Promise<reado
   return entries.filter(({ kind }) => kind === 'file').map(({ path }) => path);
 }
 
-/** The file that the user means by its name or the end of its path: an open one first, wherever it lies. */
+/**
+ * The file that the user means by its name or the end of its path: an open one first, wherever it lies. Its extension
+ * may be missing.
+ */
 export async function findFile(turn: Turn, written: string): Promise<string> {
   const { place } = turn;
   const exact = place.resolve(written);
   // Such a path leads somewhere by itself, and hidden files are in no list.
   if (/^(?:[~.\\/]|[a-z]:)/i.test(written)) return exact;
   const end = `/${written.replaceAll('\\', '/').toLowerCase()}`;
-  const isMeant = (path: string) => path.replaceAll('\\', '/').toLowerCase().endsWith(end);
+  const wayOf = (path: string) => path.replaceAll('\\', '/').toLowerCase();
+  const isMeant = (path: string) => wayOf(path).endsWith(end);
   const open = place.openFiles.find(isMeant);
   if (open !== undefined) return open;
-  const found = (await projectFiles(turn, written)).filter(isMeant);
+  const files = await projectFiles(turn, written);
+  const named = files.filter(isMeant);
+  const found =
+    named.length > 0
+      ? named
+      : files.filter((path) =>
+          wayOf(path)
+            .replace(/\.[^./]+$/, '')
+            .endsWith(end),
+        );
   const [first = exact] = found;
   if (found.length <= 1 || found.includes(exact)) return found.includes(exact) ? exact : first;
   const names = found.map((path) => place.nameOf(path));

@@ -8,8 +8,16 @@ export function code(text: string): string {
 
 /** The name of a file, which opens it. */
 export function fileLink(name: string, path: string): string {
-  const address = encodeURI(path).replace(/[()#?]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
-  return `[${code(name)}](${address})`;
+  return `[${code(name)}](${addressOf(path)})`;
+}
+
+/** Shows the image file itself. */
+export function picture(path: string): string {
+  return `![](${addressOf(path)})`;
+}
+
+function addressOf(path: string): string {
+  return encodeURI(path).replace(/[()#?]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
 }
 
 export function codeBlock(text: string, language = ''): string {

@@ -36,5 +36,6 @@ export function modelCatalog(languageModel: string | null): ModelCatalog {
     models: [{ id, label: languageModel ?? 'Local agent', default: true, reasoning_efforts }],
     modes,
     default_reasoning_effort: LOCAL_EFFORT,
+    subagents: false,
   };
 }

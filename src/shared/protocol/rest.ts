@@ -43,6 +43,8 @@ export interface ModelCatalog {
   readonly models: readonly AgentModel[];
   readonly modes: readonly AgentMode[];
   readonly default_reasoning_effort: string;
+  /** Whether the agent can delegate work. Absent means that it can. */
+  readonly subagents?: boolean;
 }
 
 export interface CommandItem {

@@ -52,6 +52,7 @@ export const modelCatalog = recordOf<ModelCatalog>({
   models: all(recordOf<AgentModel>(MODEL)),
   modes: all(recordOf<AgentMode>({ ...MODEL, description: words })),
   default_reasoning_effort: words,
+  subagents: maybe(flag),
 });
 
 export const commandCatalog = recordOf<CommandCatalog>({

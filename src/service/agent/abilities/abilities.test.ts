@@ -49,6 +49,7 @@ const understood: readonly (readonly [message: string, title: string, wish: obje
   ['look at the floor plan of House.ifc', 'Look at a model', { path: 'House.ifc', view: 'floor plan' }],
   ['Look at my model House.ifc from the north', 'Look at a model', { path: 'House.ifc', side: 'north' }],
   ['look at A.pln with [{"zoom": 1.5}]', 'Look at a model', { path: 'A.pln', shots: '[{"zoom": 1.5}]' }],
+  ['show me House.pln', 'Look at a model', { path: 'House.pln' }],
   ['ask me something', 'Ask me something', {}],
 ];
 
@@ -68,6 +69,8 @@ test.each(understood)('understands: %s', (message, title, wish) => {
 
 test('understands what it offers for any project', () => {
   const files = ['/a/My House.pln', '/a/b/Site (2).ifc', 'C:\\a\\room list.csv'];
+  const rest = ['/a/H.0001.rvt', '/a/H backup.pln', '/a/The whole house.pln', '/a/cube.obj'];
+  expect(plainRequests([...rest, ...files])).toEqual(plainRequests(files));
   const titles = [...plainRequests(files), ...plainRequests([])].map((request) => understand(request)?.title);
   expect(titles).toEqual([
     'Ask the model',

@@ -4,6 +4,7 @@ import { offerIndex } from '../offerIndex';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { type Turn, Unable } from '../Turn';
 import type { Ability } from './ability';
+import { type Condition, countOnLayers } from './modelLayers';
 import { findPlace, knownInRooms, type Place } from './modelPlaces';
 
 // The longer ones first: a name takes what is left.
@@ -58,18 +59,28 @@ interface Told {
   readonly error?: string;
 }
 
-interface IndexStatus extends Told {
-  readonly indexing?: 'off';
-  readonly models?: readonly { readonly model: string; readonly usable: boolean; readonly stage?: string }[];
+interface IndexedModel {
+  readonly model: string;
+  /** Program that the model belongs to. */
+  readonly app: string;
+  readonly usable: boolean;
+  readonly stage?: string;
 }
 
-interface Found extends Told {
+interface IndexStatus extends Told {
+  readonly indexing?: 'off';
+  readonly models?: readonly IndexedModel[];
+}
+
+export interface Found extends Told {
   readonly freshness?: Freshness;
   readonly count?: number;
   readonly truncated?: boolean;
   readonly rows?: readonly Row[];
   readonly results?: readonly Row[];
 }
+
+export type AskIndex = (turn: Turn, tool: AgentFunction, args: object, detail: string) => Promise<Found>;
 
 const MOST_LISTED = 40;
 const MOST_ROWS = 2000;
@@ -89,7 +100,7 @@ export const askModel: Ability<ModelWish> = {
   },
 
   async carryOut(given, turn) {
-    const { model, place } = await chooseModel(turn, given.place);
+    const { model, app, place } = await chooseModel(turn, given.place);
     const isOpen = !given.things && !given.words && !given.sql;
     const wish = isOpen ? { ...given, words: await turn.ask('What shall I look for in the model?') } : given;
     const name = code(turn.place.fileNameOf(model));
@@ -114,15 +125,40 @@ export const askModel: Ability<ModelWish> = {
         found,
       );
     }
+    const { things = '', lacking } = wish;
+    const without = await lackingCondition(turn, model, lacking);
+    if (app === 'rhino') {
+      const words = [...(things === 'objects' ? [] : [singular(things)]), ...(place ? [place] : [])];
+      const { head, body, found } = await countOnLayers(turn, model, words, without, ask);
+      return answer(`${head}${lacking ? ` without ${code(lacking)}` : ''}:`, body, found);
+    }
     const where = place === undefined ? undefined : await findPlace(turn, model, place, ask);
-    return answerAboutThings(turn, model, wish, where);
+    return answerAboutThings(turn, model, wish, without, where);
   },
 };
+
+/** The condition that a parameter has no value. Throws if the model has no such parameter: all would seem to lack it. */
+async function lackingCondition(turn: Turn, model: string, lacking: string | undefined): Promise<Condition> {
+  if (lacking === undefined) return { sql: '', params: [] };
+  const known = { model, sql: 'SELECT 1 FROM prop_keys WHERE name LIKE ? LIMIT 1', params: [lacking] };
+  if ((await ask(turn, 'model_query', known, lacking)).rows?.length === 0) {
+    // The tool refuses a name that the model doesn't have, and says which one was probably meant.
+    const filter = { where: [{ param: lacking, op: 'exists' }] };
+    await ask(turn, 'model_query', { model, filter, limit: 1 }, lacking);
+  }
+  const sql = `AND NOT EXISTS (SELECT 1 FROM props p JOIN prop_keys k ON k.kid = p.kid
+    LEFT JOIN entities t ON t.native_id = e.type_ref
+    WHERE p.eid IN (e.eid, t.eid) AND k.name LIKE ? AND COALESCE(p.text, p.num, p.ref) IS NOT NULL)`;
+  return { sql, params: [lacking] };
+}
+
+const singular = (things: string): string => things.replace(/s$/, '');
 
 async function answerAboutThings(
   turn: Turn,
   model: string,
   { things = '', lacking }: ModelWish,
+  without: Condition,
   place: Place | undefined,
 ): Promise<string> {
   const categories = CATEGORIES[things] ?? [];
@@ -132,16 +168,10 @@ async function answerAboutThings(
     'LEFT JOIN entities l ON l.native_id = e.level_ref',
     `WHERE e.category IN (${marks}) AND e.kind != 'type'`,
     ...(place ? [place.sql] : []),
-    ...(lacking
-      ? [
-          `AND NOT EXISTS (SELECT 1 FROM props p JOIN prop_keys k ON k.kid = p.kid
-            LEFT JOIN entities t ON t.native_id = e.type_ref
-            WHERE p.eid IN (e.eid, t.eid) AND k.name LIKE ? AND COALESCE(p.text, p.num, p.ref) IS NOT NULL)`,
-        ]
-      : []),
+    without.sql,
     'ORDER BY l.name, e.name',
   ].join('\n');
-  const params = [...categories, ...(place?.ids ?? []), ...(lacking ? [lacking] : [])];
+  const params = [...categories, ...(place?.ids ?? []), ...without.params];
   const found = await ask(turn, 'model_query', { model, sql, params, limit: MOST_ROWS }, things);
   const rows = found.rows ?? [];
   if (place?.isRoom && rows.length === 0) {
@@ -150,9 +180,8 @@ async function answerAboutThings(
       throw new Unable(`The index doesn’t tell which ${things} are in a room, only on which storey.`);
     }
   }
-  const [one] = [things.replace(/s$/, '')];
   const where = [place?.name, lacking && `without ${code(lacking)}`].filter(Boolean).join(' ');
-  const many = `${found.truncated ? 'more than ' : ''}${count(rows.length, one, things)}`;
+  const many = `${found.truncated ? 'more than ' : ''}${count(rows.length, singular(things), things)}`;
   const head = `${code(turn.place.fileNameOf(model))} has ${many}${where && ` ${where}`}`;
   const lines = rows
     .slice(0, MOST_LISTED)
@@ -177,17 +206,17 @@ const answer = (head: string, body: string, { freshness }: Found): string =>
   ].join('\n\n');
 
 /** Whatever the index refuses ends the turn with its reason. */
-async function ask(turn: Turn, tool: AgentFunction, args: object, detail: string): Promise<Found> {
+const ask: AskIndex = async (turn, tool, args, detail) => {
   const found = await turn.use<Found>(tool, args, { purpose: 'ask the model', detail });
   if (found.error) throw new Unable(found.error);
   return found;
-}
+};
 
 /** The model that the user names as a place, or else the only one, or the one they choose. */
 async function chooseModel(
   turn: Turn,
   place: string | undefined,
-): Promise<{ readonly model: string; readonly place?: string }> {
+): Promise<IndexedModel & { readonly place?: string }> {
   const purpose = 'look at the indexes of the models';
   const status = await turn.use<IndexStatus>('model_index_status', {}, { purpose, detail: 'models' });
   if (status.error) throw new Unable(status.error);
@@ -196,10 +225,14 @@ async function chooseModel(
     return chooseModel(turn, place);
   }
   const models = status.models ?? [];
-  const nameOfModel = ({ model }: { readonly model: string }) => turn.place.fileNameOf(model);
-  const isNamed = (name: string) => [name, name.replace(/\.\w+$/, '')].includes(place?.toLowerCase() ?? '');
-  const named = models.find((model) => isNamed(nameOfModel(model).toLowerCase()));
-  if (named?.usable) return { model: named.model };
+  // Two models may have the same name in different folders.
+  const nameOfModel = ({ model }: IndexedModel) => turn.place.nameOf(model);
+  const isNamed = (model: IndexedModel, written: string) =>
+    [nameOfModel(model), turn.place.fileNameOf(model.model)]
+      .flatMap((name) => [name, name.replace(/\.\w+$/, '')])
+      .some((name) => name.toLowerCase() === written.trim().toLowerCase());
+  const named = place === undefined ? undefined : models.find((model) => isNamed(model, place));
+  if (named?.usable) return named;
   const usable = named ? [] : models.filter((model) => model.usable);
   const [first] = usable;
   if (first === undefined) {
@@ -211,10 +244,12 @@ async function chooseModel(
     );
   }
   const names = usable.map(nameOfModel);
-  if (place !== undefined && looksLikeFile(place)) {
-    throw new Unable(`There is no indexed model ${code(place)}. There are:\n\n${bullets(names.map(code))}`);
-  }
-  if (usable.length === 1) return { model: first.model, place };
-  const chosen = await turn.ask('Which model do you mean?', names);
-  return { model: (usable[names.indexOf(chosen)] ?? first).model, place };
+  const unknown = (written: string) =>
+    new Unable(`There is no indexed model ${code(written)}. There are:\n\n${bullets(names.map(code))}`);
+  if (place !== undefined && looksLikeFile(place)) throw unknown(place);
+  if (usable.length === 1) return { ...first, place };
+  const written = await turn.ask('Which model do you mean?', names);
+  const chosen = usable.find((model) => isNamed(model, written));
+  if (!chosen) throw unknown(written);
+  return { ...chosen, place };
 }

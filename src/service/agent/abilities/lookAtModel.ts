@@ -1,7 +1,7 @@
 import { extname } from 'node:path';
 import type { LookShot, ShotResult } from '../../../shared/records/look';
 import { findFile } from '../findFile';
-import { bullets, code, count, outputFiles } from '../markdown';
+import { code, picture } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { Unable } from '../Turn';
 import type { Ability } from './ability';
@@ -13,6 +13,9 @@ const phrases = new Phrases(
   'look at [the|a] <view> (of|in) [the|my|this] [model|file] <path>',
   'look at [the|my|this] [model|file] <path>',
 );
+
+/** These words may also mean a text file. */
+const shown = new Phrases('(show|display|view) [me] [the|my] [model|file] <path>');
 
 interface LookWish {
   readonly path?: string;
@@ -37,12 +40,6 @@ const VIEWS: readonly (readonly [name: RegExp, shot: LookShot])[] = [
   [/plan/i, { view: 'plan' }],
 ];
 const MODEL = /\.(?:ifc|glb|gltf|fbx|3dm|pln|rvt|blend|pdf)$/i;
-const AROUND: readonly LookShot[] = [{ view: '3d' }, { view: 'plan' }, { view: 'section' }];
-const DRAWN: Readonly<Record<string, readonly LookShot[]>> = {
-  '.pdf': [{ view: 'drawing' }],
-  '.pln': [{ view: '3d' }, { view: 'drawing' }],
-  '.rvt': [{ view: '3d' }, { view: 'drawing' }],
-};
 
 export const lookAtModel: Ability<LookWish> = {
   id: 'look-at-model',
@@ -51,7 +48,8 @@ export const lookAtModel: Ability<LookWish> = {
   example: 'look at House.ifc',
 
   understand({ text, files }) {
-    const wish = phrases.match(text);
+    const seen = shown.match(text);
+    const wish = seen && MODEL.test(seen.path ?? '') ? seen : phrases.match(text);
     if (!wish || (wish.path !== undefined && !looksLikeFile(wish.path))) return null;
     return { ...wish, path: wish.path ?? files[0] };
   },
@@ -70,11 +68,11 @@ export const lookAtModel: Ability<LookWish> = {
       { purpose: `look at ${name}`, detail: model },
     );
     if (error) throw new Unable(`I couldn’t look at ${name}: ${error}`);
-    return [
-      `This is what I see of ${name}:`,
-      bullets(seen.map(tellShot)),
-      outputFiles(seen.flatMap(({ path }) => path ?? [])),
-    ].join('\n\n');
+    // The notes of a picture are for language models, but those of a missing one say why.
+    const pictures = seen.map(({ title, path, notes = [] }) =>
+      path === undefined ? `${name}: ${notes.join('. ')}` : `${name}, ${title}\n\n${picture(path)}`,
+    );
+    return pictures.join('\n\n');
   },
 };
 
@@ -86,14 +84,8 @@ function wishedShots({ view, side, shots }: LookWish, extension: string): unknow
       throw new Unable('The shots have to be a JSON list, such as `[{"view": "plan", "level": 1}]`.');
     }
   }
-  if (side !== undefined) return [{ camera: side.replace(/^above$/i, 'top') }];
+  // Labels are for language models, which find elements by them.
+  if (side !== undefined) return [{ camera: side.replace(/^above$/i, 'top'), labels: false }];
   const named = view === undefined ? undefined : VIEWS.find(([name]) => name.test(view));
-  return named ? [named[1]] : (DRAWN[extension] ?? AROUND);
-}
-
-function tellShot({ title, visible_elements, visible_by_type, notes = [] }: ShotResult): string {
-  const [[type, most] = []] = Object.entries(visible_by_type);
-  const shown =
-    type === undefined ? '' : `: ${count(visible_elements, 'element')}, ${most} of them ${code(type)}`;
-  return [`${title}${shown}`, ...notes].join('. ');
+  return [{ ...(named?.[1] ?? { view: extension === '.pdf' ? 'drawing' : '3d' }), labels: false }];
 }

@@ -1,7 +1,7 @@
 import { binaryKindOf } from '../../../shared/binaryFiles';
 import type { ShownImage, TextWindow } from '../../../shared/records/fileTools';
 import { findFile } from '../findFile';
-import { code, codeBlock, fileLink } from '../markdown';
+import { code, codeBlock, fileLink, picture } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { Unable } from '../Turn';
 import type { Ability } from './ability';
@@ -51,7 +51,7 @@ export const readFile: Ability<ReadWish> = {
     const about = { purpose: `read ${name}`, detail: file };
     if (PICTURE.test(file)) {
       const { original } = await turn.use<ShownImage>('view_image', { path: file }, about);
-      return `${name} is a picture of ${original.width} × ${original.height} pixels.`;
+      return `${name} is a picture of ${original.width} × ${original.height} pixels:\n\n${picture(file)}`;
     }
     const { content, truncated } = await turn.use<TextWindow>('read_file', { path: file }, about);
     if (content === '') return `${name} is empty.`;

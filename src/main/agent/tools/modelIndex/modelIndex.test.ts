@@ -5,9 +5,9 @@ import type { IndexBatch } from '../../../models/modelIndex/batch';
 import type { IndexedModel } from '../../../models/modelIndex/modelIndex';
 import type { IndexStore } from '../../../models/modelIndex/store/IndexStore';
 import { storeInProcess } from '../../../models/modelIndex/testing/storeInProcess';
+import { indexReading } from '../../testing/indexReading';
 import { openAgent } from '../../testing/openAgent';
 import { temporaryFolder } from '../../testing/temporaryFolder';
-import type { IndexReading } from './findModel';
 
 const BATCH: IndexBatch = {
   domain: 'elements',
@@ -65,22 +65,10 @@ beforeEach(async () => {
   isOff = false;
   models = [modelAt('/p/House.rvt')];
   for (const { file } of models) await store.apply(file, { batches: [BATCH] });
-  const status = async (projectId: string) => ({
-    projectId,
-    folder: '',
-    models: [],
-    blocking: false,
-    plugins: [],
-  });
-  const modelIndex: IndexReading = {
-    status,
-    index: status,
-    addProjectModels: status,
-    indexedModels: () => models,
+  const modelIndex = {
+    ...indexReading(store, () => models),
     findModels: async () => ['/p/House.rvt'],
     projectIndexingOff: async () => isOff,
-    ensureFresh: async (_id, model) => ({ model, revision: 'r1', fresh: true, live: true, pending: [] }),
-    query: (file, query) => store.query(file, query),
   };
   const { call: ask } = openAgent({ modelIndex });
   call = async (name, args = {}, project_id = 'p') => {

@@ -22,8 +22,10 @@ import { WorkingAgents } from './WorkingAgents';
 
 /** The message box with what waits above it. */
 export function Composer(props: ComposerProps) {
-  const { disabled = false, placeholder = 'Type / to apply a flow' } = props;
   const catalog = useCommandCatalog();
+  // With a language model, the local agent has no commands.
+  const hint = catalog?.categories.length === 0 ? 'Write a message' : 'Type / to apply a flow';
+  const { disabled = false, placeholder = hint } = props;
   const { element, region, empty, filePaths } = useComposerRegion(props, catalog);
   const menu = useSlashMenu({ region, catalog, disabled });
   const voice = useDictation(props);

@@ -19,7 +19,9 @@ export function ModelPicker({ model, effort, disabled = false, onModelChange }: 
 
   const choice = modelChoice(catalog, model, effort);
   const { current, offers } = choice;
-  const label = `${offers === 'modes' ? 'Mode' : 'Model'}, reasoning effort and subagents`;
+  const hasSubagents = catalog?.subagents !== false;
+  const what = offers === 'modes' ? 'Mode' : 'Model';
+  const label = hasSubagents ? `${what}, reasoning effort and subagents` : `${what} and reasoning effort`;
   const off = disabled || !current;
   return (
     <Popover open={open && !off} onOpenChange={setOpen}>
@@ -31,7 +33,13 @@ export function ModelPicker({ model, effort, disabled = false, onModelChange }: 
         )}
         <ChevronDown className="transition-transform group-data-[state=open]/picker:rotate-180" />
       </PickerButton>
-      <ModelPopover label={label} choice={choice} model={model} onModelChange={onModelChange} />
+      <ModelPopover
+        label={label}
+        choice={choice}
+        model={model}
+        hasSubagents={hasSubagents}
+        onModelChange={onModelChange}
+      />
     </Popover>
   );
 }

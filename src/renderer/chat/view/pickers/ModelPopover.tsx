@@ -11,10 +11,11 @@ import { PopoverSection } from './PopoverSection';
 export interface ModelPopoverProps extends Pick<ModelPickerProps, 'model' | 'onModelChange'> {
   readonly label: string;
   readonly choice: ModelChoice;
+  readonly hasSubagents: boolean;
 }
 
 /** Stays open, so that more than one thing can be set. */
-export function ModelPopover({ label, choice, model, onModelChange }: ModelPopoverProps) {
+export function ModelPopover({ label, choice, model, hasSubagents, onModelChange }: ModelPopoverProps) {
   const { offers, options, current, efforts, effort, effortFor } = choice;
   const choose = (id: string) => {
     const option = options.find((one) => one.id === id);
@@ -45,8 +46,12 @@ export function ModelPopover({ label, choice, model, onModelChange }: ModelPopov
         effort={effort}
         onChange={(next) => current && next !== effort && onModelChange(current.id, next)}
       />
-      <hr className="-mx-1 my-1" />
-      <SubagentsSwitch />
+      {hasSubagents && (
+        <>
+          <hr className="-mx-1 my-1" />
+          <SubagentsSwitch />
+        </>
+      )}
     </PickerPopover>
   );
 }

@@ -1,0 +1,24 @@
+import type { IndexedModel } from '../../models/modelIndex/modelIndex';
+import type { IndexStore } from '../../models/modelIndex/store/IndexStore';
+import type { IndexReading } from '../tools/modelIndex/findModel';
+
+/** The indexes of these models, each as fresh as its model. */
+export function indexReading(store: IndexStore, models: () => readonly IndexedModel[]): IndexReading {
+  const status = async (projectId: string) => ({
+    projectId,
+    folder: '',
+    models: [],
+    blocking: false,
+    plugins: [],
+  });
+  return {
+    status,
+    index: status,
+    addProjectModels: status,
+    indexedModels: models,
+    findModels: async () => models().map(({ path }) => path),
+    projectIndexingOff: async () => false,
+    ensureFresh: async (_id, model) => ({ model, revision: 'r1', fresh: true, live: true, pending: [] }),
+    query: (file, query) => store.query(file, query),
+  };
+}

@@ -1,0 +1,97 @@
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { indexReading } from '../../../main/agent/testing/indexReading';
+import { openAgent } from '../../../main/agent/testing/openAgent';
+import { temporaryFolder } from '../../../main/agent/testing/temporaryFolder';
+import type { IndexBatch } from '../../../main/models/modelIndex/batch';
+import type { IndexedModel } from '../../../main/models/modelIndex/modelIndex';
+import { storeInProcess } from '../../../main/models/modelIndex/testing/storeInProcess';
+import type { ServiceFrame } from '../../../shared/protocol/frames';
+import type { ChatPage } from '../../testing/ChatPage';
+import { TestService } from '../../testing/TestService';
+
+const element = (id: string, category: string) => ({ id, kind: 'element', category, name: id });
+const MODELS: Readonly<Record<string, IndexBatch>> = {
+  'Shape.3dm': {
+    domain: 'elements',
+    entities: [
+      element('a', 'House::Walls'),
+      element('b', 'House::Walls'),
+      element('c', 'Old walls'),
+      element('d', 'Roof'),
+    ],
+    prop_keys: [{ key: 'Cost', name: 'Cost' }],
+    props: [['a', 'Cost', null, '12', null, 0]],
+  },
+  'Villa Anna.rvt': {
+    domain: 'elements',
+    entities: [element('D1', 'OST_Doors'), element('D2', 'OST_Doors')],
+    prop_keys: [{ key: 'FIRE', name: 'Fire Rating' }],
+    props: [['D1', 'FIRE', null, 'T30', null, 0]],
+  },
+};
+
+let store: ReturnType<typeof storeInProcess>;
+let service: TestService;
+let page: ChatPage;
+beforeEach(async () => {
+  store = storeInProcess();
+  const models: IndexedModel[] = [];
+  for (const [name, batch] of Object.entries(MODELS)) {
+    const file = join(temporaryFolder(), 'index.sqlite');
+    await store.apply(file, { batches: [batch] });
+    const status = { app: name.endsWith('3dm') ? 'rhino' : 'revit', state: 'ready', usable: true };
+    // The tools read nothing else of it.
+    models.push({ projectId: 'p', path: `/p/${name}`, file, status } as IndexedModel);
+  }
+  const { call } = openAgent({ modelIndex: indexReading(store, () => models) });
+  service = await TestService.start();
+  const session = await service.signIn();
+  page = await service.openChat(await service.createChat(session), session);
+  page.socket.on('message', async (data) => {
+    const frame: ServiceFrame = JSON.parse(data.toString());
+    if (frame.type !== 'tool.exec_request') return;
+    const result = await call(frame.kind, frame.payload, { project_id: 'p' });
+    page.send({ type: 'tool.exec_result', call_id: frame.call_id, ...result });
+  });
+});
+afterEach(async () => {
+  service.end();
+  await store.stop();
+});
+
+test.each([
+  [
+    'how many objects are in Shape.3dm',
+    '`Shape.3dm` has 4 objects:\n\n- `House::Walls`: 2 objects\n- `Old walls`',
+  ],
+  [
+    'how many walls are in shape',
+    '`Shape.3dm` has 3 objects:\n\n- `House::Walls`: 2 objects\n- `Old walls`: 1',
+  ],
+  [
+    'how many doors are in Shape.3dm',
+    'Rhino sorts objects by layers alone, and `Shape.3dm` has none with `door`',
+  ],
+])('counts the objects of a Rhino model by their layers: %s', async (message, beginning) => {
+  page.ask(message, '/p');
+  expect((await page.answer()).slice(0, beginning.length)).toBe(beginning);
+});
+
+test('asks which model is meant, takes the name that was typed, and refuses parameters that no element has', async () => {
+  const ask = async (message: string, typed: string) => {
+    page.ask(message, '/p');
+    const { call_id, options } = await page.next('user.question');
+    expect(options).toEqual(['Shape.3dm', 'Villa Anna.rvt']);
+    page.send({ type: 'user.answer', call_id, answer: typed, answers: [typed] });
+    return page.answer();
+  };
+  expect(await ask('which doors have no fire rating', 'villa anna')).toContain(
+    '`Villa Anna.rvt` has 1 door without `fire rating`:\n\n- `D2`',
+  );
+  expect(await ask('which doors have no firerateing', 'Villa Anna.rvt')).toBe(
+    'This model has no parameter "firerateing". Near it: "FIRE", "Fire Rating".',
+  );
+  expect(await ask('which doors have no fire rating', 'Barn')).toContain('There is no indexed model `Barn`');
+  expect(await ask('which objects have no cost', 'shape.3dm')).toContain('has 3 objects without `cost`');
+});

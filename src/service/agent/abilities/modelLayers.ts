@@ -1,0 +1,51 @@
+import { bullets, code, count } from '../markdown';
+import { type Turn, Unable } from '../Turn';
+import type { AskIndex, Found } from './askModel';
+
+/** A condition on the entity `e`, with a question mark for each value. */
+export interface Condition {
+  readonly sql: string;
+  readonly params: readonly unknown[];
+}
+
+interface Layer {
+  readonly name: string;
+  readonly objects: number;
+}
+
+export interface LayerAnswer {
+  readonly head: string;
+  readonly body: string;
+  readonly found: Found;
+}
+
+/** Rhino knows no walls or doors, only objects on layers. So a layer counts whose name has all of the words. */
+export async function countOnLayers(
+  turn: Turn,
+  model: string,
+  words: readonly string[],
+  { sql: condition, params }: Condition,
+  ask: AskIndex,
+): Promise<LayerAnswer> {
+  const name = code(turn.place.fileNameOf(model));
+  const sql = `
+    SELECT e.category AS name, count(*) AS objects FROM entities e
+    WHERE e.kind IN ('element', 'annotation') ${condition} GROUP BY e.category ORDER BY e.category`;
+  const found = await ask(turn, 'model_query', { model, sql, params, limit: 2000 }, 'layers');
+  const layers = (found.rows ?? []).map(
+    (row): Layer => ({ name: String(row.name ?? ''), objects: Number(row.objects) }),
+  );
+  const listOf = (listed: readonly Layer[]) =>
+    bullets(listed.map((layer) => `${code(layer.name)}: ${count(layer.objects, 'object')}`));
+  const meant = layers.filter((layer) =>
+    words.every((word) => layer.name.toLowerCase().includes(word.toLowerCase())),
+  );
+  if (meant.length === 0 && layers.length > 0) {
+    const wanted = words.map(code).join(' and ');
+    throw new Unable(
+      `Rhino sorts objects by layers alone, and ${name} has none with ${wanted} in its name. It has:\n\n${listOf(layers)}`,
+    );
+  }
+  const total = meant.reduce((sum, { objects }) => sum + objects, 0);
+  return { head: `${name} has ${count(total, 'object')}`, body: listOf(meant), found };
+}
