@@ -220,7 +220,8 @@ export interface ShellCapture {
 /** Downloads what it finds by itself, and installs it at the latest when the app quits. */
 export interface ShellUpdates {
   readonly onNotice: Notice<[UpdateNotice]>;
-  check(): Promise<void>;
+  /** After a failure, only a user who asks has the release feed asked again at once. */
+  check(isUserAsking: boolean): Promise<void>;
   /** Installs without questions and starts the app again. */
   quitAndInstall(): void;
 }

@@ -2,7 +2,7 @@ import { upperAnswer } from '../../shared/cad/archicad/guids';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf, recordsOf } from '../../shared/read';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
-import { NoAnswerInTime, portRange, requestPort } from '../cad/portRequest';
+import { NoAnswerInTime, portRange, requestPort, SMALL_ANSWER } from '../cad/portRequest';
 import { systemCodeOf } from '../explorer/failures';
 
 /** Each running Archicad serves its JSON interface on one of them. */
@@ -17,6 +17,9 @@ const WINDOW_MS = 5000;
 
 const NOT_RUNNING = 'Archicad is no longer running';
 const BROKEN_OFF = 'the connection to Archicad broke off';
+
+/** Commands that find out whether Archicad is there at all. */
+const FINDING = ['API.GetProductInfo', 'GetProjectInfo', 'GetAddOnVersion'];
 
 /** Of an answer that isn't JSON. */
 const SHOWN_CHARACTERS = 200;
@@ -81,7 +84,9 @@ export async function archicadCall(
   request: ArchicadRequest,
   timeoutMs: number,
 ): Promise<ArchicadReply> {
-  const { status, text } = await requestPort(port, { body: request, timeoutMs });
+  const { commandName = request.command } = fieldsOf(request.parameters?.addOnCommandId);
+  const limit = FINDING.includes(String(commandName)) ? { mostBytes: SMALL_ANSWER } : {};
+  const { status, text } = await requestPort(port, { body: request, timeoutMs, ...limit });
   try {
     const reply: unknown = JSON.parse(upperAnswer(text));
     return isRecord(reply) ? (reply as ArchicadReply) : {};

@@ -1,6 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import type { PortOwners } from './portOwner';
-import { AnswerTooLarge, NoAnswerInTime, type PortReply, requestPort, wasRequestSent } from './portRequest';
+import {
+  AnswerTooLarge,
+  NoAnswerInTime,
+  type PortReply,
+  requestPort,
+  SMALL_ANSWER,
+  wasRequestSent,
+} from './portRequest';
 
 /** What came of asking the part of Dolva that runs inside a CAD program. */
 export class BridgeError extends Error {
@@ -52,6 +59,7 @@ export async function askBridge(
       headers: { Accept: 'application/json', ...(token && { 'X-Dolva-Token': token }) },
       body,
       timeoutMs,
+      ...(route === 'status' && { mostBytes: SMALL_ANSWER }),
     });
   } catch (error) {
     if (error instanceof NoAnswerInTime) throw new BridgeError('timeout', 0, late);

@@ -32,7 +32,7 @@ export class PortOwners {
   async #ask(port: number): Promise<boolean | null> {
     switch (this.system.platform) {
       case 'linux':
-        return isOwnOnLinux(await readFile('/proc/net/tcp', 'utf8'), port, process.getuid?.() ?? -1);
+        return this.#askLinux(port);
       case 'darwin':
         return this.#askMac(port);
       case 'win32':
@@ -40,6 +40,13 @@ export class PortOwners {
       default:
         return null;
     }
+  }
+
+  async #askLinux(port: number): Promise<boolean | null> {
+    const uid = process.getuid?.() ?? -1;
+    const own = isOwnOnLinux(await readFile('/proc/net/tcp', 'utf8'), port, uid);
+    // A program that listens on `::` alone gets requests to 127.0.0.1, too.
+    return own ?? isOwnOnLinux(await readFile('/proc/net/tcp6', 'utf8').catch(() => ''), port, uid);
   }
 
   /** It lists the programs of its own user alone. */
@@ -51,7 +58,7 @@ export class PortOwners {
   }
 
   async #askWindows(port: number): Promise<boolean | null> {
-    const { stdout: connections } = await this.#run('netstat', ['-ano', '-p', 'TCP']);
+    const { stdout: connections } = await this.#run('netstat', ['-ano']);
     const pid = listenerOnWindows(connections, port);
     if (pid === null) return null;
     const { USERDOMAIN: domain, USERNAME: name = userInfo().username } = this.system.env;
@@ -67,23 +74,34 @@ export class PortOwners {
 }
 
 const LISTENS = '0A';
+/** 127.0.0.1 and the addresses that include it, as Linux writes them: 0.0.0.0, `::` and IPv4 inside IPv6. */
+const REACHED_ON_LINUX = /^(?:0{24}|0{16}FFFF0{4})?(?:0{8}|0100007F)$/;
 
-/** From the system's own table, in which numbers are hexadecimal. Null when nobody listens there. */
+/**
+ * Reads one of the system's own tables, in which numbers are hexadecimal. Returns null if no program there gets requests
+ * to 127.0.0.1.
+ */
 export function isOwnOnLinux(table: string, port: number, uid: number): boolean | null {
-  const address = `:${port.toString(16).toUpperCase().padStart(4, '0')}`;
+  const wanted = port.toString(16).toUpperCase().padStart(4, '0');
   const owners = table.split('\n').flatMap((line) => {
     const [, local = '', , state, , , , owner] = line.trim().split(/\s+/);
-    return local.endsWith(address) && state === LISTENS ? [Number(owner)] : [];
+    const [address = '', at] = local.split(':');
+    return at === wanted && state === LISTENS && REACHED_ON_LINUX.test(address) ? [Number(owner)] : [];
   });
   return owners.length === 0 ? null : owners.every((owner) => owner === uid);
 }
 
-/** The words differ from language to language; whoever listens has no port on the other side. */
+/** 127.0.0.1 and the addresses that include it. Requests go to the first of them that a program listens on. */
+const REACHED_ON_WINDOWS = ['127.0.0.1', '0.0.0.0', '[::]'];
+
+/** Returns the id of the process that gets requests to 127.0.0.1. */
 function listenerOnWindows(connections: string, port: number): string | null {
+  const listeners = new Map<string, string>();
   for (const line of connections.split(/\r?\n/)) {
-    const columns = line.trim().split(/\s+/);
-    const [, local = '', remote = ''] = columns;
-    if (local.endsWith(`:${port}`) && remote.endsWith(':0')) return columns.at(-1) ?? null;
+    const [protocol, local = '', remote = '', ...rest] = line.trim().split(/\s+/);
+    // The words differ from language to language, but a listener has no port on the other side.
+    if (protocol === 'TCP' && remote.endsWith(':0')) listeners.set(local, rest.at(-1) ?? '');
   }
-  return null;
+  const found = REACHED_ON_WINDOWS.map((address) => listeners.get(`${address}:${port}`));
+  return found.find((id) => id !== undefined) ?? null;
 }

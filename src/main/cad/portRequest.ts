@@ -25,6 +25,9 @@ export class NoAnswerInTime extends Error {
 /** Far above any honest answer; a text of half a gigabyte can't even be made. */
 const LARGEST_ANSWER = 256 * 1024 * 1024;
 
+/** Maximum size in bytes of what a program says of itself. Any other program may listen on the port that is asked. */
+export const SMALL_ANSWER = 1024 * 1024;
+
 export class AnswerTooLarge extends Error {
   override readonly name = 'AnswerTooLarge';
 }

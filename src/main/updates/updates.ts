@@ -9,6 +9,7 @@ export interface Updates {
   readonly handlers: HandlersOf<'updates'>;
   /** Begins to look for updates the first time; later calls do nothing. */
   start(): void;
+  /** Looks for an update because the user asks. */
   check(): Promise<UpdateState>;
   /** Does nothing unless an update has been downloaded. */
   install(): Promise<void>;
@@ -68,9 +69,11 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
     }
   };
 
-  const check = async () => {
+  const check = async (isUserAsking: boolean) => {
     if (facility && state.phase !== 'downloading' && state.phase !== 'downloaded') {
-      await facility.check().catch((error: unknown) => console.warn('[update] check failed:', error));
+      await facility
+        .check(isUserAsking)
+        .catch((error: unknown) => console.warn('[update] check failed:', error));
     }
     return state;
   };
@@ -84,9 +87,9 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
   const checkRegularly = () => {
     const first = setTimeout(async () => {
       isFirstCheck = true;
-      await check();
+      await check(false);
       isFirstCheck = false;
-      const regular = setInterval(check, CHECK_EVERY_MS);
+      const regular = setInterval(check, CHECK_EVERY_MS, false);
       owner.own(() => clearInterval(regular));
     }, CHECK_EVERY_MS);
     owner.own(() => clearTimeout(first));
@@ -107,15 +110,17 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
     checkRegularly();
   };
 
+  const checkForUser = () => check(true);
+
   return {
-    handlers: { UPDATE_CHECK: check, UPDATE_INSTALL: install },
+    handlers: { UPDATE_CHECK: checkForUser, UPDATE_INSTALL: install },
     start() {
       if (isSetUp) return;
       isSetUp = true;
       // Who runs the app from its sources updates those.
       if (shell.app.packaged && shell.loadUpdates) void setUp(shell.loadUpdates);
     },
-    check,
+    check: checkForUser,
     install,
   };
 }

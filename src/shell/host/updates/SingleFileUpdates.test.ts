@@ -29,11 +29,14 @@ function releaseOf(version: string, content: string, signer = privateKey) {
 let latest: unknown;
 let downloads: number;
 let content: string;
+let isCut = false;
 const server = createServer((request, response) => {
   if (request.url === '/linux/latest.json') response.end(JSON.stringify(latest));
   else {
     downloads += 1;
-    response.writeHead(200, { 'content-length': content.length }).end(content);
+    response.writeHead(200, { 'content-length': content.length });
+    if (isCut) response.write('#', () => response.destroy());
+    else response.end(content);
   }
 });
 
@@ -77,7 +80,7 @@ test.skipIf(process.platform === 'win32')(
   async () => {
     latest = releaseOf('1.10.0', content);
     const updates = open(() => updates.install());
-    await Promise.all([updates.check(), updates.check()]);
+    await Promise.all([updates.check(false), updates.check(false)]);
     await vi.waitFor(() => expect(notices.at(-1)).toEqual({ kind: 'downloaded', version: '1.10.0' }));
     expect(notices.slice(0, 2)).toEqual([{ kind: 'checking' }, { kind: 'available', version: '1.10.0' }]);
     expect(notices.at(-2)).toEqual({ kind: 'progress', percent: 100 });
@@ -90,7 +93,7 @@ test.skipIf(process.platform === 'win32')(
 
 test('a release that is the very file that runs is not installed again, whatever its version', async () => {
   latest = releaseOf('2.0.0', 'old');
-  await open().check();
+  await open().check(false);
   expect(kinds()).toEqual(['checking', 'none']);
 });
 
@@ -102,7 +105,7 @@ test.skipIf(process.platform === 'win32')(
     chmodSync(program, 0o755);
     vi.spyOn(console, 'error').mockImplementation(() => {});
     const updates = open(() => updates.install());
-    await updates.check();
+    await updates.check(false);
     await vi.waitFor(() => expect(kinds().at(-1)).toBe('downloaded'));
     vi.mocked(renameSync).mockImplementationOnce(() => {
       throw new Error('EPERM');
@@ -112,7 +115,7 @@ test.skipIf(process.platform === 'win32')(
     await vi.waitFor(() => expect(failed()).toBe(digestOf(content)));
 
     notices = [];
-    await open(undefined, failed()).check();
+    await open(undefined, failed()).check(false);
     expect(kinds()).toEqual(['checking', 'none']);
     expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(program));
   },
@@ -126,12 +129,27 @@ test('a folder that the user may not write is told once, and nothing is download
   latest = releaseOf('2.0.0', content);
   const updates = open();
   for (let times = 0; times < 2; times += 1) {
-    await updates.check();
+    await updates.check(false);
     vi.setSystemTime(Date.now() + 11 * 60_000);
   }
   expect(kinds()).toEqual(['checking', 'error', 'checking', 'error']);
   expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(folder));
   expect(downloads).toBe(0);
+});
+
+test('a download that breaks off is told of, and tried again when the user asks', async () => {
+  latest = releaseOf('2.0.0', content);
+  const updates = open();
+  isCut = true;
+  await updates.check(false);
+  await vi.waitFor(() =>
+    expect(notices.at(-1)).toEqual({ kind: 'error', message: 'The download was interrupted.' }),
+  );
+  await updates.check(false);
+  expect(notices.at(-1)?.kind).toBe('error');
+  isCut = false;
+  await updates.check(true);
+  await vi.waitFor(() => expect(notices.at(-1)).toEqual({ kind: 'downloaded', version: '2.0.0' }));
 });
 
 const stranger = generateKeyPairSync('ed25519').privateKey;
@@ -146,11 +164,11 @@ test.each([
 ])('%s is not installed', async (_, told, kind, message) => {
   latest = told;
   const updates = open();
-  await updates.check();
+  await updates.check(false);
   await vi.waitFor(() => expect(kinds().at(-1)).toBe(kind));
   if (message) expect(notices.at(-1)).toMatchObject({ message: expect.stringMatching(message) });
   // A broken release is not downloaded again and again.
-  await updates.check();
+  await updates.check(false);
   expect(downloads).toBeLessThanOrEqual(1);
   updates.install();
   expect(readFileSync(program, 'utf8')).toBe('old');

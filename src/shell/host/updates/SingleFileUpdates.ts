@@ -43,8 +43,9 @@ export class SingleFileUpdates implements ShellUpdates {
     if (build.failed) build.tell(`The update could not take the place of ${build.program}, which runs on.`);
   }
 
-  check(): Promise<void> {
-    if (this.#state !== 'looking' || Date.now() < this.#restsUntil) return Promise.resolve();
+  check(isUserAsking: boolean): Promise<void> {
+    const rests = !isUserAsking && Date.now() < this.#restsUntil;
+    if (this.#state !== 'looking' || rests) return Promise.resolve();
     this.#look ??= this.#lookForRelease().finally(() => {
       this.#look = null;
     });

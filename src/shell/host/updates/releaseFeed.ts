@@ -17,6 +17,10 @@ export interface Release {
 }
 
 const ANSWER_MS = 30_000;
+/** Time in ms without a byte after which a download is given up. */
+const SILENCE_MS = 30_000;
+/** Maximum size of an update in bytes, many times that of any release. */
+const LARGEST_UPDATE = 4 * 1024 ** 3;
 
 /** Null when there is none newer than this version. Throws for one that its publisher has not signed. */
 export async function newerRelease(feed: ReleaseFeed, version: string): Promise<Release | null> {
@@ -51,27 +55,48 @@ export async function downloadRelease(
   path: string,
   onPercent: (percent: number) => void,
 ): Promise<void> {
-  const response = await fetch(file);
-  if (!response.ok || !response.body) throw new Error(`The update's file answered ${response.status}.`);
-  const size = Number(response.headers.get('content-length'));
   const digest = createHash('sha256');
-  let received = 0;
-  let told = 0;
   await pipeline(
-    response.body,
-    async function* (chunks: AsyncIterable<Uint8Array>) {
-      for await (const chunk of chunks) {
+    async function* () {
+      for await (const chunk of contentOf(file, onPercent)) {
         digest.update(chunk);
-        received += chunk.length;
-        const percent = Math.floor((received / size) * 100);
-        if (percent > told && percent <= 100) {
-          told = percent;
-          onPercent(percent);
-        }
         yield chunk;
       }
     },
     createWriteStream(path, { mode: 0o755, flush: true }),
   );
   if (digest.digest('hex') !== sha256) throw new Error('The downloaded update is damaged.');
+}
+
+async function* contentOf(file: URL, onPercent: (percent: number) => void): AsyncGenerator<Uint8Array> {
+  const end = new AbortController();
+  const silence = setTimeout(() => end.abort(), SILENCE_MS);
+  let received = 0;
+  let told = 0;
+  try {
+    const response = await fetch(file, { signal: end.signal }).catch(interrupted);
+    if (!response.ok || !response.body) throw new Error(`The update's file answered ${response.status}.`);
+    const size = Number(response.headers.get('content-length'));
+    const reader = response.body.getReader();
+    for (;;) {
+      const { done, value } = await reader.read().catch(interrupted);
+      if (done) return;
+      silence.refresh();
+      received += value.length;
+      if (received > LARGEST_UPDATE) throw new Error('The update is too large.');
+      const percent = Math.floor((received / size) * 100);
+      if (percent > told && percent <= 100) {
+        told = percent;
+        onPercent(percent);
+      }
+      yield value;
+    }
+  } finally {
+    clearTimeout(silence);
+    end.abort();
+  }
+}
+
+function interrupted(cause: unknown): never {
+  throw new Error('The download was interrupted.', { cause });
 }
