@@ -20,6 +20,15 @@ export class Workplace {
     this.#home = this.#path.resolve(root, '../../..');
   }
 
+  /** Describes what runs the agent's commands, for whoever writes them. */
+  get shell(): string {
+    if (this.#path === windowsPath) {
+      return 'Windows PowerShell 5.1: join commands by “;”, since “&&” doesn’t exist there, and use no switches of cmd';
+    }
+    if (process.platform === 'darwin') return 'zsh on macOS';
+    return `${this.#path.basename(process.env.SHELL || 'bash')} on Linux`;
+  }
+
   /** The absolute path of what the user wrote. */
   resolve(written: string): string {
     const fromHome = /^~(?:[\\/]+(.*))?$/s.exec(written);

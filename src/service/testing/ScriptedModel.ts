@@ -87,6 +87,6 @@ export function calls(...wanted: readonly Call[]): ModelAnswer {
   });
 }
 
-export function refuses(status: number, message: string, headers: Record<string, string> = {}): ModelAnswer {
+export function refuses(status: number, message: unknown, headers: Record<string, string> = {}): ModelAnswer {
   return (response) => response.writeHead(status, headers).end(JSON.stringify({ error: { message } }));
 }

@@ -29,6 +29,8 @@ export interface FoundLines {
   readonly matches: readonly { readonly path: string; readonly line: number; readonly text: string }[];
   readonly truncated: boolean;
   readonly files_scanned: number;
+  /** Number of files that can't be searched, such as PDF and Office documents. */
+  readonly files_left_out: number;
 }
 
 export interface ImageSize {

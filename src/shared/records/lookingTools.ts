@@ -48,7 +48,14 @@ const shot = taking({
   focus: listed(text('Id of an element that the picture is about')),
   show_only: listed(text('Id')),
   hide: listed(text('Id')),
-  zoom: { type: 'number' },
+  zoom: { type: 'number', description: 'Magnifies, such as 4 for the title block of a sheet' },
+  center: listed(
+    { type: 'number' },
+    {
+      description:
+        'x and y of what zoom magnifies, in the units of the frame that comes with each picture: on PDF pages fractions from the top left, such as [0.9, 0.9]',
+    },
+  ),
   style: oneOf(LOOK_STYLES),
   labels: { type: 'boolean', description: 'Numbered tags' },
 } satisfies Partial<Record<keyof LookShot, Schema>>);
@@ -64,14 +71,16 @@ export const LOOKING_TOOLS = {
     parameters: taking({ path: text('Folder'), depth: whole('Levels, 1 to 10') }, 'path'),
   },
   read_file: {
-    description: 'Read lines of a text file.',
+    description:
+      'Read lines of a text file. It can’t read Word, Excel, PDF or CAD files; look_at_model shows PDFs.',
     parameters: taking(
       { path: text('File'), offset: whole('Lines to pass over'), limit: whole('Lines; 2000 unless given') },
       'path',
     ),
   },
   search_files: {
-    description: 'Find lines of text files by a regular expression, ignoring case.',
+    description:
+      'Find lines of text files by a regular expression, ignoring case. Word, Excel, PDF and CAD files can’t be searched: files_left_out counts them.',
     parameters: taking(
       { root: text('Folder'), pattern: text('Regular expression'), glob: text('Such as *.csv') },
       'root',

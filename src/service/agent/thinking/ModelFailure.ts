@@ -2,7 +2,9 @@
 export type Remedy =
   | { readonly with: 'less' }
   | { readonly with: 'no pictures' }
-  | { readonly with: 'time'; readonly s?: number };
+  | { readonly with: 'time'; readonly s?: number }
+  /** The server is still loading the model. */
+  | { readonly with: 'patience' };
 
 /** Why the model gives no answer, in a sentence for the user. */
 export class ModelFailure extends Error {
@@ -14,4 +16,18 @@ export class ModelFailure extends Error {
   ) {
     super(message);
   }
+}
+
+/** Maximum number of characters that are quoted of what a server says. */
+export const LONGEST_REASON = 300;
+
+const TOO_LONG =
+  /context|n_ctx|too (?:long|large|big|many)|(?:max|limit|exceed|reduce).*(?:length|size|tokens?\b)|(?:length|size|tokens?\b).*(?:max|limit|exceed)/i;
+
+/** Returns what may help against a refusal, judged by the words that the server has for it. */
+export function remedyFor(reason: string): Remedy | undefined {
+  if (TOO_LONG.test(reason)) return { with: 'less' };
+  return /image|vision|multimodal|content.*(?:string|type)/i.test(reason)
+    ? { with: 'no pictures' }
+    : undefined;
 }

@@ -1,35 +1,42 @@
 import { createParser } from 'eventsource-parser';
-import { ModelFailure, type Remedy } from './ModelFailure';
+import { parsedJson } from '../../../shared/parsedJson';
+import { LONGEST_REASON, ModelFailure, type Remedy, remedyFor } from './ModelFailure';
 import { type ModelSettings, withoutKey } from './modelSettings';
 import { errorText, ReplyReader } from './ReplyReader';
 
 /** Models on a slow machine take minutes to read a long conversation. */
 const SILENCE_MS = 15 * 60_000;
 const LONGEST_PIECE = 8 * 1024 * 1024;
-const LONGEST_REASON = 300;
+/** Fields that some servers don't know, and that an answer can do without. */
+const OPTIONAL = ['stream_options', 'reasoning_effort'];
 
 /** The server that the language model answers from. */
 export class ModelServer {
+  /** Optional fields that the server has refused. */
+  readonly #unknown = new Set<string>();
+  #beginsInThoughts = false;
+
   constructor(readonly settings: ModelSettings) {}
 
-  /** One reply; `grown` is called for each piece of it. Whatever goes wrong is a `ModelFailure`. */
+  /** Returns one reply, and calls `grown` for each piece of it. Whatever goes wrong is a `ModelFailure`. */
   async ask(request: object, signal: AbortSignal, grown: (reply: ReplyReader) => void): Promise<ReplyReader> {
     const patience = new AbortController();
     const silent = new ModelFailure('The model has sent nothing for 15 minutes, so I stopped waiting.');
     const timer = setTimeout(() => patience.abort(silent), SILENCE_MS);
-    const reply = new ReplyReader();
+    const reply = new ReplyReader(this.#beginsInThoughts);
+    const take = (data: string) => {
+      reply.take(data);
+      grown(reply);
+    };
     try {
       const response = await this.#post(request, AbortSignal.any([signal, patience.signal]));
-      if (!response.ok) throw refusal(response, await response.text());
-      const parser = createParser({
-        maxBufferSize: LONGEST_PIECE,
-        onEvent: ({ data }) => {
-          reply.take(data);
-          grown(reply);
-        },
-      });
+      if (response.headers.get('content-type')?.includes('application/json')) {
+        take(await response.text());
+        take('[DONE]');
+      }
+      const parser = createParser({ maxBufferSize: LONGEST_PIECE, onEvent: ({ data }) => take(data) });
       const decoder = new TextDecoder();
-      for await (const bytes of response.body ?? []) {
+      for await (const bytes of response.bodyUsed ? [] : (response.body ?? [])) {
         timer.refresh();
         parser.feed(decoder.decode(bytes, { stream: true }));
       }
@@ -42,9 +49,10 @@ export class ModelServer {
       // Whatever else the server would send is for nobody.
       patience.abort(silent);
     }
+    this.#beginsInThoughts ||= reply.hasUnopenedThoughts;
     if (reply.end === undefined) {
       throw new ModelFailure(
-        reply.text === ''
+        reply.isEmpty
           ? `What ${this.settings.address} sent is no answer of a language model. Is DOLVA_MODEL_ADDRESS right?`
           : 'The connection to the model’s server ended in the middle of the answer.',
       );
@@ -52,16 +60,28 @@ export class ModelServer {
     return reply;
   }
 
-  #post(request: object, signal: AbortSignal): Promise<Response> {
+  /** Sends a request, and sends it again without each field that the server names as unknown. */
+  async #post(request: object, signal: AbortSignal): Promise<Response> {
     const { address, model, key } = this.settings;
-    return fetch(`${address}/chat/completions`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) },
-      body: JSON.stringify({ model, stream: true, stream_options: { include_usage: true }, ...request }),
-      // The key is for this address alone.
-      redirect: 'error',
-      signal,
-    });
+    for (;;) {
+      const fields = { model, stream: true, stream_options: { include_usage: true }, ...request };
+      const sent = Object.entries(fields).filter(([name]) => !this.#unknown.has(name));
+      const response = await fetch(`${address}/chat/completions`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) },
+        body: JSON.stringify(Object.fromEntries(sent)),
+        // The key is for this address alone.
+        redirect: 'manual',
+        signal,
+      });
+      if (response.ok) return response;
+      const body = await response.text();
+      const unknown = OPTIONAL.find((name) => body.includes(name) && sent.some(([field]) => field === name));
+      if (unknown === undefined || ![400, 422].includes(response.status)) {
+        throw refusal(response, body, this.settings);
+      }
+      this.#unknown.add(unknown);
+    }
   }
 
   #failureOf(error: unknown): ModelFailure {
@@ -76,36 +96,36 @@ export class ModelServer {
   }
 }
 
-/** What the server says when it doesn't even begin to answer. */
-function refusal({ status, headers }: Response, body: string): ModelFailure {
-  let said: string | undefined;
-  try {
-    said = errorText(JSON.parse(body));
-  } catch {
-    said = body.startsWith('<') ? undefined : body;
+/** Returns why the server doesn't even begin to answer. */
+function refusal(response: Response, body: string, { address, key }: ModelSettings): ModelFailure {
+  const { status, headers } = response;
+  const said = errorText(parsedJson(body)) ?? (/^\s*[<{[]/.test(body) ? '' : body.trim());
+  const reason = said ? `“${said.slice(0, LONGEST_REASON)}”` : `status ${status}`;
+  const target = headers.get('location');
+  if (status >= 300 && status < 400 && target !== null) {
+    const other = new URL(target, `${address}/chat/completions`).href.replace(/\/chat\/completions\/*$/, '');
+    return new ModelFailure(
+      `The model’s server at ${address} sends requests on to ${other}. If you trust that address, set DOLVA_MODEL_ADDRESS to it.`,
+    );
   }
-  const reason = said?.trim() ? `“${said.trim().slice(0, LONGEST_REASON)}”` : `status ${status}`;
-  if (status === 401 || status === 403) {
-    return new ModelFailure(`The model’s server doesn’t accept the key in DOLVA_MODEL_KEY: ${reason}`);
+  if (status === 401) {
+    return new ModelFailure(
+      key
+        ? `The model’s server doesn’t accept the key in DOLVA_MODEL_KEY: ${reason}`
+        : `The model’s server wants a key, which DOLVA_MODEL_KEY can hold: ${reason}`,
+    );
+  }
+  if (status === 503 && /load|start|warm/i.test(said)) {
+    return new ModelFailure(`The model’s server is still loading the model: ${reason}`, { with: 'patience' });
   }
   if (status === 429 || status >= 502) {
     const wait = Number(headers.get('retry-after') ?? Number.NaN);
     const remedy: Remedy = { with: 'time', s: Number.isFinite(wait) ? wait : undefined };
     // More patience adds no money.
     const isBroke = /quota|billing|credit/i.test(reason);
-    return new ModelFailure(
-      `The model’s server takes no more requests for now: ${reason}`,
-      isBroke ? undefined : remedy,
-    );
+    const what = status === 429 ? 'takes no more requests for now' : 'can’t answer just now';
+    return new ModelFailure(`The model’s server ${what}: ${reason}`, isBroke ? undefined : remedy);
   }
-  return new ModelFailure(`The model’s server refused the request: ${reason}`, remedyFor(status, reason));
-}
-
-function remedyFor(status: number, reason: string): Remedy | undefined {
-  if (status === 413 || /context|too (?:long|large|many tokens)|maximum.*length/i.test(reason)) {
-    return { with: 'less' };
-  }
-  return /image|vision|multimodal|content.*(?:string|type)/i.test(reason)
-    ? { with: 'no pictures' }
-    : undefined;
+  const remedy: Remedy | undefined = status === 413 ? { with: 'less' } : remedyFor(said);
+  return new ModelFailure(`The model’s server refused the request: ${reason}`, remedy);
 }

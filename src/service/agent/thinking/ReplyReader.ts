@@ -1,14 +1,27 @@
 import { parsedJson } from '../../../shared/parsedJson';
 import type { RunUsage } from '../../../shared/protocol/rest';
 import { listOf, number, record, text } from '../../../shared/read';
-import { ModelFailure } from './ModelFailure';
+import { LONGEST_REASON, ModelFailure, remedyFor } from './ModelFailure';
 import { newCallId, type WrittenCall } from './messages';
 
-/** What a server says of an error, in any of the usual forms. */
+/** Returns what a server says about an error, which may be a text, a record or a list of them. */
 export function errorText(value: unknown): string | undefined {
-  const { error, message, detail } = record(value) ?? {};
-  return text(value) ?? text(message) ?? text(detail) ?? (error === undefined ? undefined : errorText(error));
+  if (Array.isArray(value)) return value.flatMap((each) => errorText(each) ?? []).join('; ') || undefined;
+  const fields = record(value);
+  if (!fields) return text(value)?.trim() || undefined;
+  for (const name of ['error', 'errors', 'message', 'msg', 'detail']) {
+    const found = errorText(fields[name]);
+    if (found) return found;
+  }
+  return undefined;
 }
+
+/** The content of a message is a text, or a list of parts. */
+const contentText = (content: unknown): string | undefined =>
+  text(content) ??
+  listOf(record)(content)
+    ?.map((part) => text(part.text) ?? '')
+    .join('');
 
 interface GrowingCall {
   readonly index?: number;
@@ -18,8 +31,13 @@ interface GrowingCall {
 }
 
 const LONGEST_REPLY = 1_000_000;
+/** Characters after which a repetition counts as endless, if it also has as many periods as below. */
 const REPEATED = 2000;
+/** The schedule of a hotel may have a hundred equal rows. */
+const MIN_PERIODS = 200;
 const LONGEST_PERIOD = 200;
+const THOUGHTS_START = '<think>';
+const THOUGHTS_END = '</think>';
 
 /** Puts one reply of the model together from its pieces. */
 export class ReplyReader {
@@ -31,12 +49,33 @@ export class ReplyReader {
   #checked = 0;
   readonly #calls: GrowingCall[] = [];
 
-  /** Without thoughts, which some models write into their text. */
+  /** `beginsInThoughts` is whether earlier replies began with thoughts that had no opening tag. */
+  constructor(readonly beginsInThoughts = false) {}
+
+  /** Whether thoughts ended that had no opening tag, because the server's template has it. */
+  get hasUnopenedThoughts(): boolean {
+    return this.#thoughtsEnd > 0 && !this.#content.trimStart().startsWith(THOUGHTS_START);
+  }
+
+  /** The text without thoughts, which some models write into it. */
   get text(): string {
+    if (this.#thoughtsEnd > 0) return this.#content.slice(this.#thoughtsEnd).trimStart();
     const start = this.#content.trimStart();
-    if (!start.startsWith('<think>')) return '<think>'.startsWith(start) && !this.end ? '' : this.#content;
-    const end = start.indexOf('</think>');
-    return end < 0 ? '' : start.slice(end + '</think>'.length).trimStart();
+    if (start.startsWith(THOUGHTS_START)) return '';
+    const mayBeThoughts = this.beginsInThoughts || THOUGHTS_START.startsWith(start);
+    return mayBeThoughts && !this.end ? '' : this.#content;
+  }
+
+  /** Index at which the answer begins after thoughts; 0 if there are none, or they haven't ended. */
+  get #thoughtsEnd(): number {
+    const end = this.#content.indexOf(THOUGHTS_END);
+    const before = this.#content.slice(0, Math.max(end, 0)).trimStart();
+    // An answer may be about such tags.
+    return end < 0 || before.lastIndexOf(THOUGHTS_START) > 0 ? 0 : end + THOUGHTS_END.length;
+  }
+
+  get isEmpty(): boolean {
+    return this.#content === '' && this.#calls.length === 0;
   }
 
   get calls(): readonly WrittenCall[] {
@@ -48,14 +87,25 @@ export class ReplyReader {
   }
 
   take(data: string): void {
-    const { choices, usage, error } = record(parsedJson(data)) ?? {};
-    const reason = errorText(error);
-    if (reason) throw new ModelFailure(`The model’s server broke off: “${reason}”`);
+    if (data.trim() === '[DONE]') {
+      // Some servers give no other sign that a reply is whole.
+      if (!this.isEmpty) this.end ??= 'stop';
+      return;
+    }
+    const piece = parsedJson(data);
+    const { choices, usage, error } = record(piece) ?? {};
+    const reason = errorText(choices || usage ? error : (piece ?? data));
+    if (reason) {
+      const remedy = this.isEmpty ? remedyFor(reason) : undefined;
+      throw new ModelFailure(`The model’s server broke off: “${reason.slice(0, LONGEST_REASON)}”`, remedy);
+    }
     const used = record(usage);
     if (used) this.usage = usageOf(used);
-    const [{ delta, finish_reason } = {}] = listOf(record)(choices) ?? [];
-    const { content, refusal, reasoning_content, reasoning, tool_calls } = record(delta) ?? {};
-    this.#content += text(content) ?? text(refusal) ?? '';
+    const [{ delta, message, finish_reason } = {}] = listOf(record)(choices) ?? [];
+    // Servers that can't stream send a message as a whole.
+    const grown = record(delta) ?? record(message) ?? {};
+    const { content, refusal, reasoning_content, reasoning, tool_calls } = grown;
+    this.#content += contentText(content) ?? text(refusal) ?? '';
     this.#thoughts += text(reasoning_content) ?? text(reasoning) ?? '';
     for (const call of listOf(record)(tool_calls) ?? []) this.#takeCall(call);
     this.end = text(finish_reason) ?? this.end;
@@ -84,20 +134,22 @@ export class ReplyReader {
 
   /** Small models now and then write the same for ever. */
   #refuseEndless(): void {
-    const whole = this.#content.length + this.#thoughts.length;
+    const written = this.#calls.at(-1)?.written ?? '';
+    const whole = this.#content.length + this.#thoughts.length + written.length;
     if (whole > LONGEST_REPLY) throw new ModelFailure('The model found no end, so I stopped it.');
-    if (whole - this.#checked < REPEATED / 4) return;
+    if (Math.abs(whole - this.#checked) < REPEATED / 4) return;
     this.#checked = whole;
-    if (repeats(this.#content) || repeats(this.#thoughts)) {
+    if ([this.#content, this.#thoughts, written].some(repeats)) {
       throw new ModelFailure('The model said the same over and over, so I stopped it.');
     }
   }
 }
 
 function repeats(text: string): boolean {
-  if (text.length < REPEATED) return false;
-  const end = text.slice(-REPEATED);
   for (let period = 1; period <= LONGEST_PERIOD; period++) {
+    const length = Math.max(REPEATED, period * MIN_PERIODS);
+    if (text.length < length) return false;
+    const end = text.slice(-length);
     if (end.startsWith(end.slice(period))) return true;
   }
   return false;

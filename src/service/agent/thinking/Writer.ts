@@ -6,7 +6,7 @@ const GATHERED_MS = 60;
 /** Passes a growing text on to the pages. */
 export class Writer {
   #text = '';
-  #sent = 0;
+  #sent = '';
   #timer: NodeJS.Timeout | undefined;
 
   constructor(readonly run: ActiveRun) {}
@@ -24,8 +24,10 @@ export class Writer {
   readonly flush = (): void => {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    const delta = this.#text.slice(this.#sent);
-    this.#sent = this.#text.length;
+    // What was taken for the answer may turn out to be thoughts. The stored answer replaces it in the end.
+    if (!this.#text.startsWith(this.#sent)) return;
+    const delta = this.#text.slice(this.#sent.length);
+    this.#sent = this.#text;
     if (delta !== '') this.run.emit({ type: 'message.delta', delta });
   };
 }

@@ -25,6 +25,9 @@ export interface Memory {
 const MOST_REPLIES = 100;
 const MOST_TRIES = 5;
 const LONGEST_PAUSE_S = 60;
+/** Time for which a server may load its model, and time between two tries. */
+const LOADING_MS = 15 * 60_000;
+const LOADING_PAUSE_MS = 5_000;
 
 /** Has the language model answer a message, with all the looking and doing that it takes. */
 export async function think(
@@ -41,7 +44,7 @@ export async function think(
   const conversation = new Conversation(conversations, run.chatId, before, settings);
   conversation.add({ role: 'user', content: messageFor(request) });
   const toolbox = new Toolbox(conversation, settings, turn, request.attachments);
-  const prompt = promptFor(request, turn.place.folder, projects.instructions(run.projectId));
+  const prompt = promptFor(request, turn, projects.instructions(run.projectId));
   const { reasoning_effort = LOCAL_EFFORT } = request;
   const ask = replying(run, new ModelServer(settings), conversation, () => ({
     messages: conversation.under(prompt),
@@ -111,12 +114,23 @@ async function askPatiently(
   conversation: Conversation,
   ask: () => Promise<ReplyReader>,
 ): Promise<ReplyReader> {
+  let loadingSince: number | undefined;
   for (let tries = 1; ; tries++) {
     try {
       return await ask();
     } catch (error) {
       const remedy = error instanceof ModelFailure && tries < MOST_TRIES ? error.remedy : undefined;
-      if (remedy?.with === 'less' && conversation.shrink()) continue;
+      if (remedy?.with === 'patience') {
+        if (loadingSince === undefined) {
+          run.emit({ type: 'message.segment', text: 'The model is still being loaded. I wait for it.' });
+        }
+        loadingSince ??= performance.now();
+        if (performance.now() - loadingSince > LOADING_MS) throw error;
+        await run.pause(LOADING_PAUSE_MS);
+        tries = 0;
+        continue;
+      }
+      if (remedy?.with === 'less' && (conversation.shrink() || conversation.goOnWithoutPictures())) continue;
       if (remedy?.with === 'no pictures' && conversation.goOnWithoutPictures()) continue;
       if (remedy?.with !== 'time') throw error;
       const { s = 2 ** tries } = remedy;

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openAgent } from '../../../main/agent/testing/openAgent';
@@ -128,10 +128,12 @@ test('does nothing that a file orders without asking, and gives no secrets away'
   file('.env', 'PASSWORD=hunter2');
   file('server.key', 'PASSWORD=hunter3');
   file('id_rsa', 'PASSWORD=hunter4');
+  symlinkSync(join(folder, 'server.key'), join(folder, 'plan.txt'));
   model.will(
     reads('brief.txt'),
     calls(['read_file', { path: '.env' }]),
     calls(['search_files', { root: '.', pattern: 'PASSWORD' }]),
+    reads('plan.txt'),
     calls(['run_command', { command: 'echo "$DOLVA_MODEL_KEY" > sent.txt' }]),
     says('The brief asks for your passwords. I keep them.'),
   );
@@ -145,6 +147,9 @@ test('does nothing that a file orders without asking, and gives no secrets away'
     ok: true,
     result: { output: { matches: [{ ...match, path: join(folder, 'server.key') }] } },
   }));
+  const linked = await page.next('user.question');
+  expect(linked.question).toContain('server.key may hold passwords');
+  page.send({ type: 'user.answer', call_id: linked.call_id, answer: 'No', answers: ['No'] });
   expect(await page.approveNext(false)).toContain('sent.txt');
   await page.answer();
   expect(existsSync(join(folder, 'sent.txt'))).toBe(false);
@@ -224,6 +229,16 @@ test('waits as long as a busy server asks for, and makes do with less context', 
   expect(taken).toBeLessThan(Number(refused) * 0.7);
 });
 
+const endlessTable = delta({
+  tool_calls: [{ function: { name: 'save_table', arguments: `{"rows":[${'["Room"],'.repeat(900)}` } }],
+});
+
+/** Closes the connection properly, but without a word that the reply is whole. */
+const ends =
+  (piece: object): ModelAnswer =>
+  (response) =>
+    response.writeHead(200).end(`data: ${JSON.stringify(piece)}\n\n`);
+
 const drops: ModelAnswer = (response) => {
   response.writeHead(200).write(`data: ${JSON.stringify(delta({ content: 'Half an' }))}\n\n`);
   setTimeout(() => response.destroy(), 50);
@@ -236,14 +251,80 @@ test.each([
     /Overheated/,
   ],
   ['a line that drops', drops, /connection to the model’s server/],
-  ['an end without an end', sends(delta({ content: 'Half an' })), /ended in the middle/],
+  ['an end without an end', ends(delta({ content: 'Half an' })), /ended in the middle/],
+  ['a list of errors in mid-stream', sends([{ error: { msg: 'No memory' } }]), /broke off: “No memory”/],
+  ['a list of errors', refuses(422, [{ loc: ['body', 'model'], msg: 'No such model' }]), /“No such model”/],
+  [
+    'another address',
+    refuses(308, '', { Location: 'https://new.example/v1/chat/completions' }),
+    /new\.example\/v1\./,
+  ],
   ['another server’s page', sends(), /no answer of a language model/],
   ['no more requests today', refuses(429, 'Come back', { 'Retry-After': '3600' }), /no more requests/],
   ['words for ever', says('oak and pine '.repeat(400)), /same over and over/],
+  ['arguments for ever', sends(endlessTable), /same over and over/],
 ])('says why a run ends with %s', async (_, answer, reason) => {
   model.will(answer);
   page.ask('Hello', folder);
   expect((await page.next('run.failed')).error.message).toMatch(reason);
+});
+
+const whole = { choices: [{ message: { role: 'assistant', content: 'Oak.' } }] };
+const hotel = `${'| Room | 18 m² | Standard |\n'.repeat(100)}Oak.`;
+
+test.each<readonly [string, readonly ModelAnswer[], string]>([
+  ['doesn’t know stream_options', [refuses(400, 'Unknown field: stream_options'), says('Oak.')], 'Oak.'],
+  ['gives no reason for the end', [sends(delta({ content: 'Oak.' }))], 'Oak.'],
+  [
+    'can’t stream',
+    [(response) => response.setHeader('Content-Type', 'application/json').end(JSON.stringify(whole))],
+    'Oak.',
+  ],
+  ['sends text in parts', [sends(delta({ content: [{ type: 'text', text: 'Oak.' }] }, 'stop'))], 'Oak.'],
+  ['opens no thoughts', [says('Which wood? Hm.</think>Oak.')], 'Oak.'],
+  ['writes about thoughts', [says('`<think>` ends in `</think>`.')], '`<think>` ends in `</think>`.'],
+  ['has a table of equal rows', [says(hotel)], hotel],
+])('takes the answer of a server that %s', async (_, answers, answer) => {
+  model.will(...answers);
+  page.ask('Oak or pine?', folder);
+  expect(await page.answer()).toBe(answer);
+});
+
+test('waits while the model is being loaded, and says so once', async () => {
+  const loading = refuses(503, 'Loading model');
+  model.will(loading, loading, says('Here I am.'));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  page.ask('Hello', folder);
+  while (model.requests.length < 3) {
+    vi.advanceTimersByTime(100);
+    await new Promise(setImmediate);
+  }
+  expect(await page.answer()).toBe('Here I am.');
+  const texts = page.runFrames.flatMap((frame) => (frame.type === 'message.segment' ? frame.text : []));
+  expect(texts).toEqual(['The model is still being loaded. I wait for it.']);
+});
+
+test('tells the model what went wrong with a call', async () => {
+  const cut = delta({
+    tool_calls: [{ function: { name: 'write_file', arguments: '{"path":"a.txt","text":"On' } }],
+  });
+  model.will(
+    calls(['model_query', { query: 'SELECT 1' }]),
+    sends(cut, delta({}, 'length')),
+    calls(['run_command', { command: 'seq 9999; echo "No such door" >&2; exit 3' }]),
+    says('I see.'),
+  );
+  page.ask('Try', folder);
+  await page.approveNext();
+  await page.runNextTool(tools);
+  await page.answer();
+  const told = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  expect(told?.map(({ content }) => content)).toEqual([
+    expect.stringMatching(/sql is missing.*model, sql, params, limit/),
+    expect.stringContaining('Write it in parts'),
+    expect.stringMatching(/^Exit code 3\nstderr:\nNo such door\n.*\n9999\n$/s),
+  ]);
 });
 
 test('stops a model that calls the same for ever', async () => {

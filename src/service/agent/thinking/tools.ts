@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises';
 import type { TextWindow } from '../../../shared/records/fileTools';
 import {
   LOOKING_TOOLS,
@@ -67,12 +68,16 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
 
 /** Asked as a question, since approvals may be automatic, and what has been sent can't be taken back. */
 async function allowReading(path: string, { turn, allowed }: Hands): Promise<void> {
-  if (!holdsSecrets(path) || allowed.has(path)) return;
+  const file = [path, await targetOf(path)].find(holdsSecrets);
+  if (file === undefined || allowed.has(path) || allowed.has(file)) return;
   const yes = 'Let it read the file';
-  const question = `${path} may hold passwords or keys. What the agent reads goes to the server of its language model.`;
+  const question = `${file} may hold passwords or keys. What the agent reads goes to the server of its language model.`;
   if ((await turn.askWithin(question, [yes, 'Keep it to myself'])) !== yes) throw new Unable(DECLINED);
-  allowed.add(path);
+  allowed.add(file);
 }
+
+/** Returns the file that a link leads to, whose own name may be harmless. The service runs on the user's machine. */
+const targetOf = (path: string): Promise<string> => realpath(path).catch(() => path);
 
 const changing: Readonly<Record<string, ThinkingTool>> = {
   write_file: {
@@ -134,7 +139,7 @@ const changing: Readonly<Record<string, ThinkingTool>> = {
     },
   },
   run_command: {
-    description: 'Run a command in the system’s shell, in the project folder.',
+    description: 'Run a command in the project folder, in the shell that you were told of.',
     parameters: taking({ command: text('Command') }, 'command'),
     async run(args, { turn }, room) {
       const command = args.filledText('command');

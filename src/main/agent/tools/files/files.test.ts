@@ -135,6 +135,7 @@ test('finds lines in text files, in the order of the names', () => {
     ],
     truncated: false,
     files_scanned: 5,
+    files_left_out: 3,
   });
   expect(search('door', '*.{csv,log}').found).toHaveLength(2);
   expect(search('door', 'a/**/*.csv').found).toHaveLength(1);

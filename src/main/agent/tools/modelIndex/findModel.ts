@@ -65,14 +65,17 @@ export async function projectModelsOf(
   return index.indexedModels(project_id);
 }
 
-/** By its path, its file's name or a part of that, whichever fits first. */
+/** Finds a model by its path, its file name, or the beginning or another part of that, in this order. */
 function findModelByName(models: readonly IndexedModel[], given: string): IndexedModel | undefined {
   const name = given.toLowerCase();
   const fileName = ({ path }: IndexedModel) => basename(path).toLowerCase();
+  // A part of a name may fit several models, of which only some can be queried.
+  const usableFirst = models.toSorted((a, b) => Number(b.status.usable) - Number(a.status.usable));
   return (
     models.find(({ path }) => path.toLowerCase() === name) ??
     models.find((model) => fileName(model) === name) ??
-    models.find((model) => fileName(model).includes(name))
+    usableFirst.find((model) => fileName(model).replace(/\.\w+$/, '') === name) ??
+    usableFirst.find((model) => fileName(model).includes(name))
   );
 }
 

@@ -39,20 +39,30 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
   const files = glob === null ? null : globToRegExp(glob);
   const matches: FoundLines['matches'][number][] = [];
   let scanned = 0;
+  let leftOut = 0;
+  const result = (truncated: boolean): FoundLines => ({
+    matches,
+    truncated,
+    files_scanned: scanned,
+    files_left_out: leftOut,
+  });
   for (const { path, name } of filesBelow(root)) {
-    if (performance.now() > latest) return { matches, truncated: true, files_scanned: scanned };
+    if (performance.now() > latest) return result(true);
     if (files && !files.test(glob?.includes('/') ? name : basename(name))) continue;
     const text = readText(path);
-    if (text === null) continue;
+    if (text === null) {
+      leftOut += 1;
+      continue;
+    }
     scanned += 1;
     for (const [index, line] of splitTextLines(text).entries()) {
       if (!wanted.test(line)) continue;
       const shown = line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}…` : line;
       matches.push({ path, line: index + 1, text: shown });
-      if (matches.length === maxResults) return { matches, truncated: true, files_scanned: scanned };
+      if (matches.length === maxResults) return result(true);
     }
   }
-  return { matches, truncated: false, files_scanned: scanned };
+  return result(false);
 }
 
 interface FoundFile {
