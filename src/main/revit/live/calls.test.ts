@@ -114,6 +114,19 @@ test('an edit is written down before it is sent and when it is done, and told to
   expect(revit.requests.some(({ parameters }) => JSON.stringify(parameters).includes('label'))).toBe(false);
 });
 
+test('a response with null for “nothing” reaches the page without it', async () => {
+  const { bridge, send, move, chair } = await begin();
+  const nothing = { created: null, readback: null, warnings: null, error: null, result: null };
+  const reply = {
+    results: [{ ...nothing, element_ids: [chair] }, null],
+    warnings: [null],
+    revision_after: null,
+  };
+  vi.spyOn(bridge, 'revitPost').mockResolvedValueOnce(reply);
+  const result = { results: [{ element_ids: [chair] }, {}], warnings: [] };
+  expect(await send(move)).toEqual({ status: 'ok', port: expect.any(Number), result });
+});
+
 test('while the agent works in the document only questions get through, without a trace', async () => {
   const { send, lines, workAsAgent, move } = await begin();
   workAsAgent();

@@ -1,4 +1,4 @@
-import type { RevitOpsReply, RevitOpsResult } from '../../../shared/cad/revit/operations';
+import type { RevitOpsResult } from '../../../shared/cad/revit/operations';
 import { fieldsOf, textOr } from '../../../shared/read';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
 import { sendOnce, sendWithKey } from '../../cad/lostAnswers';
@@ -19,6 +19,7 @@ import {
   revitWarningTexts,
   unique,
 } from './batches';
+import { readOpsReply } from './opsReply';
 
 const EDIT_MS = 600_000;
 
@@ -129,10 +130,9 @@ export function createRevitEdits({
     const close = isReadOnly ? null : markOf(path, kind, ids);
     let created: readonly number[] = [];
     try {
-      const reply = await send(edit);
+      const reply = readOpsReply(await send(edit));
       if (!isReadOnly) created = await noteReply(edit, reply);
-      // Revit's own words, of which pages read what they know.
-      return refusalIn(edit, reply) ?? { status: 'ok', port: holder.port, result: reply as RevitOpsReply };
+      return refusalIn(edit, reply) ?? { status: 'ok', port: holder.port, result: reply };
     } catch (error) {
       return await noteFailure(edit, error);
     } finally {
@@ -208,7 +208,7 @@ function failureResult(error: unknown, tokenPath: string): RevitOpsResult {
     return { status: 'stale', message, expected: textOr(expected, null), current: textOr(current, null) };
   }
   if (httpStatus === 422 && Array.isArray(fields.results)) {
-    return { status: 'rejected', message, result: fields };
+    return { status: 'rejected', message, result: readOpsReply(fields) };
   }
   if (httpStatus === 401) {
     const advice = 'restart Revit (or reload the Dolva bridge) if the file is missing.';

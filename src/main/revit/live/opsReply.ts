@@ -1,0 +1,59 @@
+import type { RevitOpsReply } from '../../../shared/cad/revit/operations';
+import { flag, listOf, number, partOf, type Read, record, text } from '../../../shared/read';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const ids = listOf(number);
+
+const warnings = listOf((value) => (typeof value === 'string' ? value : partOf({ code: text, text })(value)));
+
+const element: Read<Fields> = (value) => {
+  const read = partOf({
+    id: number,
+    unique_id: text,
+    pinned: flag,
+    parameters: record,
+    type_parameters: record,
+  })(value);
+  return read?.id === undefined ? undefined : read;
+};
+
+const error = partOf({
+  code: text,
+  message: text,
+  detail: partOf({ cascade: ids, problems: listOf(partOf({ path: text })), candidates: listOf(text) }),
+});
+
+const outcome = partOf({
+  status: text,
+  created: ids,
+  element_ids: ids,
+  readback: listOf(element),
+  warnings,
+  error,
+  result: partOf({ secondary: listOf(partOf({ id: number })), deleted: ids, items: listOf(record) }),
+});
+
+/** The place of an outcome tells its operation, so that none is left out. */
+const outcomes: Read<readonly Fields[]> = (value) =>
+  Array.isArray(value) ? value.map((entry) => outcome(entry) ?? {}) : undefined;
+
+const reply = partOf({
+  applied: flag,
+  replayed: flag,
+  results: outcomes,
+  failed_index: number,
+  warnings,
+  revision_before: text,
+  revision_after: text,
+  revision: text,
+  posted: flag,
+  saved: flag,
+  synced: flag,
+});
+
+/**
+ * Reads the response to a batch, an undo or a save. A bridge in Python sends `null` for "nothing", and pages know only
+ * missing fields.
+ */
+export const readOpsReply = (value: Fields): RevitOpsReply & Fields => reply(value) ?? {};
