@@ -1,8 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { itemsOf, recordsOf } from '../../../shared/read';
+import { itemsOf, recordsOf, textOr } from '../../../shared/read';
 import { filledOr, guidOf, textIfAny } from '../values';
+import { heldBack, writeUnlessChanged } from './heldBack';
 import { deleteMade, restoreBefore } from './inverses';
 import type { CreatedAttribute, EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { errorMessage, madeGuid, perIdOutcome, refusalMessage, sendToEach } from './replies';
@@ -91,11 +92,22 @@ export const definitions = {
     inverse: deleteMade((propertyIds) => ({ op: 'ac.prop.delete', propertyIds })),
   },
   'ac.prop.update': {
-    run: (archicad, { propertyId, set }) => {
+    run: (archicad, { propertyId, set, before }) => {
       const command = ['UpdatePropertyDefinitions', 'propertyDefinitions', 'propertyId'] as const;
-      return sendToEach(archicad, command, [propertyId], set);
+      return writeUnlessChanged(archicad, {
+        set,
+        before,
+        readNow: () => readProperty(archicad, propertyId),
+        nameOf: ({ name }) => textOr(name, ''),
+        write: (fields) => sendToEach(archicad, command, [propertyId], fields),
+      });
     },
-    inverse: restoreBefore(({ propertyId, before }) => ({ op: 'ac.prop.update', propertyId, set: before })),
+    inverse: restoreBefore(({ propertyId, set, before }) => ({
+      op: 'ac.prop.update',
+      propertyId,
+      set: before,
+      before: set,
+    })),
   },
   'ac.prop.delete': {
     run: (archicad, { propertyIds }) =>
@@ -108,11 +120,22 @@ export const definitions = {
     inverse: deleteMade((itemIds) => ({ op: 'ac.class.delete', itemIds })),
   },
   'ac.class.update': {
-    run: (archicad, { itemId, set }) => {
+    run: (archicad, { itemId, set, before }) => {
       const command = ['UpdateClassificationItems', 'classificationItems', 'classificationItemId'] as const;
-      return sendToEach(archicad, command, [itemId], set);
+      return writeUnlessChanged(archicad, {
+        set,
+        before,
+        readNow: async () => (await allClassificationItems(archicad)).find(({ guid }) => guid === itemId),
+        nameOf: ({ id, name }) => filledOr(name, textOr(id, '')),
+        write: (fields) => sendToEach(archicad, command, [itemId], fields),
+      });
     },
-    inverse: restoreBefore(({ itemId, before }) => ({ op: 'ac.class.update', itemId, set: before })),
+    inverse: restoreBefore(({ itemId, set, before }) => ({
+      op: 'ac.class.update',
+      itemId,
+      set: before,
+      before: set,
+    })),
   },
   'ac.class.delete': {
     run: (archicad, { itemIds }) => {
@@ -157,7 +180,13 @@ async function saveAttributes(
       refusal: { id: nameOf(data), message: errorMessage(answers[place], fallback) },
     }));
   };
-  const known = items.filter(({ data }) => isKnown(data));
+  // A redo writes its own fields over whatever the others are by now, as an undo does.
+  const known = items
+    .filter(({ data }) => isKnown(data))
+    .map((item) => {
+      const { data, before } = item;
+      return archicad.isStep && guidOf(before) ? { data, only: differingFields(before ?? {}, data) } : item;
+    });
   const now = await readAgain(archicad, attributeType, known);
   const overtaken = known.filter(({ before }) => guidOf(before) && !isAsRead(before, now(before)));
   const made = await save(
@@ -168,15 +197,15 @@ async function saveAttributes(
     known.flatMap((item) => (overtaken.includes(item) ? [] : [dataToWrite(item, now(item.data))])),
     true,
   );
-  // Only the first message is shown, so it names them all.
-  const message = overtakenText(overtaken.map(({ before }) => nameOf(before)));
+  const refused = [...made, ...changed].flatMap(({ guid, refusal }) => (guid ? [] : [refusal]));
+  const { failed = [] } = heldBack(
+    overtaken.map(({ before }) => nameOf(before)),
+    overtaken.map(({ data }) => nameOf(data)),
+  );
   return {
     ok: changed.flatMap(({ guid }) => guid ?? []),
     createdAttributes: made.flatMap(({ guid }) => (guid ? [{ attributeType, guid }] : [])),
-    failed: [
-      ...overtaken.map(({ data }) => ({ id: nameOf(data), message })),
-      ...[...made, ...changed].flatMap(({ guid, refusal }) => (guid ? [] : [refusal])),
-    ],
+    failed: [...failed, ...refused],
   };
 }
 
@@ -213,17 +242,11 @@ function dataToWrite({ data, only }: AttributeItem, now: Fields | undefined): Fi
   return { ...now, index: data.index, ...Object.fromEntries(only.map((field) => [field, data[field]])) };
 }
 
-function overtakenText(names: readonly string[]): string {
-  const [are, stay, they] = names.length === 1 ? ['was', 'stays', 'it is'] : ['were', 'stay', 'they are'];
-  const named = names.map((name) => `“${name}”`).join(' and ');
-  return `${named} ${are} changed in Archicad meanwhile and ${stay} as ${they} there`;
-}
-
 async function createProperty(
   archicad: EditedArchicad,
   { name, description = '', type, isEditable = true, group }: ArchicadOp<'ac.prop.create'>,
 ): Promise<Partial<OpResult>> {
-  const availability = (await allClassificationItemIds(archicad)).map((guid) => ({
+  const availability = (await allClassificationItems(archicad)).map(({ guid }) => ({
     classificationItemId: { guid },
   }));
   const propertyDefinition = { name, description, type, isEditable, availability, group: { name: group } };
@@ -252,18 +275,27 @@ async function createClassificationItem(
   return madeAttribute('ClassificationItem', made) ?? {};
 }
 
-interface ClassificationItem {
+async function readProperty(archicad: EditedArchicad, guid: string): Promise<Fields | undefined> {
+  const { properties } = await archicad.tapir('GetAllProperties', { propertyTypes: ['Custom'] });
+  const found = recordsOf(properties).find(({ propertyId }) => guidOf(propertyId) === guid);
+  return found && { name: found.propertyName, description: found.propertyDescription };
+}
+
+type ClassificationItem = {
   readonly guid: string;
   readonly id?: string;
+  readonly name: unknown;
+  readonly description: unknown;
   readonly parent: string | null;
-}
+};
 
 /** Parents come before their children. */
 function itemsIn(list: unknown, parent: string | null = null): readonly ClassificationItem[] {
   return recordsOf(list).flatMap((entry) => {
     const item = isRecord(entry.classificationItem) ? entry.classificationItem : entry;
     const guid = guidOf(item.classificationItemId);
-    const own = guid ? [{ guid, id: textIfAny(item.id), parent }] : [];
+    const { name, description } = item;
+    const own = guid ? [{ guid, id: textIfAny(item.id), name, description, parent }] : [];
     return [...own, ...itemsIn(item.children, guid ?? parent)];
   });
 }
@@ -277,14 +309,14 @@ async function classificationItems(
 }
 
 /** Of all systems. */
-async function allClassificationItemIds(archicad: EditedArchicad): Promise<readonly string[]> {
+async function allClassificationItems(archicad: EditedArchicad): Promise<readonly ClassificationItem[]> {
   const reply = await archicad.tapir('GetClassificationSystems');
-  const ids: string[] = [];
+  const items: ClassificationItem[] = [];
   for (const { classificationSystemId } of recordsOf(reply.classificationSystems)) {
     const system = guidOf(classificationSystemId);
-    if (system) ids.push(...(await classificationItems(archicad, system)).map(({ guid }) => guid));
+    if (system) items.push(...(await classificationItems(archicad, system)));
   }
-  return ids;
+  return items;
 }
 
 /** The same ID may stand under several parents. */

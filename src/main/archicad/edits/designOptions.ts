@@ -1,9 +1,10 @@
 import { NULL_GUID } from '../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../shared/isRecord';
-import { itemsOf, recordsOf } from '../../../shared/read';
+import { itemsOf, recordsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
 import { ownerGuidOf } from '../values';
 import { madeAttribute, notMade } from './definitions';
+import { writeUnlessChanged } from './heldBack';
 import { deleteMade, restoreBefore } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { elementId, madeGuid, perIdOutcome, refusalMessage, sendToEach } from './replies';
@@ -50,12 +51,20 @@ export const designOptions = {
     inverse: deleteMade((setIds) => ({ op: 'ac.option.setDelete', setIds })),
   },
   'ac.option.setRename': {
-    run: (archicad, { setId, name }) =>
-      sendToEach(archicad, ['RenameDesignOptionSets', ...SETS], [setId], { name }),
-    inverse: restoreBefore(({ setId, before }) => ({
+    run: (archicad, { setId, name, before }) =>
+      change(
+        archicad,
+        ['GetDesignOptionSets', ...SETS],
+        setId,
+        { name },
+        { name: before ?? undefined },
+        (set) => sendToEach(archicad, ['RenameDesignOptionSets', ...SETS], [setId], set),
+      ),
+    inverse: restoreBefore(({ setId, name, before }) => ({
       op: 'ac.option.setRename',
       setId,
       name: before ?? '',
+      before: name,
     })),
   },
   'ac.option.setDelete': {
@@ -77,9 +86,18 @@ export const designOptions = {
     inverse: deleteMade((optionIds) => ({ op: 'ac.option.delete', optionIds })),
   },
   'ac.option.rename': {
-    run: (archicad, { optionId, name, code }) =>
-      sendToEach(archicad, ['RenameDesignOptions', ...OPTIONS], [optionId], { name, id: code }),
-    inverse: restoreBefore(({ optionId, before }) => ({ op: 'ac.option.rename', optionId, ...before })),
+    run: (archicad, { optionId, name, code, before }) => {
+      const old = { name: before?.name, id: before?.code };
+      return change(archicad, ['GetDesignOptions', ...OPTIONS], optionId, { name, id: code }, old, (set) =>
+        sendToEach(archicad, ['RenameDesignOptions', ...OPTIONS], [optionId], set),
+      );
+    },
+    inverse: restoreBefore(({ optionId, name, code, before }) => ({
+      op: 'ac.option.rename',
+      optionId,
+      ...before,
+      before: { name, code },
+    })),
   },
   'ac.option.delete': {
     run: (archicad, { optionIds }) => sendToEach(archicad, ['DeleteDesignOptions', ...OPTIONS], optionIds),
@@ -94,25 +112,35 @@ export const designOptions = {
     inverse: deleteMade((comboIds) => ({ op: 'ac.option.comboDelete', comboIds })),
   },
   'ac.option.comboRename': {
-    run: (archicad, { comboId, name }) =>
-      sendToEach(archicad, ['RenameDesignOptionCombinations', ...COMBINATIONS], [comboId], { name }),
-    inverse: restoreBefore(({ comboId, before }) => ({
+    run: (archicad, { comboId, name, before }) => {
+      const list = ['GetDesignOptionCombinations', ...COMBINATIONS] as const;
+      return change(archicad, list, comboId, { name }, { name: before ?? undefined }, (set) =>
+        sendToEach(archicad, ['RenameDesignOptionCombinations', ...COMBINATIONS], [comboId], set),
+      );
+    },
+    inverse: restoreBefore(({ comboId, name, before }) => ({
       op: 'ac.option.comboRename',
       comboId,
       name: before ?? '',
+      before: name,
     })),
   },
   'ac.option.comboActive': {
-    run(archicad, { comboId, active }) {
+    run(archicad, { comboId, active, before }) {
       const [, idField] = COMBINATIONS;
       const list = 'activeDesignOptionsInCombinations';
       const fields = { activeDesignOptions: references(active) };
-      return sendToEach(archicad, ['SetActiveDesignOptionsInCombinations', list, idField], [comboId], fields);
+      const old = { activeDesignOptions: before };
+      const combinations = ['GetDesignOptionCombinations', ...COMBINATIONS] as const;
+      return change(archicad, combinations, comboId, { activeDesignOptions: active }, old, () =>
+        sendToEach(archicad, ['SetActiveDesignOptionsInCombinations', list, idField], [comboId], fields),
+      );
     },
-    inverse: restoreBefore(({ comboId, before }) => ({
+    inverse: restoreBefore(({ comboId, active, before }) => ({
       op: 'ac.option.comboActive',
       comboId,
       active: before,
+      before: active,
     })),
   },
   'ac.option.comboDelete': {
@@ -121,6 +149,31 @@ export const designOptions = {
     inverse: null,
   },
 } satisfies Partial<OperationKinds>;
+
+/** Changes an entry of one of the three lists, whose fields have the same names where they are read and written. */
+const change = (
+  archicad: EditedArchicad,
+  [command, list, idField]: readonly [command: string, list: string, idField: string],
+  guid: string,
+  set: Fields,
+  before: Fields,
+  write: (set: Fields) => Promise<Partial<OpResult>>,
+) =>
+  writeUnlessChanged(archicad, {
+    set,
+    before,
+    async readNow() {
+      const entry = recordsOf((await archicad.tapir(command))[list]).find(
+        (listed) => ownerGuidOf(listed[idField]) === guid,
+      );
+      const active = recordsOf(entry?.activeDesignOptions).map((option) =>
+        ownerGuidOf(option.designOptionId),
+      );
+      return entry && { ...entry, activeDesignOptions: active };
+    },
+    nameOf: ({ name }) => textOr(name, ''),
+    write,
+  });
 
 /** Archicad doesn't say what it made, so it is looked up by its name, of which the last is the newest. */
 async function createNamed(

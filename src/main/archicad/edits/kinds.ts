@@ -8,6 +8,8 @@ export interface EditedArchicad {
   readonly port: number;
   /** A worksheet is in front, not the floor plan. */
   readonly isWorksheet: boolean;
+  /** An undo or redo runs, not an edit that a dialog could try again. */
+  readonly isStep: boolean;
   /** A command of the add-on. Throws `ArchicadBridgeError` when it is refused as a whole. */
   tapir(name: string, parameters?: Fields, timeoutMs?: number): Promise<Fields>;
   /** One of Archicad's own. */

@@ -4,7 +4,7 @@ import { attributeGuid } from '../../../simulators/archicad/attributes';
 import { type Fields, guidFor, guidOf, recordOf, recordsOf } from '../../../simulators/archicad/values';
 import { officialCall, tapirCall } from '../bridge';
 import { type OpenProject, openForEditing, wall } from './simulated/openForEditing';
-import { testUndoAndRedo } from './simulated/undoAndRedo';
+import { contentOf, testUndoAndRedo } from './simulated/undoAndRedo';
 
 const ask = ({ archicad }: OpenProject, command: string) => tapirCall(archicad.port, command);
 
@@ -180,7 +180,7 @@ test('what can’t be made is told by its name, and the rest is undone alone', a
 
 test('an attribute that was changed in Archicad meanwhile stays as it is there', async () => {
   const project = await openForEditing();
-  const { archicad, edit, undo } = project;
+  const { archicad, edit, undo, redo } = project;
   const { port, house } = archicad;
   const names = () => (house.attributes.get('Surface') ?? []).map(({ name }) => name);
   const read = async (name: string) => {
@@ -213,6 +213,12 @@ test('an attribute that was changed in Archicad meanwhile stays as it is there',
   expect(names()).toEqual(expect.arrayContaining(['Oak', 'Glass']));
   expect(await read('Glass')).toMatchObject({ name: 'Glass', transparency: 30 });
   expect(await read('Oak')).toMatchObject({ transparency: 5 });
+  await paint('Glass', 40);
+  expect(await redo()).toMatchObject({ status: 'ok', result: { failed: [] } });
+  const attributeIds = [{ attributeId: { guid: attributeGuid('Surface', 'Glass') } }];
+  expect((await tapirCall(port, 'GetSurfaces', { attributeIds })).surfaces).toMatchObject([
+    { surface: { name: 'Window', transparency: 40 } },
+  ]);
 
   await edit({
     op: 'ac.attr.delete',
@@ -221,6 +227,66 @@ test('an attribute that was changed in Archicad meanwhile stays as it is there',
   expect(await change(renamed(oak, 'Larch'), renamed(steel, 'Iron'))).toMatchObject({
     message: '“Oak” and “Steel” were changed in Archicad meanwhile and stay as they are there',
   });
+});
+
+test.each<
+  [
+    what: string,
+    (project: OpenProject) => Promise<[op: ArchicadOp, command: string, (name: string) => Fields]>,
+  ]
+>([
+  [
+    'Column',
+    async () => [
+      { op: 'ac.class.update', itemId: column, set: { name: 'Post' }, before: { name: 'Column' } },
+      'UpdateClassificationItems',
+      (name) => ({ classificationItems: [{ classificationItemId: { guid: column }, name }] }),
+    ],
+  ],
+  [
+    'Remark',
+    async () => [
+      { op: 'ac.prop.update', propertyId, set: { name: 'Note' }, before: { name: 'Remark' } },
+      'UpdatePropertyDefinitions',
+      (name) => ({ propertyDefinitions: [{ propertyId: { guid: propertyId }, name }] }),
+    ],
+  ],
+  [
+    'Family Berg',
+    async () => [
+      { op: 'ac.projectNotes', set: { client: 'Family Tal' }, before: { client: 'Family Berg' } },
+      'SetProjectNotes',
+      (client) => ({ client }),
+    ],
+  ],
+  [
+    'Deck',
+    async (project) => {
+      const optionId = await first(project, '');
+      return [
+        { op: 'ac.option.rename', optionId, name: 'Wood', before: { name: 'Deck' } },
+        'RenameDesignOptions',
+        (name) => ({ designOptions: [{ designOptionId: { guid: optionId }, name }] }),
+      ];
+    },
+  ],
+])('“%s” is not written over after somebody else has changed it', async (name, make) => {
+  const project = await openForEditing();
+  const { archicad, edit, undo } = project;
+  const [op, command, renamed] = await make(project);
+  const byOthers = (to: string) => tapirCall(archicad.port, command, renamed(to));
+  const content = () => JSON.stringify(contentOf(archicad.house, new Set()).project);
+  await byOthers('Theirs');
+  const held = { isHeldBack: true, message: /changed in Archicad meanwhile/ };
+  expect(await edit(op)).toMatchObject({ status: 'rejected', failed: [held] });
+  expect(content()).toContain('Theirs');
+
+  await byOthers(name);
+  expect(await edit(op)).toMatchObject({ status: 'ok' });
+  await byOthers('Theirs');
+  // An undo that would be refused at each try gives way to the step before.
+  expect(await undo()).toMatchObject({ status: 'not_undoable', undo: { canUndo: false } });
+  expect(content()).toContain('Theirs');
 });
 
 test('a new property is there for every classification', async () => {

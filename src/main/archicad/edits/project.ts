@@ -1,5 +1,6 @@
 import { isRecord } from '../../../shared/isRecord';
 import { textOr } from '../../../shared/read';
+import { writeUnlessChanged } from './heldBack';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { refusalMessage } from './replies';
 
@@ -16,11 +17,21 @@ export const project = {
     },
   },
   'ac.projectNotes': {
-    run: (archicad, { set }) => setWhole(archicad, 'SetProjectNotes', set, 'projectNotes'),
+    run: (archicad, { set, before }) =>
+      writeUnlessChanged(archicad, {
+        set,
+        before,
+        readNow: () => archicad.tapir('GetProjectNotes'),
+        nameOf: () => 'Project Notes',
+        write: (fields) => setWhole(archicad, 'SetProjectNotes', fields, 'projectNotes'),
+      }),
     async inverse({ set }, archicad) {
       const notes = await archicad.tapir('GetProjectNotes');
       const before = Object.fromEntries(Object.keys(set).map((name) => [name, textOr(notes[name], '')]));
-      return { undo: ({ failed }) => (failed.length > 0 ? [] : [{ op: 'ac.projectNotes', set: before }]) };
+      return {
+        undo: ({ failed }) =>
+          failed.length > 0 ? [] : [{ op: 'ac.projectNotes', set: before, before: set }],
+      };
     },
   },
 } satisfies Partial<OperationKinds>;

@@ -27,6 +27,7 @@ export function editedArchicad(
   const archicad: EditedArchicad = {
     port,
     isWorksheet,
+    isStep: false,
     async tapir(name, parameters, timeoutMs = COMMAND_MS) {
       try {
         const reply = await tapirCall(port, name, parameters, timeoutMs, 'Archicad refused it');

@@ -13,10 +13,11 @@ const DELETED = 'what it changed was deleted';
  * because the next try would repeat the operations before it. `mayHaveWritten` tells whether it changed anything yet.
  */
 export async function runStepOperation(
-  archicad: EditedArchicad,
+  edited: EditedArchicad,
   op: ArchicadOp,
   mayHaveWritten: () => boolean,
 ): Promise<OpResult> {
+  const archicad = { ...edited, isStep: true };
   const result = await runArchicadOp(archicad, op).catch((error: unknown): OpResult => {
     const isRefused = error instanceof ArchicadBridgeError && error.code === 'command_failed';
     if (!isRefused || mayHaveWritten()) throw error;

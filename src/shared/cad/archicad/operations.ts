@@ -222,7 +222,7 @@ interface Arguments {
   'ac.option.comboActive': { readonly comboId: string; readonly active: Ids; readonly before?: Ids };
   'ac.option.comboDelete': { readonly comboIds: Ids };
   'ac.prefs': { readonly set: Fields };
-  'ac.projectNotes': { readonly set: Fields };
+  'ac.projectNotes': { readonly set: Fields; readonly before?: Fields };
 
   'ac.nav.rename': {
     readonly itemId: string;
@@ -331,6 +331,8 @@ export const NO_UNDO: ArchicadUndoState = {
 export interface RefusedElement {
   readonly id: string;
   readonly message: string;
+  /** Dolva did not send it, because somebody else changed it meanwhile. */
+  readonly isHeldBack?: boolean;
 }
 
 export interface ArchicadOpsResult {

@@ -1,24 +1,26 @@
 import { eachOf, text as textOf } from '../../../../shared/read';
-import { useAnswer } from '../../kit/useAnswer';
 import { useArchicad } from '../editorContext';
 import { CopyDialog, ReadForm } from './kit/CopyDialog';
 import { TextRow } from './kit/formFields';
+import { useManagedList } from './kit/managed';
 import { useEntered } from './kit/useEntered';
 import { projectNotes } from './projectChoices';
 import { changedNotes, readProjectNotes } from './projectInfo';
 
 export function ProjectNotesDialog() {
   const { src } = useArchicad();
-  const answer = useAnswer(src, () => readProjectNotes(src));
+  const answer = useManagedList(src, () => readProjectNotes(src));
   const [typed, setTyped] = useEntered('notes', eachOf(textOf), {});
   const set = answer.value ? changedNotes(answer.value, typed) : {};
-  const edit = { ops: [{ op: 'ac.projectNotes' as const, set }], label: 'Change the Project Notes' };
+  const before = Object.fromEntries(Object.keys(set).map((key) => [key, answer.value?.[key] ?? '']));
+  const edit = { ops: [{ op: 'ac.projectNotes' as const, set, before }], label: 'Change the Project Notes' };
   return (
     <CopyDialog
       title="Project Notes"
       note="Archicad keeps these with the project; drawings and title blocks can show them."
       className="sm:max-w-[520px]"
       edit={Object.keys(set).length > 0 ? edit : null}
+      onLeft={answer.readAgain}
     >
       <ReadForm answer={answer} className="grid-cols-[110px_1fr]">
         {(read) =>

@@ -29,6 +29,7 @@ export function editResultMessage(answer: ArchicadOpsOutcome, label: string): st
     case 'ok': {
       const { failed, created } = answer.result;
       const [first] = failed;
+      if (first && failed.every(({ isHeldBack }) => isHeldBack)) return `${label}: ${first.message}.`;
       if (first)
         return `${label}: Archicad refused ${countLabel(failed.length, 'element')} (${first.message})`;
       return created.length > 0 ? `${label}: ${countLabel(created.length, 'new element')}` : label;
@@ -42,6 +43,9 @@ export function editResultMessage(answer: ArchicadOpsOutcome, label: string): st
       return `${label}: ${countLabel(length, 'element')} changed in Archicad since you selected ${them}.`;
     }
     case 'rejected':
+      if (answer.failed.length > 0 && answer.failed.every(({ isHeldBack }) => isHeldBack)) {
+        return `${label}: ${answer.message}.`;
+      }
       return `${label}: Archicad refused it (${answer.message})`;
     case 'unknown':
       return answer.message || lostAnswerMessage('Archicad', label);

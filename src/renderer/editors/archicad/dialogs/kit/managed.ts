@@ -98,7 +98,8 @@ export function useEntryEdits<Entry>(
     change: (entry: Entry, edit: ProjectEdit) =>
       edits.send(edit, ({ became }) => {
         if (became === 'waiting') forget([entry]);
-        else if (became !== 'refused') readAgain();
+        // After a refusal, too: somebody else may have changed the entry.
+        else readAgain();
       }),
     /** `entries` has all that go with the deleted one. */
     remove: (entries: readonly Entry[], edit: ProjectEdit) =>
