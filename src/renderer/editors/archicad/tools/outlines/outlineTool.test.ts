@@ -113,7 +113,10 @@ test('zones are found inside walls, and numbered on', () => {
   ]);
   hand.store.getState().setDrawSettings('zone', { method: 'auto', values: { numberStr: '40' } });
   hand.click([3, 2], [3, 2.5]);
-  expect(hand.created.slice(2).map(({ items }) => items[0]?.numberStr)).toEqual(['40', '41']);
+  hand.tools.stop('exit');
+  hand.tools.start(zoneTool);
+  hand.click([3, 2]);
+  expect(hand.created.slice(2).map(({ items }) => items[0]?.numberStr)).toEqual(['40', '41', '42']);
 });
 
 test('a worksheet waits for its marker, and for an ID that no other one has', async () => {

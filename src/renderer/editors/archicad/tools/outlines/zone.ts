@@ -37,11 +37,19 @@ export const zoneTool = drawTool({
 
 /** Zones are numbered on, from one to the next. */
 function numbersZones(context: ArchicadToolContext): OutlineKind {
-  /** After the last zone, for as long as nobody types another number. */
-  let next: { readonly number: string; readonly typed: string | undefined } | null = null;
+  /** Number after the last zone, which the plan may not have yet. Used while the user types none. */
+  let next: string | null = null;
   const nameOf = () => textValue(context.values().name) ?? 'Zone';
   const typed = () => textValue(context.settings().values.numberStr);
-  const number = () => (next?.typed === typed() ? next?.number : typed()) ?? numberAfterAll(context);
+  const number = () => typed() ?? next ?? numberAfterAll(context);
+
+  /** A typed number goes on in the tool's settings, so that it also goes on when the tool starts again. */
+  function countOn(from: string): void {
+    next = nextElementName(from);
+    if (typed() === undefined) return;
+    const { method, values } = context.settings();
+    context.store.getState().setDrawSettings('zone', { method, values: { ...values, numberStr: next } });
+  }
   return {
     noun: 'zone',
     curves: true,
@@ -50,7 +58,7 @@ function numbersZones(context: ArchicadToolContext): OutlineKind {
     payload(payload, outline) {
       const { story, values } = payload;
       const numberStr = number();
-      next = { number: nextElementName(numberStr), typed: typed() };
+      countOn(numberStr);
       const category = textValue(values.categoryId);
       const { mark, points, arcs } = outline;
       return {
