@@ -127,6 +127,9 @@ export function settled(
       details.text = recordsOf(value)
         .map((run) => textOf(run.text))
         .join('');
+    } else if (name === 'height' && (type === 'Text' || type === 'Label')) {
+      details.height = value;
+      details.style = { ...recordOf(details.style), height: value };
     } else if (name === 'text' && (type === 'Text' || type === 'Label')) {
       details.runs = [];
       details.text = value;

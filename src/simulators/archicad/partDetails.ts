@@ -156,7 +156,8 @@ export function detailsOf(part: HousePart): Made {
           width: part.width,
           height: part.height,
           sillHeight: part.sill,
-          reflected: part.mirrored ?? false,
+          // A door hangs at the start of its opening when both say the same.
+          reflected: !part.toRight !== (part.mirrored ?? false),
           oSide: !part.toRight,
           refSide: true,
           reveal: false,

@@ -12,6 +12,7 @@ import {
   tapirCall,
 } from '../../main/archicad/bridge';
 import { ifcGuid } from '../geometry/ifc';
+import { type Point, point } from '../geometry/points';
 import { partGuid } from './partDetails';
 import { type ArchicadSimulator, startArchicadSimulator } from './startArchicadSimulator';
 
@@ -127,6 +128,70 @@ test('a wall with a door can be drawn, changed and copied, and refuses what has 
   expect(copiesOfElements).toMatchObject([{ elements: [{}, {}] }]);
   const openings = [...simulator.house.elements.values()].filter(({ type }) => type === 'Door');
   expect(openings.filter(({ details }) => details.centerOffset === 2)).toHaveLength(3);
+});
+
+/** The first primitive of a kind in Archicad's drawing of a new element. */
+const drawn = async (command: string, list: string, item: object, kind: string) => {
+  const { elements } = await call(command, { [list]: [item] });
+  const { drawingPrimitivesOfElements } = await call('GetDrawingPrimitivesOfElements', { elements });
+  const [{ primitives }] = drawingPrimitivesOfElements as [
+    { primitives: { type: string; c1: Point; c2: Point }[] },
+  ];
+  return primitives.filter(({ type }) => type === kind);
+};
+
+test.each([
+  [
+    { oSide: true, reflected: true },
+    { x: 21.5, y: 0.1 },
+  ],
+  [
+    { oSide: true, reflected: false },
+    { x: 22.5, y: 0.1 },
+  ],
+  [
+    { oSide: false, reflected: false },
+    { x: 21.5, y: -0.1 },
+  ],
+  [
+    { oSide: false, reflected: true },
+    { x: 22.5, y: -0.1 },
+  ],
+])('a door with %j hangs at %j', async (flags, { x, y }) => {
+  const ends = { begCoordinate: { x: 20, y: 0 }, endCoordinate: { x: 25, y: 0 } };
+  const made = await call('CreateWalls', {
+    wallsData: [{ ...ends, thickness: 0.2, referenceLineLocation: 'Center' }],
+  });
+  const [guid = ''] = elementGuids(made.elements);
+  const door = { ownerWallId: { guid }, centerOffset: 2, width: 1, ...flags };
+  const [swing] = await drawn('CreateDoors', 'doorsData', door, 'Arc');
+  expect(swing).toMatchObject({ orig: { x: expect.closeTo(x), y: expect.closeTo(y) } });
+});
+
+test('texts, stairs, openings and skylights are drawn as they were asked for', async () => {
+  const text = { coordinate: { x: 20, y: 0 }, text: 'Note', height: 5 };
+  expect(await drawn('CreateTexts', 'textsData', text, 'Text')).toMatchObject([{ heightMM: 5 }]);
+
+  const baseLinePoints = [point(20, 0), point(23, 0), point(23, 3)];
+  const stair = { baseLinePoints, flightWidth: 1, numberOfRisers: 16 };
+  const treads = await drawn('CreateStairs', 'stairsData', stair, 'Line');
+  const isAcross = ({ c1, c2 }: { c1: Point; c2: Point }) => Math.abs(c1.y - c2.y) < 1e-6;
+  expect(treads.filter(isAcross).length).toBeGreaterThan(5);
+  expect(treads.filter((line) => !isAcross(line)).length).toBeGreaterThan(5);
+
+  const at = { x: 5, y: 4, z: 0.9 };
+  const hole = { parentElementId: { guid: partGuid('slab', 'S-11') }, point: at };
+  expect(await drawn('PlaceOpenings', 'openingsData', hole, 'Poly')).toHaveLength(1);
+  const roof = [...simulator.house.elements.values()].find(({ type }) => type === 'Roof');
+  const skylight = { ownerElementId: { guid: roof?.guid }, anchorPosition: at };
+  expect(await drawn('CreateSkylights', 'skylightsData', skylight, 'Poly')).toHaveLength(1);
+});
+
+test('a curved beam bends', async () => {
+  const beam = { begCoordinate: point(20, 0), endCoordinate: point(24, 0), width: 0.2, arcAngle: Math.PI };
+  const [guid = ''] = elementGuids((await call('CreateBeams', { beamsData: [beam] })).elements);
+  const [box] = await boxes(guid);
+  expect(box?.boundingBox3D.yMin).toBeCloseTo(-2.1);
 });
 
 test('a dimension follows the wall that it measures', async () => {

@@ -49,6 +49,7 @@ const points = new Set([
   'basePoint',
   'coordinate',
   'dimensionLinePosition',
+  'point',
 ]);
 const rings = new Set([
   'polygonOutline',

@@ -38,9 +38,11 @@ export function apply(archicad: Archicad, moving: Element, transform: Transform)
 
 /** What a movement changes in something that hangs on the element; null for what lies in it anyway. */
 function following({ type, details }: Element, transform: Transform): Fields | null {
-  if (type === 'Label') return transformed(details, transform);
-  // In a mirrored wall the side that a door opens to has changed places with the other.
-  return transform.isMirrored && hung.has(type) ? { ...details, oSide: details.oSide !== true } : null;
+  if (type === 'Label' || type === 'Skylight' || type === 'Opening') return transformed(details, transform);
+  if (!transform.isMirrored || !hung.has(type)) return null;
+  // Left and right change places in a mirrored wall. A door stays hinged at the same end.
+  const { oSide, refSide, reflected } = details;
+  return { ...details, oSide: oSide !== true, refSide: refSide !== true, reflected: reflected !== true };
 }
 
 /** A copy with its openings. */

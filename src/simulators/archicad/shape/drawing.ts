@@ -1,7 +1,5 @@
-import { alongCourse } from '../../geometry/curves';
 import {
   band,
-  distance,
   leftOf,
   middle,
   minus,
@@ -18,8 +16,10 @@ import { PENS } from '../attributes';
 import type { Element, Project } from '../Project';
 import { arcsOf, type Fields, guidOf, numberOf, pointOf, recordOf, ringOf, textOf } from '../values';
 import { measured } from './dimensions';
+import { drawHole, drawOpening, drawSkylight } from './openings';
 import { arc, circle, hatch, line, path, text } from './primitives';
-import { holesOf, objectRing, outlineOf, type Place, placeOf } from './shapes';
+import { holesOf, objectRing, outlineOf } from './shapes';
+import { drawStair } from './stairs';
 
 type Draw = (project: Project, element: Element) => readonly Fields[];
 
@@ -48,75 +48,6 @@ function drawObject({ details }: Element): readonly Fields[] {
   });
 }
 
-/** The frame that every opening has: its two jambs. */
-function jambs({ wall, along, width }: Place): readonly Fields[] {
-  return [along - width / 2, along + width / 2].map((at) =>
-    line(
-      alongCourse(wall.course, at, wall.left).at,
-      alongCourse(wall.course, at, -wall.right).at,
-      PENS.contour,
-    ),
-  );
-}
-
-function drawDoor(place: Place, details: Fields): readonly Fields[] {
-  const { wall, along, width } = place;
-  const toLeft = details.oSide === details.refSide;
-  const face = toLeft ? wall.left : -wall.right;
-  const sense = toLeft ? 1 : -1;
-  const end = details.reflected === true ? 1 : -1;
-  const hinge = alongCourse(wall.course, along + (end * width) / 2, face);
-  const tip = plus(hinge.at, leftOf(hinge.way), sense * width);
-  const other = alongCourse(wall.course, along - (end * width) / 2, face).at;
-  const angleOf = (at: Point) => Math.atan2(at.y - hinge.at.y, at.x - hinge.at.x);
-  // Arcs run counter-clockwise, whichever way the door opens.
-  const swing = sense * end > 0 ? [angleOf(tip), angleOf(other)] : [angleOf(other), angleOf(tip)];
-  const [from = 0, to = 0] = swing;
-  const leaf = band([hinge.at, tip], 0.04);
-  return [
-    ...jambs(place),
-    ...hatch([leaf], { doFrame: true, contourPen: PENS.contour }),
-    arc(hinge.at, width, from, to, PENS.thin),
-  ];
-}
-
-function drawWindow(place: Place, details: Fields): readonly Fields[] {
-  const { wall, along, width } = place;
-  const across = (left: number, from = along - width / 2, to = along + width / 2): Ring => {
-    const count = Math.abs(wall.course.angle) < 1e-9 ? 1 : 12;
-    return Array.from(
-      { length: count + 1 },
-      (_, index) => alongCourse(wall.course, from + ((to - from) * index) / count, left).at,
-    );
-  };
-  const depth = wall.left + wall.right;
-  const outer = wall.left - Math.min(numberOf(details.revealDepthOffset, 0.1), depth / 2);
-  const frame = Math.min(0.08, depth / 3);
-  const isSliding = textOf(recordOf(details.libPart).name) === 'Sliding Door';
-  const panes = isSliding
-    ? [
-        across(outer - frame * 0.3, along - width / 2, along + 0.05),
-        across(outer - frame * 0.7, along - 0.05, along + width / 2),
-      ]
-    : [across(outer - frame / 2)];
-  return [
-    ...jambs(place),
-    path(across(wall.left), PENS.thin),
-    path(across(-wall.right), PENS.thin),
-    path(
-      [...across(outer), ...across(outer - frame).toReversed(), ...across(outer).slice(0, 1)],
-      PENS.contour,
-    ),
-    ...panes.map((pane) => path(pane, PENS.contour)),
-  ];
-}
-
-const opening: Draw = (project, element) => {
-  const place = placeOf(project, element);
-  if (!place) return [];
-  return element.type === 'Door' ? drawDoor(place, element.details) : drawWindow(place, element.details);
-};
-
 const zone: Draw = (project, { details }) => {
   const categoryId = guidOf(details.categoryAttributeId);
   const category = project.attributes.get('ZoneCategory')?.find(({ guid }) => guid === categoryId);
@@ -135,30 +66,6 @@ const zone: Draw = (project, { details }) => {
     text(row(-2.8), textOf(details.name), 2.5, PENS.text, 'MiddleCenter', angle),
     text(row(0.6), textOf(details.numberStr), 1.6, PENS.thin, 'MiddleCenter', angle),
     text(row(3.2), `${area.toFixed(2)} m²`, 1.8, PENS.text, 'MiddleCenter', angle),
-  ];
-};
-
-const stair: Draw = (project, { details }) => {
-  const [from, to] = ringOf(details.baseLinePoints);
-  if (!from || !to) return [];
-  const way = unit(minus(to, from));
-  const half = numberOf(details.flightWidth, 1) / 2;
-  const treads = Math.max(1, numberOf(details.numberOfRisers, 16) - 1);
-  const run = distance(from, to);
-  const side = leftOf(way);
-  const arrow = 1.5 * perMillimetre(project);
-  const tread = (index: number) => plus(from, way, (run * index) / treads);
-  return [
-    ...hatch([band([from, to], half * 2)], { doFrame: true, contourPen: PENS.contour }),
-    ...Array.from({ length: treads - 1 }, (_, index) =>
-      line(plus(tread(index + 1), side, half), plus(tread(index + 1), side, -half), PENS.thin),
-    ),
-    circle(tread(0.5), 0.05, PENS.contour),
-    line(tread(0.5), to, PENS.contour),
-    path(
-      [plus(plus(to, way, -arrow), side, arrow / 2), to, plus(plus(to, way, -arrow), side, -arrow / 2)],
-      PENS.contour,
-    ),
   ];
 };
 
@@ -331,10 +238,12 @@ const marked =
 const drawings: Readonly<Record<string, Draw>> = {
   Object: (_project, element) => drawObject(element),
   Lamp: (_project, element) => drawObject(element),
-  Door: opening,
-  Window: opening,
+  Door: drawOpening,
+  Window: drawOpening,
+  Skylight: drawSkylight,
+  Opening: drawHole,
   Zone: zone,
-  Stair: stair,
+  Stair: (project, element) => drawStair(perMillimetre(project), element),
   Railing: railing,
   Line: (_project, { details }) => {
     const [from, to] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];

@@ -1,4 +1,4 @@
-import { withArcs } from '../../geometry/curves';
+import { alongCourse, arcSteps, withArcs } from '../../geometry/curves';
 import {
   band,
   boundsOf,
@@ -160,8 +160,11 @@ export function bodyOf(project: Project, element: Element): Body | null {
       return upright(columnRing(details), offset, numberOf(details.height, 2.7));
     case 'Beam': {
       const [a, b] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
-      const height = numberOf(details.height, 0.3);
-      return a && b ? upright(band([a, b], numberOf(details.width, 0.2)), offset, height) : null;
+      const [height, half] = [numberOf(details.height, 0.3), numberOf(details.width, 0.2) / 2];
+      if (!a || !b) return null;
+      const course = { a, b, angle: numberOf(details.arcAngle) };
+      const side = (left: number) => [alongCourse(course, 0, left).at, ...arcSteps(course, left)];
+      return upright([...side(half), ...side(-half).toReversed()], offset, height);
     }
     case 'Object':
     case 'Lamp': {

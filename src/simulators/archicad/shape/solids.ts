@@ -1,11 +1,12 @@
 import { band, middle, type Point, plus, turned } from '../../geometry/points';
 import type { Solid } from '../../geometry/solids';
-import { openingFilling, stairSteps } from '../../house/fittings';
+import { openingFilling } from '../../house/fittings';
 import { furnitureOf } from '../../house/furniture';
 import { attributeGuid } from '../attributes';
 import { type Element, levelOf, type Project } from '../Project';
 import { guidOf, numberOf, recordOf, ringOf, textOf } from '../values';
 import { bodyOf, objectRing, placeOf, roofHeight } from './shapes';
+import { stairSolids } from './stairs';
 
 /** What the outside of each type is covered with. */
 const surfaces: Readonly<Record<string, string>> = {
@@ -42,9 +43,7 @@ export function solidsOf(project: Project, element: Element): readonly Solid[] {
     return place ? openingFilling(place, type === 'Door', body.bottom, body.top) : [];
   }
   if (type === 'Stair') {
-    const [from, to] = ringOf(details.baseLinePoints);
-    const [width, risers] = [numberOf(details.flightWidth, 1), numberOf(details.numberOfRisers, 16)];
-    return from && to ? stairSteps({ from, to, width, risers }, body.bottom, body.top) : [];
+    return stairSolids(element, body.bottom, body.top);
   }
   if (type === 'Railing') {
     const line = ringOf(details.referenceLine);
