@@ -1,6 +1,14 @@
 import type { RevitElementDetails } from '../../../shared/cad/revit/operations';
 import { isRecord } from '../../../shared/isRecord';
-import type { RevitCategory, RevitDocState, RevitLevel, RevitViewRecord } from './editorTypes';
+import { flag, listOf, maybe, number, or, type Read, recordOf, text } from '../../../shared/read';
+import type {
+  RevitCategory,
+  RevitDocState,
+  RevitLevel,
+  RevitTypeRecord,
+  RevitTypeSizes,
+  RevitViewRecord,
+} from './editorTypes';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -38,19 +46,69 @@ export async function readRevitDetails(
   };
 }
 
+const listIn = <Item>(read: Read<Item>, list: unknown): readonly Item[] => listOf(read)(list) ?? [];
+
+const level = recordOf<RevitLevel>({
+  id: number,
+  name: text,
+  elevation_m: number,
+  project_elevation_m: maybe(number),
+});
+
+const view = recordOf<RevitViewRecord>({
+  id: number,
+  name: text,
+  type: or(text, ''),
+  level_id: or(number, null),
+  is_template: or(flag, false),
+  scale: maybe(number),
+  discipline: maybe(text),
+  detail_level: maybe(text),
+  view_family: maybe(text),
+  sheet: maybe(recordOf<NonNullable<RevitViewRecord['sheet']>>({ number: text, name: or(text, null) })),
+  placed_on: maybe(
+    recordOf<NonNullable<RevitViewRecord['placed_on']>>({ sheet_number: text, sheet_name: or(text, null) }),
+  ),
+});
+
+const category = recordOf<RevitCategory>({
+  builtin: text,
+  name: text,
+  type: maybe(text),
+  count: maybe(number),
+});
+
+const sizes = recordOf<RevitTypeSizes>({
+  width_m: maybe(number),
+  depth_m: maybe(number),
+  height_m: maybe(number),
+  diameter_m: maybe(number),
+  sill_m: maybe(number),
+});
+
+const elementType = recordOf<RevitTypeRecord>({
+  id: number,
+  name: text,
+  family: or(text, null),
+  category: or(recordOf<NonNullable<RevitTypeRecord['category']>>({ builtin: text, name: text }), null),
+  dims: maybe(sizes),
+  shape: maybe(text),
+  placement: maybe(text),
+  is_default: maybe(flag),
+});
+
+/** The types of a category or class. Throws if Revit does not respond. */
+export const readRevitTypes = async (path: string, query: Fields): Promise<readonly RevitTypeRecord[]> =>
+  listIn(elementType, (await readRevit(path, 'types', { query })).types);
+
 type Catalog = Pick<RevitDocState, 'status' | 'levels' | 'views' | 'categories'>;
 
-const isNamed = (record: Fields): boolean => typeof record.id === 'number' && typeof record.name === 'string';
-
-/** What each route tells; the records are known to the rest of the editor as Revit's bridge sends them. */
+/** Reads the response of each route. Entries without a field that the editor needs are left out. */
 const CATALOG: { readonly [Name in keyof Catalog]: (answer: Fields) => Catalog[Name] } = {
   status: (answer) => answer,
-  levels: ({ levels }) => recordsIn(levels).filter(isNamed) as unknown as readonly RevitLevel[],
-  views: ({ views }) => recordsIn(views).filter(isNamed) as unknown as readonly RevitViewRecord[],
-  categories: ({ categories }) =>
-    recordsIn(categories).filter(
-      ({ builtin }) => typeof builtin === 'string',
-    ) as unknown as readonly RevitCategory[],
+  levels: ({ levels }) => listIn(level, levels),
+  views: ({ views }) => listIn(view, views),
+  categories: ({ categories }) => listIn(category, categories),
 };
 
 /** Some of what the whole editor wants to know of a document. Whatever Revit does not tell is left out. */

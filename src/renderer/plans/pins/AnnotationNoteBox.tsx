@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { GlassButton } from '../../kit/GlassButton';
 import { Hint } from '../../kit/Tooltip';
+import { MOST_ITEMS } from './annotations';
 
 export interface AnnotationNoteBoxProps {
   readonly style: CSSProperties;
@@ -44,8 +45,9 @@ export function AnnotationNoteBox(props: AnnotationNoteBoxProps) {
     if (event.key === 'Enter' && event.target === field.current && wanted) onSubmit(wanted);
     if (event.key === 'Escape') onDismiss();
   };
+  const first = count > MOST_ITEMS ? `the first ${MOST_ITEMS} of ` : '';
   const about =
-    count === 1 ? 'the selected element' : `the ${count.toLocaleString('en-US')} selected elements`;
+    count === 1 ? 'the selected element' : `${first}the ${count.toLocaleString('en-US')} selected elements`;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps events to itself
     <div

@@ -72,7 +72,7 @@ beforeEach(() => {
 test('an annotation counts every element and names the first 200', () => {
   const attachment = buildAnnotationAttachment(pin(250), model);
   expect(attachment).toMatchObject({
-    name: 'Annotation · 250 elements',
+    name: 'Annotation · 200 of 250 elements',
     ext: 'pln',
     elements: { model_name: 'House, annotation (Ground floor)', view: 'plan', note: 'Wider' },
   });

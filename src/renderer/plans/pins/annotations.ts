@@ -4,8 +4,8 @@ import type { Stop } from '../../../shared/lifecycle';
 import type { ElementsAttachment } from '../../../shared/protocol/frames';
 import { countLabel, extensionOf } from '../../kit/text';
 
-/** What a message can name at most. */
-const MOST_ITEMS = 200;
+/** Maximum number of elements that a message can name. */
+export const MOST_ITEMS = 200;
 
 export type ElementItem = ElementsAttachment['items'][number];
 
@@ -85,8 +85,7 @@ export function buildAnnotationAttachment(
   const count = pin.guids.length;
   return {
     id: crypto.randomUUID(),
-    // Also counts those that the message leaves out.
-    name: `Annotation · ${countLabel(count, 'element')}`,
+    name: `Annotation · ${count > MOST_ITEMS ? `${MOST_ITEMS} of ` : ''}${countLabel(count, 'element')}`,
     local_path: modelPath,
     kind: 'elements',
     size: null,

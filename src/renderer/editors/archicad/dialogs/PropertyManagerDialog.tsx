@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react';
 import { isAccepted } from '../../kit/edits/outcome';
 import { DialogButton } from '../chrome/dialogKit';
-import { useArchicad, useTabMemory } from '../editorContext';
-import type { ArchicadEditor } from '../editorTypes';
+import { useArchicad } from '../editorContext';
+import { createdGroupsOf, groupCreationLabel, noteGroupStep } from '../edits/createdGroups';
 import { SelectField } from '../fields/fields';
 import { EntryForm, NewEntryButtons } from './kit/EntryForm';
 import { AddDeleteButtons, EntryList, ListAndPane, type ListRow } from './kit/EntryList';
@@ -21,17 +21,12 @@ import {
   readPropertyDefinitions,
 } from './propertyDefinitions';
 
-/** Archicad lists no groups without properties. */
-const groupsOfTabs = new WeakMap<ArchicadEditor, readonly string[]>();
-
-const NONE: readonly string[] = [];
-
 const groupLabel = (group: string) => group || 'No group';
 
 export function PropertyManagerDialog() {
-  const { src } = useArchicad();
+  const { src, store } = useArchicad();
   const { value: properties, isMissing, readAgain } = useManagedList(src, () => readPropertyDefinitions(src));
-  const [createdGroups, setCreatedGroups] = useTabMemory(groupsOfTabs, NONE);
+  const [createdGroups, setCreatedGroups] = useState(() => createdGroupsOf(store));
   const [form, setForm] = useEntered<NewProperty | null>('form', newProperty, null);
   const typed = useTyped(properties, ({ name, description }) => ({ name, description }));
   const { isSending, send, ...edits } = useEntryEdits(typed, readAgain);
@@ -60,10 +55,12 @@ export function PropertyManagerDialog() {
     if (!form || !creation) return;
     const name = form.name.trim();
     const isGroup = form.kind === 'group';
-    send({ ops: [creation], label: `Add the property ${isGroup ? 'group ' : ''}${name}` }, (outcome) => {
+    const label = isGroup ? groupCreationLabel(name) : `Add the property ${name}`;
+    send({ ops: [creation], label }, (outcome) => {
       if (isAccepted(outcome)) {
         setForm(null);
-        if (isGroup) setCreatedGroups([...createdGroups, name]);
+        noteGroupStep(store, label, true);
+        setCreatedGroups(createdGroupsOf(store));
       }
       if (!isGroup && outcome.became !== 'refused') readAgain();
     });

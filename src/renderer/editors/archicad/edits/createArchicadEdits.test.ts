@@ -14,6 +14,7 @@ import type { ArchicadEditorStore, CreateSpec, EditSpecOf } from '../editorTypes
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { waitingChanges } from './ahead';
 import { createArchicadEdits } from './createArchicadEdits';
+import { createdGroupsOf, groupCreationLabel, noteGroupStep } from './createdGroups';
 
 const PATH = '/house.pln';
 const DRAG: EditSpecOf<'ac.move'> = { op: 'ac.move', by: [1, 0, 0] };
@@ -271,4 +272,17 @@ test('copies are selected, and elements that Archicad made anew stay selected', 
   expect(state().selected).toEqual(['d']);
   await edits.runEdit({ ...DRAG, copy: true, keepSelection: true });
   expect(state().selected).toEqual(['d']);
+});
+
+test('a property group is offered as long as its creation is not undone', async () => {
+  noteGroupStep(store, groupCreationLabel('Costs'), true);
+  const step = (undo: Partial<typeof NO_UNDO>) => state().setUndo({ ...NO_UNDO, ...undo });
+  const undo = vi.fn(async () => done());
+  globalThis.dolva = fakeDolva({ archicad: { undo, redo: undo } }).api;
+  step({ undoLabel: groupCreationLabel('Costs') });
+  await edits.undo();
+  expect(createdGroupsOf(store)).toEqual([]);
+  step({ redoLabel: groupCreationLabel('Costs') });
+  await edits.redo();
+  expect(createdGroupsOf(store)).toEqual(['Costs']);
 });

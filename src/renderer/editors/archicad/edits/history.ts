@@ -4,6 +4,7 @@ import { lostAnswerMessage } from '../../kit/edits/lostAnswer';
 import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
 import type { ArchicadEditorStore, ArchicadOutcome } from '../editorTypes';
 import { activeView, viewName } from '../store/readers';
+import { noteGroupStep } from './createdGroups';
 import { shortUndoLabel } from './labels';
 import { archicadOutcome, editResultMessage, warnEditProblems } from './messages';
 import { remapSelection } from './remapSelection';
@@ -47,7 +48,11 @@ export function createHistory(store: ArchicadEditorStore) {
         state().bumpNavRevision();
         warnEditProblems(direction, result.warnings);
         if (result.failed.length > 0) toast.warning(editResultMessage(answer, direction));
-        else noteStep(direction, isUndo ? undo.undoLabel : undo.redoLabel);
+        else {
+          const label = isUndo ? undo.undoLabel : undo.redoLabel;
+          noteStep(direction, label);
+          if (label !== null) noteGroupStep(store, label, !isUndo);
+        }
         return outcome;
       }
       case 'not_undoable':

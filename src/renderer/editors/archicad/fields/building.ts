@@ -1,5 +1,6 @@
 import { isRecord } from '../../../../shared/isRecord';
 import type { InfoField } from '../editorTypes';
+import { PITCH } from './choices';
 import { setsParameter } from './edits';
 import { flag, measure, words } from './makers';
 import { numberValue } from './values';
@@ -53,7 +54,7 @@ export const zoneFields: readonly InfoField[] = [
 export const roofFields: readonly InfoField[] = [
   measure('length', 'thickness', 'Thickness', { ...INFO, planned: ({ roof }) => roof?.thickness }),
   measure('length', 'level', 'Pivot Line Height'),
-  measure('angle', 'angle', 'Pitch', { ...INFO, feature: 'zoneRoofGeometry' }),
+  measure('angle', 'angle', 'Pitch', { ...INFO, ...PITCH, feature: 'zoneRoofGeometry' }),
 ];
 
 export const curtainWallFields: readonly InfoField[] = [measure('length', 'height', 'Height', INFO)];

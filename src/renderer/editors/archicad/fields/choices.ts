@@ -133,6 +133,9 @@ export const MARKER_TYPES = spaced(
 export const WITNESS_FORMS = spaced('None', 'Small', 'Large', 'Fix');
 export const TEXT_POSITIONS = spaced('Above', 'In', 'Below');
 
+/** Limits of the pitch of a roof in radians. An upright roof would have no height. */
+export const PITCH = { min: 0, max: (89.9 * Math.PI) / 180 } as const;
+
 /** Archicad numbers the markers of level dimensions. */
 export const LEVEL_MARKERS: readonly FieldOption[] = Array.from({ length: 20 }, (_, form) => ({
   value: String(form),

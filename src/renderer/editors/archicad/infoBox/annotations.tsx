@@ -34,8 +34,10 @@ import { ContourPenIcon, LinePenIcon, MarkerIcon, TextPenIcon } from '../chrome/
 import { labelClassOf, placedDimensionText } from '../fields/annotations';
 import { LEVEL_MARKERS, noPluginCommandText } from '../fields/choices';
 import { VARIES_TEXT } from '../fields/fields';
+import { labelTool } from '../tools/drafting/label';
+import { useDrawSettings } from '../tools/settings/useDrawSettings';
 import { GeometryMethodRow } from './GeometryMethodRow';
-import { InfoCell, InfoGroup, InfoPictogram, InfoValue, Unit } from './kit';
+import { cellAt, InfoButton, InfoCell, InfoGroup, InfoPictogram, InfoValue, Unit } from './kit';
 import {
   ArchicadOnlyRow,
   type Cell,
@@ -51,6 +53,7 @@ import {
 } from './rows';
 import { SettingControl } from './SettingControl';
 import type { InfoSubject, ShownSetting } from './settings';
+import { withValue } from './toolSubject';
 
 const TEXT_STYLES: readonly Flag[] = [
   { of: ['boldOn', 'bold'], icon: BoldIcon, label: 'Bold' },
@@ -117,15 +120,32 @@ const LEADER_INPUTS: readonly Cell[] = [
   { icon: ByNodesIcon, label: 'By Nodes', value: 'nodes' },
 ];
 
+/** How new labels are drawn, also while labels are selected. */
+function LeaderInputRow() {
+  const { settings, change } = useDrawSettings(labelTool);
+  const chosen = settings.values.leaderInput ?? 'click';
+  return (
+    <InfoGroup title="Leader Line Input">
+      {LEADER_INPUTS.map(({ icon, label, value = null }, at) => (
+        <InfoCell key={label} row="cells" {...cellAt(at)}>
+          <InfoButton
+            {...{ icon, label }}
+            pressed={chosen === value}
+            onClick={() => change(withValue(settings, 'leaderInput', value))}
+          />
+        </InfoCell>
+      ))}
+    </InfoGroup>
+  );
+}
+
 export function LabelBody({ subject }: RowProps) {
   const isTool = subject.kind === 'tool';
   return (
     <>
       <LayerRow subject={subject} />
       <GeometryMethodRow tool="label" />
-      {isTool && (
-        <CellsRow subject={subject} title="Leader Line Input" of="leaderInput" cells={LEADER_INPUTS} />
-      )}
+      <LeaderInputRow />
       <InfoGroup title="Label Type">
         <InfoCell row="field">
           <InfoValue

@@ -1,4 +1,5 @@
 import { RotateCw } from 'lucide-react';
+import { useMemo } from 'react';
 import { BusyRing } from '../../../kit/BusyRing';
 import type { PlanScene } from '../../../plans/planTypes';
 import { DrawingNote, DrawingWarnings, EmptyDrawing } from '../../kit/DrawingNote';
@@ -70,6 +71,20 @@ function ViewNote() {
   );
 }
 
+/** Whether the section or elevation in front shows no element of the project. Archicad may still draw level lines. */
+function useShowsNothing(): boolean {
+  const elements = useArchicadSelector(({ plan }) => plan?.elements);
+  const drawing = useArchicadSelector((state) => {
+    const view = activeView(state);
+    return view?.kind === 'database' ? state.databases.get(view.databaseId)?.view : undefined;
+  });
+  return useMemo(() => {
+    if (!drawing || !elements || !/Section|Elevation/.test(drawing.kind)) return false;
+    const drawn = new Set(drawing.elements.map(({ guid }) => guid));
+    return !elements.some(({ guid }) => drawn.has(guid));
+  }, [drawing, elements]);
+}
+
 /** In the middle of a view in which nothing is drawn. `scene` is null before it was read. */
 export function EmptyNote({ scene }: { readonly scene: PlanScene | null }) {
   const view = useArchicadSelector(activeView);
@@ -78,8 +93,15 @@ export function EmptyNote({ scene }: { readonly scene: PlanScene | null }) {
   const message = useArchicadSelector(({ databases }) =>
     view?.kind === 'database' ? databases.get(view.databaseId)?.message : undefined,
   );
+  const showsNothing = useShowsNothing();
   const texts = () => {
     if (!scene) return message ? [message] : [];
+    if (showsNothing) {
+      return [
+        `Nothing in ${name}`,
+        'It cuts and shows no element of the project. Move its line in Archicad.',
+      ];
+    }
     if (scene.count > 0 || isTooling) return [];
     if (view?.kind === 'plan') {
       return [`Nothing on ${name}`, 'No element of the project is shown on this story.'];

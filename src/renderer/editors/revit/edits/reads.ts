@@ -6,7 +6,7 @@ import type {
   RevitParameters,
   RevitTypeRecord,
 } from '../editorTypes';
-import { readRevit, readRevitCatalog, readRevitDetails, recordsIn } from '../revitReads';
+import { readRevit, readRevitCatalog, readRevitDetails, readRevitTypes, recordsIn } from '../revitReads';
 import { buildRevitLookupBatch } from './batches';
 import type { EditDesk } from './desk';
 import { revitStatusMessage } from './messages';
@@ -54,8 +54,7 @@ export function createElementReads({ store, src, canEdit, send, owner }: EditDes
     }),
   );
 
-  const readTypes = async (query: Fields) =>
-    recordsIn((await readRevit(src, 'types', { query })).types).filter(isTypeRecord);
+  const readTypes = (query: Fields) => readRevitTypes(src, query);
 
   const reads: ElementReads = {
     async refreshDetails(ids) {
@@ -117,9 +116,6 @@ export function createElementReads({ store, src, canEdit, send, owner }: EditDes
   };
   return reads;
 }
-
-const isTypeRecord = (record: Fields): record is Fields & RevitTypeRecord =>
-  typeof record.id === 'number' && typeof record.name === 'string';
 
 type RevisionRecord = Awaited<ReturnType<RevitEditsController['revisions']>>[number];
 

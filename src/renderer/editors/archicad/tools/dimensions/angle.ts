@@ -12,7 +12,7 @@ import { type PointPair, segmentIntersection } from '../../geometry/contours';
 import { createElements } from '../creating/createElements';
 import { dimensionPayload, roundedPoint } from '../creating/payloads';
 import { drawTool } from '../drawTool';
-import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
 const REACH_PX = 8;
@@ -30,7 +30,7 @@ export const angleDimensionTool = drawTool({
     methods: [{ id: 'angle', label: 'Angle Dimension' }],
     settings: [
       LAYER_SETTING,
-      toolSetting('number', 'textHeight', 'Font Size (mm)', { info: true }),
+      paperSizeSetting('textHeight', 'Font Size (mm)'),
       penSetting('linePen', 'Dimension Line Pen', { info: false }),
       penSetting('textPen', 'Text Pen', { info: false }),
       toolSetting('bool', 'smallArc', 'Smaller Angle'),

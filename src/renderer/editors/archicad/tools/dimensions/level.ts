@@ -9,7 +9,7 @@ import { createElements } from '../creating/createElements';
 import { round6, roundedPoint } from '../creating/payloads';
 import { onPaper } from '../drafting/typedText';
 import { drawTool } from '../drawTool';
-import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
 import { crossShapes } from './linear';
 
 const USUAL_MARKER_MM = 3;
@@ -25,9 +25,9 @@ export const levelDimensionTool = drawTool({
     methods: [{ id: 'point', label: 'Level Dimension' }],
     settings: [
       LAYER_SETTING,
-      toolSetting('number', 'dimForm', 'Marker Type (0-19)', { info: true }),
-      toolSetting('number', 'textHeight', 'Font Size (mm)', { info: true }),
-      toolSetting('number', 'markerSize', 'Marker Size (mm)', { info: true }),
+      toolSetting('number', 'dimForm', 'Marker Type (0-19)', { info: true, min: 0, max: 19 }),
+      paperSizeSetting('textHeight', 'Font Size (mm)'),
+      paperSizeSetting('markerSize', 'Marker Size (mm)'),
       toolSetting('angle', 'angle', 'Rotation', { info: true }),
       penSetting('textPen', 'Text Pen'),
       penSetting('pen', 'Marker Pen'),

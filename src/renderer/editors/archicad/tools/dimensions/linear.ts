@@ -12,7 +12,7 @@ import { createElements } from '../creating/createElements';
 import { round6 } from '../creating/payloads';
 import { unknownDefault } from '../drafting/typedText';
 import { drawTool } from '../drawTool';
-import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
 const choice = (key: string, label: string, choices: readonly FieldOption[]) =>
@@ -26,13 +26,13 @@ const choice = (key: string, label: string, choices: readonly FieldOption[]) =>
 const LOOK = [
   choice('appearance', 'Dimension Type', DIMENSION_TYPES),
   choice('markerType', 'Marker Type', MARKER_TYPES),
-  toolSetting('number', 'markerSize', 'Marker Size (mm)', { info: true }),
+  paperSizeSetting('markerSize', 'Marker Size (mm)'),
   penSetting('markerPen', 'Marker Pen'),
   choice('witnessForm', 'Witness Line', WITNESS_FORMS),
   toolSetting('length', 'witnessVal', 'Witness Line Length', { info: true, min: 0 }),
   penSetting('linePen', 'Dimension Line Pen'),
   choice('textPosition', 'Text Position', TEXT_POSITIONS),
-  toolSetting('number', 'textHeight', 'Text Size (mm)'),
+  paperSizeSetting('textHeight', 'Text Size (mm)', {}),
   penSetting('textPen', 'Text Pen', { info: false }),
   toolSetting('text', 'textFont', 'Font'),
   toolSetting('bool', 'textFrame', 'Text Frame'),

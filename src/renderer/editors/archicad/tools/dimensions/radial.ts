@@ -11,7 +11,7 @@ import { unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
 import { dimensionPayload, roundedPoint } from '../creating/payloads';
 import { drawTool } from '../drawTool';
-import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
+import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 import { crossShapes } from './linear';
 
@@ -31,7 +31,7 @@ export const radialDimensionTool = drawTool({
     methods: [{ id: 'radial', label: 'Radial Dimension' }],
     settings: [
       LAYER_SETTING,
-      toolSetting('number', 'textHeight', 'Font Size (mm)', { info: true }),
+      paperSizeSetting('textHeight', 'Font Size (mm)'),
       penSetting('linePen', 'Pointer Line Pen', { info: false }),
       penSetting('textPen', 'Text Pen', { info: false }),
       toolSetting('text', 'prefix', 'Prefix'),

@@ -4,7 +4,7 @@ import type { ArchicadToolContext, CreateResult, InPlaceText, TextChanges } from
 import { JUSTIFICATIONS } from '../../fields/choices';
 import { boolValue, numberValue, textValue } from '../../fields/values';
 import { drawingScale } from '../../store/readers';
-import { toolSetting } from '../settings/toolSettings';
+import { paperSizeSetting, toolSetting } from '../settings/toolSettings';
 import { writeAgain } from './writeAgain';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -14,7 +14,7 @@ const USUAL_HEIGHT_MM = 2.5;
 /** Archicad's own are unknown, but it has them. */
 export const unknownDefault = () => undefined;
 
-export const TEXT_HEIGHT_SETTING = toolSetting('number', 'textHeight', 'Font Size (mm)', { info: true });
+export const TEXT_HEIGHT_SETTING = paperSizeSetting('textHeight', 'Font Size (mm)');
 
 export const TEXT_STYLE_SETTINGS = [
   toolSetting('bool', 'bold', 'Bold', { info: true }),

@@ -35,6 +35,8 @@ export interface OutlineKind<Name extends string = string, Item = object> {
   readonly label?: string;
   /** Its edges can be arcs. */
   readonly curves?: boolean;
+  /** Its outline is drawn dashed and without an area. */
+  readonly isDashed?: boolean;
   /** It has no area; "closable" ones end at their first point when that is clicked. */
   readonly path?: 'open' | 'closable';
   /** It can take the outline of a room. */
@@ -128,6 +130,7 @@ function drawsOutlines<Name extends string, Item extends object>(
   function shapesOf(ring: PlanRing, angles: readonly number[], isClosed: boolean): readonly PreviewShape[] {
     if (ring.length < 2) return [];
     const drawn = polylineWithArcs(ring, angles, isClosed);
+    if (kind.isDashed) return [{ kind: 'path', points: drawn, dash: true }];
     return [kind.path ? { kind: 'path', points: drawn } : { kind: 'poly', rings: [drawn] }];
   }
 

@@ -1,6 +1,7 @@
 import type { PlanRing } from '../../../../../shared/cad/plan';
 import { RoofToolIcon } from '../../chrome/icons/tools';
 import type { SettingValues } from '../../editorTypes';
+import { PITCH } from '../../fields/choices';
 import { numberValue } from '../../fields/values';
 import { heightOf, polygonPayload, roundedPoint, structurePayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
@@ -25,7 +26,7 @@ export const roofTool = drawTool({
       structureSetting('Roof'),
       sizeSetting('thickness', 'Thickness', { info: true, from: 'thickness' }),
       toolSetting('length', 'level', 'Pivot Line Offset to Story', { info: true, from: 'level' }),
-      toolSetting('angle', 'angle', 'Pitch', { info: true }),
+      toolSetting('angle', 'angle', 'Pitch', { info: true, ...PITCH }),
       toolSetting('length', 'overhang', 'Eaves Overhang'),
       LAYER_SETTING,
     ],

@@ -75,6 +75,7 @@ function marksWorksheets(context: ArchicadToolContext): OutlineKind {
     noun: 'worksheet',
     label: 'Worksheet',
     curves: true,
+    isDashed: true,
     markPrompt: 'Enter Anchor Point of Worksheet.',
     prompt(method, points) {
       if (method !== 'rectangle') return undefined;

@@ -32,6 +32,13 @@ export const sizeSetting = <const Name extends string>(
   options: SettingOptions = {},
 ) => toolSetting('length', key, label, { positive: true, ...options });
 
+/** The size of a text or marker in millimetres on paper, which is above 0. */
+export const paperSizeSetting = <const Name extends string>(
+  key: Name,
+  label: string,
+  options: SettingOptions = { info: true },
+) => toolSetting('number', key, label, { positive: true, ...options });
+
 /** Archicad tells an element's layer beside its details. */
 const detailsOf = ({ details }: Fields): Fields => (isRecord(details) ? details : {});
 
