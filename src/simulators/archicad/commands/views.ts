@@ -73,7 +73,7 @@ export const viewCommands: Commands = {
       primitives,
     }));
     const isLayout = database.type === 'Layout';
-    const scale = isLayout ? 1 : database.type === 'Worksheet' ? 20 : 100;
+    const scale = isLayout ? 1 : 100;
     return {
       windowType: database.type,
       name: database.name,
