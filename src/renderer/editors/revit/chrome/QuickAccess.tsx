@@ -1,8 +1,9 @@
 import { type LucideIcon, Redo2, RefreshCw, Save, Undo2 } from 'lucide-react';
 import { BusyRing } from '../../../kit/BusyRing';
 import { NOT_OPEN, NOT_SHARED, nameWithKeys } from '../commands/itemState';
-import { useRevit, useRevitEdits } from '../editorContext';
-import type { RevitDocState, RevitEditsController } from '../editorTypes';
+import { undoLast } from '../commands/undo';
+import { useRevit, useRevitEditor } from '../editorContext';
+import type { RevitDocState, RevitEditor } from '../editorTypes';
 
 interface QuickAccessItem {
   readonly id: string;
@@ -11,19 +12,26 @@ interface QuickAccessItem {
   readonly shortcut?: string;
   /** It writes the file, which can take a while. */
   readonly saves?: true;
-  run(edits: RevitEditsController): Promise<unknown>;
+  run(editor: RevitEditor): Promise<unknown>;
 }
 
 const revitQuickAccessItems: readonly QuickAccessItem[] = [
-  { id: 'qa.save', label: 'Save', icon: Save, shortcut: 'Ctrl+S', saves: true, run: (edits) => edits.save() },
-  { id: 'qa.undo', label: 'Undo', icon: Undo2, shortcut: 'Ctrl+Z', run: (edits) => edits.undo() },
-  { id: 'qa.redo', label: 'Redo', icon: Redo2, shortcut: 'Ctrl+Y', run: (edits) => edits.redo() },
+  {
+    id: 'qa.save',
+    label: 'Save',
+    icon: Save,
+    shortcut: 'Ctrl+S',
+    saves: true,
+    run: ({ edits }) => edits.save(),
+  },
+  { id: 'qa.undo', label: 'Undo', icon: Undo2, shortcut: 'Ctrl+Z', run: undoLast },
+  { id: 'qa.redo', label: 'Redo', icon: Redo2, shortcut: 'Ctrl+Y', run: ({ edits }) => edits.redo() },
   {
     id: 'qa.sync',
     label: 'Synchronize with Central',
     icon: RefreshCw,
     saves: true,
-    run: (edits) => edits.save(true),
+    run: ({ edits }) => edits.save(true),
   },
 ];
 
@@ -51,7 +59,7 @@ function quickAccessState(
 
 /** Saving, and the steps back and forth. */
 export function QuickAccess() {
-  const edits = useRevitEdits();
+  const editor = useRevitEditor();
   const phase = useRevit((state) => state.phase);
   const live = useRevit((state) => state.live);
   const agentBusy = useRevit((state) => state.agentBusy);
@@ -73,7 +81,7 @@ export function QuickAccess() {
             title={title}
             disabled={disabled}
             className="flex size-6 items-center justify-center rounded-sm text-ink-2 not-disabled:hover:bg-hover not-disabled:hover:text-ink disabled:opacity-45"
-            onClick={() => void item.run(edits)}
+            onClick={() => void item.run(editor)}
           >
             {item.saves && inflight > 0 ? <BusyRing /> : <Icon aria-hidden="true" className="size-3.5" />}
           </button>

@@ -17,6 +17,8 @@ let toasts: ToldToasts;
 let calls: string[];
 /** The tool that runs. */
 let tool: { anchor(): object | null } | null;
+/** What the running tool says to Undo; undefined unless it has a sketch of its own. */
+let sketching: boolean | undefined;
 let press: (key: string, held?: string) => boolean;
 
 const state = () => store.getState();
@@ -37,14 +39,14 @@ beforeEach(() => {
   vi.useFakeTimers();
   globalThis.dolva = fakeDolva().api;
   toasts = spyOnToasts();
-  [calls, tool] = [[], null];
+  [calls, tool, sketching] = [[], null, undefined];
   store = createRevitDocStore('/house.rvt');
   const wall = planElement('Wall', '7');
   const door = planElement('Door', '8', { story: 1 });
   const stories = [0, 1].map((index) => ({ index, name: `Level ${index}`, level: 3 * index, height: 3 }));
   state().setPlan(planOf([wall, door], { app: 'revit', stories, activeStory: 0 }), null);
   state().setCatalog({ status: { bridge: { implemented_phase: 5 } } });
-  const tools = called('tools.', { active: () => tool, onKey: () => false });
+  const tools = called('tools.', { active: () => tool, onKey: () => false, pressed: () => sketching });
   // Keys reach no more of an editor.
   const editor = { src: '/house.rvt', store, tools, edits: called('') } as unknown as RevitEditor;
   const handle = createRevitKeys(editor);
@@ -179,6 +181,9 @@ test('while a tool draws, letters force a snap, and undoing first gives up the l
   tool = { anchor: () => null };
   press('z', 'ctrl shift');
   expect(calls).toEqual(['tools.snapOverride perpendicular', 'tools.escape', 'undo', 'redo']);
+  sketching = false;
+  press('z', 'ctrl');
+  expect(calls.slice(4)).toEqual(['tools.command place.undo']);
 });
 
 test('Escape gives up one thing after the other', () => {

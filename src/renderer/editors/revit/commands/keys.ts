@@ -6,6 +6,7 @@ import type { RevitEditor } from '../editorTypes';
 import { deleteItem } from './ribbon/project';
 import { runRevitRibbonCommand } from './runCommand';
 import { ribbonItemOfLetters } from './table';
+import { undoLast } from './undo';
 import { VIEW_CONTROLS } from './viewControls';
 
 /** Two letters are a command when they are typed as fast as this. */
@@ -31,9 +32,7 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
         void edits.save();
         return true;
       case 'z':
-        // Whoever has half a wall in hand wants to be rid of it.
-        if (tools.active()?.anchor()) tools.escape();
-        void (shiftKey ? edits.redo() : edits.undo());
+        void (shiftKey ? edits.redo() : undoLast(editor));
         return true;
       case 'y':
         void edits.redo();

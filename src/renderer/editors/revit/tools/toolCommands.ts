@@ -39,4 +39,5 @@ export type RevitToolCommand = `place.${
   | 'spotBottom'
   | 'spotTop'
   | 'stairRun'
-  | 'straight'}`;
+  | 'straight'
+  | 'undo'}`;

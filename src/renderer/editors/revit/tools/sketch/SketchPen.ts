@@ -81,6 +81,17 @@ export class SketchPen {
     this.#offered = [];
   }
 
+  /** Draws on from an earlier point of the chain, whose last line was taken back. */
+  goBackTo(point: PlanPoint): void {
+    if (this.#draft.anchor) this.#draft.anchor = point;
+    this.#offered = [];
+  }
+
+  /** Whether a first point is set, and no line of its chain is drawn yet. */
+  get hasOnlyBegun(): boolean {
+    return this.anchor !== null && this.anchor === this.#chainStart;
+  }
+
   move({ point, raw }: Pick<ToolPointer, 'point' | 'raw'>): void {
     this.#draft.cursor = point;
     this.hovered = null;

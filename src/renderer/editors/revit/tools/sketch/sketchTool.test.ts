@@ -50,6 +50,28 @@ test('lines that close make a floor, which is selected when the sketch ends', as
   expect([state().sketch, hand.created.length]).toEqual([null, 1]);
 });
 
+test('Undo takes back line by line, and the next one goes on from there', () => {
+  take('Floor');
+  const undo = () => hand.tools.command('place.undo');
+  const drawn = () => (state().sketch?.segments ?? []).map(({ a, b }) => [a.x, a.y, b.x, b.y]);
+  hand.click([0, 0], [4, 0], [9, 9]);
+  undo();
+  hand.click([4, 3]);
+  expect(drawn()).toEqual([
+    [0, 0, 4, 0],
+    [4, 0, 4, 3],
+  ]);
+  for (let step = 0; step < 4; step += 1) undo();
+  expect(drawn()).toEqual([]);
+  expect(toasts.texts).toEqual(['Nothing is sketched. Cancel ✘ leaves the floor boundary.']);
+  expect(state().tool).toBe('floor');
+
+  // All lines of a rectangle were drawn at once.
+  rectangle();
+  undo();
+  expect(drawn()).toEqual([]);
+});
+
 test.each([
   ['Structural Floor', {}, { structural: true }, []],
   ['Structural Floor', { structural: false }, {}, ['structural']],

@@ -101,6 +101,8 @@ function createSketchTool(
   const ceiling = new AutomaticCeiling(context);
   let culprits: ReadonlySet<string> = new Set();
   let isSending = false;
+  /** The lines before each change, the latest last. */
+  let earlier: readonly (readonly SketchLine[])[] = [];
 
   const values = () => context.placement()?.values ?? {};
   const sketch = () => store.getState().sketch;
@@ -109,6 +111,7 @@ function createSketchTool(
   function open(next: RevitSketch | null): void {
     pen.drop();
     culprits = new Set();
+    earlier = [];
     store.getState().setSketch(next);
   }
 
@@ -121,8 +124,25 @@ function createSketchTool(
   }
 
   function change(segments: readonly SketchLine[]): void {
+    earlier = [...earlier, sketch()?.segments ?? []];
+    show(segments);
+  }
+
+  function show(segments: readonly SketchLine[]): void {
     culprits = new Set();
-    updateSketch({ segments, problem: null });
+    updateSketch({ segments, selected: null, problem: null });
+  }
+
+  function undo({ segments }: RevitSketch): void {
+    const last = segments.at(-1);
+    const before = earlier.at(-1) ?? segments.slice(0, -1);
+    if (isSending) return;
+    if (pen.hasOnlyBegun) pen.drop();
+    else if (earlier.length > 0 || last) {
+      earlier = earlier.slice(0, -1);
+      if (last && before.length < segments.length) pen.goBackTo(last.a);
+      show(before);
+    } else toast.message(`Nothing is sketched. Cancel ✘ leaves the ${kind.label.toLowerCase()}.`);
   }
 
   function add(lines: readonly SketchLine[]): void {
@@ -291,7 +311,8 @@ function createSketchTool(
       if (mode && drawn) {
         pen.drop();
         updateSketch(mode === 'select' ? { mode } : { mode, selected: null });
-      } else if (id === 'place.finish') finish();
+      } else if (id === 'place.undo' && drawn) undo(drawn);
+      else if (id === 'place.finish') finish();
       else if (id === 'place.cancel') {
         if (leave() === 'exit') context.exit();
       } else if (id === 'place.sketchCeiling' && !drawn) open(emptySketch(kind));
@@ -307,6 +328,7 @@ function createSketchTool(
       const mode = sketch()?.mode;
       if (id === 'place.autoCeiling') return mode === undefined;
       if (id === 'place.sketchCeiling') return mode !== undefined;
+      if (id === 'place.undo') return mode === undefined ? undefined : false;
       return id in MODES ? MODES[id] === mode : undefined;
     },
     onStoreChange(state, previous) {

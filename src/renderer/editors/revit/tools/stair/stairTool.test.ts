@@ -116,6 +116,17 @@ test('Escape takes back run by run', () => {
   expect(state().tool).toBeNull();
 });
 
+test('Undo takes back run by run, and stays with the stair', () => {
+  hand.take(stairTool);
+  twoRuns();
+  const left = [1, 0, 0].map((_count) => {
+    hand.tools.command('place.undo');
+    return state().toolUi?.chain;
+  });
+  expect(left).toEqual([1, 0, 0]);
+  expect(state().tool).toBe('stair');
+});
+
 test('an exact multiple needs no further riser', () => {
   expect([2.85, 2.86, 0].map((height) => risersNeeded(height, { riser: 0.19, tread: 0.25 }))).toEqual([
     15, 16, 0,

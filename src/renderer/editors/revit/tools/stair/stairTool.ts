@@ -125,6 +125,14 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     } else draft.anchor = point;
   }
 
+  /** False when nothing is drawn. */
+  function takeBack(): boolean {
+    if (draft.anchor) draft.anchor = null;
+    else if (lines.length > 0) change(lines.slice(0, -1));
+    else return false;
+    return true;
+  }
+
   /** Why the stair can't be made yet. */
   function refusal(): string | null {
     if (lines.length === 0) return 'Draw a run first: click its foot, then its head';
@@ -203,12 +211,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
       return refusal;
     },
     down: ({ point }) => press(point),
-    escape() {
-      if (draft.anchor) draft.anchor = null;
-      else if (lines.length > 0) change(lines.slice(0, -1));
-      else return 'exit';
-      return 'consumed';
-    },
+    escape: () => (takeBack() ? 'consumed' : 'exit'),
     key({ key }) {
       if (key !== 'Enter' || draft.anchor || lines.length === 0) return false;
       finish();
@@ -245,12 +248,17 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     },
     command(id) {
       if (id === 'place.finish') finish();
-      else if (id === 'place.cancel') {
+      else if (id === 'place.undo') {
+        if (!isSending && !takeBack()) toast.message('No run is drawn. Cancel ✘ leaves the stair.');
+      } else if (id === 'place.cancel') {
         left.keep([]);
         context.exit();
       }
     },
-    pressed: (id) => (id === 'place.stairRun' || id === 'place.straight' ? true : undefined),
+    pressed(id) {
+      if (id === 'place.undo') return false;
+      return id === 'place.stairRun' || id === 'place.straight' ? true : undefined;
+    },
     onStoreChange({ placement }, previous) {
       if (placement === previous.placement) return;
       const id = placement?.type?.id;
