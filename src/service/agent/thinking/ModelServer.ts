@@ -115,7 +115,7 @@ function refusal(response: Response, body: string, { address, key }: ModelSettin
         : `The model’s server wants a key, which DOLVA_MODEL_KEY can hold: ${reason}`,
     );
   }
-  if (status === 503 && /load|start|warm/i.test(said)) {
+  if (status === 503 && /\b(?:loading|not loaded|starting|warming)\b/i.test(said)) {
     return new ModelFailure(`The model’s server is still loading the model: ${reason}`, { with: 'patience' });
   }
   if (status === 429 || status >= 502) {

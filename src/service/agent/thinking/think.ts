@@ -114,22 +114,11 @@ async function askPatiently(
   conversation: Conversation,
   ask: () => Promise<ReplyReader>,
 ): Promise<ReplyReader> {
-  let loadingSince: number | undefined;
   for (let tries = 1; ; tries++) {
     try {
-      return await ask();
+      return await askOnceLoaded(run, ask);
     } catch (error) {
       const remedy = error instanceof ModelFailure && tries < MOST_TRIES ? error.remedy : undefined;
-      if (remedy?.with === 'patience') {
-        if (loadingSince === undefined) {
-          run.emit({ type: 'message.segment', text: 'The model is still being loaded. I wait for it.' });
-        }
-        loadingSince ??= performance.now();
-        if (performance.now() - loadingSince > LOADING_MS) throw error;
-        await run.pause(LOADING_PAUSE_MS);
-        tries = 0;
-        continue;
-      }
       if (remedy?.with === 'less' && (conversation.shrink() || conversation.goOnWithoutPictures())) continue;
       if (remedy?.with === 'no pictures' && conversation.goOnWithoutPictures()) continue;
       if (remedy?.with !== 'time') throw error;
@@ -138,6 +127,22 @@ async function askPatiently(
       const text = `The model’s server is busy. I try again in ${s} s.`;
       run.emit({ type: 'message.segment', text });
       await run.pause(s * 1000);
+    }
+  }
+}
+
+/** Asks again as long as the server is still loading the model. */
+async function askOnceLoaded(run: ActiveRun, ask: () => Promise<ReplyReader>): Promise<ReplyReader> {
+  const start = performance.now();
+  for (let isTold = false; ; isTold = true) {
+    try {
+      return await ask();
+    } catch (error) {
+      const isLoading = error instanceof ModelFailure && error.remedy?.with === 'patience';
+      if (!isLoading || performance.now() - start > LOADING_MS) throw error;
+      const text = 'The model is still being loaded. I wait for it.';
+      if (!isTold) run.emit({ type: 'message.segment', text });
+      await run.pause(LOADING_PAUSE_MS);
     }
   }
 }

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import type { Conversations } from '../../storage/Conversations';
+import { Conversation } from './Conversation';
+import type { Message } from './messages';
+
+const nothingStored = { of: () => [], add: () => {} } as unknown as Conversations; // All that a conversation calls.
+
+test('sends as many characters as the server’s count of tokens leaves room for', () => {
+  const conversation = new Conversation(nothingStored, 'chat', [], {
+    address: '',
+    model: '',
+    context: 32_000,
+  });
+  const add = (message: Message) => conversation.add(message);
+  add({ role: 'user', content: 'Add up all areas.' });
+  for (const id of ['a', 'b', 'c']) {
+    const look = { id, type: 'function', function: { name: 'look', arguments: '{}' } } as const;
+    add({ role: 'assistant', content: '', tool_calls: [look] });
+    add({ role: 'tool', tool_call_id: id, content: '12.5,'.repeat(3000) });
+  }
+  const sent = () => JSON.stringify(conversation.under('')).length;
+  const uncut = () => ['a', 'b', 'c'].filter((id) => conversation.isUncut(id));
+
+  // Digits may be a token each, so not even two characters a token are sure.
+  const first = sent();
+  expect(first).toBeLessThan(41_000);
+  expect(uncut()).toEqual(['b', 'c']);
+  conversation.learn(2_000 + first / 1.4);
+  expect(sent()).toBeLessThan(30_000);
+  expect(uncut()).toEqual(['c']);
+
+  conversation.learn(2_000 + sent() / 4);
+  expect(sent()).toBeGreaterThan(45_000);
+  expect(uncut()).toEqual(['a', 'b', 'c']);
+});
