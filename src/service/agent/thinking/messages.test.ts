@@ -9,13 +9,14 @@ const calling = (...ids: readonly string[]): Message => ({
   tool_calls: ids.map((id) => ({ id, type: 'function', function: { name: 'look', arguments: '{}' } })),
 });
 
-test('each call has an answer, and the user speaks once at a time', () => {
-  const stopped = [user('Look'), calling('a', 'b'), result('a'), user('No,'), user('wait')];
+test('each call has a result, in the order of the calls, and the user speaks once at a time', () => {
+  const stopped = [user('Look'), calling('a', 'b', 'c'), result('c'), result('a'), user('No,'), user('wait')];
   expect(wellFormed(stopped)).toEqual([
     user('Look'),
-    calling('a', 'b'),
-    result('b', 'Stopped by the user.'),
+    calling('a', 'b', 'c'),
     result('a'),
+    result('b', 'Stopped by the user.'),
+    result('c'),
     user('No,\n\nwait'),
   ]);
 });

@@ -38,13 +38,17 @@ export function readable({ function: { name, arguments: written }, ...call }: Wr
 const SHORT = 300;
 
 /**
- * The conversation as servers take it: each call has its answer, also where the user stopped in between, and
- * no two messages of the user follow each other.
+ * Returns the conversation as servers take it. Each call has its result, also where the user stopped in between. The
+ * results stand in the order of their calls, since some models see no ids. No two messages of the user follow each
+ * other.
  */
 export function wellFormed(messages: readonly Message[]): readonly Message[] {
-  const answered = new Set(messages.flatMap((each) => (each.role === 'tool' ? [each.tool_call_id] : [])));
+  const results = new Map(
+    messages.flatMap((each) => (each.role === 'tool' ? [[each.tool_call_id, each] as const] : [])),
+  );
   const formed: Message[] = [];
   for (const message of messages) {
+    if (message.role === 'tool') continue;
     const last = formed.at(-1);
     if (message.role === 'user' && last?.role === 'user') {
       formed[formed.length - 1] = { role: 'user', content: `${last.content}\n\n${message.content}` };
@@ -52,7 +56,7 @@ export function wellFormed(messages: readonly Message[]): readonly Message[] {
     }
     formed.push(message);
     for (const { id } of (message.role === 'assistant' && message.tool_calls) || []) {
-      if (!answered.has(id)) formed.push({ role: 'tool', tool_call_id: id, content: 'Stopped by the user.' });
+      formed.push(results.get(id) ?? { role: 'tool', tool_call_id: id, content: 'Stopped by the user.' });
     }
   }
   return formed;

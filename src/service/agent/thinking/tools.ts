@@ -1,4 +1,5 @@
 import { realpath } from 'node:fs/promises';
+import { binaryKindOf } from '../../../shared/binaryFiles';
 import type { TextWindow } from '../../../shared/records/fileTools';
 import {
   LOOKING_TOOLS,
@@ -52,6 +53,7 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
         await allowReading(path, hands);
         given[field] = path;
       }
+      if (name === 'read_file') refuseBinary(String(given.path));
       const look = async () => {
         const outcome = await hands.turn.perform('function', { name, arguments: given }, seenOutcome);
         if ('failure' in outcome) throw new Unable(outcome.failure);
@@ -65,6 +67,13 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
     },
   },
 ]);
+
+/** Throws if a file can't be read as text. A small PDF would come as its source code. */
+function refuseBinary(path: string): void {
+  const kind = binaryKindOf(path);
+  if (kind === null || kind === 'pictures') return;
+  throw new Unable(`${kind} can’t be read as text. look_at_model shows PDF files, models and drawings.`);
+}
 
 /** Asked as a question, since approvals may be automatic, and what has been sent can't be taken back. */
 async function allowReading(path: string, { turn, allowed }: Hands): Promise<void> {
