@@ -166,6 +166,14 @@ test('nobody is told the key, whoever has it', async () => {
   expect(JSON.stringify([model.requests, page.frames])).not.toContain(KEY);
 });
 
+test('tells the model which shell its commands run in', async () => {
+  page.ask('Hello', 'C:\\House');
+  await page.answer();
+  const [{ messages, tools: described } = { messages: [], tools: [] }] = model.requests;
+  expect(messages[0].content).toContain('PowerShell 5.1');
+  expect(JSON.stringify(described)).toContain('“&&” doesn’t exist');
+});
+
 test('only looks where the user wants no more', async () => {
   model.will(calls(['run_command', { command: 'ls' }]), says('I can’t.'));
   page.ask('Run ls', folder, { model: 'look-only' });

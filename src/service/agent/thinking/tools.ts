@@ -88,7 +88,7 @@ async function allowReading(path: string, { turn, allowed }: Hands): Promise<voi
 /** Returns the file that a link leads to, whose own name may be harmless. The service runs on the user's machine. */
 const targetOf = (path: string): Promise<string> => realpath(path).catch(() => path);
 
-const changing: Readonly<Record<string, ThinkingTool>> = {
+const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> => ({
   write_file: {
     description: 'Write a text file, or replace all that is in it.',
     parameters: taking({ path: text('File'), text: text('All that it shall hold') }, 'path', 'text'),
@@ -148,7 +148,7 @@ const changing: Readonly<Record<string, ThinkingTool>> = {
     },
   },
   run_command: {
-    description: 'Run a command in the project folder, in the shell that you were told of.',
+    description: `Run a command in the project folder. It runs in ${shell}.`,
     parameters: taking({ command: text('Command') }, 'command'),
     async run(args, { turn }, room) {
       const command = args.filledText('command');
@@ -156,7 +156,7 @@ const changing: Readonly<Record<string, ThinkingTool>> = {
       return commandReport(await turn.shell(command, COMMAND_MS, 'run the command'), room);
     },
   },
-};
+});
 
 /** The exit code and the errors stand first, since they say the most. Of long texts, only the end is kept. */
 function commandReport({ code, stdout, stderr }: ShellAnswer, room: number): string {
@@ -180,8 +180,8 @@ const askUser: ThinkingTool = {
 };
 
 /** The tools by the names that the model calls. */
-export function toolsFor({ looksOnly }: Turn): ReadonlyMap<string, ThinkingTool> {
-  const changes = Object.entries(changing).map(([name, tool]): [string, ThinkingTool] => [
+export function toolsFor({ looksOnly, place }: Turn): ReadonlyMap<string, ThinkingTool> {
+  const changes = Object.entries(changingTools(place.shell)).map(([name, tool]): [string, ThinkingTool] => [
     name,
     { ...tool, inTurn: true, changes: true },
   ]);
