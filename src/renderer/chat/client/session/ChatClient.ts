@@ -21,6 +21,9 @@ export class ChatClient {
   /** The waiting message of each chat that is being prepared, and stands nowhere else by then. */
   readonly leaving = new Map<string, QueuedMessage>();
 
+  /** Chats whose queue came back from the disk, until the history tells whether its run has ended. */
+  readonly restoredQueues = new Set<string>();
+
   /** Runs whose beginning was looked for in the history, which is done once. */
   readonly soughtRuns = new Set<string>();
   /** Chats that nobody looks at. */

@@ -85,9 +85,10 @@ function refused(
   { client_run_id, code, message }: Extract<ServiceFrame, { readonly type: 'error' }>,
   effects: Effect[],
 ): ChatSession {
-  if (code !== 'unknown_call_id')
+  const isBusy = code === 'run_already_active' && client_run_id !== undefined;
+  if (code !== 'unknown_call_id' && !isBusy)
     effects.push(() => client.around.toast.error(message || code || UNKNOWN_FAILURE));
-  return client_run_id ? messageRefused(client, session, client_run_id, effects) : session;
+  return client_run_id ? messageRefused(client, session, client_run_id, isBusy, effects) : session;
 }
 
 interface Applied {

@@ -101,15 +101,18 @@ export function messageArrived(client: ChatClient, session: ChatSession, start: 
   };
 }
 
+/** @param isBusy whether another run began first, perhaps from another window: the message waits for its end */
 export function messageRefused(
   client: ChatClient,
   session: ChatSession,
   clientRunId: string,
+  isBusy: boolean,
   effects: (() => void)[],
 ): ChatSession {
   const sent = client.unconfirmed.get(clientRunId)?.content;
   const next = withoutStart(client, session, clientRunId);
   if (!sent) return next;
+  if (isBusy) return { ...next, queue: [sent, ...next.queue] };
   effects.push(() => void loadPreviews(client, session.chatId, sent.attachments));
   return withReturned(next, sent);
 }
@@ -150,6 +153,11 @@ function withReturned(session: ChatSession, sent: QueuedMessage): ChatSession {
     draft: [sent.message, session.draft].filter((text) => text.trim()).join('\n\n'),
     attachments: [...session.attachments, ...sent.attachments],
     commands: unique([...session.commands, ...sent.commands]),
+    tools: {
+      web_search: session.tools.web_search || sent.tools.web_search,
+      computer_use: session.tools.computer_use || sent.tools.computer_use,
+      image_generation: session.tools.image_generation || sent.tools.image_generation,
+    },
   };
 }
 

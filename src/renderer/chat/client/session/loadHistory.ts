@@ -48,7 +48,10 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
     if (!session || client.loads.get(chatId) !== load) return false;
     take(client, before, session, messages.items.map(readMessage), loaded);
     const isWhole = loaded.every(({ page }) => page !== null);
-    if (isWhole) client.incomplete.delete(chatId);
+    if (isWhole) {
+      client.incomplete.delete(chatId);
+      resumeQueue(client, chatId);
+    }
     return isWhole;
   } catch (error) {
     if (client.loads.get(chatId) === load) {
@@ -56,6 +59,14 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
     }
     return false;
   }
+}
+
+/** Lets restored messages go on when the run that they waited for ended while no page was open. */
+function resumeQueue(client: ChatClient, chatId: string): void {
+  if (!client.restoredQueues.delete(chatId)) return;
+  const { runs = {}, runOrder = [] } = client.session(chatId) ?? {};
+  const last = runs[runOrder.at(-1) ?? ''];
+  if (last && isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
 }
 
 /** One page of a run's events, the newest or the one before a `seq`, without what other machines must answer. */

@@ -107,6 +107,7 @@ describe('nothing that the user wrote is lost', () => {
     ['Two', 'One\n\nTwo'],
   ])('a refused message goes back into the composer with %j', async (draft, expected) => {
     chats.actions.setDraft('c', 'One');
+    chats.actions.setTools('c', { web_search: true });
     await chats.actions.addAttachments('c', [picked('b.ifc')]);
     await chats.actions.sendMessage('c');
     chats.actions.setDraft('c', draft);
@@ -114,6 +115,7 @@ describe('nothing that the user wrote is lost', () => {
     chats.socket.receive({ type: 'error', code: 'busy', message: 'Not now.', client_run_id });
     expect(chats.session).toMatchObject({
       draft: expected,
+      tools: { web_search: true },
       queue: [],
       messages: [],
       sending: false,
@@ -227,6 +229,21 @@ describe('messages written during a run', () => {
     confirm('r2', true);
     await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two', 'Three']));
     expect(waiting()).toEqual([]);
+  });
+
+  it('wait behind a run that another window began first', async () => {
+    await write('Two');
+    const client_run_id = starts()[0]?.client_run_id;
+    chats.socket.receive(...eventsOf('theirs', runStarted('elsewhere')));
+    chats.socket.receive({ type: 'error', code: 'run_already_active', message: 'Busy.', client_run_id });
+    expect([waiting(), chats.session.messages, chats.calls]).toEqual([
+      ['Two'],
+      [],
+      expect.not.arrayContaining([['error', 'Busy.']]),
+    ]);
+    chats.socket.receive({ type: 'run.completed', run_id: 'theirs', seq: 2, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(sent()).toEqual(['Two', 'Two']));
   });
 
   it('can take the place of the running work, while ordinary ones wait after a stop', async () => {
@@ -416,6 +433,23 @@ describe('after a restart', () => {
       queue: [{ message: 'Two' }],
       messages: [],
     });
+  });
+
+  it.each([
+    ['completed', ['One', 'Two']],
+    ['cancelled', ['One']],
+  ] as const)('what waited for a run that is %s by now sends %j', async (status, expected) => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.sendMessage('c');
+    const [first] = starts();
+    chats.stored.runs = [runRecord('r1', status)];
+    await restart();
+    const sent = () => [first, ...starts()].map((start) => start?.message);
+    await vi.waitFor(() => expect(sent()).toEqual(expected));
+    expect(chats.session.queue).toHaveLength(2 - expected.length);
   });
 
   it.each([

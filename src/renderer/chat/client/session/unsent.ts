@@ -56,6 +56,7 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
     const read = readQueued(message);
     return typeof id === 'string' && read ? [[id, read] as const] : [];
   });
+  if (queue.length > 0 && starts.length === 0) client.restoredQueues.add(chatId);
   for (const [id, content] of starts) client.unconfirmed.set(id, { content, frame: null });
   client.change(chatId, (session) => {
     // Somebody may have begun to write meanwhile.

@@ -28,7 +28,7 @@ export const UserBubble = memo(function UserBubble({ message, projectId }: UserB
   const label = own ? 'You' : member?.full_name || member?.email || 'Teammate';
   const mentioned = mentionedFiles(content, attachments);
   const others = attachments.filter((attachment) => !mentioned.includes(attachment));
-  const preview = messagePreview(content);
+  const preview = messagePreview(content, mentioned);
   return (
     <article aria-label={label} className="flex justify-end gap-2.5">
       <div className="flex min-w-0 max-w-[92%] flex-col items-end gap-1.5 @[480px]:max-w-[85%]">

@@ -44,4 +44,10 @@ test('only a whole word that names a command becomes one', () => {
 test('a message of more than 500 characters is cut', () => {
   expect(messagePreview('🏠'.repeat(500))).toBeNull();
   expect(messagePreview(`${'🏠'.repeat(499)}  x`)).toBe(`${'🏠'.repeat(499)}…`);
+  const file = { local_path: '/Harbour House/plan.pdf' };
+  const long = `${'a'.repeat(490)} "${file.local_path}"`;
+  expect([messagePreview(long, [file]), messagePreview(`${long} and more`, [file])]).toEqual([
+    null,
+    `${long}…`,
+  ]);
 });

@@ -3,7 +3,7 @@ import type { CommandItem } from '../../../../shared/protocol/rest';
 import { isFileAttachment } from '../../client/session/attachments';
 
 /** All that is needed of an attachment to find it in a text. */
-type NamedFile = Pick<MessageAttachment, 'local_path'>;
+export type NamedFile = Pick<MessageAttachment, 'local_path'>;
 
 export type TextPiece<File extends NamedFile = MessageAttachment> =
   | { readonly kind: 'text'; readonly text: string }
@@ -19,7 +19,10 @@ interface Place<File> {
 }
 
 /** Where a text names a file by its path, with quotes around it or without. */
-function findMention(text: string, path: string): { readonly from: number; readonly to: number } | null {
+export function findMention(
+  text: string,
+  path: string,
+): { readonly from: number; readonly to: number } | null {
   for (const written of [`"${path}"`, path]) {
     const from = path ? text.indexOf(written) : -1;
     if (from >= 0) return { from, to: from + written.length };

@@ -1,9 +1,14 @@
+import { findMention, type NamedFile } from './mentions';
+
 const PREVIEW_CHARACTERS = 500;
 
-/** The beginning of a long message; null for one that is shown whole. */
-export function messagePreview(text: string): string | null {
+/** The beginning of a long message; null for one that is shown whole. A file that the text names is never cut. */
+export function messagePreview(text: string, files: readonly NamedFile[] = []): string | null {
   // By code point, so that no character is cut in half.
   const characters = [...text];
   if (characters.length <= PREVIEW_CHARACTERS) return null;
-  return `${characters.slice(0, PREVIEW_CHARACTERS).join('').trimEnd()}…`;
+  const cut = characters.slice(0, PREVIEW_CHARACTERS).join('').length;
+  const places = files.flatMap(({ local_path }) => findMention(text, local_path) ?? []);
+  const end = places.find(({ from, to }) => from < cut && cut < to)?.to ?? cut;
+  return end < text.length ? `${text.slice(0, end).trimEnd()}…` : null;
 }
