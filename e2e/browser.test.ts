@@ -27,7 +27,11 @@ beforeEach(async () => {
       const cookie = `name=${searchParams.get('name')}; Max-Age=3600`;
       response.writeHead(303, { 'set-cookie': cookie, location: '/' }).end();
     } else if (pathname === '/details') {
-      response.end(`<title>Details</title><a href="/new" target="_blank" ${FILLING}>New window</a>`);
+      // It asks for more windows than the user wants: one before any click, and one too many with it.
+      const greedy = `<script>open('/film')</script><a href="/new" target="_blank" onmouseup="setTimeout(open, 500, '/film')"`;
+      response.end(`<title>Details</title>${greedy} ${FILLING}>New window</a>`);
+    } else if (pathname === '/locked') {
+      response.writeHead(401, { 'www-authenticate': 'Basic realm="Plans"' }).end();
     } else if (pathname === '/new') {
       response.end(`<title>Opened apart</title><a href="/plans.zip" download ${FILLING}>Plans</a>`);
     } else if (pathname === '/film') {
@@ -140,6 +144,8 @@ test('a page that can’t be had says so until another one is there, and the key
     expect(await person.shown()).toContain(message);
     await new Promise((wait) => setTimeout(wait, 100));
   }
+  await goTo(`${address}locked`);
+  await person.sees('asks for a name and a password');
   await goTo(address);
   await expect.poll(() => person.shown(), { timeout: 10_000 }).not.toContain(message);
   await person.key('Tab');
@@ -170,6 +176,12 @@ test('what a web page opens apart gets a tab, and what it downloads a place on t
   await person.press('Save');
   await person.sees('Saved plans.zip');
   expect(readFileSync(join(machine.home, 'plans.zip'), 'utf8')).toBe('all plans');
+
+  expect(await person.shown()).not.toContain('Film');
+  await person.page.keyboard.down('Control');
+  await person.key('w');
+  await expect.poll(() => person.shown()).not.toContain('Opened apart');
+  await person.page.keyboard.up('Control');
 });
 
 test('a web site that a local page frames can’t have files of this machine opened', async () => {

@@ -35,6 +35,8 @@ export interface ViewKeeper {
   inspect(view: EmbeddedView): Promise<void>;
 }
 
+/** Time in ms after a click or key in which a web page may open a window. */
+const WINDOW_MS = 5_000;
 /** 20 % larger or smaller with each level. */
 const ZOOM_STEP = 1.2;
 
@@ -55,6 +57,8 @@ export class EmbeddedView implements WebView {
   /** Where the field is that the app's page is filling. */
   fieldWorld: GuestWorld | undefined;
   #zoomLevel = 0;
+  /** Times of the clicks and keys in the web page for which it has opened no window yet. */
+  #presses: readonly number[] = [];
 
   constructor(
     readonly contentsId: number,
@@ -105,7 +109,16 @@ export class EmbeddedView implements WebView {
     return this.surface.scale * this.input.zoom;
   }
 
+  /** The user clicks or presses a key in the web page, which may open one window then. */
+  press(): void {
+    this.#presses = [...this.#recentPresses(), Date.now()];
+  }
+
+  /** The browser opens no window. The app may show the address in a tab. */
   refuseWindow(address: string, sessionId: string): void {
+    const presses = this.#recentPresses();
+    if (presses.length === 0) return;
+    this.#presses = presses.slice(1);
     // A frame of another site has a session of its own.
     const isPage = sessionId === this.sessions.target.sessionId;
     this.onNewWindowRefused.emit(address, isPage ? this.progress.document : '');
@@ -174,6 +187,10 @@ export class EmbeddedView implements WebView {
     this.socket.close();
   }
 
+  #recentPresses(): readonly number[] {
+    return this.#presses.filter((time) => Date.now() - time < WINDOW_MS);
+  }
+
   #notice(method: string, params: Params, sessionId: string): void {
     switch (method) {
       case 'Page.screencastFrame':
@@ -210,5 +227,7 @@ export class EmbeddedView implements WebView {
     const question = new Question();
     this.onNavigate.emit(url as string, question);
     if (question.refused) this.sessions.tell('Page.stopLoading');
+    // The user has not touched the next page yet.
+    else this.#presses = [];
   }
 }

@@ -14,8 +14,12 @@ interface FrameFacts {
   readonly unreachableUrl?: string;
 }
 
-/** The engine's error page names the reason in a place of its own. */
-const READ_REASON = 'document.querySelector(".error-code, #error-code")?.textContent ?? ""';
+const PASSWORD_WANTED =
+  'This site asks for a name and a password in a window of the browser’s own, which Dolva can’t show. Open the page in your system browser.';
+/** The engine's error page names the reason in an element of its own, but none when a password is missing. */
+const READ_REASON = `performance.getEntriesByType('navigation')[0]?.responseStatus === 401
+  ? ${JSON.stringify(PASSWORD_WANTED)}
+  : document.querySelector('.error-code, #error-code')?.textContent ?? ''`;
 
 /** Where the web page is in its history, and how far its loading has come. */
 export class PageProgress {

@@ -42,12 +42,17 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
       view.tellFocus();
     },
 
-    pointer: (pointer) => input.pointer(pointer),
+    pointer: (pointer) => {
+      if (pointer.type === 'mousePressed') view.press();
+      input.pointer(pointer);
+    },
     wheel: (wheel) => input.wheel(wheel),
     key: (key) => {
       const question = new Question();
       if (key.type === 'keyDown') view.onKeyDown.emit(keyPressOf(key), question);
-      if (!question.refused) input.key(key);
+      if (question.refused) return;
+      if (key.type === 'keyDown') view.press();
+      input.key(key);
     },
     compose: (text) => input.compose(text),
     write: (text) => input.write(text),

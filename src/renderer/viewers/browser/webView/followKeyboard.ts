@@ -1,6 +1,10 @@
 import type { Stop } from '../../../../shared/lifecycle';
+import { matchesChord } from '../../../kit/commands/command';
 import { isPasteKey, keyInputOf } from './inputs';
 import type { WebViewClient } from './WebViewClient';
+
+/** Closing a tab and opening the settings: the app keeps these keys for itself, as every browser does. */
+const APP_KEYS = ['Mod+W', 'Mod+,'] as const;
 
 /**
  * The field holds the keyboard for the web page. It stays empty but for what an input method composes in it,
@@ -13,7 +17,7 @@ export function followKeyboard(client: WebViewClient, field: HTMLTextAreaElement
   const { post } = client;
 
   const pass = (event: KeyboardEvent, type: 'keyDown' | 'keyUp') => {
-    if (dolvaShell.isMenuKey(event)) return;
+    if (dolvaShell.isMenuKey(event) || APP_KEYS.some((chord) => matchesChord(chord, event))) return;
     event.stopPropagation();
     const input = keyInputOf(event, type, isMac);
     if (!input) return;
