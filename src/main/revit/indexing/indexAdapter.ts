@@ -22,7 +22,8 @@ const waiting = (error: string): IndexConnectResult => ({ ok: false, error, wait
 
 export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit): IndexAdapter {
   const unseen = new UnseenModels(home, bridge);
-  const leftClosed = unseen.closeLeft();
+  // Connecting tries again. Until then, Revit may have nothing to do with models of other projects.
+  void unseen.closeLeft();
 
   const sessionOn = (path: string, port: number, document: RevitSelector): IndexConnectResult => ({
     ok: true,
@@ -61,13 +62,10 @@ export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit):
   ): Promise<IndexConnectResult> => {
     report('Opening the model in Revit (in the background)');
     try {
-      const { background, serial } = await withRevitLock(port, () =>
-        bridge.revitPost(port, 'index/open', { path }, OPEN_MS),
+      const serial = await unseen.open({ port, session, path }, () =>
+        withRevitLock(port, () => bridge.revitPost(port, 'index/open', { path }, OPEN_MS)),
       );
-      const isNamed = typeof serial === 'number' || typeof serial === 'string';
-      if (background !== true || !isNamed) return sessionOn(path, port, { path });
-      await unseen.add({ port, session, serial });
-      return sessionOn(path, port, { serial });
+      return sessionOn(path, port, serial === null ? { path } : { serial });
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
       return {
@@ -84,7 +82,7 @@ export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit):
     accepts: (path) => extname(path).toLowerCase() === '.rvt' && !BACKUP.test(basename(path)),
 
     async connect(path, options) {
-      await leftClosed;
+      await unseen.closeLeft();
       const held = await bridge.documents.find(path);
       if (held.is === 'open') {
         const { instance, port } = held.holder;

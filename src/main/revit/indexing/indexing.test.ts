@@ -1,3 +1,4 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { atEnd } from '../../cad/testing/atEnd';
@@ -88,6 +89,31 @@ test('what was opened unseen before a crash is closed at the next start, once', 
   expect(revit.revit.documents).toEqual([]);
   await createRevitIndexAdapter({ home, bridge, opener }).connect(path, look);
   expect(sent('index/close')).toHaveLength(1);
+});
+
+test('a model is closed although the app died while Revit opened it, and Revit showed a dialog afterwards', async () => {
+  const { revit, path, connect, bridge, home, opener, sent } = await begin();
+  revit.act('close');
+  revit.act('delay', { command: 'index/open', ms: 200 });
+  const connecting = connect({ allowBackground: true });
+  await vi.waitFor(() => expect(existsSync(join(home, 'Dolva/revit-unseen.json'))).toBe(true));
+  // As it was when the app died.
+  const noted = readFileSync(join(home, 'Dolva/revit-unseen.json'));
+  await connecting;
+  writeFileSync(join(home, 'Dolva/revit-unseen.json'), noted);
+
+  revit.act('fail', { command: 'index/close', code: 409, message: 'Revit shows a dialog', times: 1 });
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const look = { allowLaunch: false, allowBackground: false, report: () => {} };
+  const next = createRevitIndexAdapter({ home, bridge, opener });
+  await vi.waitFor(() => expect(sent('index/close')).toHaveLength(1));
+  expect(revit.revit.documents).toHaveLength(1);
+  expect(await next.connect(path, look)).toMatchObject({
+    ok: false,
+    error: 'The model is not open in Revit.',
+  });
+  expect(revit.revit.documents).toEqual([]);
+  expect(existsSync(join(home, 'Dolva/revit-unseen.json'))).toBe(false);
 });
 
 test('says what it waits for', async () => {
