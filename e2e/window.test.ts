@@ -48,14 +48,16 @@ test('no key reaches the browser that draws the window, and those of texts stay'
   expect(leftOver).toEqual([...'acvxz0']);
 });
 
-test('a page that crashes is loaded anew', async () => {
+test('a page that crashes is loaded anew, until it has crashed too often', async () => {
   app = await App.start();
   const { page } = app.person;
   const session = await page.createCDPSession();
-  // The answer never comes: the page has gone.
-  session.send('Page.crash').catch(() => {});
-  await page.waitForNavigation({ waitUntil: 'load' });
-  await app.person.sees('Enter your email');
+  for (const text of ['Enter your email', 'Enter your email', 'This window has stopped']) {
+    // The answer never comes: the page has gone.
+    session.send('Page.crash').catch(() => {});
+    await page.waitForNavigation({ waitUntil: 'load' });
+    await app.person.sees(text);
+  }
 });
 
 test('what one window changes shows in the others, and a project deleted there closes here', async () => {

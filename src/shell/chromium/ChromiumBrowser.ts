@@ -116,6 +116,7 @@ export class ChromiumBrowser extends ChromiumProcess {
       // This one hands its address to the running browser and ends.
       const messenger = spawn(this.#options.program, [...this.arguments, ...appArguments], {
         stdio: 'ignore',
+        env: this.environment,
       });
       await once(messenger, 'spawn');
     }

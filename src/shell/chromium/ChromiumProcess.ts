@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { Notice } from '../../shared/lifecycle';
 import { DevtoolsPipe } from './DevtoolsPipe';
 
@@ -38,6 +39,8 @@ export class ChromiumProcess {
   readonly onGone = new Notice<[reason: string]>();
   readonly #sessions = new Map<string, SessionListener>();
   readonly #options: ChromiumOptions;
+  /** What every process of this browser is started with. */
+  readonly environment: NodeJS.ProcessEnv = { ...process.env, ...localeForPaths() };
   #pipe: DevtoolsPipe | null = null;
 
   constructor(options: ChromiumOptions) {
@@ -67,7 +70,7 @@ export class ChromiumProcess {
 
   start(more: readonly string[], env: NodeJS.ProcessEnv = {}): void {
     const { program } = this.#options;
-    const pipe = new DevtoolsPipe(program, [...this.arguments, ...more], { ...process.env, ...env });
+    const pipe = new DevtoolsPipe(program, [...this.arguments, ...more], { ...this.environment, ...env });
     this.#pipe = pipe;
     pipe.onClosed.once((reason) => {
       this.#sessions.clear();
@@ -100,4 +103,14 @@ export class ChromiumProcess {
     await ended;
     clearTimeout(patience);
   }
+}
+
+/**
+ * On Linux the browser reads paths in the encoding of the locale. Where that isn't UTF-8, or the locale isn't installed,
+ * an umlaut in the home folder's path makes its processes crash over and over.
+ */
+function localeForPaths(): NodeJS.ProcessEnv {
+  if (process.platform !== 'linux') return {};
+  const { stdout } = spawnSync('locale', ['charmap'], { encoding: 'utf8', timeout: 1000 });
+  return stdout?.trim() === 'UTF-8' ? {} : { LC_ALL: 'C.UTF-8' };
 }

@@ -5,6 +5,7 @@ import type { PageConnection } from '../door/PageConnection';
 import type { MainWindowOptions, Rectangle, ShellWindow, WindowState } from '../shell';
 import { type ChromiumBrowser, SLIVER } from './ChromiumBrowser';
 import type { OpenedTarget, Params } from './ChromiumProcess';
+import { failurePage } from './failurePage';
 
 interface BrowserBounds {
   readonly left?: number;
@@ -28,8 +29,10 @@ type WorkArea = readonly [x: number, y: number, width: number, height: number];
 
 const FIRST_FRAME_MS = 1000;
 const WORK_AREA = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
-/** After so many crashes in a row a page would only crash again. */
+/** Number of crashes within a minute after which a page would only crash again. */
 const MOST_CRASHES = 3;
+const CRASHED_OFTEN =
+  'Its page has crashed three times within a minute, so Dolva has stopped loading it. Close this window and start Dolva again. If that doesn’t help, update the browser that Dolva draws its windows with.';
 const CRASHES_FORGOTTEN_MS = 60_000;
 
 /** Resizing by hand reports many times a second; the browser is asked once it rests. */
@@ -239,7 +242,13 @@ export class ChromiumWindow implements ShellWindow {
     const now = Date.now();
     this.#crashes = [...this.#crashes.filter((time) => time > now - CRASHES_FORGOTTEN_MS), now];
     console.error('[shell] the page of a window has crashed.');
-    if (this.#crashes.length <= MOST_CRASHES) this.openPage(new URLSearchParams({ intro: '0' }).toString());
+    if (this.#crashes.length < MOST_CRASHES) {
+      this.openPage(new URLSearchParams({ intro: '0' }).toString());
+      return;
+    }
+    console.error(`[shell] ${CRASHED_OFTEN}`);
+    const url = failurePage('This window has stopped', CRASHED_OFTEN);
+    this.#whenOpen(({ sessionId }) => this.browser.call('Page.navigate', { url }, sessionId));
   }
 
   /** The app's own window has no use for the browser's question whether to trust it. */

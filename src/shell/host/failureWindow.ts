@@ -4,24 +4,22 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { ChromiumProcess } from '../chromium/ChromiumProcess';
-
-const STYLE = `
-  :root { color-scheme: light dark; font: 15px/1.5 system-ui }
-  body { display: grid; align-content: center; min-height: 100vh; margin: 0 40px; overflow-wrap: anywhere }
-  h1 { font-size: 18px; margin: 0 0 8px }
-  p { margin: 0 }`;
+import { failurePage } from '../chromium/failurePage';
 
 /** Why the app can't start, for people who don't see a terminal. Ends when they have closed the window. */
 export async function showStartFailure(program: string, reason: string): Promise<void> {
   // The app's own folders may be what is wrong.
   const profileFolder = await mkdtemp(join(tmpdir(), 'dolva-failure-'));
   try {
-    const text = reason.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
-    const page = `<title>Dolva</title><style>${STYLE}</style><h1>Dolva could not start</h1><p>${text}</p>`;
-    const { arguments: flags } = new ChromiumProcess({ program, profileFolder, headless: false });
-    const address = `data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
+    const { arguments: flags, environment } = new ChromiumProcess({
+      program,
+      profileFolder,
+      headless: false,
+    });
+    const address = failurePage('Dolva could not start', reason);
     const window = spawn(program, [...flags, `--app=${address}`, '--window-size=560,260'], {
       stdio: 'ignore',
+      env: environment,
     });
     await once(window, 'exit');
   } finally {
