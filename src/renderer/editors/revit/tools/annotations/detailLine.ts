@@ -45,8 +45,9 @@ function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitTo
 
   async function readStyles(): Promise<void> {
     styles = (await lineStyleList(context.edits)).lineStyles ?? [];
-    for (const place of waiting) place();
+    const drawn = waiting;
     waiting = [];
+    for (const place of drawn) place();
     context.publish();
   }
 
@@ -104,7 +105,8 @@ function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitTo
           ];
       const isBegun = draft.anchor !== null;
       const hint = `${hints[Number(isBegun)]} Line style: ${style()}.`;
-      return { phase: isBegun ? 'end' : 'start', hint, chain: sent };
+      const warning = waiting.length > 0 ? 'Waiting for Revit to list its line styles' : null;
+      return { phase: isBegun ? 'end' : 'start', hint, warning, chain: sent };
     },
   };
 }

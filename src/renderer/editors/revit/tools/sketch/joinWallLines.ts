@@ -2,6 +2,7 @@ import type { PlanElement, WallBlock } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { segmentIntersection } from '../../../../plans/snap/SnapIndex';
 import type { SketchLine } from '../../editorTypes';
+import { newSketchLine, SHORTEST_SKETCH_LINE } from './sketchLines';
 import { canEndAt, ENDS, type End, isFree, sketchLineEnds } from './snapSketchEnds';
 
 /** Largest gap in metres between walls that meet, beyond half the width of the wider one. */
@@ -34,15 +35,22 @@ function joinAt(lines: SketchLine[], walls: ReadonlyMap<string, WallBlock>, one:
   const [line, next] = [lines[one.line], lines[other.line]];
   const [wall, nextWall] = [walls.get(line?.wall ?? ''), walls.get(next?.wall ?? '')];
   if (!line || !next || !wall || !nextWall) return;
-  // Lines run the same way as their walls.
+  // Each line runs the same way as its wall.
   const corner = wall[one.end];
   const reach = MEETING + Math.max(wall.width, nextWall.width) / 2;
   if (pointDistance(corner, nextWall[other.end]) > reach) return;
   if (!isFree(lines, one) || !isFree(lines, other)) return;
+  const [end, nextEnd] = [line[one.end], next[other.end]];
   const at = segmentIntersection(sketchLineEnds(line), sketchLineEnds(next), { a: true, b: true });
-  if (!at || !canEndAt(line, one.end, at) || !canEndAt(next, other.end, at)) return;
-  const aside = Math.max(pointDistance(corner, line[one.end]), pointDistance(corner, next[other.end]));
-  if (pointDistance(corner, at) > FARTHEST * aside + reach) return;
-  lines[one.line] = { ...line, [one.end]: at };
-  lines[other.line] = { ...next, [other.end]: at };
+  const aside = Math.max(pointDistance(corner, end), pointDistance(corner, nextEnd));
+  if (at && pointDistance(corner, at) <= FARTHEST * aside + reach) {
+    if (!canEndAt(line, one.end, at) || !canEndAt(next, other.end, at)) return;
+    lines[one.line] = { ...line, [one.end]: at };
+    lines[other.line] = { ...next, [other.end]: at };
+    return;
+  }
+  // A wall that goes on with another width leaves a step.
+  const step = pointDistance(end, nextEnd);
+  if (step < SHORTEST_SKETCH_LINE || step > wall.width + nextWall.width) return;
+  lines.push(newSketchLine(end, nextEnd, line.slope === undefined ? {} : { slope: false }));
 }

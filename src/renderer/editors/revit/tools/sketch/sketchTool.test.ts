@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { spyOnToasts } from '../../../../dev/spyOnToasts';
-import { planElement } from '../../../../plans/testing/planOf';
+import { planElement, planWall } from '../../../../plans/testing/planOf';
 import type { PlacementValues } from '../placement/defaults';
 import { ToolHand } from '../testing/ToolHand';
 import { straightWall } from '../testing/walls';
@@ -261,6 +261,30 @@ test.each([
   hand.click([2, -outside], [4 + outside, 1], [2, 3 + outside], [-outside, 1]);
   hand.tools.command('place.finish');
   expect(extent()).toEqual(found);
+});
+
+test('a floor follows walls that go on with another width', () => {
+  const [south, ...others] = room;
+  if (!south) throw new Error('There are four');
+  const at = (x: number, y = 0) => ({ x, y });
+  hand = new ToolHand([
+    ...others,
+    straightWall('4', at(0), at(2)),
+    planWall('5', at(2), at(4), { width: 0.4 }),
+  ]);
+  take('Floor');
+  hand.tools.command('place.pickWalls');
+  hand.click([1, 0.05], [3, 0.05], [3.95, 1], [2, 2.95], [0.05, 1]);
+  hand.tools.command('place.finish');
+  const corners = hand.placed[0]?.outline;
+  expect(corners).toHaveLength(6);
+  expect(corners).toEqual(
+    expect.arrayContaining([
+      [2, 0.1],
+      [2, 0.2],
+      [3.9, 0.2],
+    ]),
+  );
 });
 
 test('a picked edge is moved to the side of the pointer', () => {
