@@ -57,6 +57,15 @@ test('steps that Dolva has named in Revit read as what they were, each once, and
   expect(undoableRow(revitHistoryRows(entries))?.text).toBe('Redo Delete 1 element');
 });
 
+test('undo and redo are named in words, also when there was nothing to undo', () => {
+  const step = { source: 'editor', ids: [] } as const;
+  const rows = texts(
+    entry(1, { ...step, kind: 'undo', op: 'revit.undo', result: 'failed' }),
+    entry(2, { ...step, kind: 'redo', op: 'revit.redo', result: 'failed' }),
+  );
+  expect(rows).toEqual(['editor: Redo', 'editor: Undo']);
+});
+
 test('the latest change that came to something can be undone', () => {
   const rows = revitHistoryRows([
     entry(1, { ...edit, label: 'Move' }),

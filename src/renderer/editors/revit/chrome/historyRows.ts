@@ -62,7 +62,8 @@ function revitHistoryText(entry: RevitHistoryEntry): string {
   if (label) return label;
   if (transactions.length > 0) return transactions.map((name) => inWords(name, ids)).join(', ');
   if (kind === 'save') return result === 'failed' ? 'Save' : 'Saved';
-  return op ? inWords(op, ids) : (KIND_TEXTS[kind] ?? kind);
+  // An undo or redo that came to nothing is noted with its operation alone.
+  return op && op !== `revit.${kind}` ? inWords(op, ids) : (KIND_TEXTS[kind] ?? kind);
 }
 
 /** Of one that is only asked for, Revit tells once it is done. */
