@@ -70,9 +70,9 @@ test.each([
   ['a dialog', { 1: { is: 'waiting', message: 'Answer it' } }, { is: 'waiting', message: 'Answer it' }],
   ['no such program', { 1: null }, { is: 'closed', isProgramRunning: false }],
   [
-    'another document, and a hanging program that never had this one',
+    'another document, and a program that can’t say what it has open',
     { 1: { is: 'closed' }, 2: { is: 'unreachable', message: 'No answer' } },
-    { is: 'closed', isProgramRunning: true },
+    { is: 'unreachable', message: 'No answer' },
   ],
 ] as const)('%s is told as such', async (_, answers, held) => {
   const { holders } = programs(answers);

@@ -134,15 +134,17 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
   async #search(path: string): Promise<Held<Holder>> {
     const { ports, ask } = this.programs;
     let waiting: HeldThere<Holder> | null = null;
+    let unreachable: HeldThere<Holder> | null = null;
     let isProgramRunning = false;
     const open = await firstOf(ports, async (port) => {
       const there = await ask(port, path).catch(() => null);
       isProgramRunning ||= there !== null;
       if (there?.is === 'waiting') waiting = there;
+      if (there?.is === 'unreachable') unreachable = there;
       return there?.is === 'open' ? there : null;
     });
     this.#note(path, { is: open ? 'open' : 'closed', port: open?.holder.port ?? null });
-    return open ?? waiting ?? { is: 'closed', isProgramRunning };
+    return open ?? waiting ?? unreachable ?? { is: 'closed', isProgramRunning };
   }
 }
 
