@@ -19,10 +19,10 @@ test('the agent answers from the index of a project, which follows what is done 
   await app.openFolderWith({});
   archicad = await startArchicadSimulator({ project: join(app.machine.home, 'Harbour House', 'House.pln') });
 
-  await app.write('how many walls are in the model');
+  await app.write('How many doors are in House.pln?');
   await person.sees('This project’s models aren’t indexed yet');
   await person.press('Index this project’s models');
-  await person.sees('House.pln has 18 walls');
+  await person.sees('House.pln has 10 doors');
 
   await app.write('which doors on Ground Floor have no fire rating?');
   await person.sees(/has 5 doors on Ground Floor without fire rating/i);

@@ -24,7 +24,9 @@ export async function offerIndex(turn: Turn): Promise<void> {
   }
   const question =
     'This project’s models aren’t indexed yet, so I can’t look anything up in them. Indexing reads each model once, which takes from seconds to some minutes.';
-  if ((await turn.askWithin(question, [START, 'Not now'])) !== START) {
+  const answer = await turn.askWithin(question, [START, 'Not now']);
+  // The user may also have typed an answer.
+  if (!/^(?:index|start|yes|ok|sure)\b/i.test(answer ?? '')) {
     throw new Unable(
       `The project’s models aren’t indexed, so nothing can be looked up in them. “${START}” in the menu beside the project’s name starts it.`,
     );

@@ -10,7 +10,7 @@ import {
 
 type Schema = Readonly<Record<string, unknown>>;
 
-/** How a tool is told to the model. */
+/** Tool description for the language model. */
 export interface ToolDescription {
   readonly description: string;
   readonly parameters: {
@@ -61,9 +61,9 @@ const shot = taking({
 } satisfies Partial<Record<keyof LookShot, Schema>>);
 
 /**
- * The core's functions that the local agent's language model calls without asking, since they change nothing, with
- * the arguments that are worth their place. What names a file or folder is `path` or `root`: the user is asked
- * before the model reads one with secrets.
+ * Tools of the core that the local agent's language model may call without consent, because they change nothing. Only
+ * arguments that are worth their tokens are described. A file or folder must be called `path` or `root`: the user is
+ * asked before the model reads one with secrets.
  */
 export const LOOKING_TOOLS = {
   list_dir: {

@@ -5,16 +5,16 @@ import type { ModelSettings } from './modelSettings';
 /** Characters per token until the server has counted: in tables of numbers, each digit may be a token. */
 const FIRST_RATIO = 2;
 const RATIO_RANGE = [1, 3] as const;
-/** The rest is for the answer. */
+/** Share of the context that a request may fill. The rest is for the reply. */
 const SHARE = 0.7;
-/** What the descriptions of the tools take in every request. */
+/** Tokens of the tool descriptions, which every request holds. */
 const TOOL_TOKENS = 2_000;
 const LEAST_ROOM = 2_000;
 
-/** What the model is told of a chat, by and by; all but pictures outlasts the service. */
+/** Messages of a chat as the model gets them. Everything except pictures is stored. */
 export class Conversation {
   readonly #messages: Message[];
-  /** What the model has not seen yet. Sent along each time, pictures would soon fill its context. */
+  /** Pictures that the model has not seen yet. Each is sent once, or they would soon fill the context. */
   #pictures: readonly object[] = [];
   readonly #tokens: number;
   #ratio = FIRST_RATIO;
@@ -29,7 +29,7 @@ export class Conversation {
   constructor(
     readonly stored: Conversations,
     readonly chatId: string,
-    /** What the chat holds from before a model was named. */
+    /** Messages from before the chat had a language model. */
     before: readonly Message[],
     { context }: ModelSettings,
   ) {
@@ -44,19 +44,19 @@ export class Conversation {
     this.stored.add(this.chatId, message);
   }
 
-  /** Takes the data addresses of what a call has shown. */
+  /** Adds the pictures of a call, as data URLs, to the next request. */
   show(call: string, addresses: readonly string[]): void {
     if (addresses.length === 0) return;
     const pictures = addresses.map((url) => ({ type: 'image_url', image_url: { url } }));
     this.#pictures = [...this.#pictures, { type: 'text', text: `Shown by ${call}:` }, ...pictures];
   }
 
-  /** Characters that fit into a request. */
+  /** Maximum length of a request in characters. */
   get #room(): number {
     return this.#tokens * this.#ratio * this.#share;
   }
 
-  /** Takes what the server counted for the last request. */
+  /** Adapts the ratio of characters to tokens to the server's count for the last request. */
   learn(tokens: number): void {
     // Pictures count as tokens, but have no characters.
     if (this.#pictures.length > 0 || tokens <= TOOL_TOKENS) return;
@@ -64,17 +64,17 @@ export class Conversation {
     this.#ratio = Math.min(Math.max(this.#sent / (tokens - TOOL_TOKENS), min), max);
   }
 
-  /** Whether the model still had the whole result of a call before it when it last answered. */
+  /** Whether the last request held the whole result of a call. */
   isUncut(callId: string): boolean {
     return this.#uncut.has(callId);
   }
 
-  /** How long the answers of so many calls may be, in characters. */
+  /** Maximum length in characters of each result, for a number of calls made at once. */
   roomFor(calls: number): number {
     return Math.min(16_000, Math.floor(this.#room / 2 / calls));
   }
 
-  /** The messages of a request that begins with this text. */
+  /** Returns the messages of the next request, which begins with this system prompt. */
   under(content: string): readonly object[] {
     const whole = wellFormed(this.#messages);
     const rest = fitting(whole, this.#room - content.length);
@@ -86,18 +86,18 @@ export class Conversation {
     return [{ role: 'system', content }, ...rest, ...this.#shownNow()];
   }
 
-  /** The model has answered, and so has seen them. */
+  /** Called after a reply, when the model has seen the pictures. */
   putPicturesAway(): void {
     this.#pictures = [];
   }
 
-  /** False when there is nothing left to leave out. */
+  /** Halves the length of requests. False if they can't be any shorter. */
   shrink(): boolean {
     this.#share /= 2;
     return this.#room >= LEAST_ROOM;
   }
 
-  /** False when there were none. */
+  /** Replaces pictures by a note from now on. False if there are none to leave out. */
   goOnWithoutPictures(): boolean {
     const hadAny = this.#pictures.length > 0 && !this.#isBlind;
     this.#isBlind = true;

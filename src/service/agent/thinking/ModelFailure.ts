@@ -1,4 +1,4 @@
-/** With what another try makes sense. */
+/** What makes another try worthwhile. */
 export type Remedy =
   | { readonly with: 'less' }
   | { readonly with: 'no pictures' }
@@ -6,7 +6,7 @@ export type Remedy =
   /** The server is still loading the model. */
   | { readonly with: 'patience' };
 
-/** Why the model gives no answer, in a sentence for the user. */
+/** Failure of the model or its server. The message is a sentence for the user. */
 export class ModelFailure extends Error {
   override readonly name = 'ModelFailure';
 
@@ -18,13 +18,13 @@ export class ModelFailure extends Error {
   }
 }
 
-/** Maximum number of characters that are quoted of what a server says. */
+/** Maximum number of characters quoted from a server's error message. */
 export const LONGEST_REASON = 300;
 
 const TOO_LONG =
   /context|n_ctx|too (?:long|large|big|many)|(?:max|limit|exceed|reduce).*(?:length|size|tokens?\b)|(?:length|size|tokens?\b).*(?:max|limit|exceed)/i;
 
-/** Returns what may help against a refusal, judged by the words that the server has for it. */
+/** Returns what may help against an error, judged by its wording. */
 export function remedyFor(reason: string): Remedy | undefined {
   if (TOO_LONG.test(reason)) return { with: 'less' };
   return /image|vision|multimodal|content.*(?:string|type)/i.test(reason)

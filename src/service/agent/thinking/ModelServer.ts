@@ -4,13 +4,13 @@ import { LONGEST_REASON, ModelFailure, type Remedy, remedyFor } from './ModelFai
 import { type ModelSettings, withoutKey } from './modelSettings';
 import { errorText, ReplyReader } from './ReplyReader';
 
-/** Models on a slow machine take minutes to read a long conversation. */
+/** Maximum time without any data. Models on a slow machine take minutes to read a long conversation. */
 const SILENCE_MS = 15 * 60_000;
 const LONGEST_PIECE = 8 * 1024 * 1024;
-/** Fields that some servers don't know, and that an answer can do without. */
+/** Request fields that some servers refuse and that aren't essential. */
 const OPTIONAL = ['stream_options', 'reasoning_effort'];
 
-/** The server that the language model answers from. */
+/** Sends requests to the server of the language model. */
 export class ModelServer {
   /** Optional fields that the server has refused. */
   readonly #unknown = new Set<string>();
@@ -46,7 +46,7 @@ export class ModelServer {
       throw this.#failureOf(error);
     } finally {
       clearTimeout(timer);
-      // Whatever else the server would send is for nobody.
+      // Ends the connection, also if the server has more to send.
       patience.abort(silent);
     }
     this.#beginsInThoughts ||= reply.hasUnopenedThoughts;
@@ -70,7 +70,7 @@ export class ModelServer {
         method: 'POST',
         headers: { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) },
         body: JSON.stringify(Object.fromEntries(sent)),
-        // The key is for this address alone.
+        // Following a redirect would send the key to another address.
         redirect: 'manual',
         signal,
       });
@@ -96,7 +96,7 @@ export class ModelServer {
   }
 }
 
-/** Returns why the server doesn't even begin to answer. */
+/** Returns the failure for a response with an error status. */
 function refusal(response: Response, body: string, { address, key }: ModelSettings): ModelFailure {
   const { status, headers } = response;
   const said = errorText(parsedJson(body)) ?? (/^\s*[<{[]/.test(body) ? '' : body.trim());
@@ -121,7 +121,7 @@ function refusal(response: Response, body: string, { address, key }: ModelSettin
   if (status === 429 || status >= 502) {
     const wait = Number(headers.get('retry-after') ?? Number.NaN);
     const remedy: Remedy = { with: 'time', s: Number.isFinite(wait) ? wait : undefined };
-    // More patience adds no money.
+    // Waiting doesn't help if the account has no credit left.
     const isBroke = /quota|billing|credit/i.test(reason);
     const what = status === 429 ? 'takes no more requests for now' : 'can’t answer just now';
     return new ModelFailure(`The model’s server ${what}: ${reason}`, isBroke ? undefined : remedy);

@@ -16,7 +16,7 @@ export function errorText(value: unknown): string | undefined {
   return undefined;
 }
 
-/** The content of a message is a text, or a list of parts. */
+/** Reads the content of a message, which is a text or a list of parts. */
 const contentText = (content: unknown): string | undefined =>
   text(content) ??
   listOf(record)(content)
@@ -31,9 +31,9 @@ interface GrowingCall {
 }
 
 const LONGEST_REPLY = 1_000_000;
-/** Characters after which a repetition counts as endless, if it also has as many periods as below. */
+/** Length in characters and number of periods from which a repetition counts as endless. */
 const REPEATED = 2000;
-/** The schedule of a hotel may have a hundred equal rows. */
+/** Well above the hundred equal rows that the room schedule of a hotel may have. */
 const MIN_PERIODS = 200;
 const LONGEST_PERIOD = 200;
 const THOUGHTS_START = '<think>';
@@ -41,7 +41,7 @@ const THOUGHTS_END = '</think>';
 
 /** Puts one reply of the model together from its pieces. */
 export class ReplyReader {
-  /** Undefined until the server says that the reply is whole. */
+  /** Reason for the end of the reply; undefined until the server reports that the reply is complete. */
   end: string | undefined;
   usage: RunUsage | null = null;
   #content = '';
@@ -70,7 +70,7 @@ export class ReplyReader {
   get #thoughtsEnd(): number {
     const end = this.#content.indexOf(THOUGHTS_END);
     const before = this.#content.slice(0, Math.max(end, 0)).trimStart();
-    // An answer may be about such tags.
+    // The answer itself may contain the tags.
     return end < 0 || before.lastIndexOf(THOUGHTS_START) > 0 ? 0 : end + THOUGHTS_END.length;
   }
 
@@ -88,7 +88,7 @@ export class ReplyReader {
 
   take(data: string): void {
     if (data.trim() === '[DONE]') {
-      // Some servers give no other sign that a reply is whole.
+      // Some servers give no reason for the end.
       if (!this.isEmpty) this.end ??= 'stop';
       return;
     }
@@ -102,7 +102,7 @@ export class ReplyReader {
     const used = record(usage);
     if (used) this.usage = usageOf(used);
     const [{ delta, message, finish_reason } = {}] = listOf(record)(choices) ?? [];
-    // Servers that can't stream send a message as a whole.
+    // Servers that can't stream send the whole message at once.
     const grown = record(delta) ?? record(message) ?? {};
     const { content, refusal, reasoning_content, reasoning, tool_calls } = grown;
     this.#content += contentText(content) ?? text(refusal) ?? '';
@@ -132,7 +132,7 @@ export class ReplyReader {
     known.written += written;
   }
 
-  /** Small models now and then write the same for ever. */
+  /** Throws if the model repeats itself without end, as small models sometimes do. */
   #refuseEndless(): void {
     const written = this.#calls.at(-1)?.written ?? '';
     const whole = this.#content.length + this.#thoughts.length + written.length;

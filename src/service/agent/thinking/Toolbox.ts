@@ -10,20 +10,20 @@ import { type ModelSettings, withoutKey } from './modelSettings';
 import { tellSeen } from './seen';
 import { type Hands, type ThinkingTool, toolsFor } from './tools';
 
-/** Number of equal calls whose results the model still sees, after which no further one is carried out. */
+/** Number of equal calls after which the next is refused, counting only those whose results the model still sees. */
 const OFTEN = 2;
 const TOO_OFTEN = 5;
-/** Maximum number of equal calls, whatever the model still sees of their results. */
+/** Maximum number of equal calls, whether the model still sees their results or not. */
 const MAX_EQUAL_CALLS = 20;
 const INDEX_PAUSE_MS = 15_000;
 
-/** Carries out what the model calls, and tells it what came of that. */
+/** Carries out the model's tool calls and adds their results to the conversation. */
 export class Toolbox {
   readonly #tools;
   readonly #hands: Hands;
-  /** Ids of equal calls that were made since something has changed. */
+  /** Ids of the calls made since the last change, keyed by tool and arguments. */
   readonly #made = new Map<string, readonly string[]>();
-  /** Calls that may have more to say once an index is ready. */
+  /** Calls that found an index under way. A repeated one waits for it. */
   readonly #waiting = new Set<string>();
 
   constructor(
@@ -37,7 +37,7 @@ export class Toolbox {
     this.#hands = { turn, allowed, written: new Set(), indexed: null };
   }
 
-  /** As the model is told of them. */
+  /** Tool descriptions in the form that model servers take. */
   get descriptions(): readonly object[] {
     return [...this.#tools].map(([name, { description, parameters }]) => ({
       type: 'function',
@@ -49,7 +49,7 @@ export class Toolbox {
     return [...this.#hands.written];
   }
 
-  /** `isCutOff` is whether the model had to stop writing before the end of its last call. */
+  /** `isCutOff` is whether the length limit ended the reply, perhaps inside the last call. */
   async carryOut(calls: readonly WrittenCall[], isCutOff: boolean): Promise<void> {
     const room = this.conversation.roomFor(calls.length);
     const answer = async (call: WrittenCall) => {
@@ -94,7 +94,7 @@ export class Toolbox {
       this.conversation.show(call, result.pictures);
       return tellSeen(result.output);
     } catch (error) {
-      // What the model can mend, or has to tell.
+      // The model can correct its call, or tell the user.
       if (error instanceof Unable || error instanceof ServiceFailure) return `It failed: ${error.message}`;
       throw error;
     }
@@ -110,8 +110,9 @@ function isJson({ function: { arguments: written } }: WrittenCall): boolean {
 
 /** Throws if a required argument is missing. Some tools would do something else without it. */
 function refuseIncomplete({ parameters: { properties, required }, changes }: ThinkingTool, { all }: Fields) {
-  // Only what is written may be empty.
-  const missing = required.filter((name) => all[name] == null || (!changes && all[name] === ''));
+  // What is written may be empty, and so may a path, which then means the project folder.
+  const mayBeEmpty = (name: string) => changes || name === 'path' || name === 'root';
+  const missing = required.filter((name) => (mayBeEmpty(name) ? all[name] == null : !all[name]));
   if (missing.length === 0) return;
   throw new Unable(
     `${missing.join(', ')} is missing. The arguments are: ${Object.keys(properties).join(', ')}.`,

@@ -1,9 +1,9 @@
 import type { ActiveRun } from '../../chat/ActiveRun';
 
-/** Each event is stored, and a model writes a hundred pieces a second. */
+/** Interval in ms between events. Each event is stored, and a model writes a hundred pieces a second. */
 const GATHERED_MS = 60;
 
-/** Passes a growing text on to the pages. */
+/** Streams a growing text to the pages. */
 export class Writer {
   #text = '';
   #sent = '';
@@ -15,7 +15,7 @@ export class Writer {
     return this.#text;
   }
 
-  /** Takes the whole text so far. */
+  /** Sets the whole text so far. */
   readonly write = (text: string): void => {
     this.#text = text;
     this.#timer ??= setTimeout(this.flush, GATHERED_MS);
@@ -24,7 +24,7 @@ export class Writer {
   readonly flush = (): void => {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    // What was taken for the answer may turn out to be thoughts. The stored answer replaces it in the end.
+    // Streamed text may turn out to be thoughts. The complete answer replaces it in the end.
     if (!this.#text.startsWith(this.#sent)) return;
     const delta = this.#text.slice(this.#sent.length);
     this.#sent = this.#text;

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 
-/** A call as the model wrote it. */
+/** Tool call as the model wrote it. */
 export interface WrittenCall {
   readonly id: string;
   readonly type: 'function';
@@ -13,18 +13,21 @@ interface Assistant {
   readonly tool_calls?: readonly WrittenCall[];
 }
 
-/** What a conversation consists of, in the form that model servers take. */
+/** Message in the form that model servers take. */
 export type Message =
   | { readonly role: 'system' | 'user'; readonly content: string }
   | Assistant
   | { readonly role: 'tool'; readonly tool_call_id: string; readonly content: string };
 
-/** The model's own ids are the same in each reply with some servers; others take only nine letters and digits. */
+/**
+ * Returns an id of nine letters and digits, since some servers take no others. The ids of the model can't be used: some
+ * servers repeat them in each reply.
+ */
 export function newCallId(): string {
   return randomBytes(5).toString('hex').slice(1);
 }
 
-/** As it can stay in the conversation: strict servers refuse whatever holds a broken call. */
+/** Replaces arguments that are no JSON: strict servers refuse every request that contains them. */
 export function readable({ function: { name, arguments: written }, ...call }: WrittenCall): WrittenCall {
   let args = written;
   try {
@@ -63,8 +66,8 @@ export function wellFormed(messages: readonly Message[]): readonly Message[] {
 }
 
 /**
- * As much of the conversation as there is room for, in characters: first the results of earlier turns are cut
- * short, then these turns go, then the results of this turn are cut, the newest last and least.
+ * Shortens the conversation to a number of characters. First the results of earlier turns are cut, then those turns are
+ * dropped, then the results of this turn are cut, the newest last and least.
  */
 export function fitting(all: readonly Message[], room: number): readonly Message[] {
   const messages = [...all];

@@ -1,19 +1,19 @@
-/** The language model that somebody has named. */
+/** Language model of the local agent, as set in the environment. */
 export interface ModelSettings {
-  /** Of any server that speaks the usual protocol; ends before "/chat/completions". */
+  /** Base URL of the server, without "/chat/completions". */
   readonly address: string;
   readonly model: string;
   readonly key?: string;
-  /** How many tokens the model takes in at once. */
+  /** Context size in tokens. */
   readonly context: number;
 }
 
 const USUAL_CONTEXT = 32_000;
 const LEAST_CONTEXT = 8_000;
-/** Servers on one's own machine are given words such as "none" as a key, which stand in any text. */
+/** Minimum length of a key that is removed from texts. Local servers get words such as "none" as a key. */
 const SHORTEST_SECRET = 12;
 
-/** Null where no model is named. */
+/** Reads the settings from the environment. Null if no model is set. */
 export function modelSettings(env: NodeJS.ProcessEnv): ModelSettings | null {
   const { DOLVA_MODEL_ADDRESS, DOLVA_MODEL, DOLVA_MODEL_KEY, DOLVA_MODEL_CONTEXT } = env;
   if (!DOLVA_MODEL_ADDRESS && !DOLVA_MODEL) return null;
@@ -39,7 +39,7 @@ function addressOf(written: string): string {
   throw new Error(`DOLVA_MODEL_ADDRESS must be an address such as http://localhost:8080/v1.`);
 }
 
-/** What the user has to know before the first message goes there; null when all is well. */
+/** Returns a warning if the key would be sent without encryption, else null. */
 export function keyWarning({ address, key }: ModelSettings): string | null {
   const { protocol, hostname, host } = new URL(address);
   const isHere = /^(?:localhost|127(?:\.\d+){3}|\[::1\])$/.test(hostname);
@@ -47,7 +47,7 @@ export function keyWarning({ address, key }: ModelSettings): string | null {
   return `Your messages and the key of the language model go to ${host} without encryption. Give it an https address, if it has one.`;
 }
 
-/** A text as others may see it: without the key, which a command or a server may have told. */
+/** Removes the key from a text, such as the output of a command or an error message of the server. */
 export function withoutKey(text: string, { key }: ModelSettings): string {
   return key && key.length >= SHORTEST_SECRET ? text.replaceAll(key, '[key]') : text;
 }

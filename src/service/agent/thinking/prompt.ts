@@ -12,7 +12,7 @@ const RULES = `
 - If a tool fails twice, say what is in the way.
 - Answer briefly, in the user’s language, in Markdown. Name files by their paths.`;
 
-/** What the model is told before the conversation. */
+/** Returns the system prompt. */
 export function promptFor(
   { command_notes = {}, user_commands = [], open_files = [] }: RunStartFrame,
   { place, looksOnly }: Pick<Turn, 'place' | 'looksOnly'>,
@@ -38,7 +38,7 @@ export function promptFor(
 
 const LONGEST_LIST = 8_000;
 
-/** The user's message with what came along: texts whole, files by their paths. */
+/** Returns the user's message with its attachments: excerpts as text, files as paths. */
 export function messageFor({ message, attachments }: RunStartFrame): string {
   return [message, ...attachments.map(attached)].join('\n\n');
 }

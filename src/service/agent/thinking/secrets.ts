@@ -1,4 +1,4 @@
-/** Files that usually hold passwords and keys. Whatever is read goes to the model's server. */
+/** Whether a file usually contains passwords or keys, which must not reach the model's server unasked. */
 export function holdsSecrets(path: string): boolean {
   return /(?:^|[\\/])(?:\.env[^\\/]*|id_[^\\/]*|[^\\/]*\.(?:pem|key))$/i.test(path);
 }

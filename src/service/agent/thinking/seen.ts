@@ -3,12 +3,12 @@ import type { Outcome, PictureFiles } from '../outcomes';
 import { indexAnswer } from './indexAnswer';
 import { holdsSecrets } from './secrets';
 
-/** What a function has found. */
+/** Result of a tool that only looks. */
 export interface Seen {
   readonly output: unknown;
-  /** Data addresses. */
+  /** Data URLs. */
   readonly pictures: readonly string[];
-  /** Why an index of a model has no complete answer yet. */
+  /** Why the model index can't answer completely yet. */
   readonly indexing?: 'off' | 'under way';
 }
 
@@ -17,7 +17,7 @@ export function seenOutcome(result: unknown): Outcome<Seen> {
   const fields = record(output) ?? {};
   const ofIndex = indexAnswer(fields);
   if (ofIndex) return { answer: { ...ofIndex, pictures: [] }, summary: '' };
-  // Many functions tell an error as their answer.
+  // Many tools return an error as their output.
   if (typeof fields.error === 'string') return { failure: fields.error };
   const pictures = (listOf(text)(images) ?? []).map((image) =>
     image.startsWith('data:') ? image : `data:image/png;base64,${image}`,
@@ -33,7 +33,7 @@ function pictureFiles({ path, shown, shots }: Readonly<Record<string, unknown>>)
   return { image: { path: text(path), width: number(width), height: number(height) } };
 }
 
-/** A search goes through all files; those with secrets have to be asked for one by one. */
+/** Removes matches in files with secrets, which the user has to allow one by one. Null if there are none. */
 function withoutSecrets(found: Readonly<Record<string, unknown>>): object | null {
   const matches = listOf(record)(found.matches);
   const open = matches?.filter(({ path }) => !holdsSecrets(String(path)));
@@ -45,7 +45,7 @@ function withoutSecrets(found: Readonly<Record<string, unknown>>): object | null
   };
 }
 
-/** As the model reads it: a text as it is, all else as JSON. */
+/** Returns an output as the model reads it: texts as they are, everything else as JSON. */
 export function tellSeen(seen: unknown): string {
   if (typeof seen === 'string') return seen;
   const { content, ...rest } = record(seen) ?? {};

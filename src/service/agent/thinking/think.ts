@@ -29,7 +29,7 @@ const LONGEST_PAUSE_S = 60;
 const LOADING_MS = 15 * 60_000;
 const LOADING_PAUSE_MS = 5_000;
 
-/** Has the language model answer a message, with all the looking and doing that it takes. */
+/** Answers a user's message with the language model, and carries out the tool calls that it makes. */
 export async function think(
   run: ActiveRun,
   request: RunStartFrame,
@@ -68,7 +68,10 @@ export async function think(
   }
 }
 
-/** Asks for the next reply, shows it as it grows and keeps it in the conversation, also when it breaks off. */
+/**
+ * Returns a function that asks for the next reply. It shows the reply as it grows, and keeps it in the conversation,
+ * also if it breaks off.
+ */
 function replying(run: ActiveRun, server: ModelServer, conversation: Conversation, request: () => object) {
   return async () => {
     const writer = new Writer(run);
@@ -76,7 +79,7 @@ function replying(run: ActiveRun, server: ModelServer, conversation: Conversatio
       const { text } = writer;
       if (text.trim() === '') return;
       writer.flush();
-      // Pages forget what was streamed and never finished.
+      // Pages drop streamed text that no event completes.
       run.emit({ type: 'message.segment', text });
       conversation.add({ role: 'assistant', content: text });
     };
@@ -108,7 +111,7 @@ function replying(run: ActiveRun, server: ModelServer, conversation: Conversatio
   };
 }
 
-/** Tries again where that makes sense; the servers say so before they begin to answer. */
+/** Asks again if the failure has a remedy, such as a shorter request or a pause. */
 async function askPatiently(
   run: ActiveRun,
   conversation: Conversation,
@@ -147,14 +150,14 @@ async function askOnceLoaded(run: ActiveRun, ask: () => Promise<ReplyReader>): P
   }
 }
 
-/** What the user has to know of an answer that ended too soon. */
+/** Returns notes for the user on an answer that ended early. */
 function remarks(text: string, end: string | undefined): readonly string[] {
   if (end === 'length') return ['*The answer ends here, since the model may write no more at once.*'];
   if (end === 'content_filter') return ['*The model’s server held the rest of the answer back.*'];
   return text.trim() === '' ? ['*The model had nothing to say.*'] : [];
 }
 
-/** The model would name them by paths that open nothing. */
+/** Returns cards for the files that the run has written. The model's own paths open nothing. */
 function cards(written: readonly string[]): readonly string[] {
   return written.length > 0 ? [outputFiles(written)] : [];
 }

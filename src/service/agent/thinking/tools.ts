@@ -17,19 +17,19 @@ import { type Turn, Unable } from '../Turn';
 import { holdsSecrets } from './secrets';
 import { type Seen, seenOutcome } from './seen';
 
-/** What the tools of one run share. */
+/** State that the tools of one run share. */
 export interface Hands {
   readonly turn: Turn;
-  /** Files with secrets that the user lets the model read. */
+  /** Files with secrets that the user allows the model to read. */
   readonly allowed: Set<string>;
-  /** The files that the run has written. */
+  /** Files that the run has written. */
   readonly written: Set<string>;
   /** Set once the run has offered to index the project's models. Rejects if the user doesn't want that. */
   indexed: Promise<void> | null;
 }
 
 export interface ThinkingTool extends ToolDescription {
-  /** It does more than look, or asks the user: one comes after the other. */
+  /** The tool changes something or asks the user, so its calls run one after another. */
   readonly inTurn?: true;
   readonly changes?: true;
   /** Returns what the model is told, as does a thrown `Unable`. More characters than `room` are cut off. */
@@ -46,7 +46,7 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
     ...description,
     async run(args, hands) {
       const given: Record<string, unknown> = { ...args.all };
-      // Of a query the model may be named by a part of its name.
+      // The index tools also take a part of a model's name, which is no path.
       for (const field of name === 'look_at_model' ? ['model'] : ['path', 'root']) {
         if (given[field] === undefined) continue;
         const path = hands.turn.place.resolve(args.text(field));
@@ -75,7 +75,10 @@ function refuseBinary(path: string): void {
   throw new Unable(`${kind} can’t be read as text. look_at_model shows PDF files, models and drawings.`);
 }
 
-/** Asked as a question, since approvals may be automatic, and what has been sent can't be taken back. */
+/**
+ * Throws unless the user lets the model's server have the file. It is asked as a question, since approvals may be
+ * automatic, and what has been sent can't be taken back.
+ */
 async function allowReading(path: string, { turn, allowed }: Hands): Promise<void> {
   const file = [path, await targetOf(path)].find(holdsSecrets);
   if (file === undefined || allowed.has(path) || allowed.has(file)) return;
@@ -85,7 +88,7 @@ async function allowReading(path: string, { turn, allowed }: Hands): Promise<voi
   allowed.add(file);
 }
 
-/** Returns the file that a link leads to, whose own name may be harmless. The service runs on the user's machine. */
+/** Resolves links, since a link with a harmless name may lead to a secret file. */
 const targetOf = (path: string): Promise<string> => realpath(path).catch(() => path);
 
 const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> => ({
@@ -158,7 +161,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
   },
 });
 
-/** The exit code and the errors stand first, since they say the most. Of long texts, only the end is kept. */
+/** Puts the exit code and the errors first, since they say the most. Only the end of long texts is kept. */
 function commandReport({ code, stdout, stderr }: ShellAnswer, room: number): string {
   const end = (text: string, length: number) =>
     text.length > length ? `(the beginning is cut off) …${text.slice(text.length - length)}` : text;
@@ -179,7 +182,7 @@ const askUser: ThinkingTool = {
   },
 };
 
-/** The tools by the names that the model calls. */
+/** Returns the tools of a run, keyed by the names that the model uses. */
 export function toolsFor({ looksOnly, place }: Turn): ReadonlyMap<string, ThinkingTool> {
   const changes = Object.entries(changingTools(place.shell)).map(([name, tool]): [string, ThinkingTool] => [
     name,
@@ -188,7 +191,7 @@ export function toolsFor({ looksOnly, place }: Turn): ReadonlyMap<string, Thinki
   return new Map([...looking, ['ask_user', askUser], ...(looksOnly ? [] : changes)]);
 }
 
-/** The lines that go and those that come. */
+/** Returns the removed and the added lines as a diff. Throws unless the old text occurs exactly once. */
 function editOf(content: string, old: string, next: string): string {
   const at = content.indexOf(old);
   if (old === '' || at < 0) throw new Unable('The old text doesn’t stand in the file. Read it again.');
