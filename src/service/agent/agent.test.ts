@@ -98,13 +98,20 @@ test('writes a new file and replaces one only with the user’s consent', async 
   expect(readFileSync(join(folder, 'new.txt'), 'utf8')).toBe('by hand');
 });
 
-test('never writes over a workbook, and doesn’t even ask', async () => {
-  const file = join(folder, 'Prices.xlsx');
-  writeFileSync(file, 'PK');
-  page.ask('write “D-100” to Prices.xlsx', folder);
-  expect(await page.answer()).toBe('I can’t write `Prices.xlsx`: Excel files hold more than plain text.');
-  expect(readFileSync(file, 'utf8')).toBe('PK');
-});
+test.each('xlsx docx pptx pdf png pln rvt 3dm dwg'.split(' '))(
+  'no phrase writes over a .%s file, and none needs to ask',
+  async (extension) => {
+    const file = join(folder, `House.${extension}`);
+    writeFileSync(file, '%PDF-1.7\nold');
+    page.ask(`write “D-100” to House.${extension}`, folder);
+    expect(await page.answer()).toMatch(/^I can’t write .*, only plain text\.$/);
+    page.ask(`replace “old” with “new” in House.${extension}`, folder);
+    await page.next('run.started');
+    await page.runNextTool(tools);
+    expect(await page.answer()).toMatch(/^I can’t change .*, only plain text\./);
+    expect(readFileSync(file, 'utf8')).toBe('%PDF-1.7\nold');
+  },
+);
 
 test('changes lines of a file with the user’s consent', async () => {
   const file = join(folder, 'wood.txt');

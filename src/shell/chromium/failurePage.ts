@@ -1,5 +1,5 @@
 const STYLE = `
-  :root { color-scheme: light dark; font: 15px/1.5 system-ui }
+  :root { color-scheme: light dark; background: canvas; color: canvastext; font: 15px/1.5 system-ui }
   body { display: grid; align-content: center; min-height: 100vh; margin: 0 40px; overflow-wrap: anywhere }
   h1 { font-size: 18px; margin: 0 0 8px }
   p { margin: 0 }`;

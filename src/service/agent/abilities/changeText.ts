@@ -3,6 +3,7 @@ import { addedLines } from '../diff';
 import { findFile } from '../findFile';
 import { code, count, outputFiles } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
+import { requireText } from '../requireText';
 import { Unable } from '../Turn';
 import type { Ability } from './ability';
 
@@ -37,6 +38,7 @@ export const changeText: Ability<ChangeWish> = {
 
   async carryOut(wish, turn) {
     const file = await findFile(turn, wish.path ?? (await turn.ask('In which file shall I replace a text?')));
+    requireText(turn, file, 'change');
     const name = code(turn.place.nameOf(file));
     const old = wish.old ?? (await turn.ask('Which text shall I replace?'));
     const text = wish.text ?? (await turn.ask(`What shall stand in the place of “${old}”?`));

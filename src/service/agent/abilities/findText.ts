@@ -1,10 +1,9 @@
-import { binaryKindOf } from '../../../shared/binaryFiles';
 import { escapeRegExp } from '../../../shared/escapeRegExp';
 import type { FoundLines } from '../../../shared/records/fileTools';
 import { findFile } from '../findFile';
 import { bullets, code, count, fileLink } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
-import { Unable } from '../Turn';
+import { requireText } from '../requireText';
 import type { Ability } from './ability';
 
 const FIND = 'find|grep|look for|search|search for';
@@ -49,11 +48,7 @@ export const findText: Ability<FindWish> = {
     const { path = '' } = wish;
     const folder = looksLikeFile(path) ? await findFile(turn, path) : turn.place.resolve(path);
     const name = code(turn.place.nameOf(folder));
-    const kind = binaryKindOf(folder);
-    if (kind !== null) {
-      const link = fileLink(turn.place.nameOf(folder), folder);
-      throw new Unable(`I can’t search ${kind}, only plain text. Open it yourself: ${link}`);
-    }
+    requireText(turn, folder, 'search');
     await turn.say(`I’ll look for ${code(text)} in ${name}.`);
     const { matches } = await turn.use<FoundLines>(
       'search_files',

@@ -1,9 +1,8 @@
-import { binaryKindOf } from '../../../shared/binaryFiles';
 import type { ShownImage, TextWindow } from '../../../shared/records/fileTools';
 import { findFile } from '../findFile';
-import { code, codeBlock, fileLink, picture } from '../markdown';
+import { code, codeBlock, picture } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
-import { Unable } from '../Turn';
+import { requireText } from '../requireText';
 import type { Ability } from './ability';
 
 const someFile = new Phrases('(read|open|show) [me] [a|the|this] [text] [file|it|this]');
@@ -42,11 +41,7 @@ export const readFile: Ability<ReadWish> = {
       ? await findFile(turn, wish.path)
       : (inFront ?? (await findFile(turn, await turn.ask('Which file shall I read?'))));
     const name = code(turn.place.nameOf(file));
-    const unreadable = PICTURE.test(file) ? null : binaryKindOf(file);
-    if (unreadable !== null) {
-      const link = fileLink(turn.place.nameOf(file), file);
-      throw new Unable(`I can’t read ${unreadable}, only plain text and pictures. Open it yourself: ${link}`);
-    }
+    if (!PICTURE.test(file)) requireText(turn, file, 'read');
     await turn.say(`I’ll read ${name}.`);
     const about = { purpose: `read ${name}`, detail: file };
     if (PICTURE.test(file)) {
