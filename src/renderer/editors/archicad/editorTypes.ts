@@ -104,6 +104,8 @@ export interface PendingEdit extends WaitingEdit {
   readonly databaseId: string | null;
   /** What it was made on: whatever the agent changes since must not be overwritten without a word. */
   readonly revision: string | null;
+  /** What its elements were like then, for when nobody knows the revision any more. */
+  readonly digest?: number | null;
 }
 
 /** Stands for elements that Archicad is still making. */

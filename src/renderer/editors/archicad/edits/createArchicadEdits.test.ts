@@ -149,6 +149,37 @@ test('edits wait for the agent, and never overwrite what it has changed without 
   await vi.waitFor(() => expect(sent.at(-1)?.expected.revision).toBe('s.5.b'));
 });
 
+test('an edit that waited over a restart is sent unless its elements have changed', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  setLive({ agentBusy: true });
+  await edits.runEdit(DRAG, ['a']);
+  await edits.runEdit(DRAG, ['b']);
+  edits.end();
+  kept = Object.fromEntries(state().pending.map((edit) => [edit.id, JSON.parse(JSON.stringify(edit))]));
+  state().setPending([]);
+  const plan = state().plan as PlanDocument;
+
+  // Another session of the journal, in which the plan is read anew a moment later.
+  answer = ({ expected: { revision } }) =>
+    revision === 't.0.x'
+      ? done()
+      : { status: 'stale', message: '', expected: revision, current: 't.0.x', ids: [] };
+  setLive({ revision: 't.0.x' });
+  edits = createArchicadEdits(store);
+  await vi.waitFor(() => expect(state().pending).toHaveLength(2));
+  const applied = edits.applyPending();
+  await vi.advanceTimersByTimeAsync(600);
+  const elements = plan.elements.map((element) =>
+    element.guid === 'b' ? { ...element, layer: 9 } : element,
+  );
+  state().setPlan({ ...plan, elements, revision: 't.0.x' }, null);
+  await vi.advanceTimersByTimeAsync(600);
+  await applied;
+  vi.useRealTimers();
+  expect(sent.at(-2)).toMatchObject({ expected: { revision: 't.0.x' }, operations: [{ ids: ['a'] }] });
+  expect(told.at(-1)).toBe('Drag element: the project changed in Archicad; read it again first.');
+});
+
 test('edits that could not be sent keep their place and their drawing', async () => {
   setLive({ agentBusy: true });
   const created = edits.runCreate(CREATE);

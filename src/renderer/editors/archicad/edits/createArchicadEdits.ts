@@ -19,6 +19,7 @@ import type {
 } from '../editorTypes';
 import { dropOwnedIds } from '../geometry/openings';
 import { activeDatabaseId, liveWriteBlock, planOfDatabase } from '../store/readers';
+import { digestOfElements, sendAfterRestart } from './afterRestart';
 import { movedBy } from './ahead';
 import { createHistory } from './history';
 import { archicadUndoCan, editLabel } from './labels';
@@ -42,6 +43,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   const state = () => store.getState();
   const { src } = state();
   const owner = new Owner(`edits of ${src}`);
+  const ending = new AbortController();
+  owner.own(() => ending.abort());
   const timers = new Set<ReturnType<typeof setTimeout>>();
   owner.own(() => timers.forEach(clearTimeout));
   const later = (ms: number, run: () => void) => {
@@ -52,12 +55,15 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     timers.add(timer);
   };
 
+  const planOfEdit = (databaseId: string | null) =>
+    databaseId === null ? state().plan : planOfDatabase(state(), databaseId);
+
   /** The queue keeps by itself what Archicad has not looked at. */
   async function attempt(edit: PendingEdit, isQueued = false): Promise<ArchicadOutcome> {
     const { spec, ids, databaseId, revision } = edit;
     const { live, selected: selectedBefore } = state();
     // Of what the edit is for, which need not be what is shown by now.
-    const plan = databaseId === null ? state().plan : planOfDatabase(state(), databaseId);
+    const plan = planOfEdit(databaseId);
     const acting = isTransformSpec(spec) && plan ? dropOwnedIds(plan, ids) : ids;
     const refuse = (message: string, isUnseen = false) => {
       toast.message(message);
@@ -80,14 +86,19 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     const isCopy = isCopyEdit(spec);
     if (isCopy) state().holdSelectionEcho(null);
     let answer: ArchicadOpsOutcome;
-    try {
-      answer = await dolva.archicad.ops(src, {
+    const send = (expected: string | null) =>
+      dolva.archicad.ops(src, {
         key: crypto.randomUUID(),
         label,
-        expected: { revision },
+        expected: { revision: expected },
         operations,
         ...(databaseId !== null && { databaseId }),
       });
+    try {
+      answer = await send(revision);
+      if (answer.status === 'stale' && answer.ids.length === 0 && edit.digest != null) {
+        answer = (await sendAfterRestart(edit, state, send, ending.signal)) ?? answer;
+      }
     } catch (error) {
       console.error('An edit got no answer', error);
       answer = { status: 'unknown', message: '' };
@@ -242,8 +253,11 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       const revision = state().live?.revision ?? null;
       const [id, label] = [crypto.randomUUID(), editLabel(spec, ids)];
       const edit: PendingEdit = { id, label, createdAt: Date.now(), spec, ids, databaseId, revision };
+      const plan = planOfEdit(databaseId);
       const outcome = await attempt(edit);
-      if (outcome.became === 'waiting') queue.hold({ ...edit, spec: withoutKeepSelection(spec) });
+      if (outcome.became === 'waiting') {
+        queue.hold({ ...edit, spec: withoutKeepSelection(spec), digest: digestOfElements(plan, edit) });
+      }
       return outcome;
     },
     async runCreate(spec, databaseId = activeDatabaseId(state())) {

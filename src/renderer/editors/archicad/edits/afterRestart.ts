@@ -1,0 +1,66 @@
+import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
+import type { PlanDocument } from '../../../../shared/cad/plan';
+import { pause } from '../../../app/backend/pause';
+import type { ArchicadEditorState, PendingEdit } from '../editorTypes';
+import { planOfDatabase } from '../store/readers';
+
+/*
+ * An edit that waited over a restart of the app names a revision of a journal that has ended, so the core can't tell
+ * what has changed since. The elements themselves can.
+ */
+
+const READ_AGAIN_MS = 500;
+/** Time in ms that the plan may take to be read after a restart. */
+const LONGEST_READ_MS = 30_000;
+
+type Named = Pick<PendingEdit, 'spec' | 'ids'>;
+
+/** Returns a digest of the elements that an edit names. Null if the plan doesn't have any. */
+export function digestOfElements(plan: PlanDocument | null, edit: Named): number | null {
+  const names = new Set(JSON.stringify([edit.spec, edit.ids]).match(/[^"]+/g));
+  const elements = (plan?.elements ?? [])
+    .filter(({ guid }) => names.has(guid))
+    // These follow from the other fields, or are read later.
+    .map(({ cut, primitives, drawIndex, ...element }) => JSON.stringify(element))
+    .sort();
+  return elements.length > 0 ? hashOf(elements.join()) : null;
+}
+
+/** FNV-1a, in 32 bits. */
+function hashOf(text: string): number {
+  let hash = 0x811c9dc5;
+  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193);
+  return hash;
+}
+
+/**
+ * Sends an edit again that was refused for its old revision, if its elements are as they were when it was made. Waits
+ * until the plan has been read since the restart. Returns null if they have changed, or nobody can say.
+ */
+export async function sendAfterRestart(
+  edit: PendingEdit,
+  state: () => ArchicadEditorState,
+  send: (revision: string) => Promise<ArchicadOpsOutcome>,
+  signal: AbortSignal,
+): Promise<ArchicadOpsOutcome | null> {
+  const until = Date.now() + LONGEST_READ_MS;
+  while (!signal.aborted && Date.now() < until) {
+    const revision = revisionOfPlan(state(), edit.databaseId);
+    const plan = edit.databaseId === null ? state().plan : planOfDatabase(state(), edit.databaseId);
+    if (plan && digestOfElements(plan, edit) !== edit.digest) return null;
+    const answer = plan && revision !== null ? await send(revision) : null;
+    if (answer && (answer.status !== 'stale' || answer.ids.length > 0)) return answer;
+    await pause(READ_AGAIN_MS, signal);
+  }
+  return null;
+}
+
+/** Returns the revision up to which the drawing shows every change. */
+function revisionOfPlan(
+  { plan, prepared, databases, live }: ArchicadEditorState,
+  databaseId: string | null,
+): string | null {
+  if (databaseId === null) return plan?.revision ?? prepared?.revision ?? null;
+  const drawing = databases.get(databaseId);
+  return drawing?.status === 'ready' && !drawing.stale ? (live?.revision ?? null) : null;
+}
