@@ -89,7 +89,8 @@ export const LOOKING_TOOLS = {
   },
   view_image: { description: 'Look at a picture.', parameters: taking({ path: text('File') }, 'path') },
   look_at_model: {
-    description: 'Draw pictures of a model or drawing (IFC, Archicad, Revit, Rhino, PDF…) and look at them.',
+    description:
+      'Draw pictures of a model or drawing (IFC, Archicad, Revit, Rhino, PDF…) and look at them. It also counts the elements of each type, which is the way to do so in IFC files.',
     parameters: taking(
       { model: text('File'), shots: listed(shot, { maxItems: LOOK_LIMITS.maxShots }) },
       'model',

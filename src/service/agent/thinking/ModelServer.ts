@@ -30,16 +30,20 @@ export class ModelServer {
     };
     try {
       const response = await this.#post(request, AbortSignal.any([signal, patience.signal]));
-      if (response.headers.get('content-type')?.includes('application/json')) {
-        take(await response.text());
-        take('[DONE]');
-      }
       const parser = createParser({ maxBufferSize: LONGEST_PIECE, onEvent: ({ data }) => take(data) });
       const decoder = new TextDecoder();
-      for await (const bytes of response.bodyUsed ? [] : (response.body ?? [])) {
+      let isRecord: boolean | undefined;
+      for await (const bytes of response.body ?? []) {
         timer.refresh();
-        parser.feed(decoder.decode(bytes, { stream: true }));
+        const piece = decoder.decode(bytes, { stream: true });
+        // Servers that can't stream send one JSON record, which is read as the data of a single event.
+        if (isRecord === undefined) {
+          isRecord = piece.trimStart().startsWith('{');
+          if (isRecord) parser.feed('data: ');
+        }
+        parser.feed(isRecord ? piece.replace(/[\r\n]+/g, ' ') : piece);
       }
+      if (isRecord) parser.feed('\n\ndata: [DONE]\n\n');
     } catch (error) {
       signal.throwIfAborted();
       patience.signal.throwIfAborted();

@@ -285,7 +285,10 @@ test.each<readonly [string, readonly ModelAnswer[], string]>([
   ['gives no reason for the end', [sends(delta({ content: 'Oak.' }))], 'Oak.'],
   [
     'can’t stream',
-    [(response) => response.setHeader('Content-Type', 'application/json').end(JSON.stringify(whole))],
+    [
+      (response) =>
+        response.setHeader('Content-Type', 'application/json').end(JSON.stringify(whole, null, 2)),
+    ],
     'Oak.',
   ],
   ['sends text in parts', [sends(delta({ content: [{ type: 'text', text: 'Oak.' }] }, 'stop'))], 'Oak.'],
