@@ -1,7 +1,9 @@
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, test } from 'vitest';
-import { requestPort, scanPorts, wasRequestSent } from './portRequest';
+import { addOnRequest, archicadCall } from '../archicad/bridge';
+import { askBridge } from './bridgeRequest';
+import { requestPort, SMALL_ANSWER, scanPorts, wasRequestSent } from './portRequest';
 
 const ends: (() => void)[] = [];
 afterEach(() => {
@@ -41,6 +43,21 @@ test('an answer without end is broken off', async () => {
     more();
   });
   await expect(requestPort(endless, { timeoutMs: 5000, mostBytes: 100_000 })).rejects.toThrow('too large');
+});
+
+test('a program that is asked what it is may only say a little', async () => {
+  const talker = await serve((_request, response) => response.end(' '.repeat(2 * SMALL_ANSWER)));
+  const status = {
+    method: 'GET',
+    route: 'status',
+    query: new URLSearchParams(),
+    timeoutMs: 5000,
+    late: '',
+  } as const;
+  await expect(askBridge('Revit', talker, status)).rejects.toMatchObject({ code: 'too_large' });
+  for (const request of [{ command: 'API.GetProductInfo' }, addOnRequest('GetProjectInfo')]) {
+    await expect(archicadCall(talker, request, 5000)).rejects.toThrow('too large');
+  }
 });
 
 test('a scan keeps what answers, in the order of the ports', async () => {

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openAgent } from '../../main/agent/testing/openAgent';
@@ -47,7 +47,12 @@ test('counts everything in a large folder', async () => {
 test.each([
   ['list the folder plans', /^I couldn’t list `plans`: `path does not exist: .*plans`$/],
   ['read ../secret.txt', /^I couldn’t read `.*secret.txt`: `It lies outside this project/],
+  [
+    'read ./link.txt',
+    /^I couldn’t read `link.txt`: `It leads to \/etc\/hosts, which lies outside this project/,
+  ],
 ])('says why it can’t: %s', async (message, answer) => {
+  symlinkSync('/etc/hosts', join(folder, 'link.txt'));
   page.ask(message, folder);
   await page.runNextTool(tools);
   expect(await page.answer()).toMatch(answer);

@@ -24,7 +24,9 @@ export function failureOutcome<Answer>(
 ): Outcome<Answer> {
   if (code === 'exec_failed' && otherwise !== undefined) return { answer: otherwise, summary: '' };
   if (code === 'path_not_allowed') {
-    return { failure: 'It lies outside this project. Attach it to your message, and I can use it.' };
+    const [, target] = /, a link to (.+)$/s.exec(message) ?? [];
+    const place = target === undefined ? 'It lies' : `It leads to ${target}, which lies`;
+    return { failure: `${place} outside this project. Attach it to your message, and I can use it.` };
   }
   // Tools begin with their own name, which says nothing to the user.
   return { failure: message.replace(/^\w+: /, '') };
