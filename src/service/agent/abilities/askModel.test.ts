@@ -21,7 +21,10 @@ const MODELS: Readonly<Record<string, IndexBatch>> = {
       element('d', 'Roof'),
     ],
     prop_keys: [{ key: 'Cost', name: 'Cost' }],
-    props: [['a', 'Cost', null, '12', null, 0]],
+    props: [
+      ['a', 'Cost', null, '12', null, 0],
+      ['d', 'Cost', null, '80', null, 0],
+    ],
   },
   'Villa Anna.rvt': {
     domain: 'elements',
@@ -93,5 +96,6 @@ test('asks which model is meant, takes the name that was typed, and refuses para
     'This model has no parameter "firerateing". Near it: "FIRE", "Fire Rating".',
   );
   expect(await ask('which doors have no fire rating', 'Barn')).toContain('There is no indexed model `Barn`');
-  expect(await ask('which objects have no cost', 'shape.3dm')).toContain('has 3 objects without `cost`');
+  expect(await ask('which objects have no cost', 'shape.3dm')).toContain('has 2 objects without `cost`:');
+  expect(await ask('which roofs have no cost', 'shape')).toContain('has 0 objects without `cost`.');
 });

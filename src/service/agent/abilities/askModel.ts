@@ -130,14 +130,17 @@ export const askModel: Ability<ModelWish> = {
     if (app === 'rhino') {
       const words = [...(things === 'objects' ? [] : [singular(things)]), ...(place ? [place] : [])];
       const { head, body, found } = await countOnLayers(turn, model, words, without, ask);
-      return answer(`${head}${lacking ? ` without ${code(lacking)}` : ''}:`, body, found);
+      return answer(`${head}${lacking ? ` without ${code(lacking)}` : ''}${body ? ':' : '.'}`, body, found);
     }
     const where = place === undefined ? undefined : await findPlace(turn, model, place, ask);
     return answerAboutThings(turn, model, wish, without, where);
   },
 };
 
-/** The condition that a parameter has no value. Throws if the model has no such parameter: all would seem to lack it. */
+/**
+ * Returns the condition that a parameter has no value. Throws if the model has no such parameter, which every element
+ * would seem to lack.
+ */
 async function lackingCondition(turn: Turn, model: string, lacking: string | undefined): Promise<Condition> {
   if (lacking === undefined) return { sql: '', params: [] };
   const known = { model, sql: 'SELECT 1 FROM prop_keys WHERE name LIKE ? LIMIT 1', params: [lacking] };

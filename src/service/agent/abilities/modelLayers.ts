@@ -29,8 +29,8 @@ export async function countOnLayers(
 ): Promise<LayerAnswer> {
   const name = code(turn.place.fileNameOf(model));
   const sql = `
-    SELECT e.category AS name, count(*) AS objects FROM entities e
-    WHERE e.kind IN ('element', 'annotation') ${condition} GROUP BY e.category ORDER BY e.category`;
+    SELECT e.category AS name, sum(CASE WHEN TRUE ${condition} THEN 1 ELSE 0 END) AS objects FROM entities e
+    WHERE e.kind IN ('element', 'annotation') GROUP BY e.category ORDER BY e.category`;
   const found = await ask(turn, 'model_query', { model, sql, params, limit: 2000 }, 'layers');
   const layers = (found.rows ?? []).map(
     (row): Layer => ({ name: String(row.name ?? ''), objects: Number(row.objects) }),
@@ -47,5 +47,6 @@ export async function countOnLayers(
     );
   }
   const total = meant.reduce((sum, { objects }) => sum + objects, 0);
-  return { head: `${name} has ${count(total, 'object')}`, body: listOf(meant), found };
+  const body = listOf(meant.filter(({ objects }) => objects > 0));
+  return { head: `${name} has ${count(total, 'object')}`, body, found };
 }
