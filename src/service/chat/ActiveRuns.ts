@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Owner } from '../../shared/lifecycle';
 import type { RunStartFrame } from '../../shared/protocol/frames';
+import { diskReason } from '../../shared/reasonOf';
 import { LOCAL_EFFORT } from '../agent/model';
 import { ServiceFailure } from '../failure';
 import { ActiveRun, RunEnded, type RunSurroundings } from './ActiveRun';
@@ -91,7 +92,8 @@ export class ActiveRuns {
     } catch (error) {
       if (error instanceof RunEnded) return;
       console.error('[service] a run failed:', error);
-      run.fail({ code: 'internal_error', message: 'The local agent met an unexpected problem.' });
+      const message = diskReason(error) ?? 'The local agent met an unexpected problem.';
+      run.fail({ code: 'internal_error', message });
     } finally {
       if (this.#runs.get(run.chatId) === run) this.#runs.delete(run.chatId);
     }

@@ -140,6 +140,26 @@ test('whose session the service has ended learns it, and finds the address fille
   });
 });
 
+test('a window says that the user signed out in another one, and follows the next sign-in to its end', async () => {
+  const profile = { ...profileOf('eve'), profile_complete: false };
+  const unnamed = { ...profile, user: { ...profile.user, full_name: null } };
+  await launch(
+    { 'GET /auth/me': ({ token }) => (token === 'eve' ? unnamed : profileOf('ada')) },
+    sessionOf('ada', 'ada'),
+  );
+  const become = async (session: SignInSession | null) => {
+    await (session ? dolva.store.set(KEY, storedSession(session)) : dolva.store.delete(KEY));
+    await hostedAuthClient().session();
+  };
+  await become(null);
+  expect(auth()).toMatchObject({ status: 'signed_out', blockedMessage: 'You signed out in another window.' });
+  const eve = sessionOf('eve', 'eve');
+  await become({ ...eve, user: { ...eve.user, user_metadata: {} } });
+  await vi.waitFor(() => expect(auth().status).toBe('needs_profile'));
+  await become({ ...eve, user: { ...eve.user, user_metadata: { full_name: 'Eve' } } });
+  expect(auth()).toMatchObject({ status: 'signed_in', user: { id: 'eve', full_name: 'Eve' } });
+});
+
 test('a window follows when another one signs in as somebody else', async () => {
   await launch({ 'GET /auth/me': ({ token }) => profileOf(token ?? '') }, sessionOf('ada', 'ada'));
   ProjectsStore.getState().select('project of ada', null);

@@ -42,6 +42,7 @@ export interface Auth {
   signOut(): Promise<void>;
 }
 
+const SIGNED_OUT_ELSEWHERE = 'You signed out in another window.';
 const INVALID_CODE = 'That code is invalid or has expired. Please request a new one.';
 
 let stopFollowing: Stop | null = null;
@@ -64,11 +65,11 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     set({ status: 'signed_out', session: null, user: null });
   }
 
-  /** The service ended the session, or somebody did in another window. */
-  function expire(): void {
+  /** For a session that ended without this window. */
+  function expire(blockedMessage = SESSION_EXPIRED): void {
     const pendingEmail = get().user?.email ?? '';
     leave();
-    set({ pendingEmail, blockedMessage: SESSION_EXPIRED });
+    set({ pendingEmail, blockedMessage });
   }
 
   function endHostedSession(): void {
@@ -113,10 +114,16 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     set({ session });
     if (!session) {
       // The forms of the sign-in stay, and tell of it when they are sent.
-      if (status === 'loading' || status === 'signed_in') expire();
+      if (status === 'loading' || status === 'signed_in') {
+        expire(elsewhere ? SIGNED_OUT_ELSEWHERE : undefined);
+      }
     } else if (elsewhere && user && session.user.id === user.id) {
-      // The name may have changed there.
-      set({ user: { ...user, full_name: userOf(session, '').full_name ?? user.full_name } });
+      // The name may have changed there. Whoever had none yet has completed the sign-in with it.
+      const full_name = userOf(session, '').full_name ?? user.full_name;
+      set({ user: { ...user, full_name } });
+      if (status !== 'needs_profile' || !full_name) return;
+      set({ status: 'signed_in' });
+      loadCatalogues();
     } else if (status !== 'loading' && elsewhere) {
       // Somebody signed in in another window, and all windows work for the same person.
       leave();

@@ -19,6 +19,16 @@ test('two windows renew their one session once', async () => {
   expect(service.count('POST /token')).toBe(1);
 });
 
+test('a request that a sign-out makes still has its token', async () => {
+  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'token')));
+  fakeService({ 'POST /logout': () => null });
+  const client = new HostedAuthClient();
+  const asked = client.session();
+  await client.signOut();
+  expect(await asked).toMatchObject({ access_token: 'token' });
+  expect(await client.session()).toBeNull();
+});
+
 test.each<[string, string, (there: HostedAuthClient) => Promise<unknown>]>([
   ['a renewal', 'POST /token', (there) => there.renew('old')],
   ['a new name', 'PUT /user', (there) => there.updateUser({ full_name: 'Ada' })],
