@@ -63,6 +63,12 @@ export function BimMockViewer({ tab: { src = '', title } }: ViewerProps) {
       </ViewerToolbar>
       <div className="flex min-h-0 flex-1">
         <SideList className="@min-[560px]:block w-52 border-r">
+          {!isEmpty && (
+            <p className="mb-2 rounded-md bg-warning-soft px-2 py-1.5 text-sm">
+              An example, not this file’s contents: Dolva can’t read {extension ? `.${extension}` : 'such'}{' '}
+              files.
+            </p>
+          )}
           <Outline data={data} selected={level} onSelect={setLevel} />
         </SideList>
         <div className="relative min-w-0 flex-1 p-4">
@@ -139,10 +145,9 @@ function Outline({ data: { levelsTitle, levels, groupsTitle, groups }, selected,
       ))}
       <div className="h-3" />
       <Heading>{groupsTitle}</Heading>
-      {groups.map(({ name, count }) => (
-        <p key={name} className="flex h-row items-center gap-2 px-2">
-          <span className="min-w-0 flex-1 truncate">{name}</span>
-          <span className="text-ink-3 tabular-nums">{count.toLocaleString()}</span>
+      {groups.map((name) => (
+        <p key={name} className="truncate px-2 leading-7">
+          {name}
         </p>
       ))}
     </>

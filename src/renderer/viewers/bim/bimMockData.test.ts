@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import { bimMockData, fnv1a32 } from './bimMockData';
 
-test('the same name always has the same content, another name another', () => {
+test('the example depends on the file’s name alone', () => {
   expect([fnv1a32(''), fnv1a32('abc')]).toEqual([2_166_136_261, 440_920_331]);
-  expect(bimMockData('revit', 'pump.rfa')).toEqual(bimMockData('revit', 'pump.rfa'));
-  expect(bimMockData('revit', 'pump.rfa').groups).not.toEqual(bimMockData('revit', 'pumq.rfa').groups);
-  const { levels, groups } = bimMockData('navisworks', 'site.nwd');
+  const storeys = ['pump.rfa', 'pump.rfa', 'valve.rfa', 'fan.rfa'].map(
+    (name) => bimMockData('revit', name).levels.length,
+  );
+  expect(storeys[1]).toBe(storeys[0]);
+  expect(new Set(storeys).size).toBeGreaterThan(1);
+  const { levels } = bimMockData('navisworks', 'site.nwd');
   expect(levels.slice(0, 4)).toEqual(['Architecture', 'Structure', 'MEP', 'Ground floor']);
-  expect(groups.map(({ name }) => name)).toContain('Viewpoints');
 });
