@@ -201,6 +201,25 @@ test.each([
   expect(selected).not.toHaveBeenCalledWith('neighbour');
 });
 
+test('a service that stays silent is reported after 20 s, and the folder is bound once it responds', async () => {
+  vi.useFakeTimers();
+  const list = heldAnswer();
+  const service = fakeService({ ...SERVICE, 'GET /projects': list.answer });
+  const opened = folders().openPath('/work/house');
+  await vi.advanceTimersByTimeAsync(19_999);
+  expect(folders().folder?.status).toBe('binding');
+  await vi.advanceTimersByTimeAsync(1);
+  await opened;
+  expect(folders().folder).toMatchObject({
+    status: 'error',
+    error: expect.stringContaining('Could not reach'),
+  });
+  service.answers['GET /projects'] = SERVICE['GET /projects'];
+  list.give(SERVICE['GET /projects']());
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' }));
+});
+
 test('a moved folder keeps its project, even when that takes two tries', async () => {
   const service = fakeService(SERVICE);
   await folders().openPath('/work/house');

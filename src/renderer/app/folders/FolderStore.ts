@@ -275,12 +275,13 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       tries.next();
       const [isOpen, isLatest] = [folders.current(), tries.current()];
       const still = () => isOpen() && isLatest();
+      const hasFailed = get().folder?.status === 'error';
       set(({ folder }) => ({ folder: folder && { ...folder, status: 'binding', error: null } }));
       const { folder } = get();
       if (!folder) return;
       triesWaiting++;
       try {
-        await bindFolder(folder, still, triesWaiting > 1);
+        await bindFolder(folder, still, hasFailed || triesWaiting > 1);
       } catch (error) {
         if (still()) changeFolder({ status: 'error', error: coreErrorMessage(userErrorMessage(error)) });
       } finally {
@@ -357,6 +358,12 @@ projectLeaving.on((projectId) => {
   // The binding finds the folder another project by itself; until then it has none.
   FolderStore.setState({ folder: { ...folder, projectId: null } });
   ProjectsStore.getState().select(null, null);
+});
+
+ProjectsStore.subscribe(({ loaded }, before) => {
+  const { folder, bind } = FolderStore.getState();
+  // The service responds again.
+  if (loaded && !before.loaded && folder?.status === 'error') void bind();
 });
 
 function readFolderProjects(stored: unknown): Readonly<Record<string, string>> {

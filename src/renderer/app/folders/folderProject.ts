@@ -33,6 +33,10 @@ export interface FolderProject {
   readonly indexed: boolean;
 }
 
+/** Time in ms after which the user is told that the service doesn't respond. */
+const LIST_WITHIN_MS = 20_000;
+const waitFor = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
 const UNREACHABLE = 'Could not reach Dolva. Check your connection and retry.';
 
 /**
@@ -44,7 +48,8 @@ export async function projectForFolder(wanted: Wanted): Promise<FolderProject | 
   const { folder, known, anew, still } = wanted;
   const projects = ProjectsStore.getState();
   if (anew) forgetDetailSearch();
-  if (!projects.loaded) await projects.load(anew);
+  // The list goes on loading for minutes, and a folder that can be bound after all is.
+  if (!projects.loaded) await Promise.race([projects.load(anew), waitFor(LIST_WITHIN_MS)]);
   if (!still()) return null;
   if (!ProjectsStore.getState().loaded) throw new Error(UNREACHABLE);
 
