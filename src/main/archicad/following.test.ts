@@ -29,7 +29,8 @@ test('what somebody draws in Archicad comes to the page in one patch, and stays 
     await vi.waitFor(() => expect(journals.runningJournal(file)).not.toBeNull());
     // It waits for the link, so that nobody has to read it again.
     const prepared = await plans.prepareArchicadPlan(file, () => {}, {});
-    expect(prepared).toMatchObject({ status: 'ready', revision: (await watching).revision });
+    expect(prepared).toMatchObject({ status: 'ready' });
+    expect((await plans.readCachedPlan(file))?.revision).toBe((await watching).revision);
     // The one that follows each connection would find some of it, too.
     await journals.runningJournal(file)?.check('read');
     const before = [...archicad.house.elements.keys()];
@@ -53,7 +54,7 @@ test('what somebody draws in Archicad comes to the page in one patch, and stays 
     await vi.waitFor(() => expect(journals.runningJournal(file)?.status().tracking).toBe(true), 5000);
     archicad.act('stories', { stories: [{ name: 'Ground' }] });
     await vi.waitFor(() => expect(patches().at(-1)?.stories).toMatchObject([{ name: 'Ground' }]), 5000);
-    expect(patches().at(-1)?.revision).toBe(journals.runningJournal(file)?.revision().revision);
+    expect(patches().at(-1)?.reach.to).toBe(journals.runningJournal(file)?.revision().revision);
 
     expect(plan?.elements.map(({ guid }) => guid)).toEqual(expect.arrayContaining(drawn));
   } finally {

@@ -17,6 +17,7 @@ import type {
 } from '../../shared/cad/archicad/operations';
 import type { ChangeSource } from '../../shared/cad/live';
 import type { PlanDocument, PlanStory } from '../../shared/cad/plan';
+import type { PatchReach } from '../../shared/cad/revision';
 import type { Stop } from '../../shared/lifecycle';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
 import type { ShellPage, ShellWindow } from '../../shell/shell';
@@ -159,6 +160,8 @@ export interface JournalRevision {
 
 export interface JournalStatus {
   readonly state: 'offline' | 'live';
+  /** Whoever follows the project has to hear of a new session, even if nothing else has changed. */
+  readonly session: string | null;
   readonly message: string;
   readonly port: number | null;
   readonly addon: ArchicadPlugin | null;
@@ -224,6 +227,8 @@ export interface ArchicadJournals {
   releaseJournal(path: string, owner: JournalOwner): void;
   /** Never starts one. */
   runningJournal(path: string): ArchicadJournal | null;
+  /** The same, after waiting for a journal that is being started. */
+  startedJournal(path: string): Promise<ArchicadJournal | null>;
   appendJournalLine(path: string, fields: Readonly<Record<string, unknown>>): Promise<void>;
   /** The project's last lines, oldest first: 200 unless told otherwise. */
   readJournalTail(path: string, limit?: number): Promise<readonly ArchicadJournalLine[]>;
@@ -245,12 +250,12 @@ export interface ArchicadPlans {
   prepareArchicadPlan(path: string, progress: Progress, options: PrepareOptions): Promise<PrepareResult>;
   cancelArchicadPlan(path: string): void;
   readCachedPlan(path: string): Promise<PlanDocument | null>;
-  /** Null before the first plan was written. Up to the revision nothing else has changed. */
+  /** Reads elements again, and puts them into the plan on the disk. Returns null if there is none that can be read. */
   readPlanPatch(
     path: string,
     changed: readonly string[],
     deleted: readonly string[],
-    revision: string,
+    reach: PatchReach,
   ): Promise<PlanPatch | null>;
   refreshPlanStories(path: string): Promise<readonly PlanStory[]>;
   /** What the editor made is on the plan, whatever window is in front. */

@@ -1,4 +1,5 @@
 import type { ArchicadPlanPatch } from '../../shared/cad/archicad/link';
+import { covers, sessionStart } from '../../shared/cad/revision';
 import { BurstReader, type WaitingChanges } from '../cad/BurstReader';
 import { ChangedIds, type Changes } from '../cad/ChangedIds';
 import { isArchicadAway } from './openProject';
@@ -16,8 +17,8 @@ const NOTHING: PlanPatch = {
   isKept: true,
 };
 
-/** Changes are not shown, or not kept on the disk. */
-export type PlanProblem = 'unread' | 'unkept';
+/** Changes wait until Archicad answers, could not be read and are asked for again, or are not kept on the disk. */
+export type PlanProblem = 'waiting' | 'unread' | 'unkept';
 
 interface Unread extends Changes<string> {
   readonly hasStories: boolean;
@@ -53,13 +54,14 @@ class UnreadChanges implements WaitingChanges<Unread> {
 
 const hasElements = ({ changed, deleted }: Changes<string>): boolean => changed.length + deleted.length > 0;
 
-/** Reads the elements that changed, as many at once as have gathered, and hands out what pages have to redraw. */
+/**
+ * Reads the elements that changed, as many at once as have gathered, and hands out what pages have to redraw. What
+ * can't be read in the end is left to the pages: `patchedTo` moves past it, so they see that they lack something.
+ */
 export class PlanPatches {
   readonly #unread = new UnreadChanges();
   readonly #reader: BurstReader<Unread>;
-  #lastFailed: Unread | null = null;
-  /** Given up: they go along with the next change, as no patch may stand for a state that lacks them. */
-  #givenUp: Unread | null = null;
+  #patchedTo: string;
   /** Elements that Archicad can't draw yet. */
   readonly #pending = new Set<string>();
   /** Changes came since the 3D model was last said to be old. */
@@ -74,9 +76,11 @@ export class PlanPatches {
     private readonly plans: ArchicadPlans,
     private readonly facts: Pick<ArchicadFacts, 'markModelStale'>,
     private readonly onPatch: (patch: Omit<ArchicadPlanPatch, 'path'>) => void,
-    /** What is wrong with the plan, until it is null again. */
-    private readonly onProblem: (problem: PlanProblem | null) => void,
+    /** Called after each reading, when `patchedTo` may have changed, with what is wrong with the plan now. */
+    private readonly onTried: (problem: PlanProblem | null) => void,
   ) {
+    // Nobody was told what happened before.
+    this.#patchedTo = journal.revision().revision;
     this.#reader = new BurstReader(this.#unread, {
       // The journal has waited for the end of the burst already.
       quietMs: 0,
@@ -86,40 +90,37 @@ export class PlanPatches {
         if (hasElements(unread) && !this.#isReady) this.#markModelStale();
       },
       isReady: () => this.#isReady,
-      read: (unread) =>
-        this.#read(unread).catch((error: unknown) => {
-          this.#lastFailed = unread;
-          throw error;
-        }),
+      read: (unread) => this.#read(unread),
       isAway: isArchicadAway,
+      onFailed: (isWaiting) => this.onTried(isWaiting ? 'waiting' : 'unread'),
       onGivenUp: () => {
-        this.#givenUp = this.#lastFailed;
-        this.onProblem('unread');
+        this.#patchedTo = this.journal.revision().revision;
+        this.onTried(null);
       },
     });
+  }
+
+  /** The revision up to which patches have brought every change; null while nobody follows the project. */
+  get patchedTo(): string | null {
+    const { revision } = this.journal.revision();
+    return covers(revision, this.#patchedTo) ? this.#patchedTo : sessionStart(revision);
   }
 
   noteSet({ added, modified, deleted }: ChangeSet): void {
     this.#unread.add({ changed: [...added, ...modified], deleted });
     this.#isModelStale = false;
-    this.#noteNews();
+    this.#reader.noteNews();
   }
 
   noteStories(): void {
     this.#unread.addStories();
-    this.#noteNews();
+    this.#reader.noteNews();
   }
 
   stop(): void {
     this.#isStopped = true;
     this.#reader.stop();
     clearInterval(this.#pendingTimer);
-  }
-
-  #noteNews(): void {
-    if (this.#givenUp) this.#unread.putBack(this.#givenUp);
-    this.#givenUp = null;
-    this.#reader.noteNews();
   }
 
   get #isReady(): boolean {
@@ -131,24 +132,31 @@ export class PlanPatches {
     const { changed, deleted, hasStories } = unread;
     // What happens while it is read comes with a patch of its own.
     const { revision } = this.journal.revision();
+    const reach = { from: this.patchedTo, to: revision };
     const stories = hasStories ? await this.plans.refreshPlanStories(this.file) : undefined;
     const patch = hasElements(unread)
-      ? await this.plans.readPlanPatch(this.file, changed, deleted, revision)
+      ? await this.plans.readPlanPatch(this.file, changed, deleted, reach)
       : NOTHING;
     const elsewhere = new Set(patch?.elsewhere);
     const pending3d = deleted.length > 0 || changed.some((id) => !elsewhere.has(id));
     if (pending3d) this.#markModelStale();
-    if (!patch || this.#isStopped) return;
+    if (this.#isStopped) return;
+    this.#patchedTo = revision;
+    // There is no plan on the disk that the changes could be put into, so whoever shows one has to read it again.
+    if (!patch) {
+      this.onTried(null);
+      return;
+    }
     this.#notePending(patch);
     this.onPatch({
       elements: patch.elements,
       removed: patch.removed,
       pendingPolygons: this.#pending.size,
-      revision,
+      reach,
       pending3d,
       ...(stories && { stories }),
     });
-    this.onProblem(patch.isKept ? null : 'unkept');
+    this.onTried(patch.isKept ? null : 'unkept');
   }
 
   #markModelStale(): void {
@@ -176,7 +184,7 @@ export class PlanPatches {
     this.#unread.putBack({ changed: [...this.#pending], deleted: [], hasStories: false });
     this.#pending.clear();
     this.#forgetPending();
-    this.#noteNews();
+    this.#reader.noteNews();
   }
 
   #forgetPending(): void {

@@ -8,6 +8,7 @@ export const TAPIR_MISSING =
   'The Archicad plugin is not loaded in this Archicad. Enable it in Settings → Plugins and restart Archicad.';
 export const ARCHICAD_RUN_BUSY =
   'A Dolva chat is still working in this Archicad project. Wait for the run to finish or stop it in the chat, then retry.';
+export const AGENT_AT_WORK = 'Dolva is working in this project: the plan follows when it has finished.';
 
 /** Why nothing can be done in a project. */
 export const notOpenMessage = (held: NotHeld): string =>

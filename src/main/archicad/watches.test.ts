@@ -126,8 +126,10 @@ test('changes that come together are read together', async () => {
   change({ deleted: ['NEW'] });
   await vi.advanceTimersByTimeAsync(100);
   expect(pushedTo(page, 'EVENT')[0]).toMatchObject({ ids: { length: 500 }, truncated: true });
-  expect(plans.readPlanPatch.mock.calls).toEqual([[FILE, idsNamed(700), ['NEW'], 's.2.0']]);
-  expect(patchesOf(page)).toMatchObject([{ revision: 's.2.0', pending3d: true }]);
+  expect(plans.readPlanPatch.mock.calls).toEqual([
+    [FILE, idsNamed(700), ['NEW'], { from: 's.0.0', to: 's.2.0' }],
+  ]);
+  expect(patchesOf(page)).toMatchObject([{ reach: { from: 's.0.0', to: 's.2.0' }, pending3d: true }]);
   expect(markModelStale).toHaveBeenCalledTimes(1);
 
   plans.readPlanPatch.mockResolvedValueOnce({ ...NO_PATCH, elsewhere: ['FAR'] });
@@ -147,7 +149,7 @@ test('stories come without elements', async () => {
   expect(plans.readPlanPatch).not.toHaveBeenCalled();
 });
 
-test('what can’t be read is tried again, and given up with a word to the user', async () => {
+test('what can’t be read is tried again, and left to the pages in the end', async () => {
   const { watches, plans, change } = begin();
   const page = new ScriptedPage(1, shell);
   await watches.watchArchicadProject(FILE, page);
@@ -160,13 +162,26 @@ test('what can’t be read is tried again, and given up with a word to the user'
     [['A', 'B'], []],
     ...Array.from({ length: 3 }, () => [['A'], ['B']]),
   ]);
-  expect(pushedTo(page, 'LIVE')).toMatchObject([{ planProblem: expect.stringMatching(/could not be read/) }]);
+  const unread = { patchedTo: 's.0.0', planProblem: expect.stringMatching(/did not give some changes/) };
+  expect(pushedTo(page, 'LIVE')).toMatchObject([
+    unread,
+    unread,
+    unread,
+    { patchedTo: 's.2.0', planProblem: null },
+  ]);
 
   plans.readPlanPatch.mockResolvedValue(NO_PATCH);
   change({ modified: ['C'] });
   await vi.advanceTimersByTimeAsync(100);
-  expect(plans.readPlanPatch).toHaveBeenLastCalledWith(FILE, ['A', 'C'], ['B'], 's.3.0');
-  expect(pushedTo(page, 'LIVE')[1]).toMatchObject({ planProblem: null });
+  expect(patchesOf(page)).toMatchObject([{ reach: { from: 's.2.0', to: 's.3.0' } }]);
+  expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.3.0' });
+
+  // A damaged plan on the disk can't take a patch.
+  plans.readPlanPatch.mockResolvedValue(null as unknown as PlanPatch);
+  change({ modified: ['D'] });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(patchesOf(page)).toHaveLength(1);
+  expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.4.0' });
 });
 
 test('while an agent works in the project, nothing is read and the 3D model counts as old', async () => {
@@ -180,7 +195,7 @@ test('while an agent works in the project, nothing is read and the 3D model coun
   expect(markModelStale).toHaveBeenCalledTimes(1);
   status.agentBusy = false;
   await vi.advanceTimersByTimeAsync(5000);
-  expect(plans.readPlanPatch).toHaveBeenCalledWith(FILE, ['A'], [], 's.1.0');
+  expect(plans.readPlanPatch).toHaveBeenCalledWith(FILE, ['A'], [], { from: 's.0.0', to: 's.1.0' });
 });
 
 test('elements without an outline follow once the floor plan is in front', async () => {
@@ -194,7 +209,10 @@ test('elements without an outline follow once the floor plan is in front', async
   expect(patchesOf(page)).toMatchObject([{ pendingPolygons: 2 }]);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(patchesOf(page)).toMatchObject([{}, { pendingPolygons: 0 }]);
-  expect(plans.readPlanPatch).toHaveBeenLastCalledWith(FILE, ['A', 'B'], [], 's.1.0');
+  expect(plans.readPlanPatch).toHaveBeenLastCalledWith(FILE, ['A', 'B'], [], {
+    from: 's.1.0',
+    to: 's.1.0',
+  });
 });
 
 test('only what the user selects is told, not what Archicad selects after an edit', async () => {

@@ -30,7 +30,8 @@ const EVENT_KINDS = new Map<string, ArchicadLiveEvent['kind']>([
 ]);
 
 const PROBLEMS: Readonly<Record<PlanProblem, string>> = {
-  unread: 'Some edits could not be read from Archicad. Use Refresh to update.',
+  waiting: 'Archicad is busy: what has changed there is shown once it answers.',
+  unread: 'Archicad did not give some changes. Dolva asks again.',
   unkept: 'The disk is full: the plan shows what changed, but Dolva cannot keep it.',
 };
 
@@ -114,6 +115,7 @@ class Watch {
     return {
       ...status,
       revision: status.state === 'live' ? journal.revision().revision : null,
+      patchedTo: status.state === 'live' ? (this.#patches?.patchedTo ?? null) : null,
       document: status.port === null ? 'closed' : 'open',
       addonProblem: status.port === null ? null : addonProblemText(status.addon),
       waitsFor: status.port === null ? null : archicadLocks.longTaskAt(status.port),
@@ -141,8 +143,8 @@ class Watch {
       this.facts,
       (patch) => this.pages.push('MODELS_ARCHICAD_PATCH', patch),
       (problem) => {
-        if (problem === this.#problem) return;
         this.#problem = problem;
+        // Also without a problem: a page that has missed a patch notices it by `patchedTo`.
         this.pages.push('MODELS_ARCHICAD_LIVE', this.stateOf(journal));
       },
     );

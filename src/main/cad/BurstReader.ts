@@ -18,8 +18,9 @@ interface Reading<Taken> {
   readonly read: (taken: Taken) => Promise<void>;
   /** The program answers again some day; until then the changes wait. */
   readonly isAway: (error: unknown) => boolean;
-  /** After each reading: whether it waits for the program. */
-  readonly onTried?: (isWaiting: boolean) => void;
+  /** Called after a failed reading that is tried again: whether the changes wait until the program answers. */
+  readonly onFailed: (isWaiting: boolean) => void;
+  /** Called when the changes could not be read and are not tried again. */
   readonly onGivenUp: () => void;
 }
 
@@ -81,13 +82,12 @@ export class BurstReader<Taken> {
     try {
       await reading.read(taken);
       this.#failures = 0;
-      reading.onTried?.(false);
     } catch (error) {
       console.warn('[cad] changes not read', error);
       const isAway = reading.isAway(error);
       if (!isAway) this.#failures += 1;
-      reading.onTried?.(isAway);
       if (this.#failures <= RETRIES) {
+        reading.onFailed(isAway);
         waiting.putBack(taken);
         this.#arm(reading.retryMs);
       } else {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import type { LiveState } from '../../shared/cad/live';
+import { isNewerRevision } from '../../shared/cad/revision';
 import { Owner } from '../../shared/lifecycle';
 import { createTaskQueue } from '../taskQueue';
 import type { AgentWork } from './AgentWork';
@@ -10,7 +11,6 @@ import { EventServer } from './EventServer';
 import type { DocumentLink } from './LiveLinks';
 import type { HolderOf, OpenDocuments, RunningProgram } from './OpenDocuments';
 import { PortPresence } from './PortPresence';
-import { covers } from './revision';
 
 const CHECK_MS = 3000;
 const SUBSCRIBE_AGAIN_MS = 30_000;
@@ -121,8 +121,12 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
     const { port } = this.#state;
     const there = port === null ? null : await this.documents.at(this.file, port);
     if (there?.is !== 'open') return there?.is === 'closed';
-    const { revision } = there.holder.document;
-    return revision !== this.#state.revision && !covers(this.#state.revision, revision);
+    return this.isNews(there.holder.document);
+  }
+
+  /** Whether the program reports a state of the document that it hasn't told of. */
+  protected isNews({ revision }: Program['documents'][number]): boolean {
+    return isNewerRevision(this.#state.revision, revision);
   }
 
   protected note(news: Partial<State>): void {

@@ -1,3 +1,4 @@
+import { covers, type PatchReach, parseRevision, patchedRevision } from '../../shared/cad/revision';
 import type { WaitingChanges } from './BurstReader';
 import { ChangedIds, type Changes } from './ChangedIds';
 
@@ -11,23 +12,60 @@ export interface Unread<Id> extends DocumentChanges<Id> {
   readonly since: number | null;
 }
 
-/** What has changed in a document, as far as its program has told. */
+/**
+ * What has changed in a document and is still to be read, as far as its program has told. What nobody can tell, or the
+ * program doesn't give, is left to the pages: `patchedTo` moves past it, so they see that they lack something.
+ */
 export class UnreadChanges<Id> implements WaitingChanges<Unread<Id>> {
   readonly #ids = new ChangedIds<Id>();
   #tables = false;
   #since: number | null = null;
+  #toldTo: string | null = null;
+  #patchedTo: string | null = null;
 
   get isEmpty(): boolean {
     return this.#ids.isEmpty && !this.#tables && this.#since === null;
   }
 
-  add(changes: DocumentChanges<Id>): void {
-    this.#ids.add(changes);
-    this.#tables ||= changes.tables === true;
+  /** Revision up to which every change was told, or is to be read from the program's history. */
+  get toldTo(): string | null {
+    return this.#toldTo;
   }
 
-  addSince(since: number | null): void {
-    if (since !== null) this.#since = Math.min(since, this.#since ?? since);
+  /** Revision up to which patches have brought every change to the pages; null if it can't be compared. */
+  get patchedTo(): string | null {
+    return this.#patchedTo;
+  }
+
+  /** Adds a change that was told. `isCut` says that the program has left some of it out. */
+  add(changes: DocumentChanges<Id>, revision: string | null = null, isCut = false): void {
+    const [last, now] = [parseRevision(this.#toldTo), parseRevision(revision)];
+    if (last?.session !== now?.session) this.noteRevision(revision);
+    this.#ids.add(changes);
+    this.#tables ||= changes.tables === true;
+    if (last && now?.session === last.session && (isCut || now.counter > last.counter + 1)) {
+      this.#addSince(Math.min(last.counter, now.counter - 1));
+    }
+    if (now && !covers(this.#toldTo, revision)) this.#toldTo = revision;
+  }
+
+  /** Takes the revision that a program reports, by which more may have happened than it has told. */
+  noteRevision(revision: string | null): void {
+    const [last, now] = [parseRevision(this.#toldTo), parseRevision(revision)];
+    if (!now || covers(this.#toldTo, revision)) return;
+    this.#toldTo = revision;
+    if (last?.session === now.session) this.#addSince(last.counter);
+    else this.leaveToPages();
+  }
+
+  /** A patch has reached the pages. It counts for nothing if the document was opened again meanwhile. */
+  notePatched(reach: PatchReach): void {
+    this.#patchedTo = patchedRevision(this.#patchedTo, reach);
+  }
+
+  leaveToPages(): void {
+    this.take();
+    this.#patchedTo = this.#toldTo;
   }
 
   take(): Unread<Id> {
@@ -40,7 +78,11 @@ export class UnreadChanges<Id> implements WaitingChanges<Unread<Id>> {
   putBack(unread: Unread<Id>): void {
     this.#ids.putBack(unread);
     this.#tables ||= unread.tables === true;
-    this.addSince(unread.since);
+    this.#addSince(unread.since);
+  }
+
+  #addSince(since: number | null): void {
+    if (since !== null) this.#since = Math.min(since, this.#since ?? since);
   }
 }
 

@@ -15,7 +15,7 @@ test('a plan is kept with what is known of it', async () => {
   const home = temporaryFolder();
   const files = new RevitPlanFiles(home);
   expect(await files.readPlanCache(FILE)).toBeNull();
-  const known = { complete: true, revision: 's.1.x', levelsDone: [7] };
+  const known = { complete: true, levelsDone: [7] };
   await files.writePlanPackage(FILE, planOf([{ ...story, revitViewId: null }]), known);
   const again = new RevitPlanFiles(home);
   expect(await again.readPlanCache(FILE.toUpperCase())).toMatchObject({ meta: { ...known, views: true } });

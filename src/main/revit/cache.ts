@@ -24,7 +24,6 @@ export async function writeFileAtomic(file: string, text: string): Promise<void>
 export interface RevitPlanMeta {
   /** Every level has been read, or given up. */
   readonly complete: boolean;
-  readonly revision: string | null;
   readonly levelsDone: readonly number[];
   readonly writtenAt: string;
   /** Each story says through which view it was read, which earlier versions didn't keep. */
@@ -94,7 +93,6 @@ export class RevitPlanFiles {
     const meta = (await this.readPlanCache(path))?.meta;
     const written = this.writePlanPackage(path, plan, {
       complete: complete ?? meta?.complete ?? true,
-      revision: plan.revision ?? null,
       levelsDone: [...new Set([...(meta?.levelsDone ?? []), levelDone ?? []].flat())],
     });
     return written.then(
@@ -126,10 +124,9 @@ function parseMeta(text: string): RevitPlanMeta | null {
   try {
     const meta: unknown = JSON.parse(text);
     if (!isRecord(meta)) return null;
-    const { complete, revision, levelsDone, writtenAt, views } = meta;
+    const { complete, levelsDone, writtenAt, views } = meta;
     return {
       complete: complete === true,
-      revision: textOr(revision, null),
       levelsDone: numbersOf(levelsDone),
       writtenAt: textOr(writtenAt, ''),
       views: views === true,

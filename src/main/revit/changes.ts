@@ -1,3 +1,4 @@
+import { parseRevision } from '../../shared/cad/revision';
 import { isRecord } from '../../shared/isRecord';
 import { textOr } from '../../shared/read';
 import { BridgeError } from '../cad/bridgeRequest';
@@ -24,11 +25,14 @@ export async function readRevitChanges(
     throw error;
   });
   if (reply.complete !== true || !Array.isArray(reply.sets)) return null;
+  const revision = textOr(reply.revision, null);
+  // The document was opened again meanwhile.
+  if ((parseRevision(revision)?.session ?? session) !== session) return null;
   const ids = new ChangedIds<number>();
   for (const set of reply.sets.filter(isRecord)) {
     ids.add({ changed: [...numbers(set.added), ...numbers(set.modified)], deleted: numbers(set.deleted) });
   }
-  return { ...ids.take(), revision: textOr(reply.revision, null) };
+  return { ...ids.take(), revision };
 }
 
 /** Older bridges keep no history. */

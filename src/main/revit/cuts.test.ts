@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PlanDocument } from '../../shared/cad/plan';
+import type { RevitPatch } from '../../shared/cad/revit/link';
 import type { RevitOpsResult } from '../../shared/cad/revit/operations';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { atEnd } from '../cad/testing/atEnd';
@@ -103,14 +104,20 @@ test.each([
 test.each([
   ['after a restart of Revit', 'restart', {}],
   ['where an older bridge keeps no history', 'fail', { command: 'index/changes', code: 404 }],
-])('%s the page is told to read everything anew', async (_when, action, fields) => {
+])('%s the pages are left to read everything anew', async (_when, action, fields) => {
   const { revit, page, look } = await begin();
   revit.act('lose-events');
   revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
   revit.act(action, fields);
   await look();
-  const reload = expect.objectContaining({ reload: true });
-  await expect.poll(() => page.pushed).toContainEqual(['MODELS_REVIT_PATCH', reload]);
+  const patchedTo = revit.document.revision;
+  await expect
+    .poll(() => page.pushed)
+    .toContainEqual(['MODELS_REVIT_LIVE', expect.objectContaining({ patchedTo })]);
+  const patches = page.pushed.flatMap(([channel, patch]) =>
+    channel === 'MODELS_REVIT_PATCH' ? [patch as RevitPatch] : [],
+  );
+  expect(patches.filter(({ reach }) => reach)).toEqual([]);
 });
 
 test('what Revit took back counts as refused', async () => {

@@ -1,4 +1,5 @@
 import type { ChangeSource } from '../../shared/cad/live';
+import type { PatchReach } from '../../shared/cad/revision';
 import type {
   Revit3DPatchResult,
   RevitCallAnswer,
@@ -124,12 +125,6 @@ export interface RevitPlanPatch extends Pick<RevitPatch, 'elements' | 'removed' 
   readonly addedLevels?: readonly number[];
 }
 
-/** These are all changes between the two revisions, so a plan that has the first of them has the second now. */
-export interface PatchReach {
-  readonly from: string | null;
-  readonly to: string | null;
-}
-
 /** Reads plans out of Revit and keeps them on disk. */
 export interface RevitPlans {
   prepareRevitPlan(
@@ -155,6 +150,7 @@ export interface RevitPlans {
     path: string,
     changed: readonly number[],
     deleted: readonly number[],
+    reach: PatchReach,
   ): Promise<readonly RevitViewPatch[]>;
 }
 

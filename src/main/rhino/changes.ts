@@ -1,3 +1,4 @@
+import { revisionText } from '../../shared/cad/revision';
 import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../shared/read';
 import type { Changes } from '../cad/ChangedIds';
 import { ChangedIds } from '../cad/ChangedIds';
@@ -8,6 +9,15 @@ export interface RhinoChanges extends Changes<string> {
   /** Layers, materials or the like have changed, too. */
   readonly tables: boolean;
 }
+
+/** The state of a document. Rhino's own text for it has no form that could be relied on. */
+export const rhinoRevision = ({
+  session,
+  counter,
+}: {
+  readonly session: string | null;
+  readonly counter: number;
+}): string | null => (session === null ? null : revisionText({ session, counter }));
 
 interface RhinoHistory extends RhinoChanges {
   readonly session: string | null;

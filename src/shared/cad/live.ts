@@ -19,6 +19,11 @@ export interface LiveState {
   readonly message: string;
   /** "session.counter.digest"; null unless live. */
   readonly revision: string | null;
+  /**
+   * Patches have brought every change up to this revision to all who watch. A view that doesn't cover it lacks
+   * something that no patch will bring. Null while nothing can be compared.
+   */
+  readonly patchedTo: string | null;
   /** A run of the agent works in the document, so edits have to wait. */
   readonly agentBusy: boolean;
   readonly port: number | null;

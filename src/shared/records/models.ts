@@ -9,8 +9,12 @@ export interface PrepareResult {
   readonly warning?: string;
   readonly approximate?: boolean;
   readonly note?: string;
-  /** Of a plan: whoever hears of all changes after it lacks none. */
-  readonly revision?: string;
+  /** When a plan that was read earlier was last brought up to date, as an ISO time. */
+  readonly readAt?: string;
+  /** Of a 3D model: the state of the document in its program that it shows. Missing when that isn't known. */
+  readonly revision?: string | null;
+  /** The plan lacks levels that nobody is reading. */
+  readonly isPartial?: boolean;
   /** What has changed since the export, in its order. */
   readonly patches?: readonly ModelPatch[];
   readonly [field: string]: unknown;
@@ -18,6 +22,8 @@ export interface PrepareResult {
 
 export interface PrepareOptions {
   readonly force?: boolean;
+  /** The revision that a plan has to cover; one that was read earlier may do. */
+  readonly needs?: string;
   /** The agent checks its own work: it gets the model as its program has it now, also while a run works in it. */
   readonly ofAgent?: boolean;
   readonly [field: string]: unknown;

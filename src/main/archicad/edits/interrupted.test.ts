@@ -46,7 +46,8 @@ test.each(WAYS)('an %s may fail at any request (%s): journal, plan and history a
     const there = [...told].filter((guid) => house.elements.has(guid));
     const gone = [...told].filter((guid) => !house.elements.has(guid));
     told.clear();
-    await plans.readPlanPatch(file, there, gone, journal.revision().revision);
+    const { revision } = journal.revision();
+    await plans.readPlanPatch(file, there, gone, { from: revision, to: revision });
   };
 
   let failed = 0;

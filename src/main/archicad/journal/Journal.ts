@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import type { ArchicadSelection } from '../../../shared/cad/archicad/link';
 import { isRecord } from '../../../shared/isRecord';
@@ -149,6 +149,7 @@ export class Journal implements ArchicadJournal {
       ...this.#told,
       port: holder?.port ?? null,
       addon: holder?.addon ?? null,
+      session: this.#session?.log.session ?? null,
       tracking: Boolean(this.#session?.tracker),
     };
   }
@@ -244,8 +245,8 @@ export class Journal implements ArchicadJournal {
     void this.#endSession();
     this.#isCutOff = false;
     const serial = `${port}.${Date.now().toString(36)}`;
-    const untracked = `n${createHash('sha1').update(serial).digest('hex').slice(0, 15)}`;
-    this.#session = { log: new ChangeLog(tracker?.state ?? untracked, serial), tracker };
+    // The add-on's own name of the state may come again after a restart.
+    this.#session = { log: new ChangeLog(randomUUID(), serial), tracker };
     if (!isReopened) return;
     const nothing = { added: [], modified: [], deleted: [], op: null, label: null };
     this.#append(this.#session.log, { ...nothing, source: 'archicad', checkpoint: false, reopened: true });

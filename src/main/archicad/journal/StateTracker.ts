@@ -42,11 +42,6 @@ export class StateTracker {
     });
   }
 
-  /** The state with which the next check compares. */
-  get state(): string {
-    return this.base;
-  }
-
   /** Null when the tracker ended meanwhile. After a failure the next check covers the same span. */
   compare(isWaitedFor: boolean): Promise<FoundChanges | null> {
     const compare = async () => {

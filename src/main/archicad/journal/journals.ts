@@ -78,6 +78,15 @@ export function createArchicadJournals(
       return entry?.isStarted ? entry.journal : null;
     },
 
+    async startedJournal(path) {
+      const entry = shared.get(path);
+      const isStarted = await entry?.started.then(
+        () => true,
+        () => false,
+      );
+      return entry && isStarted ? entry.journal : null;
+    },
+
     appendJournalLine: (path, fields) => fileOf(path).append({ writer: 'desktop', ...fields }),
 
     async readJournalTail(path, limit) {

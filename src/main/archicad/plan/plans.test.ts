@@ -61,7 +61,10 @@ function neighbours() {
     freshen: async () => {},
     check: async () => null,
   };
-  const journals: Partial<ArchicadJournals> = { runningJournal: () => journal as ArchicadJournal };
+  const journals: Partial<ArchicadJournals> = {
+    runningJournal: () => journal as ArchicadJournal,
+    startedJournal: async () => journal as ArchicadJournal,
+  };
   return {
     instances: createArchicadInstances(testFacts({ home }), [archicad.port]),
     opener: opener as ArchicadOpener,
@@ -78,7 +81,8 @@ const guidOf = (id: string): string =>
 const commands = () => archicad.requests.map(({ command }) => command);
 
 async function patch(changed: readonly string[], deleted: readonly string[] = []) {
-  const result = await plans.readPlanPatch(path, changed, deleted, said.revision);
+  const reach = { from: 's.1.a', to: said.revision };
+  const result = await plans.readPlanPatch(path, changed, deleted, reach);
   if (!result) throw new Error('there is no plan');
   return { ...result, ids: result.elements.map(({ id }) => id).sort() };
 }
@@ -189,7 +193,7 @@ test('without Archicad the last plan shows', async () => {
 });
 
 test('a change brings along everything that is drawn otherwise for it', async () => {
-  expect(await plans.readPlanPatch(path, [], [], '')).toBeNull();
+  expect(await plans.readPlanPatch(path, [], [], { from: null, to: null })).toBeNull();
   await prepare();
   archicad.act('change', { ids: ['D-01'], details: { width: 1.3 } });
   const door = await patch([guidOf('D-01')]);

@@ -1,6 +1,7 @@
 import { upperGuids, upperPlan } from '../../../shared/cad/archicad/guids';
 import type { PlanStory } from '../../../shared/cad/plan';
-import { DocumentMap } from '../../cad/DocumentMap';
+import { patchedRevision } from '../../../shared/cad/revision';
+import { textOr } from '../../../shared/read';
 import { PlanFiles } from '../../cad/PlanFiles';
 import { PrepareJobs } from '../../models/PrepareJobs';
 import { inOpenProject } from '../openProject';
@@ -32,12 +33,12 @@ export function createArchicadPlans(
   const jobs = new PrepareJobs();
   /** What the editor made and no patch has read since, by the folder of its project. */
   const created = new Map<string, Set<string>>();
-  const completeUpTo = new DocumentMap<string>();
 
   return {
     async prepareArchicadPlan(path, progress, options) {
       const force = options.force === true;
       const ofAgent = options.ofAgent === true;
+      const needs = textOr(options.needs, null);
       if (force) {
         // Nobody waits for it: the revision catches up while the plan is read.
         journals
@@ -47,21 +48,21 @@ export function createArchicadPlans(
       }
       return jobs.run(path, (signal) =>
         preparePlan(
-          { path, progress, signal, force, ofAgent },
-          { files, completeUpTo, agentWork, instances, opener, journals },
+          { path, progress, signal, force, needs, ofAgent },
+          { files, agentWork, instances, opener, journals },
         ),
       );
     },
     cancelArchicadPlan: (path) => jobs.cancel(path),
     readCachedPlan: (path) => files.read(path),
 
-    readPlanPatch(path, changed, deleted, revision) {
+    readPlanPatch(path, changed, deleted, reach) {
       return inOpenProject(instances.projects, path, async ({ port, addon }): Promise<PlanPatch | null> => {
         const plan = await files.read(path);
         if (!plan) return null;
         const made = created.get(files.folder(path));
         const hasPlugin = addon?.ok === true;
-        const { plan: patched, ...patch } = await readPatch({
+        const { plan: read, ...patch } = await readPatch({
           port,
           plan,
           changed,
@@ -70,8 +71,12 @@ export function createArchicadPlans(
           created: made ?? new Set(),
         });
         await instances.projects.confirm(path, port);
-        const isKept = patched === plan || (await files.writeIfPossible(path, patched));
-        if (completeUpTo.get(path) !== undefined) completeUpTo.set(path, revision);
+        const revision = patchedRevision(plan.revision, reach);
+        const isKept = await files.writeIfPossible(path, {
+          ...read,
+          revision,
+          createdAt: new Date().toISOString(),
+        });
         for (const guid of changed) made?.delete(guid);
         return { ...patch, isKept };
       });

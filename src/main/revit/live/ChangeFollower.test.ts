@@ -24,7 +24,7 @@ function begin(port: () => number | null = () => 1) {
   };
   const pages = { push: vi.fn() };
   const models = { noteRevit3DChanges: vi.fn() };
-  const link = { port, onRevision: vi.fn(), onStanding: vi.fn(), onKept: vi.fn() };
+  const link = { port, onRevision: vi.fn(), onTried: vi.fn() };
   const noteModelChanged = vi.fn();
   const patch = plans.patchRevitPlan.getMockImplementation() ?? (async () => PATCH);
   plans.patchRevitPlan.mockImplementation((file, changed, deleted, reach) => {
@@ -69,17 +69,19 @@ test('a patch goes to the pages, then what it leads to', async () => {
   expect(plans.readAddedRevitLevels).toHaveBeenCalledWith(FILE, [9]);
   const shown = { elements: [], removed: [], revision: 'r2' };
   expect(pages.push.mock.calls.map(([, , record]) => record)).toEqual([
-    { ...shown, deleted: ['2'], pending3d: true },
+    { ...shown, deleted: ['2'], reach: NO_REACH, pending3d: true },
     { ...shown, views: [view] },
   ]);
 });
 
-test('what can’t be read is tried again, with what came meanwhile, and given up in the end', async () => {
-  const { follower, read, plans, models } = begin();
+test('what can’t be read is tried again, with what came meanwhile, and left to the pages in the end', async () => {
+  const { follower, read, plans, models, link } = begin();
+  follower.noteRevision('s.1.a');
   plans.patchRevitViewPlans.mockRejectedValue(new Error('busy'));
-  follower.note({ changed: [1, 2], deleted: [] }, null);
+  follower.note({ changed: [1, 2], deleted: [] }, 's.2.a');
   await vi.advanceTimersByTimeAsync(1000);
-  follower.note({ changed: [], deleted: [2] }, null);
+  follower.note({ changed: [], deleted: [2] }, 's.3.a');
+  expect(follower.patchedTo).toBe('s.1.a');
   await vi.advanceTimersByTimeAsync(30_000);
   expect(read.map(([, ...ids]) => ids)).toEqual([
     [[1, 2], []],
@@ -87,13 +89,14 @@ test('what can’t be read is tried again, with what came meanwhile, and given u
     [[1], [2]],
     [[1], [2]],
   ]);
-  expect(follower.isBehind).toBe(true);
+  expect(follower.patchedTo).toBe('s.3.a');
+  expect(link.onTried.mock.calls.flat()).toEqual(['unread', 'unread', 'unread', null]);
   expect(models.noteRevit3DChanges).toHaveBeenCalledTimes(2);
 });
 
 test('while Revit shows a dialog, or is gone, nothing is lost', async () => {
   let port: number | null = null;
-  const { follower, read, plans } = begin(() => port);
+  const { follower, read, plans, link } = begin(() => port);
   follower.note({ changed: [1], deleted: [] }, null);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(read).toEqual([]);
@@ -103,15 +106,28 @@ test('while Revit shows a dialog, or is gone, nothing is lost', async () => {
   plans.patchRevitPlan.mockRejectedValue(new BridgeError('busy', 503, 'Revit shows a dialog'));
   follower.note({ changed: [2], deleted: [] }, null);
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(follower).toMatchObject({ isWaiting: true, isBehind: false });
+  expect(link.onTried).toHaveBeenLastCalledWith('waiting');
   plans.patchRevitPlan.mockResolvedValue(PATCH);
   await vi.advanceTimersByTimeAsync(5000);
   expect(plans.patchRevitPlan).toHaveBeenLastCalledWith(FILE, [2], [], NO_REACH);
-  expect(follower.isWaiting).toBe(false);
+  expect(link.onTried).toHaveBeenLastCalledWith(null);
 
   plans.patchRevitPlan.mockClear();
   follower.note({ changed: [3], deleted: [] }, null);
   follower.stop();
   await vi.advanceTimersByTimeAsync(5000);
   expect(plans.patchRevitPlan).not.toHaveBeenCalled();
+});
+
+test('a reading that began before Revit was started again covers nothing of the new session', async () => {
+  const { follower, plans } = begin();
+  follower.noteRevision('s1.1.a');
+  let finish = (_patch: RevitPlanPatch) => {};
+  plans.patchRevitPlan.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)));
+  follower.note({ changed: [1], deleted: [] }, 's1.2.a');
+  await vi.advanceTimersByTimeAsync(700);
+  follower.noteRevision('s2.0.a');
+  finish(PATCH);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(follower.patchedTo).toBe('s2.0.a');
 });

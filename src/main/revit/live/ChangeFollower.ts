@@ -1,7 +1,7 @@
+import { parseRevision } from '../../../shared/cad/revision';
 import { BurstReader } from '../../cad/BurstReader';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { DocumentPages } from '../../cad/DocumentPages';
-import { covers, standingOf } from '../../cad/revision';
 import { type Unread, UnreadChanges, withHistory } from '../../cad/UnreadChanges';
 import { readRevitChanges } from '../changes';
 import type { RevitBridge, RevitFacts, RevitModels, RevitPlans } from '../parts';
@@ -20,11 +20,12 @@ interface Link {
   /** Of the Revit that has the document; null while none has. */
   readonly port: () => number | null;
   readonly onRevision: (revision: string) => void;
-  /** `isBehind` and `isWaiting` may have changed. */
-  readonly onStanding: () => void;
-  /** Whether the plan on the disk has what the pages have. */
-  readonly onKept: (isKept: boolean) => void;
+  /** Called after each reading, when `patchedTo` may have changed, with what is wrong with the plans now. */
+  readonly onTried: (problem: PlanProblem | null) => void;
 }
+
+/** Changes wait until Revit answers, could not be read and are asked for again, or are not kept on the disk. */
+export type PlanProblem = 'waiting' | 'unread' | 'unkept';
 
 interface Told {
   readonly changed: readonly number[];
@@ -37,13 +38,6 @@ interface Told {
 export class ChangeFollower {
   readonly #unread = new UnreadChanges<number>();
   readonly #reader: BurstReader<Unread<number>>;
-  /** Everything up to it was told, or is to be read from Revit's own history. */
-  #toldTo: string | null = null;
-  /** Everything up to it has been read. */
-  #readTo: string | null = null;
-  /** It was tried in vain; the next change, or the next look at Revit, tries again. */
-  #hasGivenUp = false;
-  #isWaiting = false;
 
   constructor(
     private readonly file: string,
@@ -60,25 +54,13 @@ export class ChangeFollower {
       isReady: () => link.port() !== null,
       read: (unread) => this.#read(unread),
       isAway,
-      onTried: (isWaiting) => {
-        this.#isWaiting = isWaiting;
-        link.onStanding();
-      },
-      onGivenUp: () => {
-        this.#hasGivenUp = true;
-        link.onStanding();
-      },
+      onFailed: (isWaiting) => link.onTried(isWaiting ? 'waiting' : 'unread'),
+      onGivenUp: () => this.#leaveToPages(),
     });
   }
 
-  /** Something that has changed could not be read. */
-  get isBehind(): boolean {
-    return this.#hasGivenUp;
-  }
-
-  /** Something has changed, and Revit can't be asked for it at the moment. */
-  get isWaiting(): boolean {
-    return this.#isWaiting;
+  get patchedTo(): string | null {
+    return this.#unread.patchedTo;
   }
 
   /** What an edit has made, before Revit tells of it. */
@@ -88,64 +70,37 @@ export class ChangeFollower {
     this.#reader.noteNews(0);
   }
 
-  /** A change that Revit tells of. Where others are missing before it, its history has them. */
-  note({ changed, deleted, isCut = false }: Told, revision: string | null): void {
-    const [last, now] = [standingOf(this.#toldTo), standingOf(revision)];
-    this.#unread.add({ changed, deleted });
-    this.#takeUp();
-    if (last && now?.session === last.session && (isCut || now.counter > last.counter + 1)) {
-      this.#unread.addSince(Math.min(last.counter, now.counter - 1));
-    }
-    if (!covers(this.#toldTo, revision)) this.#toldTo = revision ?? this.#toldTo;
-    if (!this.#unread.isEmpty) this.#reader.noteNews();
+  /** A change that Revit tells of. */
+  note({ isCut, ...changes }: Told, revision: string | null): void {
+    this.#unread.add(changes, revision, isCut);
+    this.#reader.noteNews();
   }
 
-  /** Revit says where the document stands, and perhaps that more has happened than anybody told. */
-  noteStanding(revision: string | null): void {
-    const [last, now] = [standingOf(this.#toldTo), standingOf(revision)];
-    if (this.#hasGivenUp) {
-      this.#takeUp();
-      this.#reader.noteNews();
-    }
-    if (!now || covers(this.#toldTo, revision)) return;
-    this.#toldTo = revision;
-    if (!last) this.#readTo = revision;
-    else if (last.session !== now.session) this.#reload(revision);
-    else {
-      this.#unread.addSince(last.counter);
-      this.#reader.noteNews();
-    }
+  /** Takes the revision that Revit reports, by which more may have happened than it has told. */
+  noteRevision(revision: string | null): void {
+    this.#unread.noteRevision(revision);
+    if (!this.#unread.isEmpty) this.#reader.noteNews();
   }
 
   stop(): void {
     this.#reader.stop();
   }
 
-  /** What was given up is in Revit's history. */
-  #takeUp(): void {
-    if (!this.#hasGivenUp) return;
-    this.#hasGivenUp = false;
-    this.#unread.addSince(standingOf(this.#readTo)?.counter ?? null);
-  }
-
-  /** Nobody knows what has happened: the pages have to read everything again, and with it what waits here. */
-  #reload(revision: string | null): void {
-    this.#unread.take();
-    this.#readTo = revision;
-    const { pages } = this.parts;
-    pages.push(this.file, 'MODELS_REVIT_PATCH', { elements: [], removed: [], revision, reload: true });
+  #leaveToPages(): void {
+    this.#unread.leaveToPages();
+    this.link.onTried(null);
   }
 
   async #read({ since, ...told }: Unread<number>): Promise<void> {
     const { pages, plans, bridge, models } = this.parts;
-    let [toldTo, changes] = [this.#toldTo, told];
-    const session = standingOf(toldTo)?.session;
+    let [toldTo, changes] = [this.#unread.toldTo, told];
+    const session = parseRevision(toldTo)?.session;
     if (since !== null && session !== undefined) {
       const read = (holder: Parameters<typeof readRevitChanges>[0]) =>
         readRevitChanges(holder, { session, counter: since });
       const history = await bridge.inRevit(this.file, read, 'normal', 'reading what has changed');
       if (!history) {
-        this.#reload(toldTo);
+        this.#leaveToPages();
         return;
       }
       models.noteRevit3DChanges(this.file, history.changed, history.deleted);
@@ -153,23 +108,21 @@ export class ChangeFollower {
       toldTo = history.revision ?? toldTo;
     }
     const { changed, deleted } = changes;
-    const reach = { from: this.#readTo, to: toldTo };
+    const reach = { from: this.#unread.patchedTo, to: toldTo };
     const patch = await plans.patchRevitPlan(this.file, changed, deleted, reach);
-    this.#readTo = toldTo;
-    if (!patch) return;
-    const { addedLevels, isKept, ...shown } = patch;
-    this.link.onKept(isKept);
-    if (patch.revision !== null) this.link.onRevision(patch.revision);
-    pages.push(this.file, 'MODELS_REVIT_PATCH', { ...shown, pending3d: true });
-    if (addedLevels && addedLevels.length > 0) plans.readAddedRevitLevels(this.file, addedLevels);
-    const views = await plans.patchRevitViewPlans(this.file, changed, deleted);
-    if (views.length === 0) return;
-    pages.push(this.file, 'MODELS_REVIT_PATCH', {
-      elements: [],
-      removed: [],
-      revision: patch.revision,
-      views,
-    });
+    if (patch) {
+      const { addedLevels, isKept, ...shown } = patch;
+      if (patch.revision !== null) this.link.onRevision(patch.revision);
+      pages.push(this.file, 'MODELS_REVIT_PATCH', { ...shown, reach, pending3d: true });
+      if (addedLevels && addedLevels.length > 0) plans.readAddedRevitLevels(this.file, addedLevels);
+    }
+    const views = await plans.patchRevitViewPlans(this.file, changed, deleted, reach);
+    if (views.length > 0) {
+      const nothing = { elements: [], removed: [], revision: patch?.revision ?? null };
+      pages.push(this.file, 'MODELS_REVIT_PATCH', { ...nothing, views });
+    }
+    this.#unread.notePatched(reach);
+    this.link.onTried(patch?.isKept === false ? 'unkept' : null);
   }
 }
 

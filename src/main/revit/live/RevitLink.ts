@@ -1,9 +1,9 @@
+import { covers } from '../../../shared/cad/revision';
 import type { RevitEvent, RevitLiveState } from '../../../shared/cad/revit/link';
 import { textOr } from '../../../shared/read';
 import type { NotHeld } from '../../cad/DocumentHolders';
 import { sameDocument } from '../../cad/documents';
 import { ProgramLink } from '../../cad/ProgramLink';
-import { covers } from '../../cad/revision';
 import { revitRequest } from '../bridge';
 import type {
   RevitBridge,
@@ -13,7 +13,7 @@ import type {
   RevitJournalFields,
   RevitJournals,
 } from '../parts';
-import { ChangeFollower, type FollowerParts } from './ChangeFollower';
+import { ChangeFollower, type FollowerParts, type PlanProblem } from './ChangeFollower';
 import { EditorMarks } from './EditorMarks';
 import { activeViewOf, changeOf, type PostedChange, type PostedEvent, postedEventOf } from './postedEvent';
 
@@ -28,9 +28,11 @@ const NOT_OPEN =
   'The document is not open in Revit, so edits there are not followed. Use Refresh after opening it.';
 const NO_REVIT =
   'No Revit with the Dolva bridge is running. Open the model in Revit (with the plugin on) to follow edits.';
-const UNKEPT = 'The disk is full: the plan shows what changed, but Dolva cannot keep it.';
-const WAITING = 'Revit is busy: what has changed there is shown once it answers.';
-const UNREAD = 'Some edits could not be read from Revit. Use Refresh to update.';
+const PROBLEMS: Readonly<Record<PlanProblem, string>> = {
+  waiting: 'Revit is busy: what has changed there is shown once it answers.',
+  unread: 'Revit did not give some changes. Dolva asks again.',
+  unkept: 'The disk is full: the plan shows what changed, but Dolva cannot keep it.',
+};
 
 export interface LinkParts extends FollowerParts {
   readonly bridge: RevitBridge;
@@ -46,7 +48,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
   readonly #follower: ChangeFollower;
   #serial: RevitHolder['document']['serial'] = null;
   #subscriber: string | null = null;
-  #isKept = true;
+  #problem: PlanProblem | null = null;
 
   constructor(
     file: string,
@@ -57,6 +59,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       state: 'offline',
       message: 'Connecting to Revit…',
       revision: null,
+      patchedTo: null,
       agentBusy: false,
       port: null,
       waitsFor: null,
@@ -68,11 +71,9 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     this.#follower = new ChangeFollower(file, facts, parts, {
       port: () => this.state.port,
       onRevision: (revision) => this.adoptRevision(revision),
-      onStanding: () => {
-        if (this.state.state === 'live') this.tell(this.#standing());
-      },
-      onKept: (isKept) => {
-        this.#isKept = isKept;
+      onTried: (problem) => {
+        this.#problem = problem;
+        if (this.state.state === 'live') this.tell(this.#planState());
       },
     });
     this.owner.own(() => this.#follower.stop());
@@ -108,13 +109,15 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       return;
     }
     if (this.owner.ended) return this.unsubscribe();
+    // Before it is said to be live, or pages would compare what they show with an earlier revision.
+    this.#follower.noteRevision(document.revision);
     const { revision, activeView, workshared, savedAt } = this.state;
     const savedSeconds = Math.max(document.saved_at ?? 0, document.synced_at ?? 0);
     // The view in front may be another document's, whose ids mean nothing here.
     const shown = document.active === false ? null : activeViewOf(instance.status.active_view);
     this.tell({
       state: 'live',
-      ...this.#standing(),
+      ...this.#planState(),
       document: 'open',
       waitsFor: this.parts.bridge.documents.locks.longTaskAt(port),
       // An event since Revit was asked knows better.
@@ -123,13 +126,12 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       workshared: document.is_workshared ?? workshared,
       savedAt: Math.max(savedAt ?? 0, Math.round(savedSeconds * 1000)) || null,
     });
-    this.#follower.noteStanding(document.revision);
   }
 
-  #standing(): Pick<LinkState, 'message' | 'planProblem'> {
-    const { isBehind, isWaiting } = this.#follower;
-    const planProblem = isBehind ? UNREAD : isWaiting ? WAITING : this.#isKept ? null : UNKEPT;
-    return { message: planProblem ?? 'Following edits made in Revit.', planProblem };
+  #planState(): Pick<LinkState, 'message' | 'planProblem' | 'patchedTo'> {
+    const planProblem = this.#problem && PROBLEMS[this.#problem];
+    const message = planProblem ?? 'Following edits made in Revit.';
+    return { message, planProblem, patchedTo: this.#follower.patchedTo };
   }
 
   protected leave(held: NotHeld): void {
@@ -213,7 +215,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     const source = this.marks.takeSave() ? 'editor' : 'revit';
     this.#write(event, { source, kind: `doc-${kind}`, ids: [] });
     // Synchronizing brings what others have changed.
-    this.#follower.noteStanding(event.revision);
+    this.#follower.noteRevision(event.revision);
     this.adoptRevision(event.revision);
     this.tell({ savedAt: Date.now(), workshared: event.isWorkshared ?? this.state.workshared });
     this.#tellEvent({ kind, source, transactions: [], operation: null, ids: [] });

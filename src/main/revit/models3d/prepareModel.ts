@@ -1,8 +1,8 @@
 import { mkdir } from 'node:fs/promises';
+import { parseRevision } from '../../../shared/cad/revision';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import { BridgeError } from '../../cad/bridgeRequest';
-import { standingOf } from '../../cad/revision';
 import { cancelledResult, type PrepareProgressListener } from '../../models/prepareRequest';
 import { revitBusyMessage, revitRequest } from '../bridge';
 import { readRevitChanges } from '../changes';
@@ -92,7 +92,7 @@ async function patchUpToNow(model: Model, bridge: RevitBridge): Promise<void> {
   const { path, files, changes, queue } = model;
   const last = await files.readExport();
   const shown = last?.patches.at(-1)?.revision ?? last?.revision;
-  const since = standingOf(shown);
+  const since = parseRevision(shown);
   const held = await bridge.documents.find(path);
   if (!since || model.needsExport || held.is !== 'open') return;
   try {

@@ -14,7 +14,7 @@ test('what changes while its level is read does not fall back to what it was', a
   const patched = { guid: '5', story: 0, type: 'Object', id: 'new' } as PlanElement;
   // Only what matters here.
   const plan = { version: 1, stories, elements: [patched], revision: 's.2.x' } as unknown as PlanDocument;
-  await files.writePlanPackage(PATH, plan, { complete: false, revision: null, levelsDone: [] });
+  await files.writePlanPackage(PATH, plan, { complete: false, levelsDone: [] });
 
   const record = { level_id: 1, kind: 'instance', type: 'old', bbox: { min: [0, 0, 0], max: [1, 1, 1] } };
   const { port } = await answerAsRevit(({ body }) => {

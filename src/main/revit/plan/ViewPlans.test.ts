@@ -34,11 +34,7 @@ beforeEach(async () => {
     app: 'revit',
   } as const;
   const rest = { stories, activeStory: 0, elements: [], undrawnTypes: {}, warnings: [] };
-  await files.writePlanPackage(
-    path,
-    { ...plan, ...rest },
-    { complete: true, revision: null, levelsDone: [] },
-  );
+  await files.writePlanPackage(path, { ...plan, ...rest }, { complete: true, levelsDone: [] });
 });
 
 /** As after a start of the app. */
@@ -48,8 +44,11 @@ function begin(): void {
 
 const prepare = (request: Partial<RevitViewPlanRequest> = {}, force = false) =>
   views.prepare(path, { story: 0, kind: 'floor', viewId: furniture, ...request }, force);
-const patch = (changed: readonly number[], deleted: readonly number[] = []) =>
-  views.patch({ path, changed, deleted });
+/** The revisions are those before and after the change. */
+const patch = (changed: readonly number[], deleted: readonly number[] = []) => {
+  const { session, counter, revision } = open.revit.document;
+  return views.patch({ path, changed, deleted, reach: { from: `${session}.${counter - 1}`, to: revision } });
+};
 
 const elementIn = (view: RevitViewPlan, id: number) =>
   view.status === 'ready' ? view.elements.find(({ guid }) => guid === String(id)) : undefined;

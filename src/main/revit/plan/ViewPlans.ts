@@ -1,6 +1,7 @@
 import type { PlanElement } from '../../../shared/cad/plan';
+import { covers, type PatchReach, patchedRevision } from '../../../shared/cad/revision';
 import type { RevitViewPatch, RevitViewPlan, RevitViewPlanRequest } from '../../../shared/cad/revit/link';
-import { numberOr, recordsOf, textOr } from '../../../shared/read';
+import { numberOr, recordsOf } from '../../../shared/read';
 import { ChangedIds } from '../../cad/ChangedIds';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { revitRequest } from '../bridge';
@@ -29,6 +30,8 @@ interface KnownView {
   readonly file: string;
   /** Not yet read. */
   readonly waiting: ChangedIds<number>;
+  /** Where the first patch began that could not be read; the next one that can brings everything since. */
+  missedFrom?: string | null;
 }
 
 interface Neighbours {
@@ -91,7 +94,7 @@ export class ViewPlans {
     }
     if (held.is !== 'open') return lastOr({ status: 'busy', message: held.message });
     const { revision } = held.holder.document;
-    if (!force && last?.format === VIEW_PLAN_FORMAT && revision !== null && last.revision === revision) {
+    if (!force && last?.format === VIEW_PLAN_FORMAT && covers(last.revision, revision)) {
       this.#remember(path, last.viewId, file);
       return answerWith(last, 'cache');
     }
@@ -111,8 +114,10 @@ export class ViewPlans {
           ...(viewId !== null && { view_ids: [viewId] }),
         },
       });
-      const read = viewPlanOf(reading, story, request);
-      if ('status' in read) return read;
+      const content = viewPlanOf(reading, story, request);
+      if ('status' in content) return content;
+      // Some bridges tell it only with the document.
+      const read = covers(content.revision, revision) ? content : { ...content, revision };
       await files.serializePlanWrite(path, () => writeViewPlan(file, read));
       const known = this.#remember(path, read.viewId, file, meanwhile);
       if (!known || meanwhile.isEmpty) return answerWith(read, 'read');
@@ -138,41 +143,47 @@ export class ViewPlans {
     return view;
   }
 
-  /** Reads anew, in every view that somebody has seen, what changed. */
-  async patch({ path, changed, deleted }: PatchRequest): Promise<readonly RevitViewPatch[]> {
+  /** Reads again what changed, in every view that somebody has seen. Leaves out views that Revit doesn't give. */
+  async patch({ path, changed, deleted, reach }: PatchRequest): Promise<readonly RevitViewPatch[]> {
     for (const reading of this.#meanwhile.get(path) ?? []) reading.add({ changed, deleted });
     const patches: RevitViewPatch[] = [];
     for (const view of [...(this.#known.get(path)?.values() ?? [])]) {
       view.waiting.add({ changed, deleted });
-      const patch = await this.#patchView(path, view);
+      const patch = await this.#patchView(path, view, reach);
       if (patch) patches.push(patch);
     }
     return patches;
   }
 
   /** Null when Revit doesn't answer: the next patch makes up for it. */
-  async #patchView(path: string, { viewId, file, waiting }: KnownView): Promise<RevitViewPatch | null> {
+  async #patchView(path: string, known: KnownView, reach?: PatchReach): Promise<RevitViewPatch | null> {
+    const { viewId, file, waiting } = known;
     const before = await readViewPlan(file);
     if (!before) return null;
     const ids = waiting.take();
     const { inRevit } = this.parts.bridge;
     try {
-      const { elements, revision } = await readInView({ inRevit, path, view: before, viewId }, ids.changed);
+      const elements = await readInView({ inRevit, path, view: before, viewId }, ids.changed);
       const read = new Set(elements.map(({ guid }) => guid));
       const removed = new Set([...ids.deleted, ...ids.changed].map(String).filter((id) => !read.has(id)));
+      const from = known.missedFrom === undefined ? reach?.from : known.missedFrom;
+      const revision = reach
+        ? patchedRevision(before.revision, { ...reach, from: from ?? null })
+        : before.revision;
+      delete known.missedFrom;
       const { files } = this.parts;
       await files
         .serializePlanWrite(path, async () => {
           const view = (await readViewPlan(file)) ?? before;
           const kept = view.elements.filter(({ guid }) => !read.has(guid) && !removed.has(guid));
-          const patched = { elements: [...kept, ...elements], revision: revision ?? view.revision };
-          await writeViewPlan(file, { ...view, ...patched });
+          await writeViewPlan(file, { ...view, elements: [...kept, ...elements], revision });
         })
         // The pages have it all the same.
         .catch(() => waiting.putBack(ids));
       return { viewId, story: before.story, elements, removed: [...removed], revision };
     } catch (error) {
       waiting.putBack(ids);
+      if (reach) known.missedFrom ??= reach.from;
       const reason = error instanceof Error ? error.message : String(error);
       console.warn(`[revit] patch of plan view ${viewId} failed: ${reason}`);
       return null;
@@ -191,7 +202,6 @@ async function readInView({ inRevit, path, viewId, view }: ViewToPatch, changed:
   const { levelId, story, kind } = view;
   const context = { storyByLevel: new Map([[levelId, story]]), storyByView: new Map([[viewId, story]]) };
   const elements: PlanElement[] = [];
-  let revision: string | null = null;
   for (const ids of idBatches(changed)) {
     const body = {
       document: { path },
@@ -204,7 +214,6 @@ async function readInView({ inRevit, path, viewId, view }: ViewToPatch, changed:
     const reply = await inRevit(path, ({ port }) =>
       revitRequest(port, 'POST', 'snapshot/plan', { body, timeoutMs: PATCH_MS }),
     );
-    revision = textOr(reply.revision, revision);
     for (const record of recordsOf(reply.elements)) {
       const owner = numberOr(record.owner_view, null);
       // Also told: the element on other levels, and what is written onto other views.
@@ -213,5 +222,5 @@ async function readInView({ inRevit, path, viewId, view }: ViewToPatch, changed:
       if (element) elements.push(element);
     }
   }
-  return { elements, revision };
+  return elements;
 }

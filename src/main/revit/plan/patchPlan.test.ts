@@ -30,7 +30,7 @@ const wall = { id: 5, kind: 'wall', level_id: 10, bbox: boxFrom(0) };
 async function patched(before: readonly object[], records: readonly object[]) {
   const files = new RevitPlanFiles(temporaryFolder());
   const plan = { version: 1, stories, elements: before } as unknown as PlanDocument;
-  await files.writePlanPackage(PATH, plan, { complete: true, revision: null, levelsDone: [] });
+  await files.writePlanPackage(PATH, plan, { complete: true, levelsDone: [] });
   const { port, asked } = await answerAsRevit(({ body }) => {
     const { cut_mode } = body as { readonly cut_mode: string };
     return cut_mode === 'exact' ? { status: 400, body: '{}' } : { body: { elements: records } };

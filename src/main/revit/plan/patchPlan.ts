@@ -1,11 +1,11 @@
 import type { PlanDocument, PlanElement, PlanStory } from '../../../shared/cad/plan';
+import { type PatchReach, patchedRevision } from '../../../shared/cad/revision';
 import { numberOr, recordsOf, textOr } from '../../../shared/read';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { LockPriority } from '../../cad/PortLocks';
-import { covers } from '../../cad/revision';
 import { revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles } from '../cache';
-import type { PatchReach, RevitBridge, RevitPlanPatch } from '../parts';
+import type { RevitBridge, RevitPlanPatch } from '../parts';
 import { toPlanElement } from './elements/planElement';
 import type { LevelReader } from './LevelReader';
 import { levelsOf, mergeLevels, type RevitLevel, withoutLevels } from './stories';
@@ -91,9 +91,6 @@ export interface PatchRequest {
   readonly path: string;
   readonly changed: readonly number[];
   readonly deleted: readonly number[];
-}
-
-interface PlanPatchRequest extends PatchRequest {
   readonly reach: PatchReach;
 }
 
@@ -106,7 +103,7 @@ interface Neighbours {
 
 /** Reads anew what changed, and what Revit draws otherwise for it. Null without a plan. */
 export async function patchPlan(
-  { path, changed, deleted, reach }: PlanPatchRequest,
+  { path, changed, deleted, reach }: PatchRequest,
   { files, inRevit, levelReader, currentRevision }: Neighbours,
 ): Promise<RevitPlanPatch | null> {
   if (!(await files.readPlanCache(path))) return null;
@@ -131,9 +128,12 @@ export async function patchPlan(
     const patched = mergeElements(known, fresh, removed);
     const revision = read.revision ?? (removed.size > 0 ? await currentRevision(path) : null);
 
-    // A newer stamp on a plan that lacks something would keep it so for good.
-    const reached = covers(before.revision, reach.from) && reach.to !== null ? reach.to : before.revision;
-    const plan = { ...known, elements: patched.elements, revision: reached ?? null };
+    const plan = {
+      ...known,
+      elements: patched.elements,
+      revision: patchedRevision(before.revision, reach),
+      createdAt: new Date().toISOString(),
+    };
     const isKept = await files.rewritePlan(path, plan);
     levelReader.notePatched(path, [...removed, ...fresh.keys()]);
     return {

@@ -112,7 +112,7 @@ test('a damaged plan is read anew', async () => {
 
 test('while Revit is closed or shows a dialog, the last plan serves', async () => {
   revit.act('dialog', { title: 'Save' });
-  const message = 'Revit is waiting in a dialog: Save. Deal with it in Revit, then retry.';
+  const message = 'Revit is waiting in a dialog: Save. Deal with it in Revit: loading goes on by itself.';
   expect(await prepare()).toEqual({ status: 'busy', app: 'revit', path, message });
   revit.act('dialog', { title: null });
   await wholePlan();

@@ -1,14 +1,15 @@
+import { covers, parseRevision } from '../../../shared/cad/revision';
+import { textOr } from '../../../shared/read';
 import type { ShellPage } from '../../../shell/shell';
 import type { DocumentPages } from '../../cad/DocumentPages';
-import { standingOf } from '../../cad/revision';
 import { type AskingPage, tellPage } from '../../cad/WatchingPages';
 import { PrepareJobs } from '../../models/PrepareJobs';
 import { contextOf, RevitPlanFiles } from '../cache';
 import { readRevitChanges } from '../changes';
 import type { RevitBridge, RevitFacts, RevitOpener, RevitPlans } from '../parts';
-import { LevelReader, type TellPatch, whenFree } from './LevelReader';
+import { LevelReader, type LevelsToRead, type TellPatch, whenFree } from './LevelReader';
 import { patchPlan, readLevelList } from './patchPlan';
-import { preparePlan, type RemainingLevels } from './preparePlan';
+import { type FirstReading, preparePlan } from './preparePlan';
 import { mergeLevels, withoutLevels } from './stories';
 import { ViewPlans } from './ViewPlans';
 
@@ -52,24 +53,45 @@ export function createRevitPlans(
     readings.delete(path);
   };
 
-  const readRemaining = async (path: string, remaining: RemainingLevels) => {
+  const keep = async (path: string, { plan, first, others, context, views }: FirstReading) => {
+    readings.get(path)?.abort();
     const reading = new AbortController();
     readings.set(path, reading);
+    const known = { complete: others.length === 0, levelsDone: [first.id] };
+    try {
+      const file = await files.serializePlanWrite(path, () => files.writePlanPackage(path, plan, known));
+      void readRemaining(path, { levels: others, context, views }, reading);
+      return file;
+    } catch (error) {
+      if (readings.get(path) === reading) readings.delete(path);
+      throw error;
+    }
+  };
+
+  const readRemaining = async (
+    path: string,
+    remaining: Pick<LevelsToRead, 'levels' | 'context' | 'views'>,
+    reading: AbortController,
+  ) => {
     const { signal } = reading;
     await levelReader.read({ ...remaining, path, done: 1, completes: true, signal, tell: tellOf(path) });
-    if (readings.get(path) !== reading) return;
+    // A new plan has taken the place of this one.
+    if (readings.has(path) && readings.get(path) !== reading) return;
     readings.delete(path);
+    if (!(await files.readPlanCache(path))?.meta?.complete) {
+      tellOf(path)({ elements: [], removed: [], revision: null, isPartial: true });
+    }
     asking.delete(path);
   };
 
-  const catchUp = async (path: string, since: string) => {
-    const from = standingOf(since);
-    if (!from) return false;
+  const catchUp = async (path: string, { from, to }: { readonly from: string; readonly to: string }) => {
+    const since = parseRevision(from);
+    if (!since) return false;
     try {
-      const history = await inRevit(path, (holder) => readRevitChanges(holder, from));
+      const history = await inRevit(path, (holder) => readRevitChanges(holder, since));
       if (!history || history.changed.length > MOST_CHANGES) return false;
       const { changed, deleted, revision } = history;
-      const request = { path, changed, deleted, reach: { from: since, to: revision } };
+      const request = { path, changed, deleted, reach: { from, to: covers(revision, to) ? revision : to } };
       const patch = await patchPlan(request, { files, inRevit, levelReader, currentRevision });
       if (patch?.addedLevels) void readAddedRevitLevels(path, patch.addedLevels);
       return patch !== null;
@@ -90,13 +112,13 @@ export function createRevitPlans(
   };
 
   return {
-    async prepareRevitPlan(path, progress, { force = false, sender, sentPath = path }) {
+    async prepareRevitPlan(path, progress, { force = false, sender, sentPath = path, ...options }) {
       const pagesAsking: Asking = asking.get(path) ?? new Map();
       asking.set(path, pagesAsking.set(sender, { page: sender, path: sentPath }));
-      const result = await jobs.run(path, (signal) => {
-        if (force) stopReading(path);
-        return preparePlan(
-          { path, progress, signal, force },
+      const needs = textOr(options.needs, null);
+      const result = await jobs.run(path, (signal) =>
+        preparePlan(
+          { path, progress, signal, force, needs },
           {
             files,
             bridge,
@@ -104,10 +126,10 @@ export function createRevitPlans(
             currentRevision,
             catchUp,
             isReadingLevels: (document) => readings.has(document),
-            readRemaining: (remaining) => void readRemaining(path, remaining),
+            keep,
           },
-        );
-      });
+        ),
+      );
       const reading = levelReader.progressOf(path);
       // Until a page knows of the others, it takes a level without elements for an empty one.
       if (reading) {
@@ -146,6 +168,7 @@ export function createRevitPlans(
     readAddedRevitLevels,
 
     prepareRevitViewPlan: (path, request, force) => viewPlans.prepare(path, request, force),
-    patchRevitViewPlans: (path, changed, deleted) => viewPlans.patch({ path, changed, deleted }),
+    patchRevitViewPlans: (path, changed, deleted, reach) =>
+      viewPlans.patch({ path, changed, deleted, reach }),
   };
 }

@@ -1,5 +1,6 @@
 import { basename, extname } from 'node:path';
 import type { PlanDocument } from '../../../shared/cad/plan';
+import { covers } from '../../../shared/cad/revision';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import { BridgeError } from '../../cad/bridgeRequest';
@@ -25,7 +26,7 @@ const CATALOG_MS = 60_000;
 const LAST_PLAN = 'Showing the last plan read from Revit';
 
 /** A plan with one level, and what it takes to read the others. */
-interface FirstReading {
+export interface FirstReading {
   readonly plan: PlanDocument;
   readonly first: RevitLevel;
   readonly others: readonly RevitLevel[];
@@ -33,8 +34,9 @@ interface FirstReading {
   readonly views: readonly RevitView[];
 }
 
-export interface RemainingLevels extends Pick<FirstReading, 'context' | 'views'> {
-  readonly levels: readonly RevitLevel[];
+export interface PlanPreparation extends PrepareRequest {
+  /** The revision that the plan has to cover; null where the caller doesn't know. */
+  readonly needs: string | null;
 }
 
 interface Neighbours {
@@ -42,70 +44,84 @@ interface Neighbours {
   readonly bridge: Pick<RevitBridge, 'revitAgentBusy' | 'inRevit'>;
   readonly opener: Pick<RevitOpener, 'openRevitDocument'>;
   readonly currentRevision: (path: string) => Promise<string | null>;
-  /** Reads what has changed since; false when that can't be told, or is too much. */
-  readonly catchUp: (path: string, since: string) => Promise<boolean>;
+  /** Reads what has changed between two revisions; false when that can't be told, or is too much. */
+  readonly catchUp: (path: string, reach: { readonly from: string; readonly to: string }) => Promise<boolean>;
   readonly isReadingLevels: (path: string) => boolean;
-  readonly readRemaining: (remaining: RemainingLevels) => void;
+  /** Writes a new plan, and has the other levels read into it. Returns its file. */
+  readonly keep: (path: string, reading: FirstReading) => Promise<string>;
 }
 
-/** The plan of a document: the last one while it holds, else a new one with the level that the user has in front. */
-export async function preparePlan(request: PrepareRequest, parts: Neighbours): Promise<PrepareResult> {
+/**
+ * Returns the last plan while it holds, else a new one with the level that the user has in front; if Revit gives none,
+ * the last one with the reason.
+ */
+export async function preparePlan(request: PlanPreparation, parts: Neighbours): Promise<PrepareResult> {
   const { path, progress, signal, force } = request;
   const { files, bridge, opener } = parts;
-  // A damaged one would be shown, refused by the page and shown again, for good.
-  const last = (await files.readPlan(path)) && (await files.readPlanCache(path));
-  const lastPlan = last && { status: 'ready', path: last.path, source: 'cache', app: 'revit' };
-  if (lastPlan && !force && (await isCurrent(path, last, parts))) return lastPlan;
+  // A damaged plan would be refused by the page, so it counts as none.
+  const plan = await files.readPlan(path);
+  const kept = plan && (await files.readPlanCache(path));
+  const last = kept && { status: 'ready', path: kept.path, source: 'cache', app: 'revit' };
+  if (last && !force && (await isCurrent(request, plan, kept, parts))) return last;
   const cancelled = cancelledResult(path, 'revit');
+
+  const lastOr = (message: string, text: string, result: PrepareResult): PrepareResult =>
+    last
+      ? {
+          ...last,
+          message,
+          warning: `${LAST_PLAN}${text}`,
+          readAt: new Date(Date.now() - kept.ageMs).toISOString(),
+          ...(!kept.meta?.complete && !parts.isReadingLevels(path) && { isPartial: true }),
+        }
+      : result;
 
   progress('Waiting for Revit…');
   const opened = await opener.openRevitDocument(path, progress, signal);
   if (signal.aborted) return cancelled;
   if (!opened.ok) {
     const { status, message = '' } = opened.result;
-    const warning = `${LAST_PLAN}. ${status === 'ready' ? '' : message}`;
-    return lastPlan ? { ...lastPlan, warning } : opened.result;
+    const reason = status === 'ready' ? '' : message;
+    return lastOr(reason, `. ${reason}`, opened.result);
   }
   if (await bridge.revitAgentBusy(path)) {
-    return lastPlan ?? { status: 'busy', app: 'revit', message: AGENT_BUSY, path };
+    return lastOr(AGENT_BUSY, `. ${AGENT_BUSY}`, { status: 'busy', app: 'revit', message: AGENT_BUSY, path });
   }
   try {
-    const { plan, first, others, ...more } = await bridge.inRevit(
+    const reading = await bridge.inRevit(
       path,
       (holder) => readFirstLevel(request, holder, bridge, files.writeAhead()),
       'normal',
       'reading the floor plan',
     );
-    const complete = others.length === 0;
-    const known = { complete, revision: plan.revision ?? null, levelsDone: [first.id] };
-    const file = await files.serializePlanWrite(path, () => files.writePlanPackage(path, plan, known));
-    if (!complete) parts.readRemaining({ levels: others, ...more });
-    return { status: 'ready', path: file, source: 'converted', app: 'revit', warning: plan.warnings[0] };
+    const file = await parts.keep(path, reading);
+    const [warning] = reading.plan.warnings;
+    return { status: 'ready', path: file, source: 'converted', app: 'revit', warning };
   } catch (error) {
     if (signal.aborted) return cancelled;
     const refused = { app: 'revit', path };
     if (error instanceof BridgeError && error.code === 'busy') {
-      const message = `${revitBusyMessage(error)}. Deal with it in Revit, then retry.`;
-      return lastPlan ?? { ...refused, status: 'busy', message };
+      const message = `${revitBusyMessage(error)}. Deal with it in Revit: loading goes on by itself.`;
+      return lastOr(message, `. ${message}`, { ...refused, status: 'busy', message });
     }
     const reason = reasonOf(error);
-    return lastPlan
-      ? { ...lastPlan, warning: `${LAST_PLAN}; reading it again failed: ${reason}` }
-      : { ...refused, status: 'failed', message: `Could not read the floor plan from Revit: ${reason}` };
+    const message = `Could not read the floor plan from Revit: ${reason}`;
+    return lastOr(message, `; reading it again failed: ${reason}`, { ...refused, status: 'failed', message });
   }
 }
 
 async function isCurrent(
-  path: string,
+  { path, needs }: PlanPreparation,
+  { revision = null }: PlanDocument,
   { meta, ageMs }: RevitPlanCache,
   { isReadingLevels, currentRevision, catchUp }: Neighbours,
 ): Promise<boolean> {
-  if (isReadingLevels(path)) return true;
+  if (isReadingLevels(path) && (needs === null || covers(revision, needs))) return true;
   if (!meta?.complete) return false;
   const now = await currentRevision(path);
-  if (now === null) return ageMs < FRESH_MS;
-  if (!meta.views || meta.revision === null) return false;
-  return meta.revision === now || (await catchUp(path, meta.revision));
+  if (now === null) return needs === null && ageMs < FRESH_MS;
+  if (!meta.views || revision === null) return false;
+  return covers(revision, now) || (await catchUp(path, { from: revision, to: now }));
 }
 
 /** Call it under the port's lock. */
@@ -144,7 +160,8 @@ async function readFirstLevel(
     createdAt: new Date().toISOString(),
     app: 'revit',
     units: 'm',
-    revision: reading.revision,
+    // Some bridges tell it only with the document.
+    revision: covers(reading.revision, document.revision) ? reading.revision : document.revision,
     stories,
     activeStory: context.storyByLevel.get(first.id) ?? 0,
     ...REVIT_ATTRIBUTES,

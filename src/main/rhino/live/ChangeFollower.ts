@@ -1,11 +1,12 @@
+import { parseRevision } from '../../../shared/cad/revision';
 import type { RhinoObject } from '../../../shared/cad/rhino/document';
-import { fieldsOf, numberOr, textOr } from '../../../shared/read';
+import { fieldsOf } from '../../../shared/read';
 import { BurstReader } from '../../cad/BurstReader';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { DocumentPages } from '../../cad/DocumentPages';
 import { type DocumentChanges, type Unread, UnreadChanges, withHistory } from '../../cad/UnreadChanges';
 import { isRhinoOccupied, rhinoRequest } from '../bridge';
-import { type RhinoChanges, readRhinoChanges } from '../changes';
+import { type RhinoChanges, readRhinoChanges, rhinoRevision } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoModels } from '../parts';
 import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
 
@@ -18,14 +19,12 @@ export interface FollowerParts {
   readonly models: Pick<RhinoModels, 'noteRhino3DChanges' | 'noteRhino3DViewer'>;
 }
 
-/** What the follower knows of the document through the link that it works for. */
-export interface FollowedState {
-  /** Null while no Rhino can be asked. */
-  readonly port: number | null;
-  readonly serial: number | null;
-  readonly session: string | null;
-  readonly counter: number;
-  readonly revision: string | null;
+/** What the follower asks of the link that it works for. */
+interface Link {
+  /** Of the Rhino that has the document; null while none can be asked. */
+  readonly port: () => number | null;
+  /** Called after each reading, when `patchedTo` may have changed: whether the changes wait, and for what. */
+  readonly onTried: (problem: 'waiting' | 'unread' | null) => void;
 }
 
 /** Brings the pages of one document after what changes in Rhino. */
@@ -37,9 +36,7 @@ export class ChangeFollower {
     private readonly file: string,
     facts: Pick<RhinoFacts, 'noteModelChanged'>,
     private readonly parts: FollowerParts,
-    private readonly state: () => FollowedState,
-    /** Told after each reading of changes: whether they wait until Rhino answers. */
-    onTried: (isWaiting: boolean) => void,
+    private readonly link: Link,
   ) {
     this.#reader = new BurstReader(this.#unread, {
       ...TIMES,
@@ -47,90 +44,86 @@ export class ChangeFollower {
         parts.models.noteRhino3DChanges(file, changed, deleted);
         facts.noteModelChanged(file, 'rhino');
       },
-      isReady: () => state().port !== null,
+      isReady: () => link.port() !== null,
       read: (unread) => this.#read(unread),
       isAway: (error) =>
         isRhinoOccupied(error) ||
         (error instanceof BridgeError && ['unreachable', 'offline', 'lost'].includes(error.code)),
-      onTried,
-      onGivenUp: () => this.reload(),
+      onFailed: (isWaiting) => link.onTried(isWaiting ? 'waiting' : 'unread'),
+      onGivenUp: () => this.#leaveToPages(),
     });
   }
 
-  note(changes: RhinoChanges): void {
-    this.#unread.add(changes);
+  get toldTo(): string | null {
+    return this.#unread.toldTo;
+  }
+
+  get patchedTo(): string | null {
+    return this.#unread.patchedTo;
+  }
+
+  /** A change that Rhino tells of. */
+  note(changes: RhinoChanges, revision: string | null, isCut: boolean): void {
+    this.#unread.add(changes, revision, isCut);
     this.#reader.noteNews();
   }
 
-  /** More has happened since that moment than anybody told. */
-  catchUp(since: number): void {
-    this.#unread.addSince(since);
-    this.#reader.noteNews();
-  }
-
-  /** The objects of another session are others, even under the same ids. */
-  forget(): void {
-    this.#unread.take();
-  }
-
-  /** The pages have to read everything again, and with it what waits here. */
-  reload(): void {
-    this.forget();
-    const { revision, counter } = this.state();
-    this.parts.pages.push(this.file, 'MODELS_RHINO_PATCH', {
-      objects: [],
-      removed: [],
-      revision: revision ?? '',
-      counter,
-      has3d: false,
-      reload: true,
-    });
+  /** Takes the revision that Rhino reports, by which more may have happened than it has told. */
+  noteRevision(revision: string | null): void {
+    this.#unread.noteRevision(revision);
+    if (!this.#unread.isEmpty) this.#reader.noteNews();
   }
 
   stop(): void {
     this.#reader.stop();
   }
 
+  #leaveToPages(): void {
+    this.#unread.leaveToPages();
+    this.link.onTried(null);
+  }
+
   async #read(unread: Unread<string>): Promise<void> {
-    const { port, session } = this.state();
-    if (port === null) return;
-    const known = await this.#withHistory(unread);
+    const reach = { from: this.#unread.patchedTo, to: this.#unread.toldTo };
+    const known = await this.#withHistory(unread, parseRevision(reach.to)?.session);
     if (!known) {
-      this.reload();
+      this.#leaveToPages();
       return;
     }
     const { changed, deleted, tables } = known;
     const read = async (route: string, body: object) => {
       const options = { body: { document: this.file, ...body } };
-      const ask = ({ port: its }: RhinoHolder) => rhinoRequest(its, 'POST', route, options);
+      const ask = ({ port }: RhinoHolder) => rhinoRequest(port, 'POST', route, options);
       return fieldsOf(await this.parts.bridge.inRhino(this.file, ask, 'normal', 'reading what has changed'));
     };
     const objects: RhinoObject[] = [];
-    let { revision, counter } = this.state();
     for (let from = 0; from < changed.length; from += MOST_RECORDS) {
       const reply = await read('records', { ids: changed.slice(from, from + MOST_RECORDS) });
       objects.push(...rhinoObjectsOf(reply.objects));
-      revision = textOr(reply.revision, revision);
-      counter = numberOr(reply.counter, counter);
     }
     const catalog = tables ? rhinoCatalogOf(await read('catalog', {})) : null;
-    // Opened anew meanwhile, and the pages were told to reload.
-    if (this.state().session !== session) return;
-    this.parts.pages.push(this.file, 'MODELS_RHINO_PATCH', {
-      objects,
-      removed: deleted,
-      revision: revision ?? '',
-      counter,
-      ...(catalog && { catalog }),
-      has3d: changed.length + deleted.length > 0,
-    });
+    this.#unread.notePatched(reach);
+    // The objects of another session are others, even under the same ids.
+    if (this.#unread.patchedTo === reach.to) {
+      this.parts.pages.push(this.file, 'MODELS_RHINO_PATCH', {
+        objects,
+        removed: deleted,
+        reach,
+        ...(catalog && { catalog }),
+        has3d: changed.length + deleted.length > 0,
+      });
+    }
+    this.link.onTried(null);
   }
 
   /** Null when nobody knows what has happened. */
-  async #withHistory({ since, ...told }: Unread<string>): Promise<DocumentChanges<string> | null> {
+  async #withHistory(
+    { since, ...told }: Unread<string>,
+    session: string | undefined,
+  ): Promise<DocumentChanges<string> | null> {
     if (since === null) return told;
     const history = await this.parts.bridge.inRhino(this.file, (holder) => readRhinoChanges(holder, since));
-    if (!history || history.session !== this.state().session) return null;
+    if (!history || parseRevision(rhinoRevision(history))?.session !== session) return null;
     this.parts.models.noteRhino3DChanges(this.file, history.changed, history.deleted);
     return withHistory(told, history);
   }

@@ -1,11 +1,19 @@
+import { isNewerRevision } from '../../../shared/cad/revision';
 import type { RhinoEvent, RhinoLiveState } from '../../../shared/cad/rhino/link';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, numberOr, textOr, textsOf } from '../../../shared/read';
 import type { NotHeld } from '../../cad/DocumentHolders';
 import { ProgramLink } from '../../cad/ProgramLink';
 import { isRhinoOccupied, rhinoRequest } from '../bridge';
-import { rhinoChangesOf } from '../changes';
-import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoInstance, RhinoJournals } from '../parts';
+import { rhinoChangesOf, rhinoRevision } from '../changes';
+import type {
+  RhinoBridge,
+  RhinoDocument,
+  RhinoFacts,
+  RhinoHolder,
+  RhinoInstance,
+  RhinoJournals,
+} from '../parts';
 import { rhinoCommandOf } from '../records';
 import { ChangeFollower, type FollowerParts } from './ChangeFollower';
 
@@ -17,7 +25,10 @@ const FOLLOWING = 'Following Rhino';
 const NOT_OPEN = 'Not open in Rhino: showing the saved file. Open it in Rhino to edit it here.';
 const NO_RHINO = 'Rhino is not running: showing the saved file. Open it in Rhino to edit it here.';
 const OUTDATED = 'Restart Rhino to load the new Dolva plugin. Showing the saved file until then.';
-const WAITING = 'Rhino is busy: what has changed there is shown once it answers.';
+const PROBLEMS = {
+  waiting: 'Rhino is busy: what has changed there is shown once it answers.',
+  unread: 'Rhino did not give some changes. Dolva asks again.',
+} as const;
 const OCCUPIED = 'Rhino is busy. Showing the saved file until it answers.';
 
 export interface LinkParts extends FollowerParts {
@@ -43,6 +54,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       state: 'offline',
       message: NO_RHINO,
       revision: null,
+      patchedTo: null,
       agentBusy: false,
       port: null,
       waitsFor: null,
@@ -50,18 +62,17 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       session: null,
       counter: 0,
       modified: false,
+      savedTo: null,
       command: null,
       outdated: false,
     });
-    this.#follower = new ChangeFollower(
-      file,
-      facts,
-      parts,
-      () => this.state,
-      (isWaiting) => {
-        if (this.state.state === 'live') this.tell({ planProblem: isWaiting ? WAITING : null });
+    this.#follower = new ChangeFollower(file, facts, parts, {
+      port: () => this.state.port,
+      onTried: (problem) => {
+        if (this.state.state !== 'live') return;
+        this.tell({ planProblem: problem && PROBLEMS[problem], patchedTo: this.#follower.patchedTo });
       },
-    );
+    });
     this.owner.own(() => this.#follower.stop());
   }
 
@@ -83,7 +94,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       if (state !== 'live' || session !== document.session) this.#goOffline(OCCUPIED);
       return;
     }
-    const { state, session, counter, revision } = this.state;
+    const { session, counter, revision, savedTo } = this.state;
     if (this.owner.ended) {
       this.note({ port });
       return this.unsubscribe();
@@ -91,6 +102,8 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     const isSame = session === document.session;
     // An event since Rhino was asked knows better.
     const isNews = !isSame || document.counter > counter;
+    // Before it is said to be live, or pages would compare what they show with an earlier revision.
+    this.#follower.noteRevision(rhinoRevision(document));
     this.tell({
       state: 'live',
       message: FOLLOWING,
@@ -99,17 +112,18 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       session: document.session,
       revision: isNews ? document.revision : revision,
       counter: isNews ? document.counter : counter,
+      patchedTo: this.#follower.patchedTo,
       modified: document.modified,
+      savedTo: document.modified ? savedTo : rhinoRevision(document),
       waitsFor: this.parts.bridge.documents.locks.longTaskAt(port),
       planProblem: null,
       command: instance.command,
       outdated: false,
     });
-    if (!isSame) this.#follower.forget();
-    // Whoever hears that it is live again reads everything anyway.
-    if (state !== 'live') return;
-    if (!isSame) this.#follower.reload();
-    else if (isNews) this.#follower.catchUp(counter);
+  }
+
+  protected override isNews(document: RhinoDocument): boolean {
+    return isNewerRevision(this.#follower.toldTo, rhinoRevision(document));
   }
 
   protected async unsubscribe(): Promise<void> {
@@ -171,11 +185,11 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
   }
 
   #noteChange(event: Fields): void {
-    const { agentBusy, counter: last, serial } = this.state;
+    const { agentBusy, counter: last, serial, session } = this.state;
     const counter = numberOr(event.counter, last);
     const revision = textOr(event.revision, this.state.revision);
-    if (event.ids_capped === true || (last !== 0 && counter > last + 1)) this.#follower.catchUp(last);
-    else this.#follower.note(rhinoChangesOf(event));
+    const told = rhinoRevision({ session, counter });
+    this.#follower.note(rhinoChangesOf(event), told, event.ids_capped === true);
     this.tell({ modified: true, ...(counter >= last && { counter, revision }) });
 
     const source = event.source === 'editor' ? 'editor' : agentBusy ? 'agent' : 'rhino';
@@ -200,7 +214,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
   }
 
   #noteSaved(): void {
-    this.tell({ modified: false });
+    this.tell({ modified: false, savedTo: rhinoRevision(this.state) });
     const { serial, revision } = this.state;
     void this.parts.journals.appendRhinoJournal(this.file, {
       document_serial: serial,

@@ -53,7 +53,7 @@ test('all pages hear what happens in Rhino, and who did it', async () => {
       layers: patches().some(({ catalog }) => catalog?.layers.some(({ visible }) => !visible)),
     }))
     .toEqual({ ids: [moved], removed: [gone], layers: true });
-  expect(patches().at(-1)).toMatchObject({ path: `${path}/`, revision, counter: 3 });
+  expect(patches().at(-1)).toMatchObject({ path: `${path}/`, reach: { to: `${session}.3` } });
   expect(patches()[0]).toMatchObject({ has3d: true });
   expect(models.noteRhino3DChanges).toHaveBeenCalledWith(path, [moved], expect.any(Array));
   expect(noteModelChanged).toHaveBeenCalledWith(path, 'rhino');
@@ -96,14 +96,19 @@ test('a burst of edits is read at once, and what nobody told is caught up with',
   rhino.document.undo('rhino');
   rhino.act('move', { ids: [second], by: [1, 0] });
   await expect.poll(() => pushedTo(page, 'PATCH')).toHaveLength(2);
-  expect(pushedTo(page, 'PATCH')[1]).toMatchObject({ objects: [{ id: first }, { id: second }], counter: 3 });
+  expect(pushedTo(page, 'PATCH')[1]).toMatchObject({
+    objects: [{ id: second }, { id: first }],
+    reach: { to: `${rhino.document.session}.3` },
+  });
   expect(sent('changes')).toHaveLength(1);
 
   rhino.document.undo('rhino');
   // It has forgotten that much.
   rhino.document.sets = [];
   rhino.act('move', { ids: [second], by: [1, 0] });
-  await expect.poll(() => pushedTo(page, 'PATCH')[2]).toMatchObject({ reload: true, objects: [] });
+  const patchedTo = `${rhino.document.session}.5`;
+  await expect.poll(() => pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo });
+  expect(pushedTo(page, 'PATCH')).toHaveLength(2);
 });
 
 test('while Rhino shows a dialog, edits wait and the document stays live', async () => {
@@ -150,7 +155,7 @@ test('says what is missing until the document is open, and finds it again in its
   rhino.rhino.documents = [];
   await rhino.act('open', { path });
   await live.watchRhinoDocument(path, page);
-  expect(pushedTo(page, 'PATCH')).toMatchObject([{ reload: true }]);
+  expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: `${rhino.document.session}.0` });
   await rhino.stop();
   expect(await live.watchRhinoDocument(path, page)).toMatchObject(where(/^Rhino is not running/));
 });

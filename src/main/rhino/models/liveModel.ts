@@ -11,7 +11,7 @@ import type { ModelChanges } from '../../cad/ModelChanges';
 import type { PrepareRequest } from '../../models/prepareRequest';
 import type { TaskQueue } from '../../taskQueue';
 import { rhinoRequest } from '../bridge';
-import { readRhinoChanges } from '../changes';
+import { readRhinoChanges, rhinoRevision } from '../changes';
 import type { RhinoBridge, RhinoHolder } from '../parts';
 import { rhinoPointOf } from '../records';
 import type { ModelFiles } from './ModelFiles';
@@ -41,7 +41,8 @@ export async function prepareLiveModel(
   request: PrepareRequest,
 ): Promise<PrepareResult> {
   const { files } = model;
-  const ready = { status: 'ready', path: files.glb, app: 'rhino' } as const;
+  const revision = rhinoRevision(holder.document);
+  const ready = { status: 'ready', path: files.glb, app: 'rhino', revision } as const;
   const free = whenFree(request);
   if (!request.force && (await isUpToDate(model, holder, free))) {
     return { ...ready, source: 'cache', patches: (await files.read())?.patches ?? [] };

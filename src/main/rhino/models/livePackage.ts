@@ -13,7 +13,7 @@ export async function readLivePackage(
   { inRhino }: Pick<RhinoBridge, 'inRhino'>,
   document: string,
   ask: AskRhino = (step) => step(),
-): Promise<RhinoPackage> {
+): Promise<Omit<RhinoPackage, 'revision'>> {
   const read = async (route: string, body: object) => {
     const options = { body: { ...body, document } };
     const request = ({ port }: RhinoHolder) => rhinoRequest(port, 'POST', route, options);

@@ -187,7 +187,10 @@ test('without Rhino the saved file is read, once for its panels and its 3D model
   const { rhino, home, path, models, prepare, said } = await begin();
   rhino.act('plugin', { protocol: 2 });
   const read = await models.readRhinoPackageToView(path, (message) => said.push(message));
-  expect(read).toMatchObject({ status: 'ready', package: { tier: 'file', catalog: { title: 'House.3dm' } } });
+  expect(read).toMatchObject({
+    status: 'ready',
+    package: { tier: 'file', revision: null, catalog: { title: 'House.3dm' } },
+  });
   expect(said[0]).toBe('Reading the Rhino file…');
   said.length = 0;
   const shown = await prepare();
@@ -230,7 +233,7 @@ test.each([
     const home = temporaryFolder();
     const path = join(home, 'House.3dm');
     writeFileSync(path, '');
-    const document = { tier: 'file', catalog: rhinoCatalogOf({}), objects: [] } as const;
+    const document = { tier: 'file', revision: null, catalog: rhinoCatalogOf({}), objects: [] } as const;
     const prepare = async () => {
       const { prepareRhino3D } = createRhinoModels(
         testFacts({ home }),

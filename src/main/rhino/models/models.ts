@@ -6,6 +6,7 @@ import { DocumentMap } from '../../cad/DocumentMap';
 import { ModelChanges } from '../../cad/ModelChanges';
 import { cancelledResult } from '../../models/prepareRequest';
 import { createTaskQueue } from '../../taskQueue';
+import { rhinoRevision } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoModels } from '../parts';
 import { FileModels, type ReadRhinoFile } from './fileModel';
 import { type LiveModel, patchLiveModel, prepareLiveModel } from './liveModel';
@@ -45,7 +46,10 @@ export function createRhinoModels(
   ): Promise<RhinoPackageAnswer> => {
     try {
       const holder = await currentHolder(path);
-      if (holder) return { status: 'ready', package: await readLivePackage(bridge, path, ask) };
+      if (holder) {
+        const revision = rhinoRevision(holder.document);
+        return { status: 'ready', package: { revision, ...(await readLivePackage(bridge, path, ask)) } };
+      }
       const isFile = statSync(path, { throwIfNoEntry: false })?.isFile() === true;
       if (!isFile) return { status: 'failed', message: 'The file is not on this machine.' };
       return { status: 'ready', package: await readSaved(path) };

@@ -96,7 +96,13 @@ export async function readRhinoFile(
     const { units, unit_scale_m } = catalog;
     await replaceFile(glbPath, writeRhinoGlb(nodes, { units, unit_scale_m, origin: frame.origin }));
   }
-  return { package: { tier: 'file', catalog, objects }, meshed, unmeshed, undrawn, nodes: nodes.length };
+  return {
+    package: { tier: 'file', revision: null, catalog, objects },
+    meshed,
+    unmeshed,
+    undrawn,
+    nodes: nodes.length,
+  };
 }
 
 function diagonalOf(bounds: Bounds | null): number {

@@ -14,11 +14,14 @@ import { testFacts } from '../testing/facts';
 /** In this process: the one that the app starts has to be built first. */
 const readHere: ReadRhinoFile = (path, glb, progress) => readRhinoFile(path, glb, progress);
 
-/** A simulated Rhino with the house open, and what every part of the link to it needs. */
-export async function openRhino(given: Partial<RhinoFacts> = {}) {
+/**
+ * A simulated Rhino with the house open, or a building of about so many elements, and what every part of the link to it
+ * needs.
+ */
+export async function openRhino(given: Partial<RhinoFacts> = {}, elements?: number) {
   const home = temporaryFolder();
   const path = join(home, 'House.3dm');
-  const rhino = await startRhinoSimulator({ port: 0, project: path, home });
+  const rhino = await startRhinoSimulator({ port: 0, project: path, home, ...(elements && { elements }) });
   atEnd(() => rhino.stop());
   const facts = testFacts({
     home,

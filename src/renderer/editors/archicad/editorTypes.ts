@@ -309,6 +309,8 @@ export interface ArchicadEditorState {
   readonly progressLines: readonly string[];
   readonly progressHint: string | null;
   readonly refreshing: boolean;
+  /** Why the last reading brought nothing newer than the plan on screen; null if it did. */
+  readonly unread: string | null;
   /** Elements that are drawn roughly, since Archicad could not give their exact shape yet. */
   readonly pendingPolygons: number;
 
@@ -405,6 +407,7 @@ export interface ArchicadEditorActions {
   setError(message: string, prepared?: PrepareResult | null): void;
   pushProgress(message: string, hint?: string | null): void;
   setRefreshing(isRefreshing: boolean): void;
+  setUnread(reason: string | null): void;
 
   applyPatch(patch: ArchicadPlanPatch): void;
   setLive(live: ArchicadLiveState): void;

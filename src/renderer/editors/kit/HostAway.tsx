@@ -10,12 +10,14 @@ export interface HostAwayProps {
   readonly src: string;
   readonly app: 'archicad' | 'revit';
   readonly live: (LiveState & { readonly document: 'open' | 'closed' }) | null;
+  /** Which state is shown, and why a newer one isn't there; null while the drawing is current. */
+  readonly behind: string | null;
   /** For a program that has the document open, but can't be followed. */
   onRefresh(): void;
 }
 
-/** Tells that a document isn't open in its program any more, and opens it there. */
-export function HostAway({ src, app, live, onRefresh }: HostAwayProps) {
+/** Says above a drawing why it isn't as in its program. If the document isn't open there any more, it can be opened. */
+export function HostAway({ src, app, live, behind, onRefresh }: HostAwayProps) {
   const [isOpening, setOpening] = useState(false);
   const isAway = live?.state === 'offline';
   useEffect(() => {
@@ -27,7 +29,7 @@ export function HostAway({ src, app, live, onRefresh }: HostAwayProps) {
     return () => clearTimeout(timer);
   }, [isOpening]);
 
-  if (!isAway) return null;
+  if (!isAway) return behind && <AwayNote text={behind} />;
   const name = openAppName(src, app);
   if (isOpening) return <AwayNote text={`Opening in ${name}…`} />;
   const mend =
@@ -40,5 +42,5 @@ export function HostAway({ src, app, live, onRefresh }: HostAwayProps) {
             void openInApp(src, app);
           },
         };
-  return <AwayNote text={live.message} mend={mend} />;
+  return <AwayNote text={[live.message, behind].filter(Boolean).join(' ')} mend={mend} />;
 }

@@ -21,9 +21,22 @@ export async function readPreparedPlan(
   options: PrepareOptions,
   signal: AbortSignal,
 ): Promise<PreparedPlan> {
-  const prepared: PrepareResult = isHttpUrl(src)
-    ? { status: 'ready', path: src, source: 'original', app: projectProgram(src) ?? 'archicad' }
-    : await dolva.models.preparePlan(src, options);
+  if (isHttpUrl(src)) {
+    const app = projectProgram(src) ?? 'archicad';
+    return readPlanFile({ status: 'ready', path: src, source: 'original', app }, signal);
+  }
+  const prepared = await dolva.models.preparePlan(src, options);
+  signal.throwIfAborted();
+  try {
+    return await readPlanFile(prepared, signal);
+  } catch (error) {
+    if (signal.aborted || prepared.source !== 'cache') throw error;
+    // The file of an earlier plan is damaged: its program has the project.
+    return readPlanFile(await dolva.models.preparePlan(src, { force: true }), signal);
+  }
+}
+
+async function readPlanFile(prepared: PrepareResult, signal: AbortSignal): Promise<PreparedPlan> {
   signal.throwIfAborted();
   if (prepared.status !== 'ready') return { prepared, plan: null };
   const bytes = await readFileBytes(prepared.path, signal);
@@ -31,9 +44,8 @@ export async function readPreparedPlan(
   const steps = parseJsonSteps(bytes, 'elements', isOld ? upperPlan : undefined);
   const file = planIn(await inTurns(steps, signal));
   signal.throwIfAborted();
-  const { warning } = prepared;
-  const warnings = file.warnings.filter((text) => text !== warning);
-  const plan = warning ? { ...file, warnings: [warning, ...warnings] } : file;
+  // Nobody will bring the levels that are missing, so the plan covers nothing.
+  const plan = prepared.isPartial ? { ...file, revision: null } : file;
   await getPlanReady(plan, signal);
   return { prepared, plan };
 }

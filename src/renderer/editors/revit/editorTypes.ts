@@ -454,9 +454,9 @@ export interface RevitDocState {
   readonly progressLines: readonly string[];
   /** Until all levels have been read. */
   readonly levelProgress: RevitPatch['progress'] | null;
-  /** What changed while there was no plan yet. */
-  readonly pendingPatches: readonly RevitPatch[];
   readonly refreshing: boolean;
+  /** Why the last reading brought nothing newer than the plan on screen; null if it did. */
+  readonly unread: string | null;
 
   readonly status: RevitBridgeStatus | null;
   readonly levels: readonly RevitLevel[];
@@ -479,7 +479,7 @@ export interface RevitDocState {
   readonly viewPlans: ReadonlyMap<string, RevitShownPlan>;
   readonly viewOverrides: ReadonlyMap<string, RevitViewOverrides>;
   readonly viewControls: ReadonlyMap<string, RevitViewControls>;
-  /** Counts the plans that were read again on demand. */
+  /** Counts the plans that have taken the place of an earlier one. */
   readonly planRefreshes: number;
 
   /** In the order in which they were picked. */
@@ -544,9 +544,10 @@ export interface RevitDocActions {
   pushProgress(line: string): void;
   applyPatch(patch: RevitPatch): void;
   setCatalog(fields: Partial<Pick<RevitDocState, 'status' | 'levels' | 'views' | 'categories'>>): void;
-  beginRefresh(): void;
-  /** What was known of the elements is as old as the plan was. */
-  endRefresh(isRead: boolean): void;
+  setUnread(reason: string | null): void;
+  setRefreshing(isRefreshing: boolean): void;
+  /** A newer plan has taken the place of the last. What was known of the elements is as old as that was. */
+  noteReplaced(): void;
 
   /** All that Revit tells of these elements. */
   setDetails(records: RevitDocState['details'], revision?: string | null): void;

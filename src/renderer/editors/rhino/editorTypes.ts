@@ -306,6 +306,8 @@ export interface RhinoDocState {
   readonly error: string | null;
   /** Why the 3D model is not as in Rhino. */
   readonly warning: string | null;
+  /** State of the document in Rhino up to which the objects have every change; null for those of the saved file. */
+  readonly revision: string | null;
   readonly catalog: RhinoCatalog | null;
   readonly objects: ReadonlyMap<string, RhinoObject>;
   /** Whether layers are hidden in this tab alone; counts as long as the saved file is shown. */
@@ -341,7 +343,7 @@ export interface RhinoDocState {
 /** Each changes the state in one step. */
 export interface RhinoDocActions {
   setPackage(document: RhinoPackage): void;
-  applyPatch(patch: Pick<RhinoPatch, 'objects' | 'removed' | 'catalog'>): void;
+  applyPatch(patch: Pick<RhinoPatch, 'objects' | 'removed' | 'catalog' | 'reach'>): void;
   setSelected(ids: Iterable<string>): void;
   setHovered(id: string | null): void;
   setLive(live: RhinoLiveState): void;

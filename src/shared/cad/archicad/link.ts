@@ -1,5 +1,6 @@
 import type { JournalLine, LiveEvent, LiveState, OpenDocument } from '../live';
 import type { PlanElement, PlanStory, ViewDrawing } from '../plan';
+import type { PatchReach } from '../revision';
 
 /** The version of the add-on in one Archicad. */
 export interface ArchicadPlugin {
@@ -36,7 +37,7 @@ export interface ArchicadPlanPatch {
   readonly removed: readonly string[];
   /** How many elements Archicad could not draw yet; they follow when its floor plan is in front. */
   readonly pendingPolygons: number;
-  readonly revision: string;
+  readonly reach: PatchReach;
   /** The 3D model no longer shows what is there. */
   readonly pending3d: boolean;
   readonly stories?: readonly PlanStory[];

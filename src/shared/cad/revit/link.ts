@@ -1,5 +1,6 @@
 import type { JournalLine, LiveEvent, LiveState, ModelPatch } from '../live';
 import type { PlanElement, PlanStory } from '../plan';
+import type { PatchReach } from '../revision';
 
 /** The view that Revit has in front. */
 export interface RevitActiveView {
@@ -49,8 +50,10 @@ export interface RevitPatch {
   /** How far the levels have been read that come after the first. */
   readonly progress?: { readonly level: string; readonly done: number; readonly total: number };
   readonly views?: readonly RevitViewPatch[];
-  /** What happened can't be told: everything has to be read again. */
-  readonly reload?: true;
+  /** Missing where the patch brings no changes, but elements that the plan lacked. */
+  readonly reach?: PatchReach;
+  /** The plan lacks levels that nobody is reading any more. */
+  readonly isPartial?: true;
 }
 
 export interface RevitViewPatch {

@@ -115,6 +115,8 @@ export interface RhinoObject {
 /** A document as a whole: from a running Rhino, or from the saved file. */
 export interface RhinoPackage {
   readonly tier: 'live' | 'file';
+  /** State of the document before it was read, made of its session and counter; null when read from the file. */
+  readonly revision: string | null;
   readonly catalog: RhinoCatalog;
   readonly objects: readonly RhinoObject[];
 }

@@ -1,4 +1,5 @@
 import type { JournalLine, LiveState, ModelPatch } from '../live';
+import type { PatchReach } from '../revision';
 import type { RhinoCatalog, RhinoObject } from './document';
 
 /** The command that runs in Rhino's own window, if any. */
@@ -21,6 +22,8 @@ export interface RhinoLiveState extends LiveState {
   readonly counter: number;
   /** There are changes that Rhino hasn't saved. */
   readonly modified: boolean;
+  /** The revision that was saved last, or opened; null if that isn't known. */
+  readonly savedTo: string | null;
   readonly command: RhinoCommandState | null;
   /** Rhino has to be started again before its plug-in can be talked to. */
   readonly outdated: boolean;
@@ -32,14 +35,11 @@ export interface RhinoPatch {
   /** New and changed ones. */
   readonly objects: readonly RhinoObject[];
   readonly removed: readonly string[];
-  readonly revision: string;
-  readonly counter: number;
+  readonly reach: PatchReach;
   /** When layers, materials or the like have changed. */
   readonly catalog?: RhinoCatalog;
   /** The 3D model has to follow, too. */
   readonly has3d: boolean;
-  /** What happened can't be told: everything has to be read again. */
-  readonly reload?: true;
 }
 
 export interface RhinoSelectionEvent {

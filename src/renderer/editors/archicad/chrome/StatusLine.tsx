@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
+import { parseRevision } from '../../../../shared/cad/revision';
 import { cn } from '../../../kit/cn';
 import { countLabel } from '../../../kit/text';
 import { LiveBadge } from '../../../models/live/LiveBadge';
@@ -96,7 +97,7 @@ function EditsOnTheirWay() {
 
 function HistoryButton() {
   const [isOpen, setIsOpen] = useState(false);
-  const counter = useArchicadSelector(({ live }) => live?.revision?.split('.')[1]);
+  const counter = useArchicadSelector(({ live }) => parseRevision(live?.revision)?.counter);
   return (
     <>
       <button

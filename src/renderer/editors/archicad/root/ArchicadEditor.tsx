@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
+import { behindLine } from '../../kit/followPlan';
 import { HostAway } from '../../kit/HostAway';
 import { HoverInfo } from '../canvas/HoverInfo';
 import { StoryPicker3D } from '../canvas/StoryPicker3D';
@@ -42,8 +43,9 @@ export function ArchicadEditor({ tab }: ViewerProps) {
 function ProjectAway() {
   const { src, refresh } = useArchicad();
   const live = useArchicadSelector((state) => state.live);
+  const behind = useArchicadSelector(behindLine);
   const isReady = useArchicadSelector(({ phase }) => phase === 'ready');
-  return isReady && <HostAway {...{ src, live }} app="archicad" onRefresh={() => void refresh()} />;
+  return isReady && <HostAway {...{ src, live, behind }} app="archicad" onRefresh={() => void refresh()} />;
 }
 
 function DrawingArea({ editor }: { readonly editor: ArchicadTabEditor }) {

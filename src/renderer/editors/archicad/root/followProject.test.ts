@@ -1,65 +1,77 @@
-import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ArchicadLiveState, ArchicadPlanPatch } from '../../../../shared/cad/archicad/link';
 import type { PlanDocument } from '../../../../shared/cad/plan';
-import type { PrepareResult } from '../../../../shared/records/models';
+import type { PrepareOptions, PrepareResult } from '../../../../shared/records/models';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
+import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
+import { behindLine } from '../../kit/followPlan';
 import type { ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
-import { type FollowedProject, followProject } from './followProject';
+import { followProject } from './followProject';
 
 const PATH = '/house.pln';
 
 let page: FakeDolva;
+let toasts: ToldToasts;
 let store: ArchicadEditorStore;
-let project: FollowedProject;
+let project: ReturnType<typeof followProject>;
 /** The plan on disk, and what is said of it. */
-let onDisk: PlanDocument;
-let prepare: (force: boolean) => PrepareResult | Promise<PrepareResult>;
+let onDisk: PlanDocument | string;
+let prepare: (options: PrepareOptions) => PrepareResult | Promise<PrepareResult>;
 let watched: ArchicadLiveState | Promise<ArchicadLiveState>;
 
-const ready = (source: string): PrepareResult => ({
+const ready = (source: string, message?: string): PrepareResult => ({
   status: 'ready',
   app: 'archicad',
   path: '/plan',
   source,
+  ...(message && { message }),
 });
-const live = (changes: Partial<ArchicadLiveState> = {}) =>
+const wall = (id: string, revision: string | null = 's1.1.a') =>
+  planOf([planElement('Wall', id)], { revision, createdAt: '2027-01-01T12:00:00.000Z' });
+const live = (patchedTo: string | null, changes: Partial<ArchicadLiveState> = {}) =>
   ({
     path: PATH,
-    state: 'live',
-    revision: 's1.1.a',
+    state: patchedTo === null ? 'offline' : 'live',
+    revision: patchedTo,
+    patchedTo,
     message: '',
     agentBusy: false,
     tracking: true,
     ...changes,
   }) as ArchicadLiveState;
-const patch = (...ids: string[]): ArchicadPlanPatch => ({
+const patch = (id: string, from: string, to: string): ArchicadPlanPatch => ({
   path: PATH,
   removed: [],
   pendingPolygons: 0,
-  revision: 's1.2.b',
+  reach: { from, to },
   pending3d: false,
-  elements: ids.map((id) => planElement('Wall', id)),
+  elements: [planElement('Wall', id)],
 });
 const shown = () => store.getState().plan?.elements.map(({ guid }) => guid);
-const prepared = () => page.calls.filter(({ method }) => method === 'models.preparePlan').length;
+const asked = () =>
+  page.calls.filter(({ method }) => method === 'models.preparePlan').map(({ args }) => args[1]);
 
 beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2027-01-01T13:00:00.000Z') });
   vi.stubGlobal('window', new EventTarget());
-  onDisk = planOf([planElement('Wall', 'a')]);
+  toasts = spyOnToasts();
+  onDisk = wall('a');
   prepare = () => ready('converted');
-  watched = live();
+  watched = live('s1.1.a');
   page = fakeDolva({
     models: {
       watchArchicad: async () => watched,
       unwatchArchicad: async () => {},
       cancelPrepare: async () => {},
-      preparePlan: async (_path, options) => prepare(options?.force === true),
+      preparePlan: async (_path, options = {}) => prepare(options),
     },
     archicad: { call: async () => ({ ok: true, result: { isTeamwork: true } }) },
-    fs: { readFileBuffer: async () => new TextEncoder().encode(JSON.stringify(onDisk)) },
+    fs: {
+      readFileBuffer: async () =>
+        new TextEncoder().encode(typeof onDisk === 'string' ? onDisk : JSON.stringify(onDisk)),
+    },
   });
   globalThis.dolva = page.api;
   store = createArchicadEditorStore(PATH);
@@ -67,78 +79,123 @@ beforeEach(() => {
 
 afterEach(() => {
   project.end();
+  vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
-test('what changes while the plan is read is not lost', async () => {
-  let finish = (_result: PrepareResult) => {};
-  prepare = () => new Promise((resolve) => (finish = resolve));
+const begin = async () => {
   project = followProject(store);
-  await vi.waitFor(() => expect(prepared()).toBe(1));
-  page.push('models.onPrepareProgress', { path: PATH, message: 'Reading the walls' });
-  expect(store.getState().progressLines).toEqual(['Reading the walls']);
-  page.push('models.onArchicadPatch', patch('b'));
-  finish(ready('converted'));
-  await vi.waitFor(() => expect(shown()).toEqual(['a', 'b']));
-  expect(store.getState().teamwork).toBe(true);
+  await vi.advanceTimersByTimeAsync(100);
+};
+
+test('a plan that was read while the link began is read once, and follows by patches', async () => {
+  await begin();
+  expect(store.getState()).toMatchObject({ phase: 'ready', teamwork: true });
+  page.push('models.onArchicadPatch', patch('b', 's1.1.a', 's1.2.b'));
+  page.push('models.onArchicadLive', live('s1.2.b'));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(shown()).toEqual(['a', 'b']);
+  expect(asked()).toEqual([{}]);
 });
 
-test('a project whose link comes later than its plan is read once', async () => {
-  let follow = (_live: ArchicadLiveState) => {};
-  watched = new Promise((resolve) => (follow = resolve));
-  prepare = () => ({ ...ready('converted'), revision: 's1.0.a' });
-  project = followProject(store);
-  await vi.waitFor(() => expect(store.getState().phase).toBe('ready'));
-  follow(live());
-  await vi.waitFor(() => expect(store.getState().live?.state).toBe('live'));
-  expect(prepared()).toBe(1);
+test('patches that come while a plan is read are laid over it, but for those that it has', async () => {
+  onDisk = wall('a', 's1.3.c');
+  let finish = (_result: PrepareResult) => {};
+  prepare = () => new Promise((resolve) => (finish = resolve));
+  await begin();
+  page.push('models.onPrepareProgress', { path: PATH, message: 'Reading the walls' });
+  expect(store.getState().progressLines).toEqual(['Reading the walls']);
+  page.push('models.onArchicadPatch', patch('old', 's1.1.a', 's1.2.b'));
+  page.push('models.onArchicadPatch', patch('b', 's1.3.c', 's1.4.d'));
+  finish(ready('converted'));
+  await vi.advanceTimersByTimeAsync(100);
+  expect(shown()).toEqual(['a', 'b']);
 });
 
 test('a plan from before the link shows at once, and is then read anew', async () => {
-  prepare = (force) => {
-    if (force) onDisk = planOf([planElement('Wall', 'new')]);
-    return ready(force ? 'converted' : 'cache');
+  prepare = ({ needs }) => {
+    if (needs) onDisk = wall('new', 's2.0.a');
+    return ready(needs ? 'converted' : 'cache');
   };
+  watched = live('s2.0.a');
   const plans: unknown[] = [];
   store.subscribe(({ plan }, before) => plan !== before.plan && plans.push(shown()));
-  project = followProject(store);
-  await vi.waitFor(() => expect(plans).toEqual([['a'], ['new']]));
-  page.push('models.onArchicadLive', live());
-  expect(prepared()).toBe(2);
-
+  await begin();
+  expect(plans).toEqual([['a'], ['new']]);
   // Archicad ends and is started again, without what was not saved.
-  page.push('models.onArchicadLive', live({ state: 'offline', revision: null }));
-  expect(shown()).toEqual(['new']);
-  onDisk = planOf([planElement('Wall', 'saved')]);
+  page.push('models.onArchicadLive', live(null));
   prepare = () => ready('converted');
-  page.push('models.onArchicadLive', live({ revision: 's2.0.c' }));
-  await vi.waitFor(() => expect(shown()).toEqual(['saved']));
+  onDisk = wall('saved', 's3.0.a');
+  page.push('models.onArchicadLive', live('s3.0.a', { agentBusy: true }));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(shown()).toEqual(['new']);
+  page.push('models.onArchicadLive', live('s3.0.a'));
+  await vi.advanceTimersByTimeAsync(100);
+  expect(shown()).toEqual(['saved']);
+  expect(asked()).toEqual([{}, { needs: 's2.0.a' }, { needs: 's3.0.a' }]);
+});
+
+test('while Archicad gives no newer plan, the last one says so, and is read again by itself', async () => {
+  await begin();
+  prepare = () => ready('cache', 'Archicad shows a dialog.');
+  page.push('models.onArchicadLive', live('s1.2.b'));
+  await vi.advanceTimersByTimeAsync(100);
+  expect(behindLine(store.getState())).toMatch(
+    /^Showing the plan as it was at .*12:00.*\. Archicad shows a dialog\.$/,
+  );
+  // After 2, 4, 8, 16, 30 and 30 seconds.
+  await vi.advanceTimersByTimeAsync(95_000);
+  expect(asked()).toHaveLength(8);
+  expect(toasts.texts).toEqual([]);
+  // A new session begins again without a pause.
+  prepare = () => ready('converted');
+  onDisk = wall('b', 's2.0.a');
+  page.push('models.onArchicadLive', live('s2.0.a'));
+  await vi.advanceTimersByTimeAsync(100);
+  expect(shown()).toEqual(['b']);
+  expect(behindLine(store.getState())).toBeNull();
+});
+
+test.for(['later', ''])('a link that tells "%s" for a revision puts no plan behind', async (revision) => {
+  watched = live(revision);
+  await begin();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(asked()).toEqual([{}]);
+});
+
+test('a damaged plan on the disk is read anew at once', async () => {
+  onDisk = '{"version":1,"elem';
+  prepare = ({ force }) => {
+    if (force) onDisk = wall('a');
+    return ready(force ? 'converted' : 'cache');
+  };
+  await begin();
+  expect(shown()).toEqual(['a']);
 });
 
 test('a kept plan may spell its elements as an older version did', async () => {
   const guid = 'C0FFEE00-0000-4000-8000-00000000CAFE';
-  onDisk = planOf([planElement('Wall', guid.toLowerCase())]);
+  onDisk = wall(guid.toLowerCase());
   prepare = () => ready('cache');
-  project = followProject(store);
-  await vi.waitFor(() => expect(shown()).toEqual([guid]));
+  await begin();
+  expect(shown()).toEqual([guid]);
 });
 
-test('a project that can not be read says why, and can be tried again', async () => {
+test('a project that can not be read says why, and is read once it can be', async () => {
   prepare = () => ({ status: 'busy', app: 'archicad', path: PATH, message: 'Archicad is busy' });
-  project = followProject(store);
-  await vi.waitFor(() =>
-    expect(store.getState()).toMatchObject({ phase: 'blocked', prepared: { status: 'busy' } }),
-  );
+  const phases: unknown[] = [];
+  store.subscribe(({ phase }, before) => phase !== before.phase && phases.push(phase));
+  await begin();
+  expect(store.getState()).toMatchObject({ phase: 'blocked', prepared: { status: 'busy' } });
   prepare = () => Promise.reject(new Error("Error invoking remote method 'x': Error: No such file"));
-  project.retry();
-  await vi.waitFor(() => expect(store.getState()).toMatchObject({ phase: 'error', error: 'No such file' }));
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(store.getState()).toMatchObject({ phase: 'error', error: 'No such file' });
   prepare = () => ready('converted');
-  project.retry();
-  await vi.waitFor(() => expect(store.getState().phase).toBe('ready'));
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(phases).toEqual(['blocked', 'error', 'ready']);
 
-  const complaint = vi.spyOn(toast, 'error').mockReturnValue('');
   prepare = () => Promise.reject(new Error('It is gone'));
   await project.refresh();
-  expect(complaint).toHaveBeenCalledWith('Could not refresh from Archicad: It is gone');
+  expect(toasts.texts).toEqual(['Could not refresh from Archicad: It is gone']);
   expect(store.getState()).toMatchObject({ phase: 'ready', refreshing: false });
 });

@@ -14,6 +14,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   progressLines: [],
   progressHint: null,
   refreshing: false,
+  unread: null,
   pendingPolygons: 0,
 
   openViews: [],

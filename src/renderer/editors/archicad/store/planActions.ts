@@ -1,8 +1,8 @@
 import type { ArchicadPlanPatch } from '../../../../shared/cad/archicad/link';
 import type { PlanDocument } from '../../../../shared/cad/plan';
+import { isNewerRevision, patchedRevision } from '../../../../shared/cad/revision';
 import { mergePlanPatch } from '../../../plans/mergePlanPatch';
 import { without } from '../../kit/ids';
-import { advanceRevision } from '../../kit/revisions';
 import type {
   ArchicadEditorActions,
   ArchicadEditorState,
@@ -47,12 +47,24 @@ export function planActions(set: SetState) {
         progressHint,
       })),
 
+    setUnread: (unread) => set(() => ({ unread })),
     setRefreshing: (refreshing) => set(() => ({ refreshing })),
 
     applyPatch: (patch) => set((state) => withPatch(state, patch)),
-    setLive: (live) => set(() => ({ live })),
+    setLive: (live) =>
+      set((state) => ({
+        live,
+        // It told why the program that was there gave no newer plan.
+        unread: state.live?.state === 'live' && live.state !== 'live' ? null : state.unread,
+      })),
     noteEvent: (lastEvent) =>
-      set(({ live }) => ({ lastEvent, live: advanceRevision(live, lastEvent.revision) })),
+      set(({ live }) => {
+        const { revision } = lastEvent;
+        return {
+          lastEvent,
+          ...(live && isNewerRevision(live.revision, revision) && { live: { ...live, revision } }),
+        };
+      }),
     setTeamwork: (teamwork) => set(() => ({ teamwork })),
 
     openView: (view, activate = true) =>
@@ -135,11 +147,12 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
 
 function withPatch(state: State, patch: ArchicadPlanPatch): Change {
   if (!state.plan) return {};
-  const { elements, removed, revision, stories, pendingPolygons, pending3d } = patch;
+  const { elements, removed, reach, stories, pendingPolygons, pending3d } = patch;
   const plan: PlanDocument = {
     ...mergePlanPatch(state.plan, elements, removed),
     ...(stories?.length && { stories }),
-    ...(revision && { revision }),
+    revision: patchedRevision(state.plan.revision, reach),
+    createdAt: new Date().toISOString(),
   };
   const indices = new Set(plan.stories.map(({ index }) => index));
   const kept = state.openViews.filter((view) => view.kind !== 'plan' || indices.has(view.story));
@@ -157,7 +170,6 @@ function withPatch(state: State, patch: ArchicadPlanPatch): Change {
     hiddenIds: without(state.hiddenIds, removed),
     moved: state.moved?.ids.some((id) => touched.has(id)) ? null : state.moved,
     added: ghostsWithout(state.added, (created) => created.some((id) => touched.has(id))),
-    live: advanceRevision(state.live, revision),
     pendingPolygons,
     stale3d: state.stale3d || pending3d !== false,
     lastEditAt: Date.now(),

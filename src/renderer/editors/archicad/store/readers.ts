@@ -134,6 +134,5 @@ export function drawingWarnings(state: State): string {
     const { view: drawing, message = '' } = state.databases.get(view.databaseId) ?? {};
     return drawing ? message : '';
   }
-  const { prepared, plan } = state;
-  return [...new Set([prepared?.warning ?? '', ...(plan?.warnings ?? [])])].filter(Boolean).join('\n');
+  return [...new Set(state.plan?.warnings)].join('\n');
 }

@@ -1,5 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { ArchicadLiveState, ArchicadPlanPatch } from '../../../../shared/cad/archicad/link';
+import type {
+  ArchicadLiveEvent,
+  ArchicadLiveState,
+  ArchicadPlanPatch,
+} from '../../../../shared/cad/archicad/link';
 import type { ViewDrawing } from '../../../../shared/cad/plan';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
@@ -19,7 +23,7 @@ const patch = (changes: Partial<ArchicadPlanPatch>): ArchicadPlanPatch => ({
   elements: [],
   removed: [],
   pendingPolygons: 0,
-  revision: '',
+  reach: { from: null, to: null },
   pending3d: false,
   ...changes,
 });
@@ -104,7 +108,7 @@ test('within a session the revision only goes forward', () => {
   const live = { state: 'live', revision: 's1.17.aa' } as ArchicadLiveState;
   state().setLive(live);
   const after = (revision: string) => {
-    state().applyPatch(patch({ revision }));
+    state().noteEvent({ revision } as ArchicadLiveEvent);
     return state().live?.revision;
   };
   expect(after('s1.9.bb')).toBe('s1.17.aa');

@@ -1,5 +1,7 @@
+import { parseRevision } from '../../../../shared/cad/revision';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { keepCurrent } from '../../kit/keepCurrent';
 import type { ArchicadEditorStore, DatabaseViewState } from '../editorTypes';
 import { activeDatabaseId, activeView, isWorksheetView } from '../store/readers';
 
@@ -55,16 +57,32 @@ export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
     }
   }
 
+  const shownDatabase = (): string | null => {
+    const view = activeView(state());
+    return view?.kind === 'database' ? view.databaseId : null;
+  };
+  const current = keepCurrent({
+    isBehind() {
+      const databaseId = shownDatabase();
+      if (databaseId === null) return false;
+      const known = state().databases.get(databaseId);
+      // A message says why there is no newer drawing.
+      return !known || known.stale === true || known.message !== undefined;
+    },
+    // Only the first answer can tell that Archicad is away.
+    mayRead: () => state().live?.state === 'live' || !state().databases.has(shownDatabase() ?? ''),
+    goal: () => `${shownDatabase()} ${parseRevision(state().live?.patchedTo)?.session}`,
+    read: () => read(shownDatabase() ?? ''),
+  });
+  owner.own(current.end);
+
   owner.own(
     store.subscribe((now, before) => {
       const worksheet = activeDatabaseId(now);
       const isNewWorksheet = worksheet !== activeDatabaseId(before);
       if (isNewWorksheet && now.selected.length > 0) now.setSelected([]);
-      const view = activeView(now);
-      if (view?.kind !== 'database') return;
-      const known = now.databases.get(view.databaseId);
-      const isReturn = isNewWorksheet && worksheet !== null && !running.has(worksheet);
-      if (!known || known.stale || isReturn) void read(view.databaseId);
+      if (isNewWorksheet && worksheet !== null && !running.has(worksheet)) void read(worksheet);
+      current.look();
     }),
   );
   return { read, end: owner.end };

@@ -2,6 +2,7 @@ import { PanelLeft } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { ToolbarTool, ViewerFrame } from '../../../kit/toolbar';
+import { behindLine } from '../../kit/followPlan';
 import { HostAway } from '../../kit/HostAway';
 import { PanelBoundary } from '../../kit/PanelBoundary';
 import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
@@ -79,10 +80,10 @@ export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProp
 function ModelAway() {
   const { src, refresh } = useRevitEditor();
   const live = useRevit((state) => state.live);
+  const behind = useRevit(behindLine);
   const isReady = useRevit(({ phase }) => phase === 'ready');
-  return (
-    isReady && !isHttpUrl(src) && <HostAway {...{ src, live }} app="revit" onRefresh={() => void refresh()} />
-  );
+  if (!isReady || isHttpUrl(src)) return null;
+  return <HostAway {...{ src, live, behind }} app="revit" onRefresh={() => void refresh()} />;
 }
 
 /** The Properties above the Project Browser. */

@@ -7,7 +7,7 @@ import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitDocStore, RevitEditor } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
-import { type FollowedDocument, followDocument } from './followDocument';
+import { followDocument } from './followDocument';
 import { followModel3d } from './followModel3d';
 import { followSelection } from './followSelection';
 import { followViewPlans } from './followViewPlans';
@@ -17,7 +17,7 @@ const PATH = '/house.rvt';
 let page: FakeDolva;
 let toasts: ToldToasts;
 let store: RevitDocStore;
-let document: FollowedDocument | undefined;
+let document: ReturnType<typeof followDocument> | undefined;
 let stops: (() => void)[];
 /** The plan on disk, and what is said of it. */
 let onDisk: PlanDocument;
@@ -33,6 +33,7 @@ const live = (changes: Partial<RevitLiveState> = {}) =>
     path: PATH,
     state: 'live',
     revision: 's1.1.a',
+    patchedTo: 's1.1.a',
     message: '',
     agentBusy: false,
     savedAt: null,
@@ -94,60 +95,23 @@ const open = () => {
 const isReady = () =>
   vi.waitFor(() => expect(state()).toMatchObject({ phase: 'ready', catalogLoaded: true }));
 
-test('what happened in Revit while nobody listened is read as soon as it can be', async () => {
+test('levels that nobody reads any more are read with the whole model, which then takes the place of the last', async () => {
   open();
   await isReady();
-  expect(asked('models.preparePlan')).toBe(1);
-  // A change that is told needs no reading.
-  page.push('models.onRevitLive', live({ revision: 's1.2.b' }));
-  page.push('models.onRevitLive', live({ state: 'offline', revision: 's1.2.b', message: 'Closed' }));
-  expect(shown()).toEqual(['1']);
-  page.push('models.onRevitLive', live({ revision: 's1.2.b' }));
-  expect(asked('models.preparePlan')).toBe(1);
-
-  page.push('models.onRevitLive', live({ state: 'offline' }));
-  onDisk = { ...onDisk, elements: [planElement('Wall', '2')], revision: 's2.1.a' };
-  page.push('models.onRevitLive', live({ revision: 's2.1.a', agentBusy: true }));
-  expect(asked('models.preparePlan')).toBe(1);
-  watched = live({ revision: 's2.1.a' });
-  page.push('models.onRevitLive', watched);
+  const nothing = { path: PATH, elements: [], removed: [], revision: null };
+  page.push('models.onRevitPatch', { ...nothing, progress: { level: 'Roof', done: 1, total: 3 } });
+  expect(state().levelProgress).not.toBeNull();
+  onDisk = { ...onDisk, elements: [planElement('Wall', '2')] };
+  page.push('models.onRevitPatch', { ...nothing, isPartial: true });
   await vi.waitFor(() => expect(shown()).toEqual(['2']));
   expect(asked('models.preparePlan')).toBe(2);
-});
+  expect(state()).toMatchObject({ levelProgress: null, planRefreshes: 1 });
 
-test('a change that comes while the model is read again is in it', async () => {
-  const { refresh } = open();
-  await isReady();
-  let finish = (_result: PrepareResult) => {};
-  prepare = () => new Promise((resolve) => (finish = resolve));
-  const refreshed = refresh();
-  page.push('models.onRevitPatch', {
-    path: PATH,
-    elements: [planElement('Wall', '3')],
-    removed: [],
-    revision: 's1.2.b',
-  });
-  finish(ready);
-  await refreshed;
-  expect(shown()).toEqual(['1', '3']);
-  prepare = () => Promise.reject(new Error('Revit is gone'));
-  await refresh();
-  expect(toasts.texts).toEqual(['Could not refresh from Revit: Revit is gone']);
-  expect(state()).toMatchObject({ phase: 'ready', refreshing: false });
-});
-
-test('a model that can not be read says why, and can be tried again', async () => {
-  prepare = () => ({ status: 'busy', app: 'revit', path: PATH, message: 'Revit is busy' });
-  const { retry } = open();
-  await vi.waitFor(() => expect(state()).toMatchObject({ phase: 'blocked', prepared: { status: 'busy' } }));
-  onDisk = { ...onDisk, version: 2 as 1 };
-  prepare = () => ready;
-  retry();
-  await vi.waitFor(() => expect(state()).toMatchObject({ phase: 'error', error: /not in a form/ }));
-  onDisk = { ...onDisk, version: 1 };
-  retry();
-  await isReady();
-  expect(asked('models.cancelPrepare')).toBe(2);
+  // Revit is busy, and has given one level.
+  prepare = () => ({ ...ready, source: 'cache', isPartial: true, message: 'Revit is busy' });
+  page.push('models.onRevitLive', live({ patchedTo: 's2.1.a' }));
+  await vi.waitFor(() => expect(state().unread).toBe('Revit is busy'));
+  expect(shown()).toEqual(['2']);
 });
 
 test('what Revit could not tell while it was closed is asked for when it is back', async () => {
@@ -226,7 +190,7 @@ test('a view that could not be read anew says so, and is read again', async () =
   state().openView({ id: 'planview:7', kind: 'ceiling', story: 0, title: 'Ceiling', viewId: 7 });
   const messages: unknown[] = [];
   for (const _ of [1, 2, 3]) {
-    await vi.advanceTimersByTimeAsync(10_000);
+    await vi.advanceTimersByTimeAsync(3500);
     messages.push(state().viewPlans.get('planview:7')?.message);
   }
   expect(messages).toEqual(['Showing this view as it was read last.', undefined, undefined]);
@@ -242,7 +206,7 @@ test('the plan of a single view is read when it is shown, and anew after a refre
   await vi.waitFor(() => expect(state().viewPlans.get('planview:7')?.status).toBe('none'));
   state().activateView('plan:0');
   state().activateView('planview:7');
-  state().endRefresh(true);
+  state().noteReplaced();
   state().setPlan(onDisk, null);
   await vi.waitFor(() => expect(asked('models.readRevitViewPlan')).toBe(2));
   const requests = page.calls.filter(({ method }) => method === 'models.readRevitViewPlan');

@@ -1,30 +1,20 @@
 import { toast } from 'sonner';
 import type { RevitActiveView, RevitLiveState, RevitPatch } from '../../../../shared/cad/revit/link';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
-import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
-import { readPreparedPlan } from '../../kit/preparedPlan';
-import { revisionIsNewer } from '../../kit/revisions';
+import { type FollowedPlan, followPlan } from '../../kit/followPlan';
 import type { RevitDocState, RevitDocStore, RevitEditor, RevitEditsController } from '../editorTypes';
 import { readRevit, readRevitCatalog } from '../revitReads';
 import { activeRevitView, REVIT_3D_VIEW, storyPlanView } from '../store/views';
 
 const DIALOG_LOOK_MS = 3000;
 
-export interface FollowedDocument {
-  /** Reads the whole model from Revit again. */
-  refresh(): Promise<void>;
-  /** Begins anew after a failure. */
-  retry(): void;
-  readonly end: Stop;
-}
-
 /** Loads the document of a tab and keeps its plan as Revit has it, until the tab closes. */
 export function followDocument(
   store: RevitDocStore,
   edits: Pick<RevitEditsController, 'syncLevels'>,
   model: RevitEditor['model'],
-): FollowedDocument {
+): Pick<FollowedPlan<never>, 'refresh' | 'retry' | 'end'> {
   const state = () => store.getState();
   const { src } = state();
   const isWeb = isHttpUrl(src);
@@ -35,69 +25,20 @@ export function followDocument(
       if (event.path === src) take(event);
     };
 
-  let reading: AbortController | null = null;
-  /** What happens while a plan is read, which may be in it or not. */
-  let meanwhile: RevitPatch[] = [];
-  /** As far has every change reached us. */
-  let followedTo: string | null = null;
-  /** Revit has changed while nobody listened, and could not be read yet. */
-  let isBehind = false;
-
-  async function read(force: boolean): Promise<boolean> {
-    reading?.abort();
-    const mine = new AbortController();
-    reading = mine;
-    meanwhile = [];
-    try {
-      const { prepared, plan } = await readPreparedPlan(src, force ? { force } : {}, mine.signal);
-      if (!plan) {
-        if (!force) state().setBlocked(prepared);
-        else toast.error(prepared.message ?? 'Could not refresh from Revit');
-        return false;
-      }
-      state().setPlan(plan, prepared);
-      for (const patch of meanwhile) state().applyPatch(patch);
-      followedTo = plan.revision ?? null;
-      return true;
-    } catch (error) {
-      if (mine.signal.aborted) return false;
-      const message = coreErrorMessage(error) || 'Could not read the plan';
-      if (force) toast.error(`Could not refresh from Revit: ${message}`);
-      else state().setError(message);
-      return false;
-    } finally {
-      if (reading === mine) reading = null;
-    }
-  }
-
-  async function load(): Promise<void> {
-    state().startLoading();
-    if (!(await read(false)) || owner.ended) return;
-    if (isWeb) state().setCatalog({});
-    else await Promise.all([watch(), readCatalog()]);
-  }
-
-  async function refresh(): Promise<void> {
-    const { phase, refreshing } = state();
-    if (phase !== 'ready') {
-      retry();
-      return;
-    }
-    if (refreshing) return;
-    state().beginRefresh();
-    const isRead = await read(true);
-    if (owner.ended) return;
-    state().endRefresh(isRead);
-    if (isRead && !isWeb) void Promise.all([watch(), readCatalog()]);
-    if (!state().modelReady) model()?.reload();
-    else if (activeRevitView(state())?.kind === '3d') state().bumpModelRefresh();
-    else state().markStale3d();
-  }
-
-  function retry(): void {
-    if (!isWeb) void dolva.models.cancelPrepare(src);
-    void load();
-  }
+  const plan = followPlan({
+    program: 'Revit',
+    state,
+    setRefreshing: state().setRefreshing,
+    onShown(isFirst) {
+      if (!isWeb) void readCatalog();
+      if (isFirst) return;
+      state().noteReplaced();
+      if (!state().modelReady) model()?.reload();
+      else if (activeRevitView(state())?.kind === '3d') state().bumpModelRefresh();
+      else state().markStale3d();
+    },
+  });
+  owner.own(plan.end);
 
   async function readCatalog(): Promise<void> {
     const before = state().status?.bridge?.implemented_phase;
@@ -115,25 +56,12 @@ export function followDocument(
   function takeLive(live: RevitLiveState): void {
     const { live: before, status } = state();
     state().setLive(live);
-    if (live.state === 'live') {
-      const hasJoined = before?.state !== 'live';
-      // Patches tell what changes from now on: what happened before has to be read.
-      if (hasJoined && revisionIsNewer(followedTo, live.revision)) isBehind = followedTo !== null;
-      if (!isBehind) followedTo = live.revision;
-      if (hasJoined && before) {
-        state().dropDetails(unanswered(state()));
-        if (status === null) void readCatalog();
-      }
+    if (live.state === 'live' && before && before.state !== 'live') {
+      state().dropDetails(unanswered(state()));
+      if (status === null) void readCatalog();
     }
-    catchUp();
+    plan.look();
     followActiveView(before?.activeView ?? null, live.activeView);
-  }
-
-  function catchUp(): void {
-    const { phase, agentBusy, live } = state();
-    if (!isBehind || phase !== 'ready' || reading || agentBusy || live?.state !== 'live') return;
-    isBehind = false;
-    void refresh();
   }
 
   /** Shows the view that somebody has brought to the front in Revit, unless it would take something from them here. */
@@ -154,20 +82,15 @@ export function followDocument(
     );
 
   function takePatch(patch: RevitPatch): void {
-    if (patch.reload) {
-      isBehind = true;
-      catchUp();
-      return;
-    }
     const before = levelsKey(state().plan?.stories);
-    if (reading && state().phase === 'ready') meanwhile.push(patch);
-    state().applyPatch(patch);
+    plan.takePatch(patch);
     if (patch.stories && before !== null && levelsKey(patch.stories) !== before) void edits.syncLevels();
   }
 
-  owner.own(() => reading?.abort());
   owner.own(dolva.models.onPrepareProgress(ours(({ message }) => state().pushProgress(message))));
-  if (!isWeb) {
+  if (isWeb) {
+    state().setCatalog({});
+  } else {
     owner.own(() => void dolva.models.unwatchRevit(src));
     owner.own(dolva.models.onRevitLive(ours(takeLive)));
     owner.own(dolva.models.onRevitPatch(ours(takePatch)));
@@ -178,9 +101,10 @@ export function followDocument(
     window.addEventListener('focus', lookAgain);
     owner.own(() => window.removeEventListener('focus', lookAgain));
     owner.own(forgetClosedDialogs(store));
+    void watch();
   }
-  void load();
-  return { refresh, retry, end: owner.end };
+  void plan.load();
+  return { refresh: plan.refresh, retry: plan.retry, end: owner.end };
 }
 
 /** Elements of which nothing is known, since Revit could not be asked. */

@@ -1,6 +1,8 @@
 import { toast } from 'sonner';
+import { covers, parseRevision } from '../../../../shared/cad/revision';
 import type { Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { keepCurrent } from '../../kit/keepCurrent';
 import type { RevitDocStore, RevitOpenView, RevitShownPlan } from '../editorTypes';
 import { activeRevitView, usesViewPlan } from '../store/views';
 
@@ -14,26 +16,52 @@ const NOTHING: Omit<RevitShownPlan, 'status'> = {
   revision: null,
 };
 
-/** Until a view is read again that could not be read as it is now. */
-const AGAIN_MS = 10_000;
-
-/** Reads the plans of single views of Revit, each when it is first shown, and until it is as in Revit. */
+/** Reads the plans of single views of Revit, each when it is first shown, and whenever it is behind Revit. */
 export function followViewPlans(store: RevitDocStore): Stop {
   const state = () => store.getState();
   const { src } = state();
   /** How often the model had been read again when each view was read. */
   const readAt = new Map<string, number>();
-  let timer: ReturnType<typeof setTimeout> | undefined;
 
-  async function read(view: RevitOpenView, story: number): Promise<void> {
+  const shownView = (): (RevitOpenView & { readonly story: number }) | null => {
+    const view = activeRevitView(state());
+    if (state().phase !== 'ready' || !view || view.story === null || !usesViewPlan(view)) return null;
+    return { ...view, story: view.story };
+  };
+
+  const current = keepCurrent({
+    isBehind() {
+      const view = shownView();
+      if (!view) return false;
+      const shown = state().viewPlans.get(view.id);
+      if (!shown || shown.status === 'failed') return true;
+      const patchedTo = state().live?.patchedTo;
+      // A message tells that a plan is an earlier one.
+      const isOld =
+        shown.message !== undefined || (parseRevision(patchedTo) && !covers(shown.revision, patchedTo));
+      return shown.status === 'ready' && Boolean(isOld);
+    },
+    mayRead: () => true,
+    goal: () => `${state().activeViewId} ${parseRevision(state().live?.patchedTo)?.session}`,
+    async read() {
+      const view = shownView();
+      if (view) await read(view);
+    },
+  });
+
+  /** What is shown stays meanwhile, and afterwards if there is nothing better. */
+  async function read(view: NonNullable<ReturnType<typeof shownView>>): Promise<void> {
     const { planRefreshes, setViewPlan } = state();
     const isForced = planRefreshes > (readAt.get(view.id) ?? 0);
     readAt.set(view.id, planRefreshes);
+    const isFirst = !state().viewPlans.has(view.id);
     const viewId = view.viewId ?? null;
-    setViewPlan(view.id, { ...NOTHING, status: 'loading', viewId, viewName: view.title });
-    const shown = await ask(view, story, isForced);
-    if (shown.status === 'failed' && shown.message) toast.message(shown.message);
-    setViewPlan(view.id, shown);
+    if (isFirst) setViewPlan(view.id, { ...NOTHING, status: 'loading', viewId, viewName: view.title });
+    const before = state().viewPlans.get(view.id);
+    const shown = await ask(view, view.story, isForced);
+    if (isFirst && shown.status === 'failed' && shown.message) toast.message(shown.message);
+    if (state().viewPlans.get(view.id) !== before) return;
+    if (shown.status === 'ready' || before?.status !== 'ready') setViewPlan(view.id, shown);
   }
 
   /** Never rejects. */
@@ -63,38 +91,16 @@ export function followViewPlans(store: RevitDocStore): Stop {
     }
   }
 
-  /** What is shown stays meanwhile, and afterwards if there is nothing better. */
-  async function askAgain(view: RevitOpenView, story: number): Promise<void> {
-    const before = state().viewPlans.get(view.id);
-    const shown = await ask(view, story, false);
-    if (state().viewPlans.get(view.id) !== before) return;
-    if (shown.status === 'ready' || before?.status !== 'ready') state().setViewPlan(view.id, shown);
-    else look();
-  }
-
-  function look(): void {
-    clearTimeout(timer);
-    const view = activeRevitView(state());
-    if (state().phase !== 'ready' || !view || view.story === null || !usesViewPlan(view)) return;
-    const { story } = view;
-    const shown = state().viewPlans.get(view.id);
-    if (!shown) void read(view, story);
-    else if (!isCurrent(shown)) timer = setTimeout(() => void askAgain(view, story), AGAIN_MS);
-  }
-
   const stop = store.subscribe((now, before) => {
     const isSame =
       now.activeViewId === before.activeViewId &&
       now.phase === before.phase &&
-      now.viewPlans === before.viewPlans;
-    if (!isSame) look();
+      now.viewPlans === before.viewPlans &&
+      now.live === before.live;
+    if (!isSame) current.look();
   });
   return () => {
     stop();
-    clearTimeout(timer);
+    current.end();
   };
 }
-
-/** A message tells that a plan is an earlier one. */
-const isCurrent = ({ status, message }: RevitShownPlan) =>
-  status === 'loading' || status === 'none' || (status === 'ready' && message === undefined);

@@ -15,8 +15,8 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
   error: null,
   progressLines: [],
   levelProgress: null,
-  pendingPatches: [],
   refreshing: false,
+  unread: null,
 
   status: null,
   levels: [],

@@ -1,5 +1,5 @@
+import { isNewerRevision } from '../../../../shared/cad/revision';
 import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
-import { revisionIsNewer } from '../../kit/revisions';
 import type { RevitDocActions } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
 
@@ -35,7 +35,7 @@ export function detailsActions(set: SetState) {
         const outdated = (ids ?? [...details.keys()]).filter((id) => {
           if (!details.get(id) || detailsStale.has(id)) return false;
           const readAt = detailsRevision.get(id) ?? null;
-          return readAt === null || revision === null || revisionIsNewer(readAt, revision);
+          return readAt === null || revision === null || isNewerRevision(readAt, revision);
         });
         if (outdated.length === 0) return {};
         return {

@@ -1,5 +1,5 @@
+import { isNewerRevision } from '../../../../shared/cad/revision';
 import { without } from '../../kit/ids';
-import { revisionIsNewer } from '../../kit/revisions';
 import type { RevitDocActions, RevitDocState, RevitGhost, RevitOptimisticState } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
 
@@ -106,4 +106,4 @@ export function editActions(set: SetState) {
 }
 
 const withRevision = ({ revision }: State, told: string | null): Change =>
-  told && revisionIsNewer(revision, told) ? { revision: told } : {};
+  told && isNewerRevision(revision, told) ? { revision: told } : {};

@@ -1,8 +1,8 @@
 import type { PlanDocument, PlanStory } from '../../../../shared/cad/plan';
+import { isNewerRevision, patchedRevision } from '../../../../shared/cad/revision';
 import type { RevitPatch } from '../../../../shared/cad/revit/link';
 import { mergePlanPatch } from '../../../plans/mergePlanPatch';
 import { without } from '../../kit/ids';
-import { revisionIsNewer } from '../../kit/revisions';
 import type {
   RevitDocActions,
   RevitDocState,
@@ -41,21 +41,18 @@ export function planActions(set: SetState) {
       set(({ progressLines }) => ({ progressLines: [...progressLines, line].slice(-PROGRESS_LINES) })),
     applyPatch: (patch) => set((state) => withPatch(state, patch)),
     setCatalog: (fields) => set(() => ({ ...fields, catalogLoaded: true })),
-    beginRefresh: () => set(() => ({ refreshing: true })),
-    endRefresh: (isRead) =>
+    setUnread: (unread) => set(() => ({ unread })),
+    setRefreshing: (refreshing) => set(() => ({ refreshing })),
+    noteReplaced: () =>
       set(({ planRefreshes, detailsVersion }) => ({
-        refreshing: false,
-        ...(isRead && {
-          planRefreshes: planRefreshes + 1,
-          details: new Map(),
-          detailsVersion: detailsVersion + 1,
-        }),
+        planRefreshes: planRefreshes + 1,
+        details: new Map(),
+        detailsVersion: detailsVersion + 1,
       })),
   } satisfies Partial<RevitDocActions>;
 }
 
-function withPlan(state: State, read: PlanDocument, prepared: State['prepared']): Change {
-  const plan = state.pendingPatches.reduce(patchedPlan, read);
+function withPlan(state: State, plan: PlanDocument, prepared: State['prepared']): Change {
   const guids = new Set(plan.elements.map(({ guid }) => guid));
   const openViews = viewsThatFit(state.openViews, plan);
   const story = plan.stories.find(({ index }) => index === plan.activeStory) ?? plan.stories[0];
@@ -66,7 +63,7 @@ function withPlan(state: State, read: PlanDocument, prepared: State['prepared'])
     plan,
     prepared,
     error: null,
-    pendingPatches: [],
+    levelProgress: null,
     revision: newerRevision(revision, plan.revision),
     ...shownViews(openViews, state),
     selected: state.selected.filter((id) => guids.has(id)),
@@ -82,20 +79,17 @@ function withPlan(state: State, read: PlanDocument, prepared: State['prepared'])
 }
 
 function withPatch(state: State, patch: RevitPatch): Change {
-  const { progress, revision, elements, removed, deleted = removed } = patch;
-  if (state.phase !== 'ready' || !state.plan) {
-    return { pendingPatches: [...state.pendingPatches, patch], ...levelsLeft(progress) };
-  }
+  const { progress, revision, removed, deleted = removed } = patch;
+  if (state.phase !== 'ready' || !state.plan) return levelsLeft(progress);
   const viewPlans = patchedViewPlans(state.viewPlans, patch);
-  const isOfViewsAlone =
-    patch.views !== undefined && !patch.stories && !progress && elements.length + removed.length === 0;
-  if (isOfViewsAlone) return viewPlans === state.viewPlans ? {} : { viewPlans };
+  if (patch.views) return viewPlans === state.viewPlans ? {} : { viewPlans };
+  if (patch.isPartial) return { plan: patchedPlan(state.plan, patch) };
 
   const plan = patchedPlan(state.plan, patch);
   const hasNewStories = plan.stories !== state.plan.stories;
   const openViews = hasNewStories ? viewsThatFit(state.openViews, plan) : [];
   return {
-    plan: revision ? { ...plan, revision } : plan,
+    plan,
     viewPlans,
     revision: newerRevision(state.revision, revision),
     ...levelsLeft(progress),
@@ -128,7 +122,7 @@ function detailsAfter(state: State, { removed, revision }: RevitPatch, touched: 
   const outdated = [...touched].filter((id) => {
     if (!state.details.has(id)) return false;
     const readAt = state.detailsRevision.get(id) ?? null;
-    return gone.has(id) || readAt === null || !revision || revisionIsNewer(readAt, revision);
+    return gone.has(id) || readAt === null || !revision || isNewerRevision(readAt, revision);
   });
   if (outdated.length === 0) return {};
   const details = new Map(state.details);
@@ -142,7 +136,7 @@ function aheadAfter(
   touched: ReadonlySet<string>,
 ): RevitOptimisticState {
   const hasReached = (until: string | null) =>
-    until !== null && revision !== null && !revisionIsNewer(revision, until);
+    until !== null && revision !== null && !isNewerRevision(revision, until);
   const added = ghostsWithout(
     optimistic.added,
     ({ created, until }) => created !== null && (hasReached(until) || created.some((id) => touched.has(id))),
@@ -171,8 +165,14 @@ function ghostsWithout(
 }
 
 /** The same stories stay the same objects. */
-function patchedPlan(plan: PlanDocument, { elements, removed, stories, progress }: RevitPatch): PlanDocument {
-  const merged = mergePlanPatch(plan, elements, removed, !progress);
+function patchedPlan(plan: PlanDocument, patch: RevitPatch): PlanDocument {
+  const { elements, removed, stories, progress, reach, isPartial } = patch;
+  const merged = {
+    ...mergePlanPatch(plan, elements, removed, !progress),
+    ...(reach && { revision: patchedRevision(plan.revision, reach), createdAt: new Date().toISOString() }),
+    // Nobody will bring the levels that are missing.
+    ...(isPartial && { revision: null }),
+  };
   if (!stories || !revitStoryDiff(plan.stories, stories)) return merged;
   const indices = new Set(stories.map(({ index }) => index));
   return { ...merged, stories, elements: merged.elements.filter(({ story }) => indices.has(story)) };
@@ -231,4 +231,4 @@ function shownViews(openViews: readonly RevitOpenView[], state: State): Change {
 }
 
 const newerRevision = (known: string | null, told: string | null | undefined): string | null =>
-  told && revisionIsNewer(known, told) ? told : known;
+  told && isNewerRevision(known, told) ? told : known;

@@ -81,22 +81,6 @@ test('a plan that is read again keeps what was open and what somebody types', ()
   expect(openIds()).toEqual(['plan:1', '3d']);
 });
 
-test('what changes while the plan is still read is not lost', () => {
-  store = createRevitDocStore('/house.rvt');
-  const progress = { level: 'Level 2', done: 1, total: 2 };
-  state().applyPatch(patch({ removed: ['1'] }));
-  state().applyPatch(patch({ elements: [planElement('Wall', '4')], progress }));
-  expect(state().levelProgress).toEqual(progress);
-  state().applyPatch(
-    patch({ progress: { ...progress, done: 2 }, stories: [level(0, { name: 'Hall' }), level(1)] }),
-  );
-  expect(state().levelProgress).toBeNull();
-  state().setPlan(PLAN, null);
-  expect(state().plan?.elements.map(({ guid }) => guid)).toEqual(['2', '3', '4']);
-  expect(state().plan?.stories[0]?.name).toBe('Hall');
-  expect(state().editCount).toBe(0);
-});
-
 test('a level that goes takes its views along, and the tool that ran there', () => {
   state().openView(CEILING);
   state().activateView('plan:1');

@@ -5,7 +5,7 @@ import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
 import type { RhinoDocStore } from '../editorTypes';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { rhinoVisibilityFilter } from '../store/visibility';
-import { PATH, rhinoLive, rhinoObject, rhinoPackage } from '../testing/records';
+import { PATH, rhinoLive, rhinoObject, rhinoPackage, rhinoPatch } from '../testing/records';
 import { createRhinoEdits } from './createRhinoEdits';
 
 const BUSY = { status: 'busy', message: 'Dolva is working in this model.' } as const;
@@ -108,7 +108,7 @@ test('what Rhino could not take is kept, to be sent once it can', async () => {
 test('objects that Rhino did not delete appear again', async () => {
   await edits.run('Delete', remove('a', 'b'));
   expect([...state().optimisticHidden]).toEqual(['a', 'b']);
-  state().applyPatch({ objects: [], removed: ['a'] });
+  state().applyPatch(rhinoPatch({ removed: ['a'] }));
   expect(state().optimisticHidden.size).toBe(0);
   await edits.run('Delete', remove('b'));
   await vi.advanceTimersByTimeAsync(2000);

@@ -33,7 +33,8 @@ const lines = () => store.getState().history.map(({ text }) => text);
 
 beforeEach(() => {
   [watched, read, change] = [rhinoLive({ state: 'offline' }), file, { status: 'none' }];
-  prepare = async () => ({ status: 'ready', app: 'rhino', path: '/cache/a.glb' });
+  const revision = () => (read === file ? null : 'one.1');
+  prepare = async () => ({ status: 'ready', app: 'rhino', path: '/cache/a.glb', revision: revision() });
   cancel = () => {};
   page = fakeDolva({
     rhino: { read: () => read() },
@@ -73,11 +74,11 @@ test('a document is read again when Rhino opens it, once, and when Rhino takes u
   page.push('models.onRhinoLive', rhinoLive());
   page.push('models.onRhinoLive', rhinoLive({ counter: 2, modified: true }));
   await soon(() => expect(phase()).toBe('ready'));
-  expect(loads()).toEqual([undefined, { force: true }]);
+  expect(loads()).toEqual([undefined, undefined]);
   expect(store.getState().tier).toBe('live');
 
   read = file;
-  page.push('models.onRhinoLive', rhinoLive({ state: 'offline' }));
+  page.push('models.onRhinoLive', rhinoLive({ state: 'offline', savedTo: 'one.0' }));
   expect(store.getState().tier).toBe('file');
   await soon(() => expect(loads()).toHaveLength(3));
   page.push('models.onRhinoLive', { ...rhinoLive(), path: '/Other.3dm' });
@@ -104,8 +105,14 @@ test('what changes while a document is read is in it afterwards, in the records 
   watched = rhinoLive();
   read = async () => {
     const changed = rhinoObject('a', { name: 'Moved' });
-    page.push('models.onRhinoPatch', rhinoPatch({ counter: 3, objects: [changed] }));
-    page.push('models.onRhinoPatch', rhinoPatch({ counter: 5, objects: [rhinoObject('b')], has3d: true }));
+    page.push(
+      'models.onRhinoPatch',
+      rhinoPatch({ reach: { from: 'one.2', to: 'one.3' }, objects: [changed] }),
+    );
+    page.push(
+      'models.onRhinoPatch',
+      rhinoPatch({ reach: { from: 'one.4', to: 'one.5' }, objects: [rhinoObject('b')], has3d: true }),
+    );
     await new Promise((wait) => setTimeout(wait, 150));
     // Nobody may take the patch for a model that is not there yet.
     expect(asked('models.patchRhino3D')).toEqual([]);

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { covers, parseRevision, takesPatch } from '../../../../shared/cad/revision';
 import type {
   RhinoEvent,
   RhinoLiveState,
@@ -13,6 +14,7 @@ import type { ReadonlyStore } from '../../../kit/readonlyStore';
 import { isAbort } from '../../../models/aborted';
 import { loadFile } from '../../../models/viewer/loadFile';
 import type { ViewerLoadState } from '../../../models/viewer/ViewerLoadState';
+import { keepCurrent } from '../../kit/keepCurrent';
 import type { RhinoDocStore, RhinoSnapFinder } from '../editorTypes';
 import { DrawnModel } from '../scene/DrawnModel';
 
@@ -45,95 +47,129 @@ export function followDocument(
     state: { phase: 'preparing' },
   }));
   let drawn: DrawnModel | null = null;
+  /** State of the document in Rhino that the 3D model was exported from; null for the model of the saved file. */
+  let drawnFrom: string | null = null;
+  /** Session for which everything was read last: another try is made without a word. */
+  let readFor: string | null = null;
   let run: AbortController | null = null;
-  /** What changes while the document is read, which may be in it or not. */
-  let meanwhile: RhinoPatch[] | null = null;
-  /** Where the records were read from. */
-  let source: 'live' | 'file' | null = null;
-  /** The session of Rhino for which that was done once: it may give the saved file again. */
-  let caughtUpWith: string | null = null;
+  /** Patches that arrive while the document is read, which may have them or not. */
+  let meanwhile: RhinoPatch[] = [];
   let isPatching = false;
   let lacksPatch = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Answers where the records came from; null when there are none, which the tab then tells. */
-  async function readPackage(signal: AbortSignal): Promise<'live' | 'file' | null> {
+  const current = keepCurrent({
+    isBehind: () => areRecordsBehind() || isModelBehind(),
+    mayRead: () => run === null,
+    goal: () => sessionIn(state().live),
+    read() {
+      const goal = sessionIn(state().live);
+      const isQuiet = goal === readFor;
+      readFor = goal;
+      return read({ isQuiet });
+    },
+  });
+
+  /** Whether the records lack something that no patch will bring, or have what Rhino hasn't saved and has closed. */
+  function areRecordsBehind(): boolean {
+    const { live, revision } = state();
+    if (live?.state === 'live') return !covers(revision, live.patchedTo);
+    return live !== null && revision !== null && revision !== live.savedTo;
+  }
+
+  /** Rhino patches the model by itself, but only that of its own session. */
+  const isModelBehind = () => sessionOf(drawnFrom) !== sessionOf(state().revision);
+
+  async function readPackage(signal: AbortSignal): Promise<void> {
     meanwhile = [];
     const answer = await dolva.rhino.read(src).catch((error: unknown) => ({
       status: 'failed' as const,
       message: coreErrorMessage(error),
     }));
-    const missed = meanwhile ?? [];
-    if (signal.aborted) return null;
-    meanwhile = null;
-    if (answer.status === 'failed') {
-      state().setError(answer.message);
-      return null;
-    }
-    const { tier, catalog } = answer.package;
-    state().setPackage(answer.package);
-    for (const patch of missed) if (patch.counter > catalog.counter) state().applyPatch(patch);
-    return tier;
+    if (signal.aborted) return;
+    if (answer.status === 'ready') {
+      const { revision } = answer.package;
+      state().setPackage(answer.package);
+      for (const patch of meanwhile) if (takesPatch(revision, patch.reach)) state().applyPatch(patch);
+    } else if (drawn) state().setWarning(`The model is shown as it was read last. ${answer.message}`);
+    else state().setError(answer.message);
   }
 
-  /** What the core prepares is shown even where the records could not be read. */
-  async function read(force: boolean): Promise<void> {
-    if (run) {
-      run.abort();
-      // Whoever asks meanwhile would get the same model, which may be that of before.
-      dolva.models.cancelPrepare(src).catch(() => {});
-    }
-    const mine = new AbortController();
-    const { signal } = mine;
-    run = mine;
+  /** Keeps the model that is shown until there is a newer one. */
+  async function readModel(signal: AbortSignal, force: boolean, isQuiet: boolean): Promise<void> {
     const tell = (next: ViewerLoadState<DrawnModel>) => {
       if (!signal.aborted) load.setState({ state: next });
     };
-    tell({ phase: 'preparing' });
-    state().setError(null);
-    const tier = await readPackage(signal);
-    if (signal.aborted) return;
-    source = tier;
+    let from: string | null = null;
     const end = await loadFile<DrawnModel>(
       src,
       {
         missingReader: (extension) => `No reader for .${extension} files`,
-        refusalOf: () => null,
+        refusalOf(_bytes, { revision = null, warning = '' }) {
+          from = revision;
+          // Rhino gives no model, and that of the saved file is shown already.
+          const isShown = drawn !== null && drawnFrom === null && revision === null && warning !== '';
+          return isShown ? { phase: 'error', error: warning } : null;
+        },
         async show(model, { patches = [], warning = null }, build) {
           const next = await DrawnModel.build(model, patches, { ...build, signal });
           state().setWarning(warning);
           return next;
         },
       },
-      { signal, tell, force },
+      { signal, tell: isQuiet ? () => {} : tell, force },
     );
     if (signal.aborted) {
       if (end.phase === 'ready') end.model.dispose();
-      return;
-    }
-    run = null;
-    if (end.phase === 'ready') {
+    } else if (end.phase === 'ready') {
       const last = drawn;
-      drawn = end.model;
+      [drawn, drawnFrom] = [end.model, from];
       onDrawn();
       last?.dispose();
-    }
-    tell(end);
+      tell(end);
+    } else if (drawn) {
+      const reason = end.phase === 'blocked' ? end.prepared.message : end.phase === 'error' && end.error;
+      state().setWarning(reason || 'The 3D model could not be read.');
+      tell({ phase: 'ready', model: drawn });
+    } else tell(end);
+  }
+
+  /** Reads what is behind, or everything with `force`. What the core prepares is shown even without the records. */
+  async function read({ force = false, isQuiet = false } = {}): Promise<void> {
+    stopReading();
+    const mine = new AbortController();
+    const { signal } = mine;
+    run = mine;
+    const reading = (async () => {
+      if (!isQuiet) load.setState({ state: { phase: 'preparing' } });
+      state().setError(null);
+      if (force || !drawn || areRecordsBehind()) await readPackage(signal);
+      if (signal.aborted) return;
+      if (force || !drawn || isModelBehind()) {
+        await readModel(signal, force, isQuiet);
+      } else {
+        load.setState({ state: { phase: 'ready', model: drawn } });
+        // Whoever missed a patch of the records has missed that of the model.
+        lacksPatch = state().live?.state === 'live';
+      }
+    })();
+    // Whoever stops it doesn't wait until the core has noticed.
+    await Promise.race([reading, new Promise((resolve) => signal.addEventListener('abort', resolve))]);
+    if (signal.aborted) return;
+    run = null;
     if (lacksPatch) void patch3d();
-    catchUp();
+    current.look();
   }
 
-  /** Rhino may have opened the document just after it was read from the file. */
-  function catchUp(): void {
-    const { live } = state();
-    if (run || source !== 'file' || live?.state !== 'live' || live.session === caughtUpWith) return;
-    caughtUpWith = live.session;
-    reload();
+  function stopReading(): void {
+    if (!run) return;
+    run.abort();
+    run = null;
+    // Whoever asks next would get the same model, which may be that of before.
+    dolva.models.cancelPrepare(src).catch(() => {});
   }
 
-  function reload(): void {
-    void read(true);
-  }
+  const reload = () => void read({ force: true });
 
   async function patch3d(): Promise<void> {
     lacksPatch = true;
@@ -168,24 +204,18 @@ export function followDocument(
   }
 
   function takeLive(live: RhinoLiveState): void {
-    const last = state().live;
+    const before = state().live;
     state().setLive(live);
-    if (live.state === 'live') {
-      if (last?.state !== 'live') reload();
-    } else if (last?.state === 'live' && last.modified) {
-      // What Rhino has not saved is gone, and the saved file is what the tab now says it shows.
-      reload();
-    }
+    // What is being read comes from where the document was open before.
+    if (before && sessionIn(before) !== sessionIn(live)) stopReading();
+    current.look();
   }
 
   function takePatch(patch: RhinoPatch): void {
-    if (patch.reload) {
-      reload();
-      return;
-    }
-    meanwhile?.push(patch);
+    meanwhile.push(patch);
     snaps.forget([...patch.objects.map(({ id }) => id), ...patch.removed]);
     state().applyPatch(patch);
+    current.look();
     if (!patch.has3d) return;
     clearTimeout(timer);
     timer = setTimeout(() => void patch3d(), PATCH_3D_MS);
@@ -229,19 +259,23 @@ export function followDocument(
   );
   owner.own(models.onRhinoEvent(ours(noteEvent)));
   models.watchRhino(src).then(
-    // What is loading now comes from there already, as a rule.
     (live) => {
-      if (owner.ended) return;
-      state().setLive(live);
-      catchUp();
+      if (!owner.ended) takeLive(live);
     },
     // The tab then shows the saved file, which needs no link.
     () => {},
   );
   owner.own(followFile(src, () => state().tier === 'file' && reload()));
-  void read(false);
+  owner.own(current.end);
+  void read();
   return { load, drawn: () => drawn, reload, end: owner.end };
 }
+
+/** Null while the document isn't open in Rhino. */
+const sessionIn = (live: RhinoLiveState | null) =>
+  live?.state === 'live' ? sessionOf(live.patchedTo) : null;
+
+const sessionOf = (revision: string | null | undefined) => parseRevision(revision)?.session ?? null;
 
 /** Tells when the file on disk has another content. */
 function followFile(src: string, onChange: () => void): Stop {

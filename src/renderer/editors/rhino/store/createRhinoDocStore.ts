@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { patchedRevision } from '../../../../shared/cad/revision';
 import type { RhinoDocActions, RhinoDocState, RhinoDocStore, RhinoRunnerState } from '../editorTypes';
 import { defaultDisplaySettings } from './displaySettings';
 import { isRhinoLayerOff } from './visibility';
@@ -17,6 +18,7 @@ const EMPTY: Omit<RhinoDocState, 'src'> = {
   tier: 'loading',
   error: null,
   warning: null,
+  revision: null,
   catalog: null,
   objects: new Map(),
   localHiddenLayers: new Map(),
@@ -54,9 +56,10 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
     src,
 
     // Rhino may have opened or closed it since it was read.
-    setPackage: ({ tier, catalog, objects }) =>
+    setPackage: ({ tier, revision, catalog, objects }) =>
       set(({ live }) => ({
         tier: live ? tierOf(live) : tier,
+        revision,
         catalog,
         objects: new Map(objects.map((object) => [object.id, object])),
         error: null,
@@ -85,7 +88,14 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
       // Rhino's commands come with the whole document alone.
       const { commands } = state.catalog ?? {};
       const catalog = patch.catalog ? { ...(commands && { commands }), ...patch.catalog } : state.catalog;
-      set({ objects, details, optimisticHidden, selected, catalog });
+      set({
+        revision: patchedRevision(state.revision, patch.reach),
+        objects,
+        details,
+        optimisticHidden,
+        selected,
+        catalog,
+      });
     },
 
     setSelected: (ids) => set({ selected: new Set(ids) }),

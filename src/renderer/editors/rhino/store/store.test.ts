@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { PATH, rhinoCatalog, rhinoLayer, rhinoLive, rhinoObject, rhinoPackage } from '../testing/records';
+import {
+  PATH,
+  rhinoCatalog,
+  rhinoLayer,
+  rhinoLive,
+  rhinoObject,
+  rhinoPackage,
+  rhinoPatch,
+} from '../testing/records';
 import { createRhinoDocStore } from './createRhinoDocStore';
 import { rhinoVisibilityFilter } from './visibility';
 
@@ -19,7 +27,9 @@ test('what Rhino tells of an object replaces all that was known of it, and what 
   const { state } = open();
   state().setSelected(['a', 'b']);
   state().hideOptimistically(['a', 'b', 'c']);
-  state().applyPatch({ objects: [rhinoObject('a', { name: 'Wall' }), rhinoObject('b')], removed: ['b'] });
+  state().applyPatch(
+    rhinoPatch({ objects: [rhinoObject('a', { name: 'Wall' }), rhinoObject('b')], removed: ['b'] }),
+  );
   expect([...state().objects.keys()]).toEqual(['a', 'c']);
   expect(state().objects.get('a')?.name).toBe('Wall');
   expect([...state().selected]).toEqual(['a']);
@@ -33,7 +43,7 @@ test('what Rhino tells of an object replaces all that was known of it, and what 
 test('the commands of Rhino outlast a change of the layers, which comes without them', () => {
   const { state } = open();
   state().setPackage({ ...rhinoPackage('live', []), catalog: rhinoCatalog({ commands: ['Loft'] }) });
-  state().applyPatch({ objects: [], removed: [], catalog: rhinoCatalog({ layers: [] }) });
+  state().applyPatch(rhinoPatch({ catalog: rhinoCatalog({ layers: [] }) }));
   expect(state().catalog).toMatchObject({ commands: ['Loft'], layers: [] });
 });
 
@@ -51,11 +61,12 @@ test('an object is hidden by itself, by its layer in Rhino or here, or since it 
   const objects = ['own', 'off', 'here', 'shown'].map((id) =>
     rhinoObject(id, { layer: id, hidden: id === 'own' }),
   );
-  state().applyPatch({
-    objects: [...objects, rhinoObject('deleted')],
-    removed: [],
-    catalog: rhinoCatalog({ layers: [rhinoLayer('off', { visible: false })] }),
-  });
+  state().applyPatch(
+    rhinoPatch({
+      objects: [...objects, rhinoObject('deleted')],
+      catalog: rhinoCatalog({ layers: [rhinoLayer('off', { visible: false })] }),
+    }),
+  );
   state().toggleLocalLayer('here');
   state().hideOptimistically(['deleted']);
   const all = ['own', 'off', 'here', 'deleted', 'shown', 'new'];

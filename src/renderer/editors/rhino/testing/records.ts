@@ -68,7 +68,12 @@ export const rhinoPackage = (
   tier: RhinoPackage['tier'],
   objects: readonly RhinoObject[],
   counter = 0,
-): RhinoPackage => ({ tier, catalog: rhinoCatalog({ counter }), objects });
+): RhinoPackage => ({
+  tier,
+  revision: tier === 'live' ? `one.${counter}` : null,
+  catalog: rhinoCatalog({ counter }),
+  objects,
+});
 
 export const rhinoLive = (changes: Partial<RhinoLiveState> = {}): RhinoLiveState => ({
   path: PATH,
@@ -78,9 +83,11 @@ export const rhinoLive = (changes: Partial<RhinoLiveState> = {}): RhinoLiveState
   serial: 1,
   session: 'one',
   revision: 'one.1.a',
+  patchedTo: 'one.1',
   counter: 1,
   agentBusy: false,
   modified: false,
+  savedTo: 'one.1',
   command: null,
   outdated: false,
   ...changes,
@@ -90,8 +97,7 @@ export const rhinoPatch = (changes: Partial<RhinoPatch> = {}): RhinoPatch => ({
   path: PATH,
   objects: [],
   removed: [],
-  revision: 'one.2.b',
-  counter: 2,
+  reach: { from: 'one.1', to: 'one.2' },
   has3d: false,
   ...changes,
 });

@@ -1,0 +1,312 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeDolva } from '../../renderer/dev/fakeDolva';
+import { followProject } from '../../renderer/editors/archicad/root/followProject';
+import { createArchicadEditorStore } from '../../renderer/editors/archicad/store/createArchicadEditorStore';
+import { isPlanBehind } from '../../renderer/editors/kit/followPlan';
+import { followDocument as followRevit } from '../../renderer/editors/revit/root/followDocument';
+import { createRevitDocStore } from '../../renderer/editors/revit/store/createRevitDocStore';
+import { followDocument as followRhino } from '../../renderer/editors/rhino/root/followDocument';
+import { SnapFinder } from '../../renderer/editors/rhino/snaps/RhinoSnapFinder';
+import { createRhinoDocStore } from '../../renderer/editors/rhino/store/createRhinoDocStore';
+import { glbOf } from '../../renderer/models/loading/gltf/testing/glbOf';
+import { CHANNELS } from '../../shared/channels';
+import type { ChannelArguments, PushKey } from '../../shared/dolvaApi';
+import type { Stop } from '../../shared/lifecycle';
+import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
+import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { startArchicadSimulator } from '../../simulators/archicad/startArchicadSimulator';
+import type { RunningProgram } from '../../simulators/frame/startProgram';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { createArchicadInstances } from '../archicad/instances';
+import { createArchicadJournals } from '../archicad/journal/journals';
+import { createArchicadOpener } from '../archicad/opener';
+import { createArchicadPlans } from '../archicad/plan/plans';
+import { testFacts as archicadFacts } from '../archicad/testing/facts';
+import { createArchicadWatches } from '../archicad/watches';
+import { createRevitLive } from '../revit/live/live';
+import { createRevitModels } from '../revit/models3d/models';
+import { createRevitPlans } from '../revit/plan/plans';
+import { openRevit } from '../revit/simulated/openRevit';
+import { createRhinoLive } from '../rhino/live/live';
+import { openRhino } from '../rhino/simulated/openRhino';
+import { createDocumentPages } from './DocumentPages';
+import { atEnd } from './testing/atEnd';
+
+/** A document that is open in a simulated program, with the core's parts that serve its tab. */
+interface World {
+  readonly path: string;
+  readonly program: RunningProgram;
+  /** The file in which a run of the agent says what it works in. */
+  readonly agentState: string;
+  /** What the core keeps of the plan; null for a program without plans. */
+  readonly planFile: string | null;
+  /** The request with which everything is read again. */
+  readonly reading: string;
+  prepare(options: PrepareOptions): Promise<PrepareResult>;
+  cancel(): void;
+  /** Draws something new in the program. */
+  draw(): void;
+  /** The ids of what the program has. */
+  inProgram(): readonly string[];
+  openTab(): Tab;
+}
+
+interface Tab {
+  /** The ids of what is on screen; null while the view says that it is behind. */
+  shown(): readonly string[] | null;
+  refresh(): void;
+  readonly end: Stop;
+}
+
+const SHAPES = glbOf([{ name: 'a', extras: { id: 'a' }, mesh: 0 }]);
+
+const worlds = new Map<string, World & { readonly answers: Record<string, (...args: never[]) => unknown> }>();
+
+/** A page whose pushes reach the followers. */
+class FollowingPage extends ScriptedPage {
+  override push<Key extends PushKey>(key: Key, ...args: ChannelArguments<Key>): void {
+    const { namespace, method } = CHANNELS[key];
+    // As they would arrive over a socket.
+    setImmediate(() => page.push(`${namespace}.${method}`, ...args));
+  }
+}
+
+let page: ReturnType<typeof fakeDolva>;
+
+beforeEach(() => {
+  vi.stubGlobal('window', new EventTarget());
+  for (const method of ['warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  const asked =
+    (name: string) =>
+    async (path: string, ...args: unknown[]) =>
+      worlds.get(path)?.answers[name]?.(...(args as never[]));
+  const models = Object.fromEntries(
+    [
+      ['watchArchicad', 'watch'],
+      ['watchRevit', 'watch'],
+      ['watchRhino', 'watch'],
+      ['unwatchArchicad', 'unwatch'],
+      ['unwatchRevit', 'unwatch'],
+      ['unwatchRhino', 'unwatch'],
+      ['patchRhino3D', 'patch3d'],
+    ].map(([method = '', name = '']) => [method, asked(name)]),
+  );
+  page = fakeDolva({
+    models: {
+      ...models,
+      preparePlan: async (path, options = {}) => worlds.get(path)?.prepare(options) as Promise<PrepareResult>,
+      prepare: async (path, options = {}) => worlds.get(path)?.prepare(options) as Promise<PrepareResult>,
+      cancelPrepare: async (path) => worlds.get(path)?.cancel(),
+    },
+    archicad: { call: async () => ({ ok: false, code: 'offline', message: '' }) },
+    revit: { call: async () => ({ ok: false, code: 'offline', status: 0, message: '' }) },
+    rhino: { read: asked('read') as typeof dolva.rhino.read },
+    fs: {
+      // The shapes take time, and no case is about them.
+      readFileBuffer: async (path) => (path.endsWith('.glb') ? SHAPES : new Uint8Array(readFileSync(path))),
+      stat: async () => ({ exists: true, kind: 'file', size: 1, ext: '', name: '', mime: null, mtimeMs: 0 }),
+    },
+  });
+  globalThis.dolva = page.api;
+});
+
+const agentState = (home: string, name: string) => join(home, 'Dolva', 'chats', 'c', 'intermediate', name);
+const newPage = () => new FollowingPage(1, new ScriptedShell());
+
+async function openArchicad(): Promise<World> {
+  const home = temporaryFolder();
+  const path = join(home, 'House.pln');
+  const archicad = await startArchicadSimulator({ port: 0, project: path });
+  atEnd(() => archicad.stop());
+  const facts = archicadFacts({ home });
+  const instances = createArchicadInstances(facts, [archicad.port]);
+  const journals = createArchicadJournals(facts, instances);
+  const opener = createArchicadOpener(facts, { instances, journals });
+  const plans = createArchicadPlans(facts, { instances, opener, journals });
+  const watches = createArchicadWatches(facts, { journals, plans });
+  atEnd(() => watches.stopAllArchicadWatches());
+  let tab = newPage();
+  const world = {
+    path,
+    program: archicad,
+    agentState: agentState(home, 'archicad-state.json'),
+    planFile: (await plans.prepareArchicadPlan(path, () => {}, {})).path,
+    reading: 'GetElementsByType',
+    prepare: (options: PrepareOptions) => plans.prepareArchicadPlan(path, () => {}, options),
+    cancel: () => plans.cancelArchicadPlan(path),
+    draw: () => void archicad.act('draw', { like: ['IW-01'], by: [20, 0] }),
+    inProgram: () => archicad.house.elementsIn(archicad.house.window.database).map(({ guid }) => guid),
+    openTab() {
+      tab = newPage();
+      const store = createArchicadEditorStore(path);
+      const { refresh, end } = followProject(store);
+      const ids = () => store.getState().plan?.elements.map(({ guid }) => guid) ?? null;
+      return { shown: () => (isPlanBehind(store.getState()) ? null : ids()), refresh, end };
+    },
+  };
+  const answers = {
+    watch: () => watches.watchArchicadProject(path, tab),
+    unwatch: () => watches.unwatchArchicadProject(path, tab),
+  };
+  worlds.set(path, { ...world, answers });
+  return world;
+}
+
+async function openRevitModel(): Promise<World> {
+  const { home, path, revit, facts, bridge, journals, pages, opener } = await openRevit();
+  const plans = createRevitPlans(facts, { bridge, pages, opener });
+  const models = createRevitModels(facts, { bridge, opener, plans });
+  const live = createRevitLive(facts, { bridge, journals, pages, plans, models });
+  atEnd(live.stopAllRevitLiveLinks);
+  let tab = newPage();
+  const prepare = (options: PrepareOptions) =>
+    plans.prepareRevitPlan(path, () => {}, { ...options, sender: tab });
+  const world = {
+    path,
+    program: revit,
+    agentState: agentState(home, 'revit-state.json'),
+    planFile: (await prepare({})).path,
+    reading: 'snapshot/plan',
+    prepare,
+    cancel: () => plans.cancelRevitPrepare(path),
+    draw: () => void revit.act('draw'),
+    inProgram: () =>
+      [...revit.document.elements.values()]
+        .filter(({ shape }) => shape.kind === 'wall')
+        .map(({ id }) => String(id)),
+    openTab() {
+      tab = newPage();
+      const store = createRevitDocStore(path);
+      const { refresh, end } = followRevit(store, { syncLevels: async () => {} }, () => null);
+      const ids = () =>
+        store.getState().plan?.elements.flatMap(({ type, guid }) => (type === 'Wall' ? guid : [])) ?? null;
+      return { shown: () => (isPlanBehind(store.getState()) ? null : ids()), refresh, end };
+    },
+  };
+  const answers = {
+    watch: () => live.watchRevitDocument(path, tab),
+    unwatch: () => live.unwatchRevitDocument(path, tab),
+  };
+  worlds.set(path, { ...world, answers });
+  return world;
+}
+
+async function openRhinoDocument(): Promise<World> {
+  const { home, path, rhino, facts, bridge, journals, models } = await openRhino({}, 20);
+  const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages() });
+  atEnd(live.stopAllRhinoLiveLinks);
+  let tab = newPage();
+  let job = new AbortController();
+  const world = {
+    path,
+    program: rhino,
+    agentState: agentState(home, 'rhino-state.json'),
+    planFile: null,
+    reading: 'objects',
+    prepare({ force = false }: PrepareOptions) {
+      job = new AbortController();
+      return models.prepareRhino3D(path, () => {}, job.signal, force);
+    },
+    cancel: () => job.abort(),
+    draw: () => void rhino.act('draw'),
+    inProgram: () => [...rhino.document.state.objects.keys()],
+    openTab() {
+      tab = newPage();
+      const store = createRhinoDocStore(path);
+      const { load, reload, end } = followRhino(store, new SnapFinder(async () => []), () => {});
+      const isReady = () => store.getState().tier === 'live' && load.getState().state.phase === 'ready';
+      const shown = () => (isReady() ? [...store.getState().objects.keys()] : null);
+      return { shown, refresh: reload, end };
+    },
+  };
+  const answers = {
+    watch: () => live.watchRhinoDocument(path, tab),
+    unwatch: () => live.unwatchRhinoDocument(path, tab),
+    read: () => models.readRhinoPackageToView(path, () => {}),
+    patch3d: () => models.patchRhino3D(path, tab),
+  };
+  worlds.set(path, { ...world, answers });
+  return world;
+}
+
+/** How a reading ends. Each prepares the end; the reading begins right after. */
+const ENDS: Readonly<Record<string, (world: World) => void | Promise<void>>> = {
+  done: () => {},
+  busy: ({ program }) => void program.act('busy', { seconds: 1.5 }),
+  error: ({ program, reading }) => void program.act('fail', { command: reading, code: 500, times: 2 }),
+  cancelled: ({ cancel }) => void setTimeout(cancel, 30),
+  damaged: ({ planFile }) => planFile !== null && writeFileSync(planFile, '{"version":1,"elem'),
+  agent: async ({ agentState: file, path }) => {
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, JSON.stringify({ busy: true, document_path: path, project: path }));
+    setTimeout(() => rmSync(file, { force: true }), 2500);
+  },
+} as Record<string, (world: World) => void | Promise<void>>;
+
+/** What happens in the program meanwhile. */
+const EVENTS: Readonly<Record<string, (world: World) => void>> = {
+  'a change': ({ draw }) => draw(),
+  'a change without an event': ({ program, draw }) => {
+    program.act('lose-events');
+    draw();
+  },
+  'a restart': ({ program }) => void program.act('restart'),
+  'another opening': ({ program, path }) => {
+    program.act('close');
+    void program.act('open', { path });
+  },
+};
+
+/** The view is as its program, and stays so. */
+async function agrees({ inProgram }: World, tab: Tab, timeout: number): Promise<boolean> {
+  const isSame = () => {
+    const shown = tab.shown();
+    return shown !== null && [...new Set(shown)].sort().join() === [...inProgram()].sort().join();
+  };
+  for (const until = Date.now() + timeout; Date.now() < until; await pause(100)) {
+    if (isSame() && (await pause(300, true)) && isSame()) return true;
+  }
+  return false;
+}
+
+async function tryCase(open: () => Promise<World>, end: string, event: string, isReopened: boolean) {
+  const world = await open();
+  let tab = world.openTab();
+  atEnd(async () => tab.end());
+  if (!(await agrees(world, tab, 30_000))) return 'never agreed';
+  // What a restart takes back has to be on the screen first.
+  world.draw();
+  if (!(await agrees(world, tab, 30_000))) return 'did not follow';
+  if (isReopened) tab.end();
+  await ENDS[end]?.(world);
+  if (isReopened) tab = world.openTab();
+  else tab.refresh();
+  await pause(20);
+  EVENTS[event]?.(world);
+  return (await agrees(world, tab, 45_000)) ? 'agrees' : 'is wrong';
+}
+
+test.each([
+  ['Archicad', openArchicad],
+  ['Revit', openRevitModel],
+  ['Rhino', openRhinoDocument],
+])(
+  'however a reading ends, and whatever happens in %s meanwhile, the view is as there in the end',
+  async (_name, open) => {
+    const cases = Object.keys(ENDS).flatMap((end) =>
+      Object.keys(EVENTS).flatMap((event) => [false, true].map((isReopened) => ({ end, event, isReopened }))),
+    );
+    const outcomes = await Promise.all(
+      cases.map(async ({ end, event, isReopened }, place) => {
+        await pause(place * 50);
+        const outcome = await tryCase(open, end, event, isReopened);
+        return `${isReopened ? 'tab opened again' : 'read again'}, ${end}, ${event}: ${outcome}`;
+      }),
+    );
+    expect(outcomes.filter((outcome) => !outcome.endsWith('agrees'))).toEqual([]);
+  },
+  180_000,
+);
