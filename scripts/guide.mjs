@@ -1,28 +1,60 @@
-import { readdirSync, readFileSync } from 'node:fs';
-import { join, sep } from 'node:path';
+import { execFileSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path/posix';
 import { root } from './setup.mjs';
 
-/** With code in quotes, or as a folder or module anywhere. */
+/** Code in backticks, and folders or modules anywhere in the text. */
 const NAMES = /`([\w.-]+)(?:\(\))?`|(?<![\w./-])([\w./-]+(?:\/|\.(?:tsx?|mjs)))(?![\w/])/g;
+const IN_COMMENTS = /`([A-Za-z_]\w+)(?:\(\))?`|(?<![\w./-])([\w./-]+\.(?:tsx?|mjs))(?!\w)/g;
+const LINKS = /\]\((?!https?:|#)([^)#]+)/g;
+const COMMENT = /^\s*(?:\/\/|\/?\*).*$/gm;
 
-/** Tells every name in ARCHITECTURE.md that the code no longer has; answers whether there is none. */
+const isModule = (path) => /\.(?:tsx?|mjs)$/.test(path);
+const namesIn = (text, pattern) =>
+  new Set([...text.matchAll(pattern)].map(([, quoted, path]) => quoted ?? path));
+
+/**
+ * Reports names in documents and comments that the code no longer has, and links between documents that lead
+ * nowhere. Returns whether there are none.
+ */
 export function checkGuide() {
-  const paths = ['src', 'scripts', 'e2e'].flatMap((top) => [
-    `/${top}`,
-    ...readdirSync(join(root, top), { recursive: true }).map(
-      (path) => `/${top}/${path.replaceAll(sep, '/')}`,
-    ),
-  ]);
-  const isModule = (path) => /\.(?:tsx?|mjs)$/.test(path);
-  const code = paths.filter(isModule).map((path) => readFileSync(join(root, path), 'utf8'));
-  const isThere = (name) =>
+  const list = execFileSync('git', ['ls-files', '-co', '--exclude-standard'], {
+    cwd: root,
+    encoding: 'utf8',
+  });
+  const files = list.split('\n').filter((path) => path !== '' && existsSync(join(root, path)));
+  const places = [...new Set(files.flatMap(placesOf))];
+  const texts = new Map(
+    files
+      .filter((path) => isModule(path) || path.endsWith('.md'))
+      .map((path) => [path, readFileSync(join(root, path), 'utf8')]),
+  );
+  const code = files.filter(isModule).map((path) => texts.get(path).replace(COMMENT, ''));
+  const words = new Set(code.flatMap((text) => text.match(/[\w.-]+/g)));
+  const exists = (name) =>
     name.endsWith('/') || isModule(name)
-      ? paths.some((path) => path.endsWith(`/${name.replace(/\/$/, '')}`))
-      : code.some((text) => text.includes(name));
+      ? places.some((path) => path.endsWith(`/${name.replace(/\/$/, '')}`))
+      : words.has(name) || code.some((text) => text.includes(name));
 
-  const guide = readFileSync(join(root, 'ARCHITECTURE.md'), 'utf8');
-  const names = new Set([...guide.matchAll(NAMES)].map(([, quoted, path]) => quoted ?? path));
-  const gone = [...names].filter((name) => !isThere(name));
-  for (const name of gone) console.error(`ARCHITECTURE.md speaks of ${name}, which is not there.`);
-  return gone.length === 0;
+  const complaints = [];
+  for (const [path, text] of texts) {
+    const names = isModule(path)
+      ? namesIn((text.match(COMMENT) ?? []).join('\n'), IN_COMMENTS)
+      : [...namesIn(text, NAMES)].filter((name) => isAboutCode(path) || /^(?:src|scripts|e2e)\//.test(name));
+    const links = isModule(path) ? [] : [...text.matchAll(LINKS)].map(([, target]) => target);
+    const gone = [...names].filter((name) => !exists(name));
+    const broken = links.filter((target) => !existsSync(join(root, dirname(path), target)));
+    complaints.push(...[...gone, ...broken].map((name) => `${path} names ${name}, which doesn't exist.`));
+  }
+  for (const complaint of complaints) console.error(complaint);
+  return complaints.length === 0;
+}
+
+/** Documents for users and administrators also name files and programs of others. */
+const isAboutCode = (path) => path !== 'README.md' && !path.startsWith('docs/');
+
+/** Returns the path and all folders around it, each with a slash in front. */
+function placesOf(path) {
+  const folder = dirname(path);
+  return [`/${path}`, ...(folder === '.' ? [] : placesOf(folder))];
 }

@@ -24,7 +24,7 @@ function wipeFromStart(entry: string): void {
   try {
     const started = Buffer.concat([Buffer.alloc(1), readFileSync('/proc/self/environ')]);
     const at = started.indexOf(`\0${entry}\0`);
-    // The name of the program comes second, in brackets, and may hold anything; the 50th field is `env_start`.
+    // The second field, the program name in brackets, may contain blanks. The 50th is the start of the environment.
     const fields = readFileSync('/proc/self/stat', 'latin1')
       .replace(/^.*\) /s, '')
       .split(' ');

@@ -28,7 +28,7 @@ import type { ArchicadWait } from './bridge';
 
 /*
  * How the parts of the link see each other. Paths are whole ones: handlers read those of pages. Each is made by a function of its own file, from these facts and
- * the parts that it uses; `archicadLink.ts` puts them together.
+ * the parts that it uses; `archicad.ts` puts them together.
  */
 
 export interface ArchicadFacts {

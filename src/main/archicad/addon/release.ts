@@ -8,9 +8,9 @@ import { complaintOf, type RunProcess } from '../../os/process';
 
 /** Where the required version of the add-on is had from. */
 export interface AddonRelease {
-  /** Its files lie beneath it. */
+  /** The folder of the release; file names are appended. */
   readonly address: string;
-  /** What `sha256sum` prints for these files. */
+  /** The output of sha256sum for these files. */
   readonly digests: string;
 }
 

@@ -9,7 +9,7 @@ import { isHttpUrl, type TabKind } from './tabKinds';
 
 /** One document in the tab strip. */
 export interface DocumentTab {
-  /** One tab an id: see `fileTabId` and `subagentTabId`. */
+  /** Unique for each tab, such as the result of `fileTabId`. */
   readonly id: string;
   readonly title: string;
   readonly kind: TabKind;

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 
-/** What a `*.gallery.tsx` file shows: named pieces, each as a component of its own. */
+/** The default export of a gallery file: named pieces, each a component. */
 export type GalleryPieces = Readonly<Record<string, ComponentType>>;
 
 export interface GalleryFile {
