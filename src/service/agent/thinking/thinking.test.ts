@@ -99,6 +99,7 @@ test('remembers the conversation after a restart, with what a stopped run had do
 test('writes, edits and makes tables with the user’s consent', async () => {
   file('notes.txt', 'door: oak\nstair: oak\n');
   model.will(
+    calls(['write_file', { path: 'offer.docx', text: 'Dear client' }]),
     calls(['write_file', { path: 'notes.txt', text: 'gone' }]),
     calls(['edit_file', { path: 'notes.txt', old_text: 'oak', new_text: 'pine' }]),
     calls(['edit_file', { path: 'notes.txt', old_text: 'stair: oak', new_text: 'stair: pine' }]),
@@ -119,6 +120,7 @@ test('writes, edits and makes tables with the user’s consent', async () => {
   expect(await page.answer()).toContain(`\`\`\`dolva-output\n${join(folder, 'notes.txt')}\n`);
   expect(readFileSync(join(folder, 'notes.txt'), 'utf8')).toBe('door: oak\nstair: pine\n');
   expect(readFileSync(join(folder, 'rooms.xlsx')).subarray(0, 2).toString()).toBe('PK');
+  expect(model.lastRequest).toContain('Word files hold no plain text');
   expect(model.lastRequest).toContain('The user declined.');
   expect(model.lastRequest).toContain('several times');
 });

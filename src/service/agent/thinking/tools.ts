@@ -75,6 +75,13 @@ function refuseBinary(path: string): void {
   throw new Unable(`${kind} can’t be read as text. look_at_model shows PDF files, models and drawings.`);
 }
 
+/** Throws if a file can't hold plain text, before the user is asked whether it may be written. */
+function refuseText(path: string): void {
+  const kind = binaryKindOf(path);
+  if (kind === null) return;
+  throw new Unable(`${kind} hold no plain text, so nothing was written. save_table writes Excel files.`);
+}
+
 /**
  * Throws unless the user lets the model's server have the file. It is asked as a question, since approvals may be
  * automatic, and what has been sent can't be taken back.
@@ -97,6 +104,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     parameters: taking({ path: text('File'), text: text('All that it shall hold') }, 'path', 'text'),
     async run(args, { turn, written }) {
       const path = turn.place.resolve(args.filledText('path'));
+      refuseText(path);
       const content = args.text('text');
       if (!(await approveWriting(turn, path, content))) return DECLINED;
       await turn.patch({ type: 'create_file', path, diff: addedLines(content) }, 'write the file');
