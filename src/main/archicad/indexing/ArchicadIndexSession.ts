@@ -2,6 +2,7 @@ import type { DocumentHolders } from '../../cad/DocumentHolders';
 import type { IndexBatch } from '../../models/modelIndex/batch';
 import type { IndexDomain } from '../../models/modelIndex/schema';
 import type {
+  IndexChangeList,
   IndexFingerprint,
   IndexIdsResult,
   IndexPage,
@@ -15,7 +16,7 @@ import type { ArchicadHolder, ArchicadJournal } from '../parts';
 import { readPlanElementsFull } from '../plan/elements';
 import { notOpenMessage } from '../waitTexts';
 import { ArchicadCommandSession } from './ArchicadCommandSession';
-import { readCatalogue, readDocument, readLinks, readTypes, readViews, titleOf } from './catalogue';
+import { DOCUMENT, readCatalogue, readDocument, readLinks, readTypes, readViews, titleOf } from './catalogue';
 import { type MepElement, readMepPorts } from './mep';
 import { ProjectFacts } from './ProjectFacts';
 import { readPropertyValues } from './properties';
@@ -41,6 +42,8 @@ const MEP_KEYS = ['type', 'domain'].map((field) => ({
   storage: 'string',
 }));
 
+const withStories = (revision: string, edits: number) => (edits > 0 ? `${revision}-${edits}` : revision);
+
 interface ListedDomain {
   readonly stage: string;
   readonly list: () => Promise<readonly string[]>;
@@ -52,6 +55,7 @@ export interface OpenedProject {
   /** Of the Archicad that holds the project. */
   readonly port: number;
   readonly journal: ArchicadJournal;
+  readonly storyEdits: () => number;
   readonly projects: DocumentHolders<ArchicadHolder>;
   /** The project was opened for the index alone. */
   readonly background: boolean;
@@ -73,6 +77,8 @@ export class ArchicadIndexSession implements IndexSession {
    * that moved up would never be read.
    */
   readonly #passes = new Map<string, readonly string[]>();
+  /** The project and its stories as the index got them last; null before the first time. */
+  #stories: { readonly edits: number; readonly ids: readonly string[] } | null = null;
 
   constructor(opened: OpenedProject) {
     this.#opened = opened;
@@ -80,6 +86,13 @@ export class ArchicadIndexSession implements IndexSession {
     this.background = opened.background;
     this.#io = new ArchicadCommandSession(opened.port);
     this.#project = new ProjectFacts(this.#io, opened.journal);
+  }
+
+  /** The journal's revision doesn't change when stories are edited, because no element does. */
+  #revision() {
+    const { journal, storyEdits } = this.#opened;
+    const revision = journal.revision();
+    return { ...revision, revision: withStories(revision.revision, storyEdits()) };
   }
 
   info(): Promise<IndexSessionInfo> {
@@ -114,7 +127,7 @@ export class ArchicadIndexSession implements IndexSession {
 
   async #info(): Promise<IndexSessionInfo> {
     const { journal, port } = this.#opened;
-    const revision = journal.revision();
+    const revision = this.#revision();
     const counts = { document: 1, catalog: 1, types: 1, views: 1, links: 1 };
     return {
       ...revision,
@@ -133,7 +146,7 @@ export class ArchicadIndexSession implements IndexSession {
   }
 
   async #page(domain: IndexDomain, cursor: string | null): Promise<IndexPage> {
-    const revision = this.#opened.journal.revision();
+    const revision = this.#revision();
     const listed = Object.hasOwn(this.#listed, domain) ? this.#listed[domain] : undefined;
     if (!listed) {
       const batch = await this.#whole(domain);
@@ -147,7 +160,7 @@ export class ArchicadIndexSession implements IndexSession {
   #whole(domain: IndexDomain): Promise<IndexBatch> | IndexBatch {
     switch (domain) {
       case 'document':
-        return readDocument(this.#io, this.file);
+        return this.#document();
       case 'catalog':
         return readCatalogue(this.#project);
       case 'types':
@@ -159,6 +172,15 @@ export class ArchicadIndexSession implements IndexSession {
       default:
         return { domain, subjects: [] };
     }
+  }
+
+  async #document(): Promise<IndexBatch> {
+    const edits = this.#opened.storyEdits();
+    const batch = await readDocument(this.#io, this.file);
+    const ids = batch.subjects ?? [];
+    const deleted = this.#stories?.ids.filter((id) => !ids.includes(id)) ?? [];
+    this.#stories = { edits, ids };
+    return { ...batch, deleted };
   }
 
   readonly #listed: Partial<Record<IndexDomain, ListedDomain>> = {
@@ -241,16 +263,30 @@ export class ArchicadIndexSession implements IndexSession {
     const { journal, port } = this.#opened;
     await journal.freshen(isNow);
     if (journal.status().port !== port) throw new Error(LEFT);
-    return journal.revision();
+    return this.#revision();
   }
 
   async version() {
-    const { journal } = this.#opened;
-    return { ...journal.revision(), doc_version: await journal.version() };
+    return { ...this.#revision(), doc_version: await this.#opened.journal.version() };
   }
 
-  async changes(counter: number, session: string | null) {
-    return this.#opened.journal.changesSince(counter, session);
+  /** Edited stories make a change set of their own. */
+  async changes(counter: number, session: string | null): Promise<IndexChangeList> {
+    const { journal, storyEdits } = this.#opened;
+    const edits = storyEdits();
+    const { sets: all, ...list } = journal.changesSince(counter, session);
+    const revision = withStories(list.revision, edits);
+    const sets = all.map((set) => ({ ...set, revision: withStories(set.revision, edits) }));
+    if (this.#stories?.edits === edits) return { ...list, revision, sets };
+    const stories = {
+      counter: list.counter ?? counter,
+      revision,
+      at: new Date().toISOString(),
+      added: [],
+      modified: [DOCUMENT],
+      deleted: [],
+    };
+    return { ...list, revision, sets: [...sets, stories] };
   }
 
   async changedSince() {
@@ -258,14 +294,14 @@ export class ArchicadIndexSession implements IndexSession {
   }
 
   async #ids(asked: readonly string[]): Promise<IndexIdsResult> {
-    const revision = this.#opened.journal.revision();
+    const revision = this.#revision();
     const ids = [...new Set(asked.flatMap((id) => elementGuid(id) ?? []))];
     // Without the list each is asked about, and those that are gone are found out then.
     const present = await this.#project.guids().then(
       (guids) => new Set(guids),
       () => new Set(ids),
     );
-    const batches: IndexBatch[] = [];
+    const batches: IndexBatch[] = asked.includes(DOCUMENT) ? [await this.#document()] : [];
     const gone = ids.filter((id) => !present.has(id));
     if (gone.length > 0) batches.push({ domain: 'elements', subjects: [], deleted: gone });
     const seen = new Set(ids);
@@ -304,7 +340,7 @@ export class ArchicadIndexSession implements IndexSession {
 
   async #fingerprint(cursor: string | null): Promise<IndexFingerprint> {
     const { journal } = this.#opened;
-    const revision = journal.revision();
+    const revision = this.#revision();
     const page = await this.#slice('fingerprint', cursor, FINGERPRINT_PAGE, () => this.#project.guids());
     const { ids, next, done, total } = page;
     const stamps = (await this.#project.stamps(ids)) ?? (await this.#shapeStamps(ids));
@@ -315,14 +351,24 @@ export class ArchicadIndexSession implements IndexSession {
     const ending = this.#project.hasPlugin() ? '' : 'p';
     return {
       ...revision,
-      rows: ids.map((id) => {
-        const stamp = stamps.get(id);
-        return [id, stamp === undefined ? '' : `${stamp}.${digestOf(id)}${ending}`] as const;
-      }),
+      rows: [
+        ...(cursor === null ? await this.#documentVersion() : []),
+        ...ids.map((id) => {
+          const stamp = stamps.get(id);
+          return [id, stamp === undefined ? '' : `${stamp}.${digestOf(id)}${ending}`] as const;
+        }),
+      ],
       next_cursor: next,
       progress: { done, total },
       doc_version: await journal.version(),
     };
+  }
+
+  async #documentVersion(): Promise<IndexFingerprint['rows']> {
+    const { entities = [] } = await readDocument(this.#io, this.file);
+    return entities.flatMap(({ id, version }) =>
+      id === DOCUMENT && version ? [[id, version] as const] : [],
+    );
   }
 
   async #shapeStamps(ids: readonly string[]): Promise<ReadonlyMap<string, string>> {

@@ -16,6 +16,9 @@ import { catalogueId, idOf, joinedName } from './values';
 
 const TREE_MS = 60_000;
 
+/** The id of the project itself, whose version changes with its stories. */
+export const DOCUMENT = 'doc';
+
 export const titleOf = (file: string): string => basename(file, extname(file));
 
 export async function readDocument(io: ArchicadCommandSession, file: string): Promise<IndexBatch> {
@@ -26,10 +29,14 @@ export async function readDocument(io: ArchicadCommandSession, file: string): Pr
     return name === null ? [] : [[name, field.projectInfoValue] as const];
   });
   const project: IndexEntity = {
-    id: 'doc',
+    id: DOCUMENT,
     kind: 'document',
     name: titleOf(file),
     extra: { path: file, fields: Object.fromEntries(fields) },
+    version: createHash('sha1')
+      .update(JSON.stringify([stories, fields]))
+      .digest('hex')
+      .slice(0, 16),
   };
   const levels = stories.map(({ index, name, height }): IndexEntity => {
     return { id: `story:${index}`, kind: 'level', name, extra: { index, height } };

@@ -4,6 +4,7 @@ import type { IndexAdapter, IndexConnectResult } from '../../models/modelIndex/s
 import type {
   ArchicadFacts,
   ArchicadInstances,
+  ArchicadJournal,
   ArchicadJournals,
   ArchicadOpener,
   ArchicadWatches,
@@ -25,10 +26,18 @@ export function createArchicadIndexAdapter(
   { agentWork }: Pick<ArchicadFacts, 'agentWork'>,
   { instances, journals, opener, watches }: IndexedArchicad,
 ): IndexAdapter {
+  /** How often the stories were edited in the time of a journal, which counts only changes of elements. */
+  const storyEdits = new WeakMap<ArchicadJournal, number>();
   const follow = async (file: string) => {
     const journal = await journals.journalFor(file, 'index');
+    if (!storyEdits.has(journal)) {
+      storyEdits.set(journal, 0);
+      journal.onProject(({ cause }) => {
+        if (cause === 'StoriesEdited') storyEdits.set(journal, (storyEdits.get(journal) ?? 0) + 1);
+      });
+    }
     if (journal.status().port === null) await journal.reconnect();
-    return journal;
+    return { journal, storyEdits: () => storyEdits.get(journal) ?? 0 };
   };
   const isBusy = (file: string) => agentWork.isBusy(file);
 
@@ -45,8 +54,8 @@ export function createArchicadIndexAdapter(
       const held = await projects.find(file);
       if (held.is === 'open') {
         const { port } = held.holder;
-        const journal = await follow(file);
-        const opened = { file, port, journal, projects, background: false, isBusy: () => isBusy(file) };
+        const followed = await follow(file);
+        const opened = { file, port, ...followed, projects, background: false, isBusy: () => isBusy(file) };
         return { ok: true, session: new ArchicadIndexSession({ ...opened, close: async () => {} }) };
       }
       const running = await instances.archicadInstances();
@@ -66,7 +75,8 @@ export function createArchicadIndexAdapter(
       }
       const { instance, opened } = answer;
       const { port } = instance;
-      const journal = await follow(file);
+      const followed = await follow(file);
+      const { journal } = followed;
       const background = opened !== 'held';
       // Nobody has worked there yet.
       if (background) journal.assumeClean();
@@ -76,7 +86,7 @@ export function createArchicadIndexAdapter(
         if ((await journal.version()).modified !== false) return;
         await opener.releaseOpenedArchicad(port, file, opened);
       };
-      const session = { file, port, journal, projects, background, isBusy: () => isBusy(file), close };
+      const session = { file, port, ...followed, projects, background, isBusy: () => isBusy(file), close };
       return { ok: true, session: new ArchicadIndexSession(session) };
     },
   };

@@ -146,6 +146,39 @@ test('indexes a house, and takes in what happens to it afterwards', async () => 
   });
 });
 
+test('takes in stories that were renamed, added or deleted, also while nobody followed', async () => {
+  const { home, archicad, connect } = await openHouse();
+  const session = await connect();
+  const store = storeInProcess();
+  ends.push(() => store.stop());
+  const index = join(home, 'House.sqlite');
+  await buildModelIndex(store, index, session, () => {}, new AbortController().signal);
+  const stories = async () => {
+    const sql = "SELECT name FROM entities WHERE kind = 'level' ORDER BY native_id";
+    return (await store.query(index, { sql })).rows.flat();
+  };
+  const edit = (...names: readonly string[]) =>
+    archicad.act('stories', {
+      stories: names.map((name, story) => ({ index: story, name, level: 3 * story, dispOnSections: true })),
+    });
+  edit('Entrance', 'Offices', 'Roof', 'Antenna');
+  await vi.waitFor(async () => {
+    await syncModelIndex(store, index, session);
+    expect(await stories()).toEqual(['Entrance', 'Offices', 'Roof', 'Antenna']);
+  });
+  edit('Entrance', 'Offices', 'Roof');
+  await vi.waitFor(async () => {
+    await syncModelIndex(store, index, session);
+    expect(await stories()).toEqual(['Entrance', 'Offices', 'Roof']);
+  });
+  expect(await syncModelIndex(store, index, session)).toMatchObject({ changed: 0, reconciled: false });
+
+  edit('Lobby', 'Offices', 'Roof');
+  await store.setMeta(index, { revision: 'another', revision_counter: null, doc_version: null });
+  expect(await syncModelIndex(store, index, session)).toMatchObject({ reconciled: true, changed: 1 });
+  expect(await stories()).toEqual(['Lobby', 'Offices', 'Roof']);
+});
+
 test('takes in nothing of another project that is opened in the same Archicad', async () => {
   const { archicad, file, connect } = await openHouse();
   const session = await connect();
@@ -194,7 +227,8 @@ test('asks once for what this Archicad lacks, and marks elements that it tells l
   for (const domain of ['mep', 'mep'] as const) await session.page(domain, null);
   expect(archicad.requests.filter(({ command }) => command === 'GetMEPElements')).toHaveLength(1);
   const { rows } = await session.fingerprint(null);
-  expect(rows.every(([, version]) => /^s\d+\.[\da-f]{10}p$/.test(version))).toBe(true);
+  const ofElements = rows.filter(([id]) => id !== 'doc');
+  expect(ofElements.every(([, version]) => /^s\d+\.[\da-f]{10}p$/.test(version))).toBe(true);
 });
 
 test('fails a page that a dialog keeps back, instead of leaving its rows out', async () => {
