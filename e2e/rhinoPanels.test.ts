@@ -28,7 +28,6 @@ test('what is typed in the panels reaches Rhino, however its field is left, and 
 
   await press('tab', 'Layers');
   await press('button', 'New Layer');
-  await page.waitForSelector('input[aria-label="Layer name"]:focus');
   await page.keyboard.type('Roofing\n');
   await process.until('Rhino has the layer', () =>
     document.state.layers.some(({ name }) => name === 'Roofing'),

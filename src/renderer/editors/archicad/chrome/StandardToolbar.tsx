@@ -92,11 +92,7 @@ function ToolbarButton({ command, width, text = false, more }: ButtonItem) {
             disabled && isOn && 'bg-(--ac-hover)',
           )}
           style={{ width }}
-          onClick={(event) => {
-            run();
-            // Space and the letters of tools are for the drawing again.
-            if (event.detail > 0) event.currentTarget.blur();
-          }}
+          onClick={run}
         >
           {Icon && <Icon className={cn('size-5 shrink-0 text-(--ac-icon)', disabled && 'opacity-50')} />}
           {text && <span className="truncate @max-[820px]/editor:hidden">{label}</span>}

@@ -139,11 +139,7 @@ function ToolboxButton({ tool, active, named }: ToolboxButtonProps) {
           !refused && 'hover:bg-(--ac-hover) active:bg-(--ac-selected)',
           active && 'bg-(--ac-selected) hover:bg-(--ac-selected)',
         )}
-        onClick={(event) => {
-          if (!refused) runCommand(editor, tool);
-          // Space and the letters of tools are for the drawing again.
-          if (event.detail > 0) event.currentTarget.blur();
-        }}
+        onClick={() => refused || runCommand(editor, tool)}
         onDoubleClick={() => {
           const drawn = toolForCommand(id);
           if (drawn?.draws?.kind)

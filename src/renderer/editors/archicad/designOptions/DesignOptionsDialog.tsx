@@ -196,6 +196,7 @@ function ItemList({ title, empty, items, selected, onSelect, children }: ItemLis
         onSelect={onSelect}
         rows={items.map((item) => ({
           id: item.guid,
+          name: item.kind === 'option' ? optionText(item) : item.name,
           depth: item.kind === 'option' ? 1 : 0,
           content: (
             <span className={cn('truncate', item.kind === 'set' && 'font-semibold')}>

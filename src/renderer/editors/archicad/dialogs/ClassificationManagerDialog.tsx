@@ -105,6 +105,7 @@ export function ClassificationManagerDialog() {
     () =>
       (items ?? []).map(({ guid, depth, code, name }) => ({
         id: guid,
+        name: `${code} ${name}`,
         depth,
         content: (
           <>

@@ -159,6 +159,7 @@ function Attributes({ tab, list, isMissing, changes, onChange }: AttributesProps
             label={label}
             rows={[...(shown ?? [])].map(([id, entry]) => ({
               id,
+              name: textOf(entry.name),
               content: <EntryName data={entry} isNew={id in changes.added} />,
             }))}
             selected={selected}

@@ -139,11 +139,12 @@ export function PropertyManagerDialog() {
 
 const listRows = (properties: readonly PropertyDefinition[], groups: readonly string[]): readonly ListRow[] =>
   groups.flatMap((group) => [
-    { id: `group ${group}`, isHeading: true, content: groupLabel(group) },
+    { id: `group ${group}`, name: group, isHeading: true, content: groupLabel(group) },
     ...properties
       .filter((property) => property.group === group)
       .map(({ guid, name, type }) => ({
         id: guid,
+        name,
         content: (
           <>
             <span className="min-w-0 flex-1 truncate">{name}</span>

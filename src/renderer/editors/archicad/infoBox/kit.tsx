@@ -103,10 +103,7 @@ export function InfoButton({
           disabled && 'opacity-45',
           className,
         )}
-        onClick={(event) => {
-          if (!disabled) onClick?.();
-          if (event.detail > 0) event.currentTarget.blur();
-        }}
+        onClick={() => disabled || onClick?.()}
       >
         <Icon />
       </button>

@@ -1,6 +1,16 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useLayoutEffect, useRef } from 'react';
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { useVisibleRows } from '../../../../app/layout/useVisibleRows';
 import { cn } from '../../../../kit/cn';
+import { isWriting } from '../../../../kit/commands/keys';
+import { LetterSearch } from '../../../../kit/LetterSearch';
 import { DialogButton } from '../../chrome/dialogKit';
 import { PlusIcon } from '../../chrome/icons/controls';
 
@@ -8,6 +18,8 @@ const ROW_HEIGHT = 24;
 
 export interface ListRow {
   readonly id: string;
+  /** Found by the letters that it begins with. */
+  readonly name: string;
   /** Stands over the rows after it, and can't be selected. */
   readonly isHeading?: boolean;
   /** How deep it lies under others. */
@@ -25,24 +37,37 @@ export interface EntryListProps {
   readonly children?: ReactNode;
 }
 
-/** One of its rows is selected, by the pointer or the arrow keys. There may be thousands. */
+/**
+ * One of its rows is selected, by the pointer, the arrow keys or its first letters; Space means a click on the
+ * selected one. There may be thousands.
+ */
 export function EntryList(props: EntryListProps) {
   const { label, rows, selected, onSelect, children } = props;
   const id = useId();
   const selectedAt = rows.findIndex((row) => row.id === selected);
   const { ref, first, end, reveal } = useVisibleRows(rows.length, ROW_HEIGHT);
   useEffect(() => reveal(selectedAt), [reveal, selectedAt]);
+  const [search] = useState(() => new LetterSearch());
 
   function onKeyDown(event: KeyboardEvent) {
     const entries = rows.filter(({ isHeading }) => !isHeading);
     const at = entries.findIndex((row) => row.id === selected);
     const last = entries.length - 1;
-    const next = {
+    const { key, nativeEvent } = event;
+    if (key === ' ' && selected !== null && !search.isRunning) {
+      event.preventDefault();
+      onSelect(selected);
+      return;
+    }
+    const steps: Readonly<Record<string, number>> = {
       ArrowDown: Math.min(at + 1, last),
       ArrowUp: at < 0 ? last : Math.max(at - 1, 0),
       Home: 0,
       End: last,
-    }[event.key];
+    };
+    const isLetter = key === ' ' || isWriting(nativeEvent);
+    const names = () => entries.map(({ name }) => name);
+    const next = isLetter ? search.find(key, names(), at) : steps[key];
     const entry = next === undefined ? undefined : entries[next];
     if (!entry) return;
     event.preventDefault();

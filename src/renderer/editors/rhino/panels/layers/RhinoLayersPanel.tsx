@@ -12,7 +12,7 @@ import {
   Plus,
   Trash2,
 } from 'lucide-react';
-import { useState } from 'react';
+import { Fragment, useRef, useState } from 'react';
 import { cn } from '../../../../kit/cn';
 import { useRhinoState } from '../../editorContext';
 import { RhinoIconButton, RhinoPanelTitle, RhinoPanelToolbar } from '../../sidebar/kit/frame';
@@ -118,34 +118,63 @@ function LayersTable() {
               const { layer } = row;
               const isChosen = model.chosen.has(layer.id);
               return (
-                <tr
-                  key={layer.id}
-                  data-rhino-layer={layer.name}
-                  aria-selected={isChosen}
-                  className={cn('h-5.5', isChosen ? 'bg-[#2f6fdb] text-white' : 'bg-surface hover:bg-sunken')}
-                  onContextMenu={(event) => {
-                    event.preventDefault();
-                    openRowMenu(row, { x: event.clientX, y: event.clientY });
-                  }}
-                >
-                  <td className="sticky left-0 z-1 w-37.5 bg-inherit p-0">
-                    <LayerName row={row} model={model} />
-                  </td>
-                  {shownColumns.map(({ id, width }) => (
-                    <td key={id} className="p-0" style={{ minWidth: width, maxWidth: width }}>
-                      <span className="flex items-center">
-                        <LayerCell column={id} layer={layer} model={model} />
-                      </span>
+                <Fragment key={layer.id}>
+                  <tr
+                    data-rhino-layer={layer.name}
+                    aria-selected={isChosen}
+                    className={cn(
+                      'h-5.5',
+                      isChosen ? 'bg-[#2f6fdb] text-white' : 'bg-surface hover:bg-sunken',
+                    )}
+                    onContextMenu={(event) => {
+                      event.preventDefault();
+                      openRowMenu(row, { x: event.clientX, y: event.clientY });
+                    }}
+                  >
+                    <td className="sticky left-0 z-1 w-37.5 bg-inherit p-0">
+                      <LayerName row={row} model={model} />
                     </td>
-                  ))}
-                </tr>
+                    {shownColumns.map(({ id, width }) => (
+                      <td key={id} className="p-0" style={{ minWidth: width, maxWidth: width }}>
+                        <span className="flex items-center">
+                          <LayerCell column={id} layer={layer} model={model} />
+                        </span>
+                      </td>
+                    ))}
+                  </tr>
+                  {model.draft?.parent === layer.id && <NewLayerRow model={model} depth={row.depth + 1} />}
+                </Fragment>
               );
             })}
+            {model.draft && !model.shown.some(({ layer }) => layer.id === model.draft?.parent) && (
+              <NewLayerRow model={model} depth={0} />
+            )}
           </tbody>
         </table>
       </div>
       {menu}
     </>
+  );
+}
+
+/** Takes the name of a new layer. Escape leaves it the one that it was offered. */
+function NewLayerRow({ model, depth }: { readonly model: LayersModel; readonly depth: number }) {
+  const { draft } = model;
+  const typed = useRef<string | null>(null);
+  if (!draft) return null;
+  return (
+    <tr className="h-5.5 bg-surface">
+      <td className="sticky left-0 z-1 w-37.5 bg-inherit p-0" style={{ paddingLeft: 22 + 14 * depth }}>
+        <NameInput
+          label="Layer name"
+          name={draft.name}
+          onSubmit={(name) => {
+            typed.current = name;
+          }}
+          onDone={() => void model.create({ ...draft, name: typed.current ?? draft.name })}
+        />
+      </td>
+    </tr>
   );
 }
 
@@ -209,14 +238,10 @@ function LayersToolbar({ model, onFilter, onMenu }: LayersToolbarProps) {
   const canDelete = isLive && selected.length > 0 && selected.every(({ current }) => !current);
   return (
     <RhinoPanelToolbar>
-      <RhinoIconButton title="New Layer" disabled={!isLive} onClick={() => void model.create()}>
+      <RhinoIconButton title="New Layer" disabled={!isLive} onClick={() => model.beginNew()}>
         <Plus aria-hidden="true" />
       </RhinoIconButton>
-      <RhinoIconButton
-        title="New Sublayer"
-        disabled={!isLive || !only}
-        onClick={() => void model.create(only)}
-      >
+      <RhinoIconButton title="New Sublayer" disabled={!isLive || !only} onClick={() => model.beginNew(only)}>
         <Plus aria-hidden="true" className="translate-x-0.5 translate-y-0.5 scale-75" />
       </RhinoIconButton>
       <RhinoIconButton title="Delete" disabled={!canDelete} onClick={() => model.remove(selected)}>

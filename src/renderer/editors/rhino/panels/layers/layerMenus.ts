@@ -34,8 +34,8 @@ export function rowMenu(
   return [
     ...objectItems(model, layers),
     '-',
-    live('New Layer', () => model.create()),
-    live('New Sublayer', () => model.create(clicked)),
+    live('New Layer', () => model.beginNew()),
+    live('New Sublayer', () => model.beginNew(clicked)),
     '-',
     live('Duplicate Layer', () => model.send('Duplicate layer', [{ op: 'rh.layer.duplicate', id }])),
     live('Duplicate Layer and Objects', () =>

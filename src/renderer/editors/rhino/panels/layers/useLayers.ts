@@ -16,6 +16,12 @@ import {
 
 const NO_LAYERS: readonly RhinoLayer[] = [];
 
+interface LayerDraft {
+  readonly name: string;
+  /** Null at the top. */
+  readonly parent: string | null;
+}
+
 export type LayersModel = ReturnType<typeof useLayers>;
 
 /** What the Layers panel shows, what is selected in it, and all that it does to the document. */
@@ -34,6 +40,8 @@ export function useLayers() {
   const [chosen, choose] = useState<ReadonlySet<string>>(new Set());
   const [anchor, setAnchor] = useState<string | null>(null);
   const [renaming, rename] = useState<string | null>(null);
+  /** The layer that is being named and that Rhino doesn't have yet. */
+  const [draft, setDraft] = useState<LayerDraft | null>(null);
   const [isMatching, setMatching] = useState(false);
 
   const rows = useMemo(() => flattenRhinoLayers(layers), [layers]);
@@ -68,6 +76,7 @@ export function useLayers() {
     contents,
     view,
     renaming,
+    draft,
     isMatching,
     isLive,
     changeView,
@@ -108,17 +117,23 @@ export function useLayers() {
     updateAlone: ({ id }: RhinoLayer, label: string, changes: RhinoLayerChanges) =>
       void send(label, [{ op: 'rh.layer.update', id, ...changes }]),
 
-    async create(parent?: RhinoLayer): Promise<void> {
-      const operation = { op: 'rh.layer.create', name: newLayerName(layers) } as const;
-      const outcome = parent
-        ? await send('New sublayer', [{ ...operation, parent: parent.id }])
-        : await send('New layer', [operation]);
+    /** Opens the field for the name at once: what is typed next must not be taken for a command. */
+    beginNew(parent?: RhinoLayer): void {
+      if (parent) setCollapsed([parent.id], false);
+      setDraft({ name: newLayerName(layers), parent: parent?.id ?? null });
+    },
+
+    async create({ name, parent }: LayerDraft): Promise<void> {
+      setDraft(null);
+      const operation = { op: 'rh.layer.create', name } as const;
+      const outcome =
+        parent === null
+          ? await send('New layer', [operation])
+          : await send('New sublayer', [{ ...operation, parent }]);
       const made = replyOf(outcome)?.results?.[0]?.layer;
       if (made === undefined) return;
-      if (parent) setCollapsed([parent.id], false);
       choose(new Set([made]));
       setAnchor(made);
-      rename(made);
     },
 
     remove(doomed: readonly RhinoLayer[]): void {

@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest';
+import { LetterSearch } from './LetterSearch';
+
+test('letters lead to the entry that begins with them, and the same letter to the next one', () => {
+  vi.useFakeTimers();
+  const names = ['Brick', 'Concrete', 'Cork', 'Beam steel'];
+  const search = new LetterSearch();
+  let at = -1;
+  const type = (letters: string) => {
+    for (const letter of letters) at = search.find(letter, names, at);
+    vi.advanceTimersByTime(1500);
+    return names[at];
+  };
+  expect(type('b')).toBe('Brick');
+  expect(type('b')).toBe('Beam steel');
+  expect(type('bb')).toBe('Beam steel');
+  expect(type('Cor')).toBe('Cork');
+  expect(type('x')).toBeUndefined();
+  vi.useRealTimers();
+});
