@@ -67,6 +67,12 @@ test('a key goes to a menu, a field, the document that is shown, and only then t
   await person.page.keyboard.up('Shift');
   await person.key('Enter');
   await person.sees(/^button/m);
+  // Tab moves the focus on now. After the next click it is the document's again.
+  await person.key('Tab');
+  await person.sees(/^button/m);
+  await person.press('Draw in Plan');
+  await person.key('Tab');
+  await person.sees(/^document/m);
   expect(await takerOf('View', 'KeyW')).toBe('document');
   expect(await takerOf('View', 'Enter')).toBe('nobody yet');
   expect(await takerOf('Draw in Plan', 'KeyW', 'Control', 'Alt')).toBe('page');

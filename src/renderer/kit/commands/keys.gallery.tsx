@@ -9,7 +9,7 @@ interface Owner {
 
 const keys = ['W', 'Enter', 'Mod+W'] as const;
 const OF_DOCUMENT: readonly Command<Owner>[] = [
-  { id: 'wall', label: 'Wall', keys, run: ({ take }) => take('document') },
+  { id: 'wall', label: 'Wall', keys: [...keys, 'Tab'], run: ({ take }) => take('document') },
 ];
 const OF_PAGE: readonly Command<Owner>[] = [
   { id: 'write', label: 'Write', keys: [...keys, 'Mod+Alt+W'], run: ({ take }) => take('page') },

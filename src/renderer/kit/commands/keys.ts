@@ -70,9 +70,11 @@ function onKeyDown(event: KeyboardEvent): void {
  */
 function leaves(element: Element, event: KeyboardEvent): element is HTMLElement {
   if (!(element instanceof HTMLElement) || hasMod(event)) return false;
-  const ofTab = isOfTab(element);
-  if (isWriting(event)) return element === keyboard.clicked || (ofTab && element.matches('select'));
-  return ofTab && element === keyboard.clicked && LIST_KEYS.test(event.key);
+  const [isClicked, ofTab] = [element === keyboard.clicked, isOfTab(element)];
+  if (!isWriting(event)) return isClicked && ofTab && LIST_KEYS.test(event.key);
+  // A notice that was answered keeps the focus until it has faded.
+  const isAnswered = isOnNotice(element) && !element.matches(FIELDS);
+  return isClicked || isAnswered || (ofTab && element.matches('select'));
 }
 
 /** Whether the focused element uses the key itself. */

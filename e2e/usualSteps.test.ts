@@ -1,0 +1,163 @@
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
+import { startRevitSimulator } from '../src/simulators/revit/startRevitSimulator';
+import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
+import { seedState } from '../src/simulators/rhino/seed';
+import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
+import { App } from './driver/App';
+import { ShownPlan } from './driver/ShownPlan';
+
+const WALL = { x: 7, y: 5 };
+
+type Fields = Readonly<Record<string, unknown>>;
+
+interface Work {
+  readonly project: string;
+  readonly program: { act(action: string, fields?: Fields): unknown };
+  /** What keeps the program from an edit, and what ends that. */
+  readonly hindrance?: readonly [action: string, begins: Fields, ends: Fields];
+  /** The label of a list beside the drawing. */
+  readonly list: string;
+  /** Shows the list. */
+  begin?(plan: ShownPlan): Promise<void>;
+  /** What was chosen from the list, as the program has it. */
+  chosen(): unknown;
+  /** The number of elements. */
+  count(): number;
+  /** Types the tool's letters, and draws with what is typed. */
+  draw(app: App, plan: ShownPlan | null): Promise<void>;
+}
+
+async function drawWall(letters: string, { person }: App, plan: ShownPlan | null): Promise<void> {
+  const { keyboard, mouse } = person.page;
+  await keyboard.type(letters);
+  await plan?.click({ x: 2, y: 2 });
+  if (plan) await mouse.move(...plan.place({ x: 3, y: 2.5 }));
+  await keyboard.type(`9'10 1/2"`);
+  // The second one ends a chain.
+  await person.key('Enter', 'Enter', 'Escape', 'Escape');
+}
+
+async function openArchicad(home: string): Promise<Work> {
+  const project = join(home, 'Harbour House', 'House.pln');
+  const program = await startArchicadSimulator({ project });
+  onTestFinished(() => program.stop());
+  return {
+    project,
+    program,
+    list: 'Layer',
+    begin: (plan) => plan.click(WALL),
+    chosen: () => [...program.house.elements.values()].find(({ id }) => id === 'IW-03')?.layerIndex,
+    count: () => program.house.elements.size,
+    draw: (app, plan) => drawWall('w', app, plan),
+  };
+}
+
+async function openRevit(home: string): Promise<Work> {
+  const project = join(home, 'Harbour House', 'House.rvt');
+  const program = await startRevitSimulator({ project, home });
+  onTestFinished(() => program.stop());
+  return {
+    project,
+    program,
+    list: 'Base Constraint',
+    begin: (plan) => plan.click(WALL),
+    chosen: () => program.document.elements.get(program.idOf('IW-03'))?.level,
+    count: () => program.document.elements.size,
+    draw: (app, plan) => drawWall('wa', app, plan),
+  };
+}
+
+async function openRhino(home: string): Promise<Work> {
+  const project = join(home, 'Harbour House', 'House.3dm');
+  await saveDocumentFile(project, seedState());
+  const program = await startRhinoSimulator({ project, home });
+  onTestFinished(() => program.stop());
+  return {
+    project,
+    program,
+    hindrance: ['busy', { seconds: 600 }, { seconds: 0 }],
+    list: 'Display mode',
+    chosen: () => null,
+    count: () => program.document.state.objects.size,
+    draw: ({ person }) => person.page.keyboard.type('Line\n1,1\n4,1\n'),
+  };
+}
+
+test.each([
+  ['Archicad', openArchicad],
+  ['Revit', openRevit],
+  ['Rhino', openRhino],
+] as const)(
+  'in %s one chooses, types a tool, draws, takes back, answers a notice and goes on typing',
+  async (_program, open) => {
+    const app = await App.start();
+    onTestFinished(() => app.end());
+    const { person, process, machine } = app;
+    const { page } = person;
+    await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+    await page.setViewport({ width: 1920, height: 1080 });
+    const { project, program, list, begin, chosen, count, draw, hindrance } = await open(machine.home);
+    const [hinders, begins, ends] = hindrance ?? ['dialog', { title: 'Save As' }, { title: null }];
+    await person.press(project.slice(project.lastIndexOf('/') + 1), 'treeitem');
+    await person.sees(/^Live$/m);
+    const plan = begin ? await ShownPlan.of(app, project) : null;
+    const makes = async (wanted: number) => {
+      await draw(app, plan);
+      await process.until(`there are ${wanted} elements`, () => count() === wanted);
+    };
+    /** An edit that is still on its way can't be undone yet. */
+    const undo = async (isUndone: () => boolean) => {
+      await expect
+        .poll(
+          async () => {
+            if (isUndone()) return true;
+            await page.keyboard.down('Control');
+            await person.key('KeyZ');
+            await page.keyboard.up('Control');
+            return false;
+          },
+          { interval: 1500, timeout: 20_000 },
+        )
+        .toBe(true);
+    };
+
+    for (const byMouse of [true, false]) {
+      const before = chosen();
+      const elements = count();
+      if (plan) await begin?.(plan);
+      const field = await page.waitForSelector(`select[aria-label="${list}"]`);
+      const shown = () => field?.evaluate((select) => (select as HTMLSelectElement).value);
+      if (byMouse) {
+        await field?.click();
+        await person.key('ArrowDown', 'Enter');
+      } else {
+        await field?.focus();
+        await person.key('ArrowDown');
+      }
+      if (plan) await process.until('the program has what was chosen', () => chosen() !== before);
+      const [wanted, value] = [chosen(), await shown()];
+
+      await makes(elements + 1);
+      expect(chosen()).toEqual(wanted);
+      if (!plan) expect(await shown()).toBe(value);
+      await undo(() => count() === elements);
+      await undo(() => chosen() === before);
+
+      program.act(hinders, begins);
+      await draw(app, plan);
+      await new Promise((r) => setTimeout(r, 4000));
+      const retry = await page.waitForSelector('::-p-aria([name="Retry"][role="button"])');
+      program.act(hinders, ends);
+      if (byMouse) await retry?.click();
+      else {
+        await retry?.focus();
+        await person.key('Enter');
+      }
+      await process.until('it is there now', () => count() === elements + 1);
+      await makes(elements + 2);
+    }
+  },
+  120_000,
+);
