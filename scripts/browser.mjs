@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { accessSync, constants, existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { showWork } from './showWork.mjs';
 
 const { env, platform } = process;
 
@@ -52,15 +53,16 @@ export function findBrowser() {
 export function installBrowser() {
   const isRootOnDebian = platform === 'linux' && process.getuid() === 0 && existsSync('/etc/debian_version');
   if (env.DOLVA_BROWSER || !isRootOnDebian) return null;
-  console.log('Installing the package chromium …');
   const apt = (...args) =>
     execFileSync('apt-get', args, {
       stdio: ['ignore', 'ignore', 'inherit'],
       env: { ...env, DEBIAN_FRONTEND: 'noninteractive' },
     });
   try {
-    apt('update');
-    apt('install', '-y', '--no-install-recommends', 'chromium');
+    showWork('Installing the package chromium', () => {
+      apt('update');
+      apt('install', '-y', '--no-install-recommends', 'chromium');
+    });
   } catch {
     // It has said itself what went wrong.
   }

@@ -41,7 +41,11 @@ const pages = {
     reportCompressedSize: false,
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: { input: [at('src/renderer/index.html'), at('src/renderer/overlay.html')] },
+    rolldownOptions: {
+      input: [at('src/renderer/index.html'), at('src/renderer/overlay.html')],
+      // On a busy machine it would print how long each plugin took.
+      checks: { pluginTimings: false },
+    },
   },
 };
 

@@ -5,6 +5,8 @@ import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'n
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser, installBrowser } from './browser.mjs';
+import { npmFailureIn } from './npmFailure.mjs';
+import { showWork } from './showWork.mjs';
 
 export const root = resolve(fileURLToPath(import.meta.url), '../..');
 const [major, minor] = process.versions.node.split('.').map(Number);
@@ -47,40 +49,19 @@ function runNpm(args, { cwd = root, env, stdio = 'inherit' } = {}) {
   });
 }
 
-const FAILURES = [
-  [/ENOSPC|EDQUOT/, 'the disk is full'],
-  [/\b(?:EACCES|EPERM|EROFS)\b/, `there is no right to write to ${root}`],
-  [
-    /\b(?:ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ERR_SOCKET_TIMEOUT|ENETUNREACH)\b/,
-    'the package registry can’t be reached; check the connection, and npm’s settings if there is a proxy',
-  ],
-  [
-    /SELF_SIGNED_CERT|UNABLE_TO_(?:GET_ISSUER|VERIFY)|CERT_HAS_EXPIRED/,
-    'the registry’s certificate isn’t trusted; name the one of your network in NODE_EXTRA_CA_CERTS',
-  ],
-  [/gyp ERR!/, 'one of them must be compiled here, which needs Python and a C++ compiler'],
-];
-
-/** Why npm gave up, by what it printed. */
-function npmFailureIn(printed) {
-  const known = FAILURES.find(([pattern]) => pattern.test(printed));
-  const [first = 'npm doesn’t say why'] = /(?<=^npm (?:error|ERR!) )(?!code ).*\S/m.exec(printed) ?? [];
-  return known?.[1] ?? first;
-}
-
 function installPackages() {
   const { platform, arch, version } = process;
   once('node_modules/.dolva-packages', `${platform} ${arch} ${version} ${read('package-lock.json')}`, () => {
-    console.log('Installing packages …');
-    let failure = '';
-    // A lock file made on another system can lack this one's builds.
-    for (const args of [['ci'], ['install', '--no-package-lock']]) {
-      const { status, stderr, error } = runNpm(args, { stdio: ['inherit', 'inherit', 'pipe'] });
-      if (status === 0) return;
-      failure = npmFailureIn(stderr || String(error ?? ''));
-      console.error(stderr);
-    }
-    missing(`The packages could not be installed: ${failure.replace(/\.$/, '')}.`);
+    const install = (...args) => {
+      const { status, stderr, error } = runNpm(args, { stdio: ['inherit', 'ignore', 'pipe'] });
+      return status === 0 ? null : npmFailureIn(stderr || String(error ?? ''), root);
+    };
+    const failure = showWork('Installing packages, which takes a minute or two', () => {
+      const first = install('ci');
+      // A lock file made on another system can lack this one's builds.
+      return first && !first.isFinal ? install('install', '--no-package-lock') : first;
+    });
+    if (failure) missing(`The packages could not be installed: ${failure.reason}`);
   });
 }
 
@@ -101,11 +82,9 @@ function buildApp() {
     'dist/.dolva-build',
     `${stateOf('src')} ${read('scripts/builds.mjs')} ${read('package.json')} ${read('package-lock.json')}`,
     () => {
-      console.log('Building …');
-      const { status } = spawnSync(process.execPath, [join(root, 'scripts/builds.mjs')], {
-        cwd: root,
-        stdio: 'inherit',
-      });
+      const { status } = showWork('Building the app', () =>
+        spawnSync(process.execPath, [join(root, 'scripts/builds.mjs')], { cwd: root, stdio: 'inherit' }),
+      );
       if (status !== 0) missing('The app could not be built.');
     },
   );

@@ -1,0 +1,38 @@
+const DISK_FULL = [/ENOSPC|EDQUOT/, () => 'the disk is full'];
+/** What npm's error codes mean for the user. */
+const REASONS = [
+  DISK_FULL,
+  [/\b(?:EACCES|EPERM|EROFS)\b/, (path) => `there is no right to write to ${path}`],
+  [
+    /\b(?:ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ERR_SOCKET_TIMEOUT|EIDLETIMEOUT|ENETUNREACH|EHOSTUNREACH)\b/,
+    () =>
+      'the package registry can’t be reached; check the connection, and npm’s settings if there is a proxy',
+  ],
+  [
+    /SELF_SIGNED_CERT|UNABLE_TO_(?:GET_ISSUER|VERIFY)|CERT_HAS_EXPIRED/,
+    () => 'the registry’s certificate isn’t trusted; name the one of your network in NODE_EXTRA_CA_CERTS',
+  ],
+];
+
+/**
+ * Returns why npm gave up, and whether another try could help. Only the error that ended npm counts: before it, npm
+ * also prints warnings and failures that it has got over.
+ */
+export function npmFailureIn(printed, folder) {
+  const errors = Array.from(printed.matchAll(/^npm (?:error|ERR!) ?(.*)$/gm), ([, line]) => line.trim());
+  const partOf = (name) => errors.find((line) => line.startsWith(`${name} `))?.slice(name.length + 1);
+  const log = /A complete log of this run can be found in: (.*)/.exec(printed)?.[1];
+  const ending = log ? `. npm’s log: ${log}` : '';
+  // A package is compiled only where its ready-made part could not be fetched.
+  const compiling = partOf('gyp ERR! stack');
+  const code = compiling ?? partOf('code') ?? printed;
+  const known = REASONS.find(([pattern]) => pattern.test(code));
+  if (compiling !== undefined && known !== DISK_FULL) {
+    const needs = 'Python, make, a C++ compiler and a connection to nodejs.org';
+    const reason = `a package must be compiled here, which needs ${needs} (${compiling})`;
+    return { reason: reason + ending, isFinal: true };
+  }
+  if (known) return { reason: known[1](partOf('path') ?? folder) + ending, isFinal: true };
+  const told = errors.find((line) => line !== '' && !/^(?:code|errno|syscall|path) /.test(line));
+  return { reason: (told ?? 'npm doesn’t say why').replace(/\.$/, '') + ending, isFinal: false };
+}

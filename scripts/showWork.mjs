@@ -1,0 +1,32 @@
+import { spawn } from 'node:child_process';
+
+const SHOW = `
+  const [, what, parent, isTerminal] = process.argv;
+  const began = Date.now();
+  setInterval(() => {
+    if (process.ppid !== Number(parent)) process.exit();
+    const seconds = Math.round((Date.now() - began) / 1000);
+    if (isTerminal) process.stdout.write('\\r' + what + ' … ' + seconds + ' s');
+    else if (seconds % 15 === 0) console.log(what + ' … ' + seconds + ' s');
+  }, 1000);
+`;
+
+/**
+ * Does work that keeps this process waiting. Meanwhile the terminal shows what is done and for how long, which takes
+ * a process of its own.
+ */
+export function showWork(what, work) {
+  const isTerminal = Boolean(process.stdout.isTTY);
+  process.stdout.write(`${what} …${isTerminal ? '' : '\n'}`);
+  const began = Date.now();
+  const clock = spawn(process.execPath, ['-e', SHOW, what, process.pid, isTerminal ? 'yes' : ''], {
+    stdio: ['ignore', 'inherit', 'ignore'],
+  });
+  try {
+    return work();
+  } finally {
+    clock.kill();
+    const seconds = Math.round((Date.now() - began) / 1000);
+    if (isTerminal) process.stdout.write(`\r${what} … ${seconds} s\n`);
+  }
+}
