@@ -13,10 +13,13 @@ const factsOf = (platform: NodeJS.Platform, facts: Partial<ShellFacts> = {}): Sh
 
 test('each system has its own shell', () => {
   const command = 'echo "$HOME"';
-  expect(shellInvocation(command, factsOf('win32'))).toEqual({
+  const { stdin, ...powerShell } = shellInvocation(command, factsOf('win32'));
+  expect(powerShell).toEqual({
     file: 'C:\\Windows\\System32\\WindowsPowerShell\\v1.0\\powershell.exe',
-    args: ['-NoProfile', '-NonInteractive', '-Command', command],
+    args: ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', '-'],
   });
+  const [, script = ''] = /FromBase64String\('([^']+)'/.exec(stdin ?? '') ?? [];
+  expect(Buffer.from(script, 'base64').toString('utf16le').split('\n')[0]).toBe(command);
   expect(shellInvocation(command, factsOf('linux'))).toEqual({ file: '/bin/fish', args: ['-lc', command] });
   expect(shellInvocation(command, factsOf('linux', { env: {} })).file).toBe('/bin/bash');
   expect(shellInvocation(command, factsOf('darwin'))).toEqual({ file: '/bin/zsh', args: ['-lc', command] });

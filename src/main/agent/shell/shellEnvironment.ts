@@ -1,4 +1,5 @@
 import { dirname } from 'node:path';
+import { powerShellRun } from '../../../shell/powerShell';
 import type { WindowHelper } from '../../os/accessibility/windowHelper';
 
 /** What decides how a command is started. */
@@ -12,12 +13,11 @@ export interface ShellFacts {
 export interface ShellInvocation {
   readonly file: string;
   readonly args: readonly string[];
+  readonly stdin?: string;
 }
 
 export function shellInvocation(command: string, { platform, env, helper }: ShellFacts): ShellInvocation {
-  if (platform === 'win32') {
-    return { file: powerShellOf(env), args: ['-NoProfile', '-NonInteractive', '-Command', command] };
-  }
+  if (platform === 'win32') return powerShellRun(command, env);
   if (platform !== 'darwin') {
     const file = env.SHELL || '/bin/bash';
     return { file, args: ['-lc', withoutModelKey(command, file, env)] };
@@ -34,22 +34,19 @@ function withoutModelKey(script: string, shell: string, { DOLVA_MODEL_KEY }: Nod
   return unsets ? `unset DOLVA_MODEL_KEY\n${script}` : script;
 }
 
-/** Windows looks for a bare name in the working folder first, where anybody's project may hold one. */
-export function powerShellOf({ SystemRoot }: NodeJS.ProcessEnv): string {
-  return `${SystemRoot}\\System32\\WindowsPowerShell\\v1.0\\powershell.exe`;
-}
-
 function quoted(text: string): string {
   return `'${text.replaceAll("'", "'\\''")}'`;
 }
 
 export function shellEnvironment(
   extra: Readonly<Record<string, unknown>>,
-  { env, helper }: ShellFacts,
+  { platform, env, helper }: ShellFacts,
 ): NodeJS.ProcessEnv {
   const own = helper.helperEnvironment();
   const result: NodeJS.ProcessEnv = {
     ...env,
+    // On Windows, Python otherwise prints in the old character set of the system.
+    ...(platform === 'win32' && { PYTHONUTF8: '1' }),
     ...extra,
     TERM: 'dumb',
     CI: env.CI || '1',

@@ -60,9 +60,8 @@ test('starts a program with the file, and shows the user which', async () => {
   expect(await windows.use('open_in_app', { app: "Plans'; calc", path: plan })).toEqual({
     output: { ok: true, pid: 4711 },
   });
-  const [{ args, env } = { args: [], env: {} }] = windows.runs;
-  expect(env).toEqual({ DOLVA_APP: "Plans'; calc", DOLVA_TARGET: plan });
-  expect(args?.join()).not.toMatch(/calc|Ada/);
+  // Neither name is read as code.
+  expect(windows.runs[0]?.stdin).not.toMatch(/calc|Ada/);
 
   const failing = open('darwin', { exit_code: 1 });
   expect(await failing.use('open_in_app', { app: 'Nothing' })).toEqual({

@@ -1,19 +1,32 @@
 import { existsSync } from 'node:fs';
+import { orReason, powerShellData, powerShellRun } from '../../../../shell/powerShell';
 import { complaintOf, type RunProcessOptions } from '../../../os/process';
 import { ToolError } from '../../../os/toolError';
-import { powerShellOf } from '../../shell/shellEnvironment';
 import { type FunctionTool, logLine, type ToolServices } from '../tool';
 import { optionalStringArg } from '../toolArguments';
 
 const OPENING_MS = 30_000;
 
-/** The names travel in the environment, so that none of them is read as code. */
-const START_SCRIPT = [
-  "$ErrorActionPreference = 'Stop';",
-  '$start = @{ FilePath = $env:DOLVA_APP; PassThru = $true };',
-  'if ($env:DOLVA_TARGET) { $start.ArgumentList = [char]34 + $env:DOLVA_TARGET + [char]34 };',
-  '(Start-Process @start).Id',
-].join(' ');
+/**
+ * Prints the id of the process, if Windows names one. Users name programs as the Start menu does ("Word", "Revit"), while Windows itself knows
+ * only paths and names such as "winword". The shortest entry is the program itself, of which the newest version counts.
+ */
+const startScript = (app: string, path: string | undefined) => String.raw`
+  $app = ${powerShellData(app)};
+  $start = @{ FilePath = $app; PassThru = $true };
+  if ($app -notmatch '[\\/]') {
+    $menus = 'Programs', 'CommonPrograms' | ForEach-Object { [Environment]::GetFolderPath($_) };
+    $entries = @(Get-ChildItem $menus -Recurse -Filter *.lnk -ErrorAction SilentlyContinue |
+      ForEach-Object { @{ Name = $_.BaseName; Path = $_.FullName; Rank = 0 } });
+    try { $entries += Get-StartApps | ForEach-Object { @{ Name = $_.Name; Path = 'shell:AppsFolder\' + $_.AppID; Rank = 1 } } } catch { }
+    $entry = $entries | Where-Object { $_.Name.StartsWith($app, 'OrdinalIgnoreCase') } |
+      Sort-Object { $_.Name.Length }, @{ Expression = { $_.Name }; Descending = $true }, { $_.Rank } |
+      Select-Object -First 1;
+    # Such an entry may start no process of its own, which Windows would report as a failure.
+    if ($entry) { $start = @{ FilePath = $entry.Path } }
+  }
+  ${path === undefined ? '' : `$start.ArgumentList = [char]34 + ${powerShellData(path)} + [char]34;`}
+  (Start-Process @start).Id`;
 
 /** Starts a program, opens a file in it, or opens the file in the program that the system has for it. */
 export const openInAppTool: FunctionTool = async (args, call, services) => {
@@ -59,11 +72,7 @@ function starterOf(app: string, path: string | undefined, { platform, env }: Too
     case 'win32':
       return {
         name: 'Start-Process',
-        program: {
-          file: powerShellOf(env),
-          args: ['-NoProfile', '-NonInteractive', '-Command', START_SCRIPT],
-          env: { DOLVA_APP: app, DOLVA_TARGET: path ?? '' },
-        },
+        program: powerShellRun(orReason(startScript(app, path)), env),
       };
     default:
       return null;

@@ -1,6 +1,6 @@
 import type { ShellCommandRecord } from '../../../../shared/records/tools';
+import { powerShellRun } from '../../../../shell/powerShell';
 import { ToolError } from '../../../os/toolError';
-import { powerShellOf } from '../../shell/shellEnvironment';
 import type { TerminalProgram } from '../../shell/terminalProgram';
 import type { FunctionTool } from '../tool';
 import { intArg, requiredStringArg } from '../toolArguments';
@@ -26,11 +26,7 @@ export const runPowerShell = scriptTool({
   tool: 'run_powershell',
   platform: 'win32',
   label: 'powershell',
-  program: (script, env) => ({
-    file: powerShellOf(env),
-    args: ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', '-'],
-    stdin: inOneLine(script),
-  }),
+  program: powerShellRun,
 });
 
 function scriptTool({ tool, platform, label, program }: ScriptRunner): FunctionTool {
@@ -50,19 +46,6 @@ function scriptTool({ tool, platform, label, program }: ScriptRunner): FunctionT
     );
     return { output: scriptToolOutput(end, timeoutMs) };
   };
-}
-
-/**
- * PowerShell runs what it reads from its input line by line, as if it were typed. It reads and prints in an
- * old character set unless it is told otherwise.
- */
-function inOneLine(script: string): string {
-  const text = Buffer.from(script, 'utf16le').toString('base64');
-  return [
-    'try { [Console]::OutputEncoding = New-Object Text.UTF8Encoding $false } catch { };',
-    `$script = [Text.Encoding]::Unicode.GetString([Convert]::FromBase64String('${text}'));`,
-    '& ([scriptblock]::Create($script))\n',
-  ].join(' ');
 }
 
 /** The first line that says something, and how many there are beside it. */
