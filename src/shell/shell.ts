@@ -195,8 +195,8 @@ export interface ShellSystem {
   openAddress(address: string): Promise<void>;
   /** Rejects with the reason where nothing can be shown. */
   showInFolder(path: string): Promise<void>;
-  /** Rejects when the system refuses; nothing is ever deleted instead. */
-  moveToTrash(path: string): Promise<void>;
+  /** Returns for each path null, or the reason why it is still there. Nothing is ever deleted for good instead. */
+  moveToTrash(paths: readonly string[]): Promise<readonly (string | null)[]>;
 }
 
 export interface CaptureSource {

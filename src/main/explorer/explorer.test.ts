@@ -27,9 +27,10 @@ beforeEach(async () => {
   explorer = createExplorer({
     platform: process.platform,
     owner,
-    moveToTrash: async (path) => {
-      trashed.push(path);
-      await rm(path, { recursive: true });
+    moveToTrash: async (paths) => {
+      trashed.push(...paths);
+      for (const path of paths) await rm(path, { recursive: true });
+      return paths.map(() => null);
     },
   });
   await explorer.openRoot(PAGE, root, () => {});
@@ -211,7 +212,7 @@ describe('trashing', () => {
     await write('a/b.txt', 'ab.txt');
     const paths = [join(root, 'a', 'b.txt'), join(root, 'a'), join(root, 'gone'), join(root, 'ab.txt')];
     expect(await explorer.trash(PAGE, { paths })).toMatchObject({
-      trashed: [paths[1], paths[3], paths[0]],
+      trashed: [paths[1], paths[0], paths[3]],
       failed: [{ path: paths[2], code: 'not_found' }],
     });
     expect(trashed).toEqual([paths[1], paths[3]]);

@@ -13,7 +13,7 @@ import type {
   ExplorerTrashRequest,
   FileResult,
 } from '../../shared/records/files';
-import type { ShellPage } from '../../shell/shell';
+import type { ShellPage, ShellSystem } from '../../shell/shell';
 import type { HandlersOf } from '../handlers/handler';
 import { createEntry, notAFolder } from './createEntry';
 import { ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
@@ -49,7 +49,7 @@ export interface ExplorerOptions {
   readonly platform: NodeJS.Platform;
   /** Closes every root with it. */
   readonly owner: Owner;
-  readonly moveToTrash: (path: string) => Promise<void>;
+  readonly moveToTrash: ShellSystem['moveToTrash'];
   /** A file or folder has another path now. Awaited before pages hear of it. */
   readonly onMoved?: (from: string, to: string) => Promise<void>;
 }

@@ -1,37 +1,55 @@
 import { lstat } from 'node:fs/promises';
-import { resolve } from 'node:path';
 import type { ExplorerTrashAnswer, ExplorerTrashRequest, ItemFailure } from '../../shared/records/files';
-import { type ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
+import type { ShellSystem } from '../../shell/shell';
+import type { ExplorerRoots } from './ExplorerRoots';
 import { ExplorerRefusal, trashError } from './failures';
 
 export async function trashEntries(
   roots: ExplorerRoots,
   owner: number,
   request: ExplorerTrashRequest,
-  moveToTrash: (path: string) => Promise<void>,
+  moveToTrash: ShellSystem['moveToTrash'],
 ): Promise<ExplorerTrashAnswer> {
   if (!Array.isArray(request.paths)) throw new ExplorerRefusal('unknown', 'No paths to remove.');
   const texts = request.paths.filter((path) => typeof path === 'string');
-  // Folders come before what lies in them, and take it along.
-  const paths = [...new Set(texts)].sort((a, b) => a.length - b.length);
 
   const trashed: string[] = [];
   const failed: ItemFailure[] = [];
-  const moved: string[] = [];
-  const isGoneAlready = (path: string) =>
-    isAbsolutePath(path) && moved.some((folder) => roots.isWithin(folder, resolve(path)));
-  for (const path of paths) {
+  const fail = (path: string, error: unknown) => {
+    const { code, message } = trashError(error);
+    failed.push({ path, code, message });
+  };
+  /** Resolved paths, keyed by what was asked for. */
+  const waiting = new Map<string, string>();
+  // Folders come before what lies in them, and take it along.
+  for (const path of [...new Set(texts)].sort((a, b) => a.length - b.length)) {
     try {
-      if (!isGoneAlready(path)) {
-        const entry = await roots.resolveInRoot(owner, path, 'entry');
-        await lstat(entry.path);
-        await moveToTrash(entry.path);
-        moved.push(entry.path);
+      const entry = await roots.resolveInRoot(owner, path, 'entry');
+      await lstat(entry.path);
+      waiting.set(path, entry.path);
+    } catch (error) {
+      fail(path, error);
+    }
+  }
+  while (waiting.size > 0) {
+    const batch: (readonly [path: string, resolved: string])[] = [];
+    for (const entry of waiting) {
+      if (!batch.some(([, folder]) => roots.isWithin(folder, entry[1]))) batch.push(entry);
+    }
+    const reasons = await moveToTrash(batch.map(([, resolved]) => resolved));
+    for (const [index, [path, resolved]] of batch.entries()) {
+      waiting.delete(path);
+      const reason = reasons[index];
+      if (reason) {
+        fail(path, new Error(reason));
+        continue;
       }
       trashed.push(path);
-    } catch (error) {
-      const { code, message } = trashError(error);
-      failed.push({ path, code, message });
+      for (const [inside, itsPath] of waiting) {
+        if (!roots.isWithin(resolved, itsPath)) continue;
+        waiting.delete(inside);
+        trashed.push(inside);
+      }
     }
   }
   return { trashed, failed };

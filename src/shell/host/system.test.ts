@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { makeSystem, runSystemProgram } from './system';
+import { makeSystem, runSystemProgram, type SystemProgram, type SystemProgramEnd } from './system';
 
 let folder: string;
 beforeEach(() => {
@@ -42,9 +42,42 @@ test('what is still on its way to the trash is not called trashed', async () => 
   vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
   vi.useFakeTimers();
   const { moveToTrash } = makeSystem('linux', runSystemProgram);
-  const moved = moveToTrash(join(folder, 'scans'));
+  const moved = moveToTrash([join(folder, 'scans')]);
   // A large folder takes longer than any program takes to open a file.
   vi.advanceTimersByTime(60_000);
   writeFileSync(join(folder, 'full'), '');
-  await expect(moved).rejects.toThrow('disk is full');
+  expect(await moved).toEqual(['disk is full']);
+});
+
+/** A system of which only the programs' output is known. */
+function recorded(platform: NodeJS.Platform, end: SystemProgramEnd) {
+  const programs: SystemProgram[] = [];
+  const run = async (program: SystemProgram) => {
+    programs.push(program);
+    return end;
+  };
+  return { programs, ...makeSystem(platform, run, { SystemRoot: 'C:\\Windows' }) };
+}
+
+const HELD = 'Another program has Büro.docx open. Close it there first.';
+const REFUSED = '“Büro” couldn’t be moved to the trash because you don’t have permission to access it.';
+
+test.each<[platform: NodeJS.Platform, end: SystemProgramEnd, reasons: readonly (string | null)[]]>([
+  ['win32', { failure: null, stdout: `["","${HELD}"]\r\n` }, [null, HELD]],
+  ['darwin', { failure: null, stdout: `["${REFUSED}",""]\n` }, [REFUSED, null]],
+  ['darwin', { failure: 'spawn osascript ENOENT', stdout: '' }, Array(2).fill('spawn osascript ENOENT')],
+  ['win32', { failure: null, stdout: '' }, Array(2).fill('The system did not say whether it was moved.')],
+])('on %s one program moves everything to the trash', async (platform, end, reasons) => {
+  const { moveToTrash, programs } = recorded(platform, end);
+  expect(await moveToTrash(['/project/Büro', "/project/'; exit"])).toEqual(reasons);
+  expect(programs).toHaveLength(1);
+  expect(programs[0]?.args.join()).not.toContain('exit');
+});
+
+test('shows why the system opens nothing', async () => {
+  const failure = 'Dieser Datei ist keine Anwendung für diesen Vorgang zugeordnet.';
+  expect(await recorded('win32', { failure, stdout: '' }).openPath(folder)).toBe(failure);
+  const mac = recorded('darwin', { failure: 'No application knows how to open URL', stdout: '' });
+  expect(await mac.openPath(folder)).toBe('No application knows how to open URL');
+  expect(mac.programs).toEqual([{ file: 'open', args: [folder] }]);
 });

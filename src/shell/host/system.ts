@@ -3,30 +3,46 @@ import { stat } from 'node:fs/promises';
 import { dirname, isAbsolute } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
+import { parsedJson } from '../../shared/parsedJson';
+import { textOr } from '../../shared/read';
+import { orReason, powerShellData, powerShellRun } from '../powerShell';
 import type { ShellSystem } from '../shell';
 
-/** Answers once the program has ended: null when it did its work, else why not. */
-export type RunSystemProgram = (
-  program: string,
-  args: readonly string[],
-  env?: Readonly<Record<string, string>>,
-) => Promise<string | null>;
+export interface SystemProgram {
+  readonly file: string;
+  readonly args: readonly string[];
+  readonly stdin?: string;
+}
+
+export interface SystemProgramEnd {
+  /** Null when the program did its work, else why not. */
+  readonly failure: string | null;
+  readonly stdout: string;
+}
+
+/** Returns once the program has ended. */
+export type RunSystemProgram = (program: SystemProgram) => Promise<SystemProgramEnd>;
 
 /** An opener may stay with the program that it started; by then the file is open. */
 const OPENER_MS = 5000;
+/** Files in a folder that are tried before the folder is moved. */
+const MOST_TRIED = 5000;
+/** As .NET reports that another program has a file open. */
+const SHARING_VIOLATION = -2147024864;
 const NO_PROGRAM = 'No program on this computer could open it.';
 
-export const runSystemProgram: RunSystemProgram = (program, args, env = {}) =>
+export const runSystemProgram: RunSystemProgram = ({ file, args, stdin }) =>
   new Promise((resolve) => {
-    const options = { env: { ...process.env, ...env }, windowsHide: true };
-    const child = execFile(program, args, options, (error, _out, said) => {
-      resolve(error ? said.trim() || error.message : null);
+    const child = execFile(file, args, { windowsHide: true }, (error, stdout, said) => {
+      resolve({ failure: error ? said.trim() || error.message : null, stdout });
     });
+    // A program may end without reading its input.
+    child.stdin?.on('error', () => {}).end(stdin);
     child.unref();
   });
 
-const opened = (opening: Promise<string | null>): Promise<string | null> =>
-  Promise.race([opening, wait(OPENER_MS, null, { ref: false })]);
+const opened = (opening: Promise<SystemProgramEnd>): Promise<string | null> =>
+  Promise.race([opening.then(({ failure }) => failure), wait(OPENER_MS, null, { ref: false })]);
 
 /**
  * On Linux the opener becomes the program that it opens, or hands its outputs on to it. That program must
@@ -41,28 +57,60 @@ const launch = (opener: string, target: string): Promise<string | null> =>
     child.unref();
   });
 
-// The path travels in the environment, never in the script, so that no name of a file is read as code.
-const POWERSHELL = ['-NoProfile', '-NonInteractive', '-Command'] as const;
-const OPEN_SCRIPT = 'Start-Process -FilePath $env:DOLVA_TARGET';
+const openScript = (target: string) => `Start-Process -FilePath ${powerShellData(target)}`;
 // Explorer reads its command line in its own way: only the path may stand in quotes.
-const SELECT_SCRIPT =
-  "Start-Process -FilePath explorer.exe -ArgumentList ('/select,' + [char]34 + $env:DOLVA_TARGET + [char]34)";
-// Only built-in disks have a recycle bin. Elsewhere the call below would delete for good, without a question.
-const TRASH_SCRIPT = [
-  '$root = [IO.Path]::GetPathRoot($env:DOLVA_TARGET);',
-  "if ($root.StartsWith('\\\\') -or (New-Object IO.DriveInfo $root).DriveType -ne 'Fixed')",
-  "{ [Console]::Error.Write('This drive has no recycle bin. Delete it in Explorer, where it is gone for good.'); exit 1 }",
-  'Add-Type -AssemblyName Microsoft.VisualBasic;',
-  '$io = [Microsoft.VisualBasic.FileIO.FileSystem];',
-  'if (Test-Path -LiteralPath $env:DOLVA_TARGET -PathType Container)',
-  "{ $io::DeleteDirectory($env:DOLVA_TARGET, 'OnlyErrorDialogs', 'SendToRecycleBin') }",
-  "else { $io::DeleteFile($env:DOLVA_TARGET, 'OnlyErrorDialogs', 'SendToRecycleBin') }",
-].join(' ');
-const FINDER_TRASH = [
-  'on run argv',
-  'tell application "Finder" to delete (POSIX file (item 1 of argv) as alias)',
-  'end run',
-].flatMap((line) => ['-e', line]);
+const selectScript = (path: string) =>
+  `Start-Process -FilePath explorer.exe -ArgumentList ('/select,' + [char]34 + ${powerShellData(path)} + [char]34)`;
+
+/**
+ * Prints a list with a text for each path: empty, or why the path is still there. Only built-in disks have a recycle
+ * bin; elsewhere Windows would delete for good, without a question. For a file that is open in another program, Windows
+ * would ask in a dialog, perhaps behind the app, and wait.
+ */
+const recycleScript = (paths: readonly string[]) => String.raw`
+  Add-Type -AssemblyName Microsoft.VisualBasic;
+  $io = [Microsoft.VisualBasic.FileIO.FileSystem];
+  $reasons = foreach ($path in ${powerShellData(paths)}) {
+    try {
+      $root = [IO.Path]::GetPathRoot($path);
+      if ($root.StartsWith('\\') -or (New-Object IO.DriveInfo $root).DriveType -ne 'Fixed') {
+        throw 'This drive has no recycle bin. Delete it in Explorer, where it is gone for good.';
+      }
+      $isFolder = Test-Path -LiteralPath $path -PathType Container;
+      $files = if ($isFolder) {
+        Get-ChildItem -LiteralPath $path -Recurse -File -Force -ErrorAction SilentlyContinue |
+          Select-Object -First ${MOST_TRIED} | ForEach-Object { $_.FullName };
+      } else { $path };
+      foreach ($file in $files) {
+        try { [IO.File]::Open($file, 'Open', 'Read', 'None').Close() }
+        catch {
+          $cause = $_.Exception.GetBaseException();
+          if ($cause.HResult -eq ${SHARING_VIOLATION}) {
+            throw ('Another program has ' + [IO.Path]::GetFileName($file) + ' open. Close it there first.');
+          }
+        }
+      }
+      if ($isFolder) { $io::DeleteDirectory($path, 'OnlyErrorDialogs', 'SendToRecycleBin') }
+      else { $io::DeleteFile($path, 'OnlyErrorDialogs', 'SendToRecycleBin') }
+      '';
+    } catch { $_.Exception.GetBaseException().Message }
+  }
+  ConvertTo-Json -InputObject @($reasons) -Compress`;
+
+/**
+ * JavaScript for Automation; prints a list as above. Finder would follow a link and take the folder behind it, and
+ * macOS would ask whether it may be told to.
+ */
+const MAC_TRASH_SCRIPT = `
+  ObjC.import('Foundation');
+  const input = $.NSFileHandle.fileHandleWithStandardInput.readDataToEndOfFile;
+  const paths = JSON.parse($.NSString.alloc.initWithDataEncoding(input, $.NSUTF8StringEncoding).js);
+  JSON.stringify(paths.map((path) => {
+    const error = $();
+    const url = $.NSURL.fileURLWithPathIsDirectory(path, false);
+    if ($.NSFileManager.defaultManager.trashItemAtURLResultingItemURLError(url, null, error)) return '';
+    return error.localizedDescription.js || 'macOS could not move it to the trash.';
+  }));`;
 
 const SHOW_ITEMS = [
   'call',
@@ -73,24 +121,42 @@ const SHOW_ITEMS = [
   '--method=org.freedesktop.FileManager1.ShowItems',
 ];
 
-export function makeSystem(platform: NodeJS.Platform, run: RunSystemProgram): ShellSystem {
+export function makeSystem(
+  platform: NodeJS.Platform,
+  run: RunSystemProgram,
+  env: NodeJS.ProcessEnv = process.env,
+): ShellSystem {
+  const runPowerShell = (script: string) => run(powerShellRun(orReason(script), env));
   const open = (target: string) => {
-    if (platform === 'darwin') return opened(run('open', [target]));
-    if (platform === 'win32')
-      return opened(run('powershell.exe', [...POWERSHELL, OPEN_SCRIPT], { DOLVA_TARGET: target }));
+    if (platform === 'darwin') return opened(run({ file: 'open', args: [target] }));
+    if (platform === 'win32') return opened(runPowerShell(openScript(target)));
     return launch('xdg-open', target);
   };
   /** File managers that can mark the file are asked first. */
   const showOnLinux = async (path: string) => {
     const items = JSON.stringify([pathToFileURL(path).href]);
-    const failure = await opened(run('gdbus', [...SHOW_ITEMS, items, '']));
+    const failure = await opened(run({ file: 'gdbus', args: [...SHOW_ITEMS, items, ''] }));
     return failure === null ? null : launch('xdg-open', dirname(path));
   };
-  const trash = (path: string) => {
-    if (platform === 'darwin') return run('osascript', [...FINDER_TRASH, path]);
-    if (platform === 'win32')
-      return run('powershell.exe', [...POWERSHELL, TRASH_SCRIPT], { DOLVA_TARGET: path });
-    return run('gio', ['trash', '--', path]);
+  /** Starting a program for each path would take seconds for a few files. */
+  const trashAtOnce = async (paths: readonly string[]) => {
+    const { failure, stdout } = await (platform === 'darwin'
+      ? run({
+          file: 'osascript',
+          args: ['-l', 'JavaScript', '-e', MAC_TRASH_SCRIPT],
+          stdin: JSON.stringify(paths),
+        })
+      : runPowerShell(recycleScript(paths)));
+    const reasons = failure === null ? parsedJson(stdout) : null;
+    return paths.map((_path, index) => {
+      const reason = Array.isArray(reasons) ? reasons[index] : (failure ?? undefined);
+      return reason === '' ? null : textOr(reason, 'The system did not say whether it was moved.');
+    });
+  };
+  const trashOnLinux = async (path: string) => {
+    const { failure } = await run({ file: 'gio', args: ['trash', '--', path] });
+    // gio puts its own name and the file's address before what it has to say.
+    return failure?.replace(/^gio: \S+: /, '') ?? null;
   };
   return {
     async openPath(path) {
@@ -108,16 +174,17 @@ export function makeSystem(platform: NodeJS.Platform, run: RunSystemProgram): Sh
       if (!isAbsolute(path)) throw new Error('Only a whole path can be shown.');
       if (!(await stat(path).catch(() => null))) throw new Error('It is no longer there.');
       const showing = {
-        darwin: () => run('open', ['-R', path]),
-        win32: () => run('powershell.exe', [...POWERSHELL, SELECT_SCRIPT], { DOLVA_TARGET: path }),
+        darwin: () => run({ file: 'open', args: ['-R', path] }),
+        win32: () => runPowerShell(selectScript(path)),
       }[platform as string];
       const failure = showing ? await opened(showing()) : await showOnLinux(path);
       if (failure !== null) throw new Error('The folder could not be opened on this computer.');
     },
-    async moveToTrash(path) {
-      const failure = await trash(path);
-      // gio puts its own name and the file's address before what it has to say.
-      if (failure !== null) throw new Error(failure.replace(/^gio: \S+: /, ''));
+    async moveToTrash(paths) {
+      if (platform === 'darwin' || platform === 'win32') return trashAtOnce(paths);
+      const reasons: (string | null)[] = [];
+      for (const path of paths) reasons.push(await trashOnLinux(path));
+      return reasons;
     },
   };
 }

@@ -251,7 +251,10 @@ export class ScriptedShell implements DesktopShell {
     },
     openAddress: async (address: string) => void this.openedAddresses.push(address),
     showInFolder: async (path: string) => void this.revealedPaths.push(path),
-    moveToTrash: async (path: string) => void this.trashed.push(path),
+    moveToTrash: async (paths: readonly string[]) => {
+      this.trashed.push(...paths);
+      return paths.map(() => null);
+    },
   };
 
   readonly capture = { windows: async () => [] };
