@@ -196,7 +196,7 @@ test('F6 leads through the panes, and Tab passes the conversation in one step', 
   const message = '::-p-aria([name="Message Dolva"][role="textbox"])';
   await person.page.click('[aria-label=Conversation]');
   await person.page.keyboard.type('And the ');
-  await person.page.click('[title^="Hide explorer"]');
+  await person.page.click('[aria-label^="Hide explorer"]');
   await person.page.keyboard.type('roof');
   expect(await person.page.$eval(message, ({ textContent }) => textContent)).toBe('And the roof');
 });
