@@ -72,6 +72,11 @@ const APP = '/Applications/Graphisoft/Archicad 28/Archicad 28.app/Contents/MacOS
 
 test.each<[NodeJS.Platform, string, object]>([
   ['darwin', `  12 ${APP}  \n 7 /usr/bin/Archicad\n`, { running: true, pids: [12] }],
+  [
+    'darwin',
+    ' 9 /Applications/GRAPHISOFT/ARCHICAD 26/ARCHICAD 26.app/Contents/MacOS/ARCHICAD\n',
+    { running: true, pids: [9] },
+  ],
   ['darwin', ` 12 /Volumes/Archicad Installer.app/Contents/MacOS/Archicad\n`, { running: false, pids: [] }],
   ['win32', '"Archicad.exe","4711","Console","1","9 K"\r\n', { running: true, pids: [4711] }],
   ['win32', '"Archicad.exe",?\r\n', { running: true, pids: null }],

@@ -128,4 +128,4 @@ export async function archicadProcessScan({
 }
 
 const WINDOWS_TASK = /^"archicad\.exe","(\d+)"/i;
-const MAC_PROCESS = /^\s*(\d+)\s.*\/Archicad[^/]*\.app\/Contents\/MacOS\/Archicad\s*$/;
+const MAC_PROCESS = /^\s*(\d+)\s.*\/Archicad[^/]*\.app\/Contents\/MacOS\/Archicad\s*$/i;

@@ -3,7 +3,8 @@ import { createTaskQueue } from '../../taskQueue';
 
 const CHECK_MS = 3000;
 const PROGRAM_MS = 10_000;
-const RUNNING = /\/Archicad (\d+)\.app\/Contents\/MacOS\/Archicad$/;
+/** Up to version 26, the program was named in capitals. */
+const RUNNING = /\/Archicad (\d+)[^/]*\.app\/Contents\/MacOS\/Archicad$/i;
 
 type Change = () => Promise<unknown>;
 
@@ -24,7 +25,8 @@ export function createListChanges(runProcess: RunProcess): ListChanges {
   const runningArchicadVersions = async (): Promise<ReadonlySet<number>> => {
     const { stdout, stderr, exit_code } = await runProcess({
       file: 'ps',
-      args: ['-axo', 'comm='],
+      // Without "ww", long paths are cut off.
+      args: ['-axwwo', 'comm='],
       timeoutMs: PROGRAM_MS,
     });
     if (exit_code !== 0) {
