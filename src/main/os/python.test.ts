@@ -1,5 +1,8 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { RunProcess } from './process';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { type RunProcess, runProcess } from './process';
 import { createPython, pythonMissing } from './python';
 
 const PATH = 'C:\\Users\\Jürgen\\python.exe';
@@ -35,10 +38,29 @@ test.each([
   expect(await python.pythonCommand(['a b'])).toMatchObject({ file, args: ['-lc', /python3/, {}, 'a b'] });
 });
 
+test.skipIf(process.platform === 'win32').each([
+  ['without them', 'exit 2', undefined, { exit_code: 127, stdout: '' }],
+  ['with them', 'echo /Library/Developer/CommandLineTools', undefined, { exit_code: 0, stdout: '3 a b\n' }],
+  ['without them, but with another Python', 'exit 2', '/bin/echo', { exit_code: 0, stdout: 'a b\n' }],
+])('a Mac never offers to install developer tools: %s', async (_case, answer, DOLVA_PYTHON, result) => {
+  const folder = temporaryFolder();
+  const put = (name: string, script: string) =>
+    writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  put('xcode-select', answer);
+  const { args } = (await createPython('darwin', {}, runProcess).pythonCommand(['a', 'b'])) ?? {};
+  // Only the login shell is left out, since it would reset the search path.
+  const command = args?.[1]?.replaceAll('/usr/bin/python3', join(folder, 'python3')) ?? '';
+  put('python3', 'echo "3 $*"');
+  const env = { PATH: `${folder}:${process.env.PATH}`, ...(DOLVA_PYTHON && { DOLVA_PYTHON }) };
+  const run = await runProcess({ file: 'sh', args: ['-c', command, 'x', 'a', 'b'], env, timeoutMs: 10_000 });
+  expect(run).toMatchObject(result);
+});
+
 test.each([
   [127, '', true],
   [9009, '', true],
   [1, 'Python was not found; run without arguments to install', true],
+  [1, 'xcode-select: note: No developer tools were found, requesting install.', true],
   [1, 'Traceback', false],
 ])('exit %d with %j', (exit_code, stderr, isMissing) => {
   expect(pythonMissing({ exit_code, stderr })).toBe(isMissing);

@@ -20,6 +20,16 @@ const CANDIDATES: readonly Program[] = [
 ];
 /** The shells that read the line below as it is meant. */
 const POSIX_SHELL = /(?:^|\/)(?:ba|z|k|da)?sh$/;
+const RUN_PYTHON = `exec "\${DOLVA_PYTHON:-python3}" "$@"`;
+/**
+ * Every Mac has /usr/bin/python3, but without Apple's developer tools it only opens a dialog that offers to install
+ * them. `xcode-select` tells whether they are there, without a dialog.
+ */
+const RUN_PYTHON_ON_MAC = [
+  `if [ "$(command -v "\${DOLVA_PYTHON:-python3}")" = /usr/bin/python3 ] && ! xcode-select -p >/dev/null 2>&1`,
+  `then echo 'No developer tools were found.' >&2; exit 127`,
+  `fi; ${RUN_PYTHON}`,
+].join('; ');
 
 export function createPython(
   platform: NodeJS.Platform,
@@ -52,7 +62,7 @@ export function createPython(
       // A login shell knows the search path, and `DOLVA_PYTHON`, from the user's profile.
       const shell = platform === 'darwin' ? '/bin/zsh' : (env.SHELL ?? '');
       const file = POSIX_SHELL.test(shell) ? shell : '/bin/bash';
-      const command = `exec "\${DOLVA_PYTHON:-python3}" "$@"`;
+      const command = platform === 'darwin' ? RUN_PYTHON_ON_MAC : RUN_PYTHON;
       return { file, args: ['-lc', command, 'dolva-native-test', ...args] };
     },
   };
@@ -61,6 +71,6 @@ export function createPython(
 /** Whether a command failed since there is no Python. */
 export function pythonMissing({ exit_code, stderr }: Pick<ProcessResult, 'exit_code' | 'stderr'>): boolean {
   const complaint =
-    /command not found|is not recognized as an internal or external command|Python was not found/i;
+    /command not found|is not recognized as an internal or external command|Python was not found|No developer tools/i;
   return exit_code === 127 || exit_code === 9009 || complaint.test(stderr);
 }
