@@ -1,8 +1,15 @@
+const { platform } = process;
 const DISK_FULL = [/ENOSPC|EDQUOT/, () => 'the disk is full'];
 /** What npm's error codes mean for the user. */
 const REASONS = [
   DISK_FULL,
-  [/\b(?:EACCES|EPERM|EROFS)\b/, (path) => `there is no right to write to ${path}`],
+  [
+    /\b(?:EACCES|EPERM|EROFS|EBUSY)\b/,
+    (path) =>
+      platform === 'win32'
+        ? `${path} is open in a program, or may not be changed; close Dolva, and whatever else uses this folder`
+        : `there is no right to write to ${path}`,
+  ],
   [
     /\b(?:ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ERR_SOCKET_TIMEOUT|EIDLETIMEOUT|ENETUNREACH|EHOSTUNREACH)\b/,
     () =>
@@ -28,7 +35,11 @@ export function npmFailureIn(printed, folder) {
   const code = compiling ?? partOf('code') ?? printed;
   const known = REASONS.find(([pattern]) => pattern.test(code));
   if (compiling !== undefined && known !== DISK_FULL) {
-    const needs = 'Python, make, a C++ compiler and a connection to nodejs.org';
+    const compiler =
+      platform === 'darwin'
+        ? 'Apple’s developer tools (xcode-select --install)'
+        : 'Python, make, a C++ compiler';
+    const needs = `${compiler} and a connection to nodejs.org`;
     const reason = `a package must be compiled here, which needs ${needs} (${compiling})`;
     return { reason: reason + ending, isFinal: true };
   }

@@ -1,10 +1,11 @@
 // Makes a fresh clone ready to run. Only Node's own modules here: nothing else is installed yet.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser, installBrowser } from './browser.mjs';
+import { allowTerminals, isRunningOnWindows, problemWith } from './checkout.mjs';
 import { npmFailureIn } from './npmFailure.mjs';
 import { showWork } from './showWork.mjs';
 
@@ -52,6 +53,8 @@ function runNpm(args, { cwd = root, env, stdio = 'inherit' } = {}) {
 function installPackages() {
   const { platform, arch, version } = process;
   once('node_modules/.dolva-packages', `${platform} ${arch} ${version} ${read('package-lock.json')}`, () => {
+    if (existsSync(join(root, 'node_modules')) && isRunningOnWindows())
+      missing('Close Dolva first: its packages have to be replaced.');
     const install = (...args) => {
       const { status, stderr, error } = runNpm(args, { stdio: ['inherit', 'ignore', 'pipe'] });
       return status === 0 ? null : npmFailureIn(stderr || String(error ?? ''), root);
@@ -94,7 +97,10 @@ function buildApp() {
 export function setUp({ needsBrowser, needsBuild = true }) {
   if (major < 20 || (major === 20 && minor < 19))
     missing(`Dolva needs Node.js 20.19 or newer; this is ${process.version}.`);
+  const problem = problemWith(root);
+  if (problem) missing(problem);
   installPackages();
+  allowTerminals(root);
   if (needsBuild) buildApp();
   const browser = findBrowser() ?? (needsBrowser ? installBrowser() : null);
   if (!browser && needsBrowser) {

@@ -1,0 +1,53 @@
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  realpathSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { allowTerminals, isRunningOnWindows, problemWith } from './checkout.mjs';
+
+vi.mock('node:os', { spy: true });
+
+let folder;
+beforeEach(() => {
+  folder = realpathSync(mkdtempSync(join(tmpdir(), 'dolva-checkout-')));
+  vi.mocked(homedir).mockReturnValue(folder);
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test('a checkout must not lie where projects and chats are kept, whatever its name is written like', () => {
+  const checkout = join(folder, 'dolva');
+  mkdirSync(checkout);
+  expect(problemWith(checkout)).toBeNull();
+  // Leads to the same folder, as the other spelling does on macOS.
+  symlinkSync(checkout, join(folder, 'Dolva'), 'junction');
+  expect(problemWith(checkout)).toContain('Move the source code');
+});
+
+test('a running app is found by its pipe, on Windows alone', () => {
+  writeFileSync(join(folder, 'dolva-0123456789abcdef'), '');
+  expect(isRunningOnWindows('win32', folder)).toBe(true);
+  expect(isRunningOnWindows('linux', folder)).toBe(false);
+  rmSync(join(folder, 'dolva-0123456789abcdef'));
+  expect(isRunningOnWindows('win32', folder)).toBe(false);
+});
+
+test.skipIf(process.platform === 'win32')(
+  'on a Mac, the helper of the terminals gets its permission to run',
+  () => {
+    const helper = join(folder, `node_modules/node-pty/prebuilds/darwin-${process.arch}/spawn-helper`);
+    allowTerminals(folder, 'darwin');
+    mkdirSync(dirname(helper), { recursive: true });
+    writeFileSync(helper, '');
+    chmodSync(helper, 0o644);
+    allowTerminals(folder, 'darwin');
+    expect(statSync(helper).mode & 0o777).toBe(0o755);
+  },
+);
