@@ -1,5 +1,5 @@
 // What a packed build runs first, in each of its processes: the child processes of the app are this same file.
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync, realpathSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { homedir } from 'node:os';
 import { join, sep } from 'node:path';
@@ -12,6 +12,9 @@ const { argv, env, platform } = process;
 const program = process.execPath;
 // The file may be replaced or moved while it runs, and must still find itself for its child processes.
 if (platform === 'linux') process.execPath = '/proc/self/exe';
+
+// The Finder starts programs without it, and pbcopy then garbles umlauts.
+if (platform === 'darwin') env.LANG ||= 'en_US.UTF-8';
 
 /** Code inside the program file can import nothing but Node's own modules; a file beside the app's can. */
 const run = (script) => createRequire(join(appFolder, 'run.cjs'))('./run.cjs')(script);
@@ -49,9 +52,11 @@ async function start() {
   keepTidy().catch(() => {});
 }
 
+// Scripts name each other by their real paths, which differ where the cache folder lies behind a link.
+const realAppFolder = existsSync(appFolder) ? realpathSync(appFolder) : appFolder;
 // The program's own path comes first, twice.
 const asked = argv[2];
-if (asked?.startsWith(appFolder + sep)) {
+if ([appFolder, realAppFolder].some((folder) => asked?.startsWith(folder + sep))) {
   argv.splice(1, 1);
   run(asked);
 } else if (asked === '--licences') {

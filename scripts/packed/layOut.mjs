@@ -4,7 +4,6 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
-  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -14,6 +13,7 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { getAsset, getRawAsset } from 'node:sea';
 import { brotliDecompressSync } from 'node:zlib';
+import { moveFolder } from './moveFolder.mjs';
 
 const HOUR_MS = 60 * 60_000;
 const UNUSED_MS = 7 * 24 * HOUR_MS;
@@ -69,10 +69,10 @@ function writeFiles() {
       start += size;
     }
     // Another start may have been faster, and runs from there.
-    if (existsSync(appFolder) && !isWhole()) rmSync(appFolder, { recursive: true });
-    renameSync(fresh, appFolder);
+    if (existsSync(appFolder) && !isWhole()) rmSync(appFolder, { recursive: true, maxRetries: 10 });
+    moveFolder(fresh, appFolder, isWhole);
   } catch (error) {
-    rmSync(fresh, { recursive: true, force: true });
+    rmSync(fresh, { recursive: true, force: true, maxRetries: 10 });
     if (!isWhole()) throw error;
   }
 }
