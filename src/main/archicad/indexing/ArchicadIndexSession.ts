@@ -55,6 +55,7 @@ export interface OpenedProject {
   /** Of the Archicad that holds the project. */
   readonly port: number;
   readonly journal: ArchicadJournal;
+  /** Returns how often the stories were edited since the journal began. */
   readonly storyEdits: () => number;
   readonly projects: DocumentHolders<ArchicadHolder>;
   /** The project was opened for the index alone. */
@@ -270,14 +271,15 @@ export class ArchicadIndexSession implements IndexSession {
     return { ...this.#revision(), doc_version: await this.#opened.journal.version() };
   }
 
-  /** Edited stories make a change set of their own. */
+  /** Includes a change set for edited stories, which the journal doesn't have. */
   async changes(counter: number, session: string | null): Promise<IndexChangeList> {
     const { journal, storyEdits } = this.#opened;
     const edits = storyEdits();
     const { sets: all, ...list } = journal.changesSince(counter, session);
     const revision = withStories(list.revision, edits);
     const sets = all.map((set) => ({ ...set, revision: withStories(set.revision, edits) }));
-    if (this.#stories?.edits === edits) return { ...list, revision, sets };
+    // Without any other change only the stories can be why the index is behind.
+    if (this.#stories?.edits === edits && sets.length > 0) return { ...list, revision, sets };
     const stories = {
       counter: list.counter ?? counter,
       revision,
