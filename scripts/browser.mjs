@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { accessSync, constants, existsSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { showWork } from './showWork.mjs';
 
@@ -14,20 +15,26 @@ const PROGRAMS = [
   'chromium-browser',
 ];
 
-const PLACES = {
-  darwin: [
-    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-    '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
-    '/Applications/Chromium.app/Contents/MacOS/Chromium',
-  ],
-  win32: [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPPDATA]
-    .filter(Boolean)
-    .flatMap((folder) => [
-      join(folder, 'Google', 'Chrome', 'Application', 'chrome.exe'),
-      join(folder, 'Microsoft', 'Edge', 'Application', 'msedge.exe'),
-      join(folder, 'Chromium', 'Application', 'chrome.exe'),
-    ]),
-};
+const WINDOWS_PLACES = [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPPDATA]
+  .filter(Boolean)
+  .flatMap((folder) => [
+    join(folder, 'Google', 'Chrome', 'Application', 'chrome.exe'),
+    join(folder, 'Microsoft', 'Edge', 'Application', 'msedge.exe'),
+    join(folder, 'Chromium', 'Application', 'chrome.exe'),
+  ]);
+
+/** Names of programs on a Mac, with the ids by which macOS finds them wherever they are. */
+const MAC_BROWSERS = new Map([
+  ['Chromium', 'org.chromium.Chromium'],
+  ['Google Chrome for Testing', 'com.google.chrome.for.testing'],
+  ['Microsoft Edge', 'com.microsoft.edgemac'],
+  ['Google Chrome', 'com.google.Chrome'],
+]);
+const PRINT_DEFAULT_BROWSER = [
+  "ObjC.import('AppKit');",
+  "const address = $.NSURL.URLWithString('https://example.com');",
+  '$.NSWorkspace.sharedWorkspace.URLForApplicationToOpenURL(address).path.js',
+].join(' ');
 
 function isProgram(path) {
   try {
@@ -38,6 +45,42 @@ function isProgram(path) {
   }
 }
 
+/** Returns what a program of the system prints, or an empty text. */
+function ask(file, ...args) {
+  try {
+    return execFileSync(file, args, { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'], timeout: 5000 });
+  } catch {
+    return '';
+  }
+}
+
+/**
+ * Returns the installed browsers of a Mac, the user's own last. macOS can't tell two browsers apart that are the same
+ * program: while the app runs in the user's own, links from other programs may open there and be lost.
+ */
+export function macBrowsers(folders, exists = isProgram, answer = ask) {
+  const programIn = (bundle, name) => join(bundle, 'Contents/MacOS', name);
+  const names = [...MAC_BROWSERS.keys()];
+  const usual = folders
+    .flatMap((folder) => names.map((name) => programIn(join(folder, `${name}.app`), name)))
+    .filter(exists);
+  if (usual.length === 1) return usual;
+  if (usual.length > 1) {
+    const own = `${answer('osascript', '-l', 'JavaScript', '-e', PRINT_DEFAULT_BROWSER).trim()}/`;
+    const isOwn = (program) => Number(program.startsWith(own));
+    return usual.sort((a, b) => isOwn(a) - isOwn(b));
+  }
+  return [...MAC_BROWSERS].flatMap(([name, id]) => {
+    const bundles = answer('mdfind', `kMDItemCFBundleIdentifier == '${id}'`).split('\n').filter(Boolean);
+    return bundles.map((bundle) => programIn(bundle, name)).filter(exists);
+  });
+}
+
+function installedBrowsers() {
+  if (platform === 'darwin') return macBrowsers(['/Applications', join(homedir(), 'Applications')]);
+  return platform === 'win32' ? WINDOWS_PLACES : [];
+}
+
 function onPath(names) {
   return (env.PATH ?? '').split(delimiter).flatMap((folder) => names.map((name) => join(folder, name)));
 }
@@ -45,7 +88,7 @@ function onPath(names) {
 /** The browser that draws the app's windows, or null. */
 export function findBrowser() {
   const wanted = env.DOLVA_BROWSER;
-  const places = wanted ? [wanted, ...onPath([wanted])] : [...(PLACES[platform] ?? []), ...onPath(PROGRAMS)];
+  const places = wanted ? [wanted, ...onPath([wanted])] : [...installedBrowsers(), ...onPath(PROGRAMS)];
   return places.find(isProgram) ?? null;
 }
 

@@ -29,7 +29,11 @@ test('a process that finds the app running opens nothing and goes', async () => 
   expect(shell.quitCount).toBe(1);
 });
 
-test('a second start brings the minimised window back; on a Mac without a window it opens none', async () => {
+test('a second start brings the minimised window back; with an icon in the Dock the app outlasts its windows', async () => {
+  shell = new ScriptedShell({
+    folders: { userData, home: userData, resources: userData },
+    standsInDock: true,
+  });
   core = await startCore({ shell, platform: 'darwin' });
   const [window] = shell.opened;
   window?.minimize();
@@ -41,6 +45,12 @@ test('a second start brings the minimised window back; on a Mac without a window
   expect(shell.opened).toHaveLength(1);
   shell.app.onActivate.emit();
   expect(shell.opened).toHaveLength(2);
+});
+
+test('on a Mac the app quits with its last window, since nothing in the Dock would bring it back', async () => {
+  core = await startCore({ shell, platform: 'darwin' });
+  shell.opened[0]?.close();
+  expect(shell.quitCount).toBe(1);
 });
 
 test('quitting with a running agent waits for its page, then cleans up once and in order', async () => {

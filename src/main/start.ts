@@ -70,7 +70,7 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
     window?.focus();
   });
   shell.app.onAllWindowsClosed.on(() => {
-    if (platform !== 'darwin') shell.app.quit();
+    if (!shell.app.standsInDock) shell.app.quit();
   });
   shell.app.onBeforeQuit.on((question) => {
     const closing = question.refused ? null : modelIndex.letGo();

@@ -38,6 +38,8 @@ export interface ShellApp {
     readonly downloads: string;
     readonly resources: string;
   };
+  /** Whether the Dock of macOS holds an icon that brings the app back without any window. */
+  readonly standsInDock: boolean;
   readonly ready: Promise<void>;
   /** Another start of the app found this one running. */
   readonly onSecondStart: Notice;

@@ -33,6 +33,16 @@ export const SLIVER: Size = { width: 1, height: 1 };
 const WINDOW_PATIENCE_MS = 60_000;
 
 /**
+ * These two systems count a window as hidden while another covers it. Its timers would then fire once a minute, which
+ * breaks the connection to the service.
+ */
+const AWAKE_WHILE_COVERED = [
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  '--disable-background-timer-throttling',
+];
+
+/**
  * The installed browser as the maker of our windows: started with `--app`, it draws them without tabs and
  * address bar. Nothing secret ever stands on its command line.
  */
@@ -99,6 +109,7 @@ export class ChromiumBrowser extends ChromiumProcess {
           ...appArguments,
           drawing,
           sound,
+          ...(process.platform === 'linux' ? [] : AWAKE_WHILE_COVERED),
           ...(this.#isMadeDark ? ['--force-dark-mode'] : []),
           ...(this.#options.inspect ? ['--remote-debugging-port=0'] : []),
         ],

@@ -32,6 +32,12 @@ const QUIET = [
   '--hide-crash-restore-bubble',
 ];
 
+/**
+ * Started by an administrator, the browser would otherwise start itself again without those rights, and the new process
+ * hasn't our pipe. Nor would it print why it can't start.
+ */
+const ON_WINDOWS = ['--do-not-de-elevate', '--enable-logging=stderr'];
+
 /** The installed browser as a program of ours: it is told everything over its pipe, and has no port. */
 export class ChromiumProcess {
   /** Of the browser itself; what a session tells goes to whoever follows it. */
@@ -60,6 +66,7 @@ export class ChromiumProcess {
     const { profileFolder, headless } = this.#options;
     return [
       ...QUIET,
+      ...(process.platform === 'win32' ? ON_WINDOWS : []),
       `--user-data-dir=${profileFolder}`,
       ...(headless ? ['--headless'] : []),
       // Chromium won't start as root without giving up its sandbox; nobody else should. The second flag

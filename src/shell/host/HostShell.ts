@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { Notice, Question } from '../../shared/lifecycle';
 import type { Surroundings } from '../../shared/pageWire';
 import type { Theme } from '../../shared/records/app';
+import { reasonAgainst } from '../chromium/browserPolicy';
 import { ChromiumBrowser } from '../chromium/ChromiumBrowser';
 import { ChromiumWindow, startingAddress } from '../chromium/ChromiumWindow';
 import { Door } from '../door/Door';
@@ -27,6 +28,7 @@ import { openMemory } from './memory';
 import { type MenuKey, menuKeysOf } from './menuKeys';
 import { PointerWatch } from './PointerWatch';
 import { profileRoot } from './profileRoot';
+import { queryRegistry } from './registry';
 import { makeSystem, runSystemProgram } from './system';
 import { type SingleFileBuild, SingleFileUpdates } from './updates/SingleFileUpdates';
 import { picturesOfWindows, runPowerShell } from './windowPictures';
@@ -142,6 +144,8 @@ export function openHostShell(options: HostOptions): DesktopShell {
     runtimeVersion: process.versions.node,
     packaged: options.packaged,
     folders,
+    // The icon there is the browser's, which knows nothing of the app.
+    standsInDock: false,
     ready,
     onSecondStart: new Notice(),
     onActivate: new Notice(),
@@ -182,6 +186,11 @@ export function openHostShell(options: HostOptions): DesktopShell {
       return true;
     });
     if (lock === null) return false;
+    const reason =
+      options.browser && platform === 'win32'
+        ? await reasonAgainst(options.browser.program, queryRegistry)
+        : null;
+    if (reason !== null) throw new Error(reason);
     // Only now: another instance's door and its remembered port must stay as they are.
     door = await openDoor();
     chromium?.openAhead(startingAddress(door, 0, memory.now.background));

@@ -39,6 +39,7 @@ export interface Script {
   readonly folders?: Partial<ShellApp['folders']>;
   /** False plays a second start of the app. */
   readonly firstInstance?: boolean;
+  readonly standsInDock?: boolean;
   readonly displays?: readonly Display[];
   readonly packaged?: boolean;
 }
@@ -202,6 +203,7 @@ export class ScriptedShell implements DesktopShell {
         resources: '/resources',
         ...script.folders,
       },
+      standsInDock: script.standsInDock ?? false,
       ready: Promise.resolve(),
       onSecondStart: new Notice(),
       onActivate: new Notice(),
