@@ -122,7 +122,6 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
       dialogs: shell.dialogs,
       agentWork: new AgentWork(home, 'archicad-state.json'),
       noteModelChanged: (path, source) => modelIndex.noteModelChanged(path, source),
-      markModelStale: (path) => models.markStale(path),
     });
   const revit =
     links.revit ??

@@ -36,10 +36,10 @@ export interface ArchicadExports extends Pick<ArchicadOpener, 'waitForArchicadRu
   >;
   readonly archicadCall: typeof archicadCall;
   /**
-   * Where the project stands; null while no journal follows its elements. `isNow` has it look first, which tells of
-   * each change once more: whoever shows the project then reads it again.
+   * The revision that a 3D model has to cover; null while nobody follows the project. `isNow` has every change found
+   * first, and null if that can't be done.
    */
-  followedRevision(path: string, isNow: boolean): Promise<string | null>;
+  revisionToModel(path: string, isNow: boolean): Promise<string | null>;
   /**
    * Runs the task under the lock of the Archicad that has the project open. `confirm` throws when another one is open
    * there by then: call it before anything is kept. Throws when the project isn't open.
@@ -73,17 +73,17 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
   const journals = createArchicadJournals(facts, instances);
   const opener = createArchicadOpener(facts, { instances, journals });
   const plans = createArchicadPlans(facts, { instances, opener, journals });
-  const watches = createArchicadWatches(facts, { journals, plans });
+  const watches = createArchicadWatches({ journals, plans });
   const edits = createArchicadEdits(facts, { instances, journals, plans, watches, dialogs: facts.dialogs });
   const routes = createArchicadPageRoutes(instances);
   return {
     ...createArchicadSurfaces(facts),
     archicadCall,
-    async followedRevision(path, isNow) {
+    async revisionToModel(path, isNow) {
       const journal = journals.runningJournal(path);
-      if (!journal?.status().tracking) return null;
+      if (!journal || (isNow && !journal.status().tracking)) return null;
       if (isNow) await journal.freshen(true);
-      return journal.revision().revision;
+      return watches.revisionToModel(path) ?? journal.revision().revision;
     },
     inArchicadProject: (path, task) =>
       inOpenProject(

@@ -21,7 +21,7 @@ test('what somebody draws in Archicad comes to the page in one patch, and stays 
   const journals = createArchicadJournals(facts, instances);
   const opener = createArchicadOpener(facts, { instances, journals });
   const plans = createArchicadPlans(facts, { instances, opener, journals });
-  const watches = createArchicadWatches(facts, { journals, plans });
+  const watches = createArchicadWatches({ journals, plans });
   try {
     const page = new ScriptedPage(1, new ScriptedShell());
     archicad.act('delay', { command: 'CaptureElementState', ms: 300, times: 1 });

@@ -42,8 +42,6 @@ export interface ArchicadFacts {
   readonly agentWork: AgentWork;
   /** A project's index hears of every change. */
   readonly noteModelChanged: (path: string, source: ChangeSource) => void;
-  /** The exported 3D model no longer shows what is in the project. */
-  readonly markModelStale: (path: string) => void;
 }
 
 export type Progress = (message: string, hint?: string) => void;
@@ -281,6 +279,8 @@ export interface ArchicadWatches {
   stopAllArchicadWatches(): Promise<void>;
   /** Archicad's own patch of a project's stories would come late: read them now. */
   noteArchicadStoriesEdited(path: string): void;
+  /** The revision that a 3D model has to cover; null for a project that no page watches. */
+  revisionToModel(path: string): string | null;
   archicadViewerWatching(path: string): boolean;
   /** Tells when a watched project begins to be followed in Archicad, and when its last page has gone. */
   onArchicadWatched(listener: (path: string, isWatched: boolean) => void): Stop;

@@ -3,7 +3,7 @@ import { covers, sessionStart } from '../../shared/cad/revision';
 import { BurstReader, type WaitingChanges } from '../cad/BurstReader';
 import { ChangedIds, type Changes } from '../cad/ChangedIds';
 import { isArchicadAway } from './openProject';
-import type { ArchicadFacts, ArchicadJournal, ArchicadPlans, ChangeSet, PlanPatch } from './parts';
+import type { ArchicadJournal, ArchicadPlans, ChangeSet, PlanPatch } from './parts';
 
 const RETRY_MS = 5000;
 const PENDING_MS = 4000;
@@ -64,8 +64,9 @@ export class PlanPatches {
   #patchedTo: string;
   /** Elements that Archicad can't draw yet. */
   readonly #pending = new Set<string>();
-  /** Changes came since the 3D model was last said to be old. */
-  #isModelStale = false;
+  #modelTo: string;
+  /** Revision of the last change of which nobody knows yet whether a 3D model shows it. */
+  #unsureTo: string | null = null;
   #isStopped = false;
   #pendingTimer: NodeJS.Timeout | undefined;
 
@@ -74,27 +75,25 @@ export class PlanPatches {
     private readonly file: string,
     private readonly journal: ArchicadJournal,
     private readonly plans: ArchicadPlans,
-    private readonly facts: Pick<ArchicadFacts, 'markModelStale'>,
     private readonly onPatch: (patch: Omit<ArchicadPlanPatch, 'path'>) => void,
     /** Called after each reading, when `patchedTo` may have changed, with what is wrong with the plan now. */
     private readonly onTried: (problem: PlanProblem | null) => void,
   ) {
     // Nobody was told what happened before.
     this.#patchedTo = journal.revision().revision;
+    this.#modelTo = this.#patchedTo;
     this.#reader = new BurstReader(this.#unread, {
       // The journal has waited for the end of the burst already.
       quietMs: 0,
       longestMs: 0,
       retryMs: RETRY_MS,
-      onNews: (unread) => {
-        if (hasElements(unread) && !this.#isReady) this.#markModelStale();
-      },
       isReady: () => this.#isReady,
       read: (unread) => this.#read(unread),
       isAway: isArchicadAway,
       onFailed: (isWaiting) => this.onTried(isWaiting ? 'waiting' : 'unread'),
       onGivenUp: () => {
         this.#patchedTo = this.journal.revision().revision;
+        this.#modelTo = this.#patchedTo;
         this.onTried(null);
       },
     });
@@ -106,9 +105,16 @@ export class PlanPatches {
     return covers(revision, this.#patchedTo) ? this.#patchedTo : sessionStart(revision);
   }
 
-  noteSet({ added, modified, deleted }: ChangeSet): void {
+  /** The revision that a 3D model has to cover. Some changes show in sections or on layouts alone. */
+  get modelTo(): string | null {
+    const { revision } = this.journal.revision();
+    if (covers(revision, this.#unsureTo)) return this.#unsureTo;
+    return covers(revision, this.#modelTo) ? this.#modelTo : sessionStart(revision);
+  }
+
+  noteSet({ added, modified, deleted, revision }: ChangeSet): void {
     this.#unread.add({ changed: [...added, ...modified], deleted });
-    this.#isModelStale = false;
+    this.#unsureTo = revision;
     this.#reader.noteNews();
   }
 
@@ -138,8 +144,8 @@ export class PlanPatches {
       ? await this.plans.readPlanPatch(this.file, changed, deleted, reach)
       : NOTHING;
     const elsewhere = new Set(patch?.elsewhere);
-    const pending3d = deleted.length > 0 || changed.some((id) => !elsewhere.has(id));
-    if (pending3d) this.#markModelStale();
+    if (deleted.length > 0 || changed.some((id) => !elsewhere.has(id))) this.#modelTo = revision;
+    if (covers(revision, this.#unsureTo)) this.#unsureTo = null;
     if (this.#isStopped) return;
     this.#patchedTo = revision;
     // There is no plan on the disk that the changes could be put into, so whoever shows one has to read it again.
@@ -153,16 +159,9 @@ export class PlanPatches {
       removed: patch.removed,
       pendingPolygons: this.#pending.size,
       reach,
-      pending3d,
       ...(stories && { stories }),
     });
     this.onTried(patch.isKept ? null : 'unkept');
-  }
-
-  #markModelStale(): void {
-    if (this.#isModelStale) return;
-    this.#isModelStale = true;
-    this.facts.markModelStale(this.file);
   }
 
   #notePending({ elements, removed, pendingPolygons, undecided }: PlanPatch): void {

@@ -11,7 +11,6 @@ import type {
   PlanPatch,
   ProjectEvent,
 } from './parts';
-import { testFacts } from './testing/facts';
 import { createArchicadWatches } from './watches';
 
 const FILE = '/home/ada/House.pln';
@@ -63,8 +62,7 @@ function begin() {
     refreshPlanStories: vi.fn(async () => [{ index: 0, name: 'Ground floor', level: 0, height: 3 }]),
     floorPlanInFront: vi.fn(async () => true),
   };
-  const markModelStale = vi.fn();
-  const watches = createArchicadWatches(testFacts({ markModelStale }), {
+  const watches = createArchicadWatches({
     journals: journals as unknown as ArchicadJournals,
     plans: plans as unknown as ArchicadPlans,
   });
@@ -74,7 +72,7 @@ function begin() {
     const set = { added: [], modified: [], deleted: [], op: null, label: null, checkpoint: false };
     sets.emit({ ...set, source: 'archicad', counter, revision: `s.${counter}.0`, at: '', ...lists });
   };
-  return { watches, journals, plans, markModelStale, change, events, selections, status };
+  return { watches, journals, plans, change, events, selections, status };
 }
 
 const pushedTo = (page: ScriptedPage, channel: string) =>
@@ -119,7 +117,7 @@ test('a page that leaves while its watch is made leaves none behind, nor does on
 });
 
 test('changes that come together are read together', async () => {
-  const { watches, plans, change, markModelStale } = begin();
+  const { watches, plans, change } = begin();
   const page = new ScriptedPage(1, shell);
   await watches.watchArchicadProject(FILE, page);
   change({ added: ['NEW'], modified: idsNamed(700) });
@@ -129,14 +127,14 @@ test('changes that come together are read together', async () => {
   expect(plans.readPlanPatch.mock.calls).toEqual([
     [FILE, idsNamed(700), ['NEW'], { from: 's.0.0', to: 's.2.0' }],
   ]);
-  expect(patchesOf(page)).toMatchObject([{ reach: { from: 's.0.0', to: 's.2.0' }, pending3d: true }]);
-  expect(markModelStale).toHaveBeenCalledTimes(1);
+  expect(patchesOf(page)).toMatchObject([{ reach: { from: 's.0.0', to: 's.2.0' } }]);
+  expect(watches.revisionToModel(FILE)).toBe('s.2.0');
 
+  // What shows in a section alone is in no 3D model.
   plans.readPlanPatch.mockResolvedValueOnce({ ...NO_PATCH, elsewhere: ['FAR'] });
   change({ modified: ['FAR'] });
   await vi.advanceTimersByTimeAsync(100);
-  expect(patchesOf(page)[1]).toMatchObject({ pending3d: false });
-  expect(markModelStale).toHaveBeenCalledTimes(1);
+  expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.3.0', modelTo: 's.2.0' });
 });
 
 test('stories come without elements', async () => {
@@ -184,15 +182,15 @@ test('what can’t be read is tried again, and left to the pages in the end', as
   expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.4.0' });
 });
 
-test('while an agent works in the project, nothing is read and the 3D model counts as old', async () => {
-  const { watches, plans, change, markModelStale, status } = begin();
+test('while an agent works in the project, nothing is read, and a 3D model from before counts as old', async () => {
+  const { watches, plans, change, status } = begin();
   const page = new ScriptedPage(1, shell);
   await watches.watchArchicadProject(FILE, page);
   status.agentBusy = true;
   change({ modified: ['A'] });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(plans.readPlanPatch).not.toHaveBeenCalled();
-  expect(markModelStale).toHaveBeenCalledTimes(1);
+  expect(watches.revisionToModel(FILE)).toBe('s.1.0');
   status.agentBusy = false;
   await vi.advanceTimersByTimeAsync(5000);
   expect(plans.readPlanPatch).toHaveBeenCalledWith(FILE, ['A'], [], { from: 's.0.0', to: 's.1.0' });

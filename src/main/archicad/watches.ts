@@ -6,7 +6,6 @@ import { WatchingPages } from '../cad/WatchingPages';
 import { archicadLocks } from './bridge';
 import { idsOf } from './journal/ChangeLog';
 import type {
-  ArchicadFacts,
   ArchicadJournal,
   ArchicadJournals,
   ArchicadPlans,
@@ -35,14 +34,12 @@ const PROBLEMS: Readonly<Record<PlanProblem, string>> = {
   unkept: 'The disk is full: the plan shows what changed, but Dolva cannot keep it.',
 };
 
-type WatchFacts = Pick<ArchicadFacts, 'markModelStale'>;
-
 interface Parts {
   readonly journals: ArchicadJournals;
   readonly plans: ArchicadPlans;
 }
 
-export function createArchicadWatches(facts: WatchFacts, parts: Parts): ArchicadWatches {
+export function createArchicadWatches(parts: Parts): ArchicadWatches {
   const watches = new DocumentMap<Watch>();
   const watched = new Notice<[path: string, isWatched: boolean]>();
 
@@ -51,7 +48,7 @@ export function createArchicadWatches(facts: WatchFacts, parts: Parts): Archicad
       if (watches.get(file) === watch) watches.delete(file);
       watched.emit(file, false);
     };
-    const watch = new Watch(file, facts, parts, () => watched.emit(file, true), onStop);
+    const watch = new Watch(file, parts, () => watched.emit(file, true), onStop);
     watches.set(file, watch);
     return watch;
   };
@@ -75,6 +72,7 @@ export function createArchicadWatches(facts: WatchFacts, parts: Parts): Archicad
     noteArchicadStoriesEdited(path) {
       watches.get(path)?.noteStories();
     },
+    revisionToModel: (path) => watches.get(path)?.modelTo ?? null,
     archicadViewerWatching: (path) => watches.get(path) !== undefined,
     onArchicadWatched: watched.on,
   };
@@ -93,7 +91,6 @@ class Watch {
 
   constructor(
     private readonly file: string,
-    private readonly facts: WatchFacts,
     private readonly parts: Parts,
     private readonly onLive: () => void,
     private readonly onStop: () => void,
@@ -106,6 +103,10 @@ class Watch {
     );
   }
 
+  get modelTo(): string | null {
+    return this.#patches?.modelTo ?? null;
+  }
+
   noteStories(): void {
     this.#patches?.noteStories();
   }
@@ -116,6 +117,7 @@ class Watch {
       ...status,
       revision: status.state === 'live' ? journal.revision().revision : null,
       patchedTo: status.state === 'live' ? (this.#patches?.patchedTo ?? null) : null,
+      modelTo: status.state === 'live' ? (this.#patches?.modelTo ?? null) : null,
       document: status.port === null ? 'closed' : 'open',
       addonProblem: status.port === null ? null : addonProblemText(status.addon),
       waitsFor: status.port === null ? null : archicadLocks.longTaskAt(status.port),
@@ -140,7 +142,6 @@ class Watch {
       this.file,
       journal,
       this.parts.plans,
-      this.facts,
       (patch) => this.pages.push('MODELS_ARCHICAD_PATCH', patch),
       (problem) => {
         this.#problem = problem;

@@ -13,7 +13,7 @@ interface Reading<Taken> {
   readonly longestMs: number;
   readonly retryMs: number;
   /** Called once for what is new, whether it can be read or not. */
-  readonly onNews: (taken: Taken) => void;
+  readonly onNews?: (taken: Taken) => void;
   readonly isReady: () => boolean;
   readonly read: (taken: Taken) => Promise<void>;
   /** The program answers again some day; until then the changes wait. */
@@ -70,7 +70,7 @@ export class BurstReader<Taken> {
     const taken = waiting.take();
     if (this.#hasNews) {
       this.#hasNews = false;
-      reading.onNews(taken);
+      reading.onNews?.(taken);
     }
     if (!reading.isReady()) {
       waiting.putBack(taken);

@@ -126,7 +126,7 @@ async function openArchicad(): Promise<World> {
   const journals = createArchicadJournals(facts, instances);
   const opener = createArchicadOpener(facts, { instances, journals });
   const plans = createArchicadPlans(facts, { instances, opener, journals });
-  const watches = createArchicadWatches(facts, { journals, plans });
+  const watches = createArchicadWatches({ journals, plans });
   atEnd(() => watches.stopAllArchicadWatches());
   let tab = newPage();
   const world = {

@@ -26,8 +26,6 @@ export interface Models {
   readonly handlers: HandlersOf<'models'>;
   prepare(path: string, progress: PrepareProgressListener, options: PrepareOptions): Promise<PrepareResult>;
   cancel(path: string): void;
-  /** An Archicad project was changed, though its file was not: the next request exports it anew. */
-  markStale(path: string): void;
   saveCapture(capture: CaptureRequest): Promise<SavedPicture>;
   saveRender(render: RenderToSave): Promise<SavedPicture>;
 }
@@ -93,7 +91,6 @@ export function createModels(facts: ModelsNeeds): Models {
       archicad.cancelArchicadPlan(path);
       revit.cancelRevitPrepare(path);
     },
-    markStale: (path) => archicadModels.markStale(path),
     saveCapture: (capture) => saveModelCapture(capture, facts),
     saveRender: (render) => saveModelRender({ ...render, folder: fileOf(render.folder) }, home),
   };

@@ -13,7 +13,6 @@ export function testFacts(facts: Partial<ArchicadFacts> = {}): ArchicadFacts {
     openWithSystem: async () => '',
     agentWork: new AgentWork(home, 'archicad-state.json'),
     noteModelChanged: () => {},
-    markModelStale: () => {},
     ...facts,
   };
 }

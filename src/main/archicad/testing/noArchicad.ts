@@ -20,7 +20,7 @@ export function noArchicad(): Archicad {
     waitForArchicadRun: async () => true,
     inArchicadProject: (_path, task) => task(0, async () => {}),
     archicadCall: refuse,
-    followedRevision: async () => null,
+    revisionToModel: async () => null,
     readSurfaceSource: refuse,
     writeSurfaces: refuse,
     prepareArchicadPlan: async (path) => failed(path),

@@ -57,7 +57,7 @@ function open(answers: Readonly<Record<string, object>> = {}, link: Partial<Arch
 
 test('the agent gets a project as it is now, however young the last export is', async () => {
   let revision: string | null = null;
-  const { path, models, saves } = open({}, { followedRevision: async () => revision });
+  const { path, models, saves } = open({}, { revisionToModel: async () => revision });
   const look = () =>
     models.prepare({
       path,
@@ -79,7 +79,7 @@ test('the agent gets a project as it is now, however young the last export is', 
 
 test('an unchanged project is exported once in two minutes, with its surfaces', async () => {
   const translators = [{ name: 'Exact' }, { name: 'General Translator' }];
-  const { path, models, prepare, services, saves } = open({
+  const { prepare, services, saves } = open({
     GetIFCExportTranslators: answer({ translators }),
   });
   const exported = await prepare();
@@ -92,12 +92,9 @@ test('an unchanged project is exported once in two minutes, with its surfaces', 
   );
   expect(await prepare()).toEqual({ ...exported, source: 'cache' });
   expect(await prepare(true)).toEqual(exported);
-  models.markStale(path);
-  expect(await prepare()).toEqual(exported);
-  expect(await prepare()).toMatchObject({ source: 'cache' });
   const request = { method: 'save', ifcFilePath: exported.path, fileType: 'ifc' };
   const whole = { ...request, translatorName: 'General Translator', elementsToExport: 'EntireProject' };
-  expect(saves).toEqual([whole, whole, whole]);
+  expect(saves).toEqual([whole, whole]);
 });
 
 test.each<[string, Readonly<Record<string, object>>, string, RegExp]>([
@@ -125,8 +122,8 @@ test.each<[string, Readonly<Record<string, object>>, string, RegExp]>([
   expect(await prepare()).toMatchObject({ status, message: expect.stringMatching(message) });
 });
 
-test('a failed export leaves the last one as it was, and the project stale', async () => {
-  const { path, models, prepare, services } = open();
+test('a failed export leaves the last one as it was', async () => {
+  const { path, prepare, services } = open();
   const { archicadCall } = services;
   const { path: file } = await prepare();
   const failAfter = (work: () => void) => {
@@ -138,14 +135,13 @@ test('a failed export leaves the last one as it was, and the project stale', asy
       },
     });
   };
-  models.markStale(path);
   failAfter(() => {});
-  expect(await prepare()).toMatchObject({ message: expect.stringMatching(/did not write the IFC/) });
+  expect(await prepare(true)).toMatchObject({ message: expect.stringMatching(/did not write the IFC/) });
   failAfter(() => {
     writeFileSync(file, 'ISO-1');
     throw new Error('Disk full');
   });
-  expect(await prepare()).toMatchObject({ message: expect.stringMatching(/Disk full/) });
+  expect(await prepare(true)).toMatchObject({ message: expect.stringMatching(/Disk full/) });
   expect(readFileSync(file, 'utf8')).toBe('ISO-10303-21;');
 
   // As it is left when the app ends meanwhile.
@@ -159,15 +155,16 @@ test('a failed export leaves the last one as it was, and the project stale', asy
   expect(readFileSync(file, 'utf8')).toBe('ISO-10303-21;');
 });
 
-test('a change while Archicad exports is in the next export', async () => {
-  const { path, models, prepare, services, saves } = open();
+test('an export says at which revision it began, as long as it serves', async () => {
+  let revision = 's.1.a';
+  const { prepare, services } = open({}, { revisionToModel: async () => revision });
   services.readSurfaceSource = async () => {
-    if (saves.length === 1) models.markStale(path);
+    revision = 's.2.b';
     return NO_SURFACES;
   };
-  await prepare();
-  expect(await prepare()).toMatchObject({ source: 'converted' });
-  expect(await prepare()).toMatchObject({ source: 'cache' });
+  expect(await prepare()).toMatchObject({ source: 'converted', revision: 's.1.a' });
+  expect(await prepare()).toMatchObject({ source: 'cache', revision: 's.1.a' });
+  expect(await prepare(true)).toMatchObject({ revision: 's.2.b' });
 });
 
 test('whoever asks after a cancelled export gets what it made', async () => {

@@ -1,5 +1,6 @@
 import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { covers } from '../../../shared/cad/revision';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { ArchicadExports } from '../../archicad/archicad';
 import type { SurfaceSource } from '../../archicad/surfaces/surfaces';
@@ -26,8 +27,7 @@ interface ExportPlace {
 
 /** The IFC files of Archicad projects, exported by the Archicad that has the project open. */
 export class ArchicadModels {
-  readonly #stale = new Set<string>();
-  /** Where projects stood when their export began, as far as anybody followed them. */
+  /** Revisions of projects when their export began, as far as anybody followed them. */
   readonly #exportedAt = new Map<string, string | null>();
   /** What goes on in each folder. */
   readonly #running = new Map<string, Promise<unknown>>();
@@ -36,11 +36,6 @@ export class ArchicadModels {
     private readonly home: string,
     private readonly link: ArchicadExports,
   ) {}
-
-  /** The project was changed in Archicad; its file does not tell before it is saved. */
-  markStale(path: string): void {
-    this.#stale.add(path);
-  }
 
   async prepare(request: PrepareRequest): Promise<PrepareResult> {
     const folder = preparedModelDir(request.path, this.home);
@@ -58,9 +53,11 @@ export class ArchicadModels {
     // There is one only if the app ended in the middle of an export.
     await putBack(join(folder, MODEL));
     const version = await fileVersion(path);
-    const cached = await readPreparedCache(folder, MODEL, version);
-    const isCurrent = () => (ofAgent ? this.#isFollowed(path) : isFresh(cached?.path ?? ''));
-    if (cached && !force && !this.#stale.has(path) && (await isCurrent())) return cached;
+    const last = await readPreparedCache(folder, MODEL, version);
+    // A page compares the revision with the project's, and shows the last export until there is a newer one.
+    const cached = last && { ...last, revision: this.#exportedAt.get(path) ?? null };
+    const isCurrent = () => (ofAgent ? this.#isUpToNow(path) : isFresh(cached?.path ?? ''));
+    if (cached && !force && (await isCurrent())) return cached;
 
     const { result, surfaces } = await this.#export(request, { folder, version }, cached);
     // Also for one that was cancelled: whoever asks next gets the file as it is.
@@ -73,9 +70,8 @@ export class ArchicadModels {
     return result;
   }
 
-  async #isFollowed(path: string): Promise<boolean> {
-    const revision = await this.link.followedRevision(path, true);
-    return revision !== null && revision === this.#exportedAt.get(path);
+  async #isUpToNow(path: string): Promise<boolean> {
+    return covers(this.#exportedAt.get(path), await this.link.revisionToModel(path, true));
   }
 
   async #export(request: PrepareRequest, place: ExportPlace, cached: PrepareResult | null): Promise<Outcome> {
@@ -95,12 +91,15 @@ export class ArchicadModels {
       return { result: { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path } };
     }
     progress('Waiting for Archicad…');
-    const revision = await link.followedRevision(path, ofAgent);
-    const outcome = await link.inArchicadProject(path, async (port, confirm) =>
-      signal.aborted ? cancelled : this.#exportFrom(port, request, place, confirm),
-    );
-    if (outcome.result.source === 'converted') this.#exportedAt.set(path, revision);
-    return outcome;
+    return link.inArchicadProject(path, async (port, confirm) => {
+      if (signal.aborted) return cancelled;
+      // Taken before the export, as what changes while Archicad works may not be in its file.
+      const revision = await link.revisionToModel(path, false);
+      const outcome = await this.#exportFrom(port, request, place, confirm);
+      if (outcome.result.source !== 'converted') return outcome;
+      this.#exportedAt.set(path, revision);
+      return { ...outcome, result: { ...outcome.result, revision } };
+    });
   }
 
   async #exportFrom(
@@ -111,20 +110,12 @@ export class ArchicadModels {
   ): Promise<Outcome> {
     const { link } = this;
     const target = join(folder, MODEL);
-    // Now, as what changes while Archicad works may not be in its file.
-    const wasStale = this.#stale.delete(path);
-    let isWritten = false;
-    try {
-      const failure = await replaceWhole(target, async () => {
-        const refusal = await exportArchicadIfc({ port, folder, target }, progress, link);
-        if (!refusal) await confirm();
-        return refusal;
-      });
-      if (failure) return { result: { ...failure, app: 'archicad', path } };
-      isWritten = true;
-    } finally {
-      if (wasStale && !isWritten) this.#stale.add(path);
-    }
+    const failure = await replaceWhole(target, async () => {
+      const refusal = await exportArchicadIfc({ port, folder, target }, progress, link);
+      if (!refusal) await confirm();
+      return refusal;
+    });
+    if (failure) return { result: { ...failure, app: 'archicad', path } };
     const surfaces = await link.readSurfaceSource(port, target).catch((error: unknown) => {
       console.warn('[archicad] surfaces not read', error);
     });

@@ -346,10 +346,8 @@ export interface ArchicadEditorState {
   readonly reservationTick: number;
 
   readonly modelReady: boolean;
-  readonly stale3d: boolean;
-  /** 0 when the 3D model should follow at once. */
-  readonly lastEditAt: number;
-  readonly modelRefresh: number;
+  /** Revision that the 3D model on screen was exported at; null where that isn't known. */
+  readonly modelRevision: string | null;
 
   /** Those that wait; `edits` keeps them. */
   readonly pending: readonly PendingEdit[];
@@ -450,8 +448,7 @@ export interface ArchicadEditorActions {
   unhide(ids: Ids): void;
 
   setModelReady(isReady: boolean): void;
-  markStale3d(): void;
-  bumpModelRefresh(): void;
+  setModelRevision(revision: string | null): void;
 
   beginOp(ids: Ids): void;
   endOp(ids: Ids): void;
@@ -503,7 +500,10 @@ export interface ArchicadEditorActions {
 
 export type ArchicadEditorStore = ReadonlyStore<ArchicadEditorState & ArchicadEditorActions>;
 
-export type ShownModel = Pick<HostModelView3DHandle, 'fit' | 'capturePng' | 'screenBoundsOf' | 'reload'>;
+export type ShownModel = Pick<
+  HostModelView3DHandle,
+  'fit' | 'capturePng' | 'screenBoundsOf' | 'reload' | 'refresh'
+>;
 
 /** All that belongs to one tab: it lives as long as the tab, also while another tab is shown. */
 export interface ArchicadEditor {

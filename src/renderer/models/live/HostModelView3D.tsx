@@ -85,6 +85,11 @@ export function HostModelView3D(props: HostModelView3DProps) {
     viewport?.requestRender();
   }, [viewport, scene, selection, taken, changes]);
 
+  // Told before `onReadyChange`, so that nobody compares the revision of another export.
+  const tellShown = useEffectEvent((revision: string | null) => props.onShown?.(revision));
+  useEffect(() => {
+    if (shown) tellShown(shown.prepared.revision ?? null);
+  }, [shown]);
   const isReady = shown !== null && !shown.isEmpty;
   const tellReady = useEffectEvent((ready: boolean) => props.onReadyChange?.(ready));
   useEffect(() => {
@@ -112,6 +117,7 @@ export function HostModelView3D(props: HostModelView3DProps) {
         return current()?.screenBounds(activeCamera, tagsOf(idCodec, ids), clientWidth, clientHeight) ?? null;
       },
       reload: () => host?.reload(),
+      refresh: async () => host?.refresh(),
       async applyPatch(patch) {
         const toTags = (ids: readonly string[]) => ids.map((id) => idCodec.toModel(id) ?? id);
         const { ids, empty, removed } = patch;

@@ -31,6 +31,8 @@ export interface HostModelView3DProps {
   onHover?(id: string | null): void;
   /** Whether there are elements to see. */
   onReadyChange?(ready: boolean): void;
+  /** Called with the revision of each export that is shown; null where none is known. */
+  onShown?(revision: string | null): void;
   /** Each new value exports the model anew, behind the one that is shown. */
   readonly refreshToken?: number;
   /** Dragging draws a box that selects. */
@@ -70,6 +72,8 @@ export interface HostModelView3DHandle {
   screenBoundsOf(ids: readonly string[]): ScreenRect | null;
   /** Has the program export the model anew, and starts over, unless it is loading. */
   reload(): void;
+  /** Exports the model anew, behind the one that is shown. */
+  refresh(): Promise<void>;
   /** Null while there is no model that could be patched. */
   applyPatch(patch: ModelPatch): Promise<PatchedSceneStats | null>;
 }

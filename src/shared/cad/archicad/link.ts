@@ -16,6 +16,8 @@ export interface ArchicadLiveState extends LiveState {
   readonly addon: ArchicadPlugin | null;
   /** What to do about the add-on; null when there is nothing to do, or no Archicad. */
   readonly addonProblem: string | null;
+  /** The revision that a 3D model has to cover; null while nobody follows the project. */
+  readonly modelTo: string | null;
   /** Every change is seen, also those that the add-on does not report by itself. */
   readonly tracking: boolean;
   readonly savedAt: string | null;
@@ -38,8 +40,6 @@ export interface ArchicadPlanPatch {
   /** How many elements Archicad could not draw yet; they follow when its floor plan is in front. */
   readonly pendingPolygons: number;
   readonly reach: PatchReach;
-  /** The 3D model no longer shows what is there. */
-  readonly pending3d: boolean;
   readonly stories?: readonly PlanStory[];
 }
 

@@ -12,6 +12,7 @@ import { activeView } from '../store/readers';
 import { followDrawSettings } from '../tools/settings/followDrawSettings';
 import { createToolSession, endUnfitTools } from '../tools/toolSession';
 import { ArchicadUiPrefs } from '../uiPrefs';
+import { followModel3d } from './followModel3d';
 import { followProject } from './followProject';
 import { keepEntered } from './keepEntered';
 import { mirrorSelection } from './mirrorSelection';
@@ -39,6 +40,8 @@ function createArchicadEditor(src: string): ArchicadTabEditor {
   void ArchicadUiPrefs.getState().hydrate();
   let canvas: PlanCanvasHandle | null = null;
   let model: ReturnType<ArchicadEditor['model']> = null;
+  const shownModel = () => (activeView(store.getState())?.kind === '3d' ? model : null);
+  owner.own(followModel3d(store, shownModel));
   const navigator = followNavigator(store, edits, () => canvas !== null);
   owner.own(navigator.end);
   const areas = createAreaSelection(store, () => canvas);
@@ -52,11 +55,14 @@ function createArchicadEditor(src: string): ArchicadTabEditor {
     areas,
     async refresh() {
       await project.refresh();
-      if (!store.getState().modelReady) model?.reload();
+      const { modelReady, setModelRevision } = store.getState();
+      // Whoever asks for it may see what nobody else has noticed.
+      if (modelReady) setModelRevision(null);
+      else model?.reload();
     },
     retry: project.retry,
     canvas: () => canvas,
-    model: () => (activeView(store.getState())?.kind === '3d' ? model : null),
+    model: shownModel,
     bindModel(shown) {
       model = shown;
       return () => {

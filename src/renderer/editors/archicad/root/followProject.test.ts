@@ -46,7 +46,6 @@ const patch = (id: string, from: string, to: string): ArchicadPlanPatch => ({
   removed: [],
   pendingPolygons: 0,
   reach: { from, to },
-  pending3d: false,
   elements: [planElement('Wall', id)],
 });
 const shown = () => store.getState().plan?.elements.map(({ guid }) => guid);

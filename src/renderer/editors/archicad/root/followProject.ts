@@ -26,7 +26,6 @@ export function followProject(
       if (isFirst) return;
       state().staleDatabases();
       state().bumpNavRevision();
-      state().markStale3d();
     },
   });
   owner.own(plan.end);

@@ -41,9 +41,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   reservationTick: 0,
 
   modelReady: false,
-  stale3d: false,
-  lastEditAt: 0,
-  modelRefresh: 0,
+  modelRevision: null,
 
   pending: [],
   inflightIds: [],

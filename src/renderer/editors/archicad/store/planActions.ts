@@ -109,8 +109,7 @@ export function planActions(set: SetState) {
     bumpReservations: () => set(({ reservationTick }) => ({ reservationTick: reservationTick + 1 })),
 
     setModelReady: (modelReady) => set(() => ({ modelReady })),
-    markStale3d: () => set(() => ({ stale3d: true, lastEditAt: 0 })),
-    bumpModelRefresh: () => set(({ modelRefresh }) => ({ stale3d: false, modelRefresh: modelRefresh + 1 })),
+    setModelRevision: (modelRevision) => set(() => ({ modelRevision })),
   } satisfies Partial<ArchicadEditorActions>;
 }
 
@@ -147,7 +146,7 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
 
 function withPatch(state: State, patch: ArchicadPlanPatch): Change {
   if (!state.plan) return {};
-  const { elements, removed, reach, stories, pendingPolygons, pending3d } = patch;
+  const { elements, removed, reach, stories, pendingPolygons } = patch;
   const plan: PlanDocument = {
     ...mergePlanPatch(state.plan, elements, removed),
     ...(stories?.length && { stories }),
@@ -171,8 +170,6 @@ function withPatch(state: State, patch: ArchicadPlanPatch): Change {
     moved: state.moved?.ids.some((id) => touched.has(id)) ? null : state.moved,
     added: ghostsWithout(state.added, (created) => created.some((id) => touched.has(id))),
     pendingPolygons,
-    stale3d: state.stale3d || pending3d !== false,
-    lastEditAt: Date.now(),
   };
 }
 

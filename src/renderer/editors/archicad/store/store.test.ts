@@ -24,7 +24,6 @@ const patch = (changes: Partial<ArchicadPlanPatch>): ArchicadPlanPatch => ({
   removed: [],
   pendingPolygons: 0,
   reach: { from: null, to: null },
-  pending3d: false,
   ...changes,
 });
 
