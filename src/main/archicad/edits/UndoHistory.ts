@@ -80,6 +80,13 @@ export class UndoHistory {
     this.#add(step);
   }
 
+  /** An undo was interrupted, and has these operations left. */
+  leaveToUndo(step: UndoStep, inverse: readonly ArchicadOp[]): void {
+    this.#undo = this.#undo.map((entry) =>
+      entry.step === step ? { ...entry, step: { ...step, inverse } } : entry,
+    );
+  }
+
   undone(step: UndoStep): void {
     this.drop(step);
     this.#redo = [...this.#redo, entryOf({ ...step, cleanup: [] })];

@@ -59,6 +59,8 @@ export interface AppliedStep {
   readonly replaced: readonly (readonly [old: string, now: string])[];
   /** Why no later try of this undo or redo can do anything either; null if one can. */
   readonly lapsed: string | null;
+  /** The operations of an undo that was interrupted before them; null unless those before them are done. */
+  readonly rest: readonly ArchicadOp[] | null;
 }
 
 /** Runs one edit, undo or redo, and has the journal see what it changed. */
@@ -90,8 +92,11 @@ export async function applyOpsStep(
   const results = ran.map(({ result }) => result);
   const replaced = results.flatMap((result) => result.replaced);
   // What was refused before it changed anything leaves the others as they are: they make a step of their own.
-  const isPartly = mode === 'edit' && failure !== null && !run.isUnclear && ran.some(tookEffect);
-  if (failure && hasWritten && !isPartly) {
+  const isHalfDone = failure !== null && !run.isUnclear && ran.some(tookEffect);
+  const isPartly = isHalfDone && mode !== 'undo';
+  // The next undo goes on from there. From the beginning, it would move elements twice as far.
+  const rest = isHalfDone && mode === 'undo' ? operations.slice(ran.length) : null;
+  if (failure && hasWritten && !isHalfDone) {
     history.doubt(journal.changesSince(before.counter ?? 0, before.session).sets);
   }
   if (hasWritten) journal.assumeModified();
@@ -100,7 +105,7 @@ export async function applyOpsStep(
 
   const left = isPartly ? notDone(operations.slice(ran.length), failure.error) : [];
   const failed = [...results.flatMap((result) => result.failed), ...left];
-  const mayHaveChanged = run.isUnclear || ran.some(tookEffect);
+  const mayHaveChanged = run.isUnclear || (ran.some(tookEffect) && !isHalfDone);
   const lapsed = mode === 'edit' || failure || ran.some(tookEffect) ? null : lapseOf(results);
   const refusal =
     failure && !isPartly
@@ -119,14 +124,14 @@ export async function applyOpsStep(
     await parts.journals
       .appendJournalLine(file, { ...line, key: request.key, label, result })
       .catch((error: unknown) => console.warn('[archicad] journal line not written', error));
-    return { outcome: refusal, step: null, replaced, lapsed };
+    return { outcome: refusal, step: null, replaced, lapsed, rest };
   }
   const { revision, counter } = journal.revision();
   const hasStep = mode !== 'undo' && operations.some(leavesStep);
   const step = hasStep ? stepOf(request, ran, cleanup, counter ?? 0) : null;
   // What can't be taken back needs nothing for the way back.
   if (!step?.inverse) history.addCleanup(cleanup);
-  return { outcome: { status: 'ok', result: resultOf(ran, left, revision) }, step, replaced, lapsed };
+  return { outcome: { status: 'ok', result: resultOf(ran, left, revision) }, step, replaced, lapsed, rest };
 }
 
 /** An answer that got lost is as good as one that came, once the elements say the same. */

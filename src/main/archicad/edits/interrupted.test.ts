@@ -70,13 +70,19 @@ test.each(WAYS)('an %s may fail at any request (%s): journal, plan and history a
 
     if (status !== 'ok') {
       failed += 1;
-      // The step below is still there. If it can't be taken back as it was, the user is asked first.
-      const undoChanged = changes.length > 0;
-      expect(edits.archicadUndoStateOf(file)).toMatchObject({ canUndo: true, undoChanged });
+      // The step below is still there. If nobody knows how much of it is taken back, the user is asked first.
+      const { canUndo, undoChanged } = edits.archicadUndoStateOf(file);
+      expect({ canUndo, undoChanged }).toEqual({ canUndo: true, undoChanged: status === 'unknown' });
       expect(outcome).toMatchObject({
-        status: undoChanged ? 'unknown' : expect.stringMatching(/^(failed|offline|dialog)$/),
+        status: expect.stringMatching(/^(failed|offline|dialog|unknown)$/),
         message: expect.not.stringMatching(/socket|ECONN|abort/),
       });
+      if (status === 'unknown') expect(changes).not.toEqual([]);
+      else if (what === 'edit') expect(changes).toEqual([]);
+      else {
+        expect(await project.undo()).toMatchObject({ status: 'ok' });
+        expect(contentOf(house, known)).toEqual(first);
+      }
     } else if (what === 'edit') {
       await project.undo(true);
       expect(contentOf(house, known)).toEqual(second);

@@ -107,12 +107,14 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
         }
         const { label, databaseId, inverse } = step;
         const request = { key: `undo-${step.key}`, label: `Undo: ${label}`, databaseId, operations: inverse };
-        const { outcome, replaced, lapsed } = await applyOpsStep(ctx, request, 'undo', history, parts);
+        const applied = await applyOpsStep(ctx, request, 'undo', history, parts);
+        const { outcome, replaced, lapsed, rest } = applied;
         if (lapsed !== null) {
           history.drop(step);
           return unable('not_undoable', `Dolva cannot undo “${label}”: ${lapsed}.`, history);
         }
         if (outcome.status === 'ok') history.undone(step);
+        else if (rest) history.leaveToUndo(step, rest);
         history.rename(replaced);
         return withUndoState(outcome, history);
       }),
