@@ -57,10 +57,10 @@ export async function sendAfterRestart(
 
 /** Returns the revision up to which the drawing shows every change. */
 function revisionOfPlan(
-  { plan, prepared, databases, live }: ArchicadEditorState,
+  { plan, databases, live }: ArchicadEditorState,
   databaseId: string | null,
 ): string | null {
-  if (databaseId === null) return plan?.revision ?? prepared?.revision ?? null;
+  if (databaseId === null) return plan?.revision ?? null;
   const drawing = databases.get(databaseId);
   return drawing?.status === 'ready' && !drawing.stale ? (live?.revision ?? null) : null;
 }
