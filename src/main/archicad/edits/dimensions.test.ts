@@ -114,4 +114,13 @@ test('a dimension is made again with other points, and back', async () => {
     });
     expect(await redo()).toMatchObject({ status: 'ok' });
   }
+
+  archicad.act('delete', {
+    ids: dimensionsOf(project)
+      .slice(-1)
+      .map(({ guid }) => guid),
+  });
+  await project.journal.check('read');
+  expect(await undo()).toMatchObject({ status: 'not_undoable', message: /was deleted/ });
+  expect(dimensionsOf(project)).toHaveLength(before.length - 1);
 });

@@ -69,6 +69,10 @@ export async function replaceDimension(
   id: string,
   item: Fields,
 ): Promise<Partial<OpResult>> {
+  // A new one would bring back what somebody has deleted.
+  if (!(await readDetails(archicad, [id], ['type'])).has(id)) {
+    return { failed: [{ id, message: 'The dimension was deleted' }] };
+  }
   const {
     made: [made],
     warnings,
