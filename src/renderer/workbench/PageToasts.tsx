@@ -1,40 +1,40 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { useSonner } from 'sonner';
+import { toast, useSonner } from 'sonner';
 import { useStore } from 'zustand';
 import { FeedbackStore } from '../app/feedback/FeedbackStore';
-import { FolderStore } from '../app/folders/FolderStore';
-import { LayoutStore } from '../app/layout/LayoutStore';
-import { usePaneWidth } from '../app/layout/usePaneWidth';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { EditorTabsStore } from '../app/tabs/EditorTabsStore';
 import { AppToaster, type AppToasterProps } from '../kit/Toaster';
 
-const MARGIN = 16;
-
 /**
- * Toasts stand in a free corner of the drawing that is shown, else at the bottom right beside an open chat: they
- * must lie neither on bars and palettes nor on what the person writes or approves.
+ * Toasts stand in a free corner of the drawing that is shown, else of the documents or the page: they must lie neither
+ * on bars and palettes nor on what the user writes or approves.
  */
 export function PageToasts() {
   const theme = useStore(UiSettingsStore, (state) => state.theme);
-  const inWorkbench = useStore(FolderStore, (state) => state.phase === 'workbench');
-  const isChatOpen = useStore(LayoutStore, ({ rightOpen }) => rightOpen);
-  const chatWidth = usePaneWidth('right');
-  const corner = useDrawingCorner();
+  const corner = useFreeCorner();
   useNotedFailures();
-  const offset = { bottom: MARGIN, right: MARGIN + (inWorkbench && isChatOpen ? chatWidth : 0) };
-  return <AppToaster theme={theme} offset={offset} {...corner} />;
+  useOneOfEach();
+  return <AppToaster theme={theme} {...corner} />;
 }
 
 type Corner = Pick<AppToasterProps, 'position' | 'offset' | 'width'>;
 
-const USUAL_WIDTH = 356;
-const DRAWING = '[data-pane=document] [role=tabpanel]:not([inert]) [data-drawing]';
-/** Bars and notes lie along both edges of a drawing. */
+/** Size of a toast in pixels; a long text makes it higher. */
+const USUAL = { width: 356, height: 110 } as const;
+const DOCUMENTS = '[data-pane=document]';
+const DRAWING = `${DOCUMENTS} [role=tabpanel]:not([inert]) [data-drawing]`;
+/** Distance in pixels from the edges above and below, along which bars and notes lie, and from those at the sides. */
 const [EDGE, SIDE] = [48, 12];
+const MARGIN = 16;
+
+const CORNERS = ['bottom-right', 'top-right', 'bottom-left', 'top-left'] as const;
+/** Elements that may be in use, and that a toast must not cover. */
+const IN_USE =
+  'button, input, select, textarea, [role=textbox], [role=dialog], dialog[open], [data-note-field]';
 
 /** Measured while there is something to show. */
-function useDrawingCorner(): Corner {
+function useFreeCorner(): Corner {
   const { toasts } = useSonner();
   const isShowing = toasts.length > 0;
   const tabs = useStore(EditorTabsStore);
@@ -42,30 +42,73 @@ function useDrawingCorner(): Corner {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another drawing, or none.
   useLayoutEffect(() => {
     if (!isShowing) return;
-    const drawing = document.querySelector(DRAWING);
-    const measure = () => setCorner(drawing ? freeCorner(drawing) : {});
-    measure();
-    if (!drawing) return;
     const sizes = new ResizeObserver(measure);
-    // Its size changes with that of all around it.
-    for (const element of [drawing, document.body]) sizes.observe(element);
-    return () => sizes.disconnect();
+    // The drawing may appear only after the toast.
+    const pieces = new MutationObserver(() => document.querySelector(DRAWING) && measure());
+    const documents = document.querySelector(DOCUMENTS);
+    function measure(): void {
+      const drawing = document.querySelector(DRAWING);
+      if (drawing) {
+        pieces.disconnect();
+        sizes.observe(drawing);
+      }
+      setCorner(freeCorner(drawing ?? documents ?? document.body, drawing ? EDGE : MARGIN));
+    }
+    if (documents) pieces.observe(documents, { childList: true, subtree: true });
+    // The size of the drawing changes with that of all around it.
+    for (const element of [documents, document.body]) if (element) sizes.observe(element);
+    document.addEventListener('focusin', measure);
+    measure();
+    return () => {
+      document.removeEventListener('focusin', measure);
+      sizes.disconnect();
+      pieces.disconnect();
+    };
   }, [isShowing, toasts.length, tabs]);
   return corner;
 }
 
-/** At the bottom right, unless somebody may want to write there. */
-function freeCorner(drawing: Element): Corner {
-  const { top, right, bottom, width, height } = drawing.getBoundingClientRect();
-  const note = drawing.querySelector('[data-note-field]')?.getBoundingClientRect();
-  const isTaken = note !== undefined && note.bottom > top + height / 2;
-  const aside = window.innerWidth - right + SIDE;
+/** The first corner where a toast covers nothing that may be in use, else the one where it covers least. */
+function freeCorner(area: Element, edge: number): Corner {
+  const { top, left, right, bottom, width } = area.getBoundingClientRect();
+  const size = { ...USUAL, width: Math.min(USUAL.width, width - 2 * SIDE) };
+  const inUse = [...document.querySelectorAll(IN_USE)]
+    .filter((element) => !element.closest('[data-sonner-toaster]') && element.checkVisibility())
+    .map((element) => element.getBoundingClientRect());
+  const covered = CORNERS.map((position) => {
+    const x = position.endsWith('right') ? right - SIDE - size.width : left + SIDE;
+    const y = position.startsWith('bottom') ? bottom - edge - size.height : top + EDGE;
+    return inUse.reduce((sum, other) => {
+      const across = Math.min(x + size.width, other.right) - Math.max(x, other.left);
+      const down = Math.min(y + size.height, other.bottom) - Math.max(y, other.top);
+      return across > 0 && down > 0 ? sum + across * down : sum;
+    }, 0);
+  });
+  const position = CORNERS[covered.indexOf(Math.min(...covered))] ?? 'bottom-right';
   return {
-    width: Math.min(USUAL_WIDTH, width - 2 * SIDE),
-    ...(isTaken
-      ? { position: 'top-right', offset: { top: top + EDGE, right: aside } }
-      : { position: 'bottom-right', offset: { bottom: window.innerHeight - bottom + EDGE, right: aside } }),
+    position,
+    width: size.width,
+    offset: {
+      ...(position.startsWith('bottom')
+        ? { bottom: window.innerHeight - bottom + edge }
+        : { top: top + EDGE }),
+      ...(position.endsWith('right') ? { right: window.innerWidth - right + SIDE } : { left: left + SIDE }),
+    },
   };
+}
+
+/** The same message again takes the place of the one before. Each one with a button has something else to repeat. */
+function useOneOfEach(): void {
+  const { toasts } = useSonner();
+  useEffect(() => {
+    const shown = new Set<string>();
+    for (const { id, type, title, action } of toasts) {
+      if (typeof title !== 'string' || action) continue;
+      const text = `${type}: ${title}`;
+      if (shown.has(text)) toast.dismiss(id);
+      shown.add(text);
+    }
+  }, [toasts]);
 }
 
 function useNotedFailures(): void {

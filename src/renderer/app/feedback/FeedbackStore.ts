@@ -35,6 +35,8 @@ interface FeedbackData {
   /** Of the user in model viewers, up to `VIEWER_ACTIONS`. */
   readonly viewerActions: number;
   readonly viewerPromptClosed: boolean;
+  /** Whether something is selected or drawn in the editor that is shown. */
+  readonly isAtWork: boolean;
   /** Messages sent since the app was last rated, up to `APP_REQUESTS`; kept over restarts. */
   readonly appRequests: number;
 }
@@ -51,6 +53,7 @@ export interface Feedback extends FeedbackData {
   /** Throws when the service did not take it; then the target stays. */
   submit(categories: readonly string[], details: string): Promise<void>;
   countViewerAction(): void;
+  noteWork(isAtWork: boolean): void;
   closeViewerPrompt(): void;
   countRequest(): void;
   closeAppPrompt(): void;
@@ -68,6 +71,7 @@ const EMPTY: FeedbackData = {
   target: null,
   viewerActions: 0,
   viewerPromptClosed: false,
+  isAtWork: false,
   appRequests: 0,
 };
 
@@ -133,6 +137,7 @@ export const FeedbackStore = createStore<Feedback>()((set, get) => {
       const before = get().ratings[key];
       setRating(key, rating);
       set({ target: { source: 'chat', rating, chatId, response } });
+      if (rating === 'bad') get().noteFailure();
       if (before === rating) return;
       sendInTurn(key, { source: 'chat', rating, chat_id: chatId, ...response }, () => {
         // The user may have changed their mind meanwhile.
@@ -183,6 +188,7 @@ export const FeedbackStore = createStore<Feedback>()((set, get) => {
       set(({ viewerActions }) =>
         viewerActions < VIEWER_ACTIONS ? { viewerActions: viewerActions + 1 } : {},
       ),
+    noteWork: (isAtWork) => set({ isAtWork }),
     closeViewerPrompt: () => set({ viewerPromptClosed: true }),
 
     countRequest() {

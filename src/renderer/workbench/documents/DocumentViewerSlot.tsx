@@ -27,10 +27,10 @@ export function DocumentViewerSlot({ tab }: { readonly tab: DocumentTab }) {
         ) : (
           <Suspense key={followsFile ? 'live' : version} fallback={<Loading />}>
             {asksForFeedback ? (
-              <div className="flex h-full flex-col">
+              <>
                 <ViewerActivityCounter>{viewer}</ViewerActivityCounter>
                 <ViewerFeedbackPrompt />
-              </div>
+              </>
             ) : (
               viewer
             )}

@@ -17,7 +17,7 @@ export function ViewerActivityCounter({ children }: { readonly children: ReactNo
   const lastWheel = useRef(Number.NEGATIVE_INFINITY);
   return (
     <div
-      className="min-h-0 flex-1"
+      className="h-full"
       onPointerDownCapture={count}
       onWheelCapture={({ timeStamp }) => {
         if (timeStamp - lastWheel.current > SCROLL_PAUSE_MS) count();

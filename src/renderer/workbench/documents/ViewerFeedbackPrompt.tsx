@@ -1,4 +1,5 @@
-import { X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import { cadFileType } from '../../../shared/cad/programs';
 import { APP_REQUESTS, FeedbackStore, VIEWER_ACTIONS } from '../../app/feedback/FeedbackStore';
@@ -7,9 +8,7 @@ import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type DocumentTab, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { pathExtension } from '../../app/tabs/tabKinds';
 import { useViewerContext } from '../../app/tabs/viewer';
-import { GlassButton } from '../../kit/GlassButton';
 import { fileNameOf } from '../../kit/text';
-import { ToolbarIconButton } from '../../kit/toolbar';
 
 /** What a report calls the viewer. */
 function viewerKindOf({ src = '' }: DocumentTab): string {
@@ -17,8 +16,8 @@ function viewerKindOf({ src = '' }: DocumentTab): string {
   return cadFileType(extension)?.program ?? (/^ifc(zip)?$/.test(extension) ? 'ifc' : 'model');
 }
 
-/** Once a user has worked with models for a while, asks for what does not work. */
-export function ViewerFeedbackPrompt() {
+/** Once a user has worked with models for a while, asks for what does not work, as soon as the hands are free. */
+export function ViewerFeedbackPrompt(): null {
   const tab = useViewerContext();
   const isDue = useStore(
     FeedbackStore,
@@ -28,34 +27,40 @@ export function ViewerFeedbackPrompt() {
       // One question at a time: the chat has its own.
       appRequests < APP_REQUESTS,
   );
-  if (!tab || !isDue) return null;
-  const { closeViewerPrompt, openViewer } = FeedbackStore.getState();
+  const isAtWork = useStore(FeedbackStore, (state) => state.isAtWork);
+  const [isAsked, setAsked] = useState(false);
+  if (isAsked ? !isDue : isDue && !isAtWork) setAsked(!isAsked);
 
-  const share = () => {
-    const projectId = FolderStore.getState().folder?.projectId ?? ProjectsStore.getState().selectedProjectId;
-    openViewer({
-      source: 'viewer',
-      viewer: viewerKindOf(tab),
-      fileName: fileNameOf(localPathOf(tab) ?? tab.title),
-      ...(projectId && { projectId }),
+  useEffect(() => {
+    if (!tab || !isAsked) return;
+    const { closeViewerPrompt, openViewer } = FeedbackStore.getState();
+    let isShown = true;
+    // A notice finds a free place by itself and moves nothing.
+    const id = toast('Found a bug or an unsupported feature?', {
+      description: 'Let us know so we can fix it.',
+      duration: Number.POSITIVE_INFINITY,
+      closeButton: true,
+      onDismiss: () => isShown && closeViewerPrompt(),
+      action: {
+        label: 'Share feedback',
+        onClick(event) {
+          // The question stays until the feedback has been sent.
+          event.preventDefault();
+          const projectId =
+            FolderStore.getState().folder?.projectId ?? ProjectsStore.getState().selectedProjectId;
+          openViewer({
+            source: 'viewer',
+            viewer: viewerKindOf(tab),
+            fileName: fileNameOf(localPathOf(tab) ?? tab.title),
+            ...(projectId && { projectId }),
+          });
+        },
+      },
     });
-  };
-  return (
-    // Below the viewer, where it lies over nothing.
-    <aside
-      data-keeps-keyboard
-      className="flex shrink-0 animate-fade-in items-center gap-2 border-t bg-surface py-1 pr-1 pl-3 text-sm"
-    >
-      <div className="min-w-0 flex-1">
-        <p className="truncate font-medium">Found a bug or an unsupported feature?</p>
-        <p className="truncate text-ink-2">Let us know so we can fix it.</p>
-      </div>
-      <GlassButton size="xs" onClick={share}>
-        Share feedback
-      </GlassButton>
-      <ToolbarIconButton aria-label="Close" className="size-6" onClick={closeViewerPrompt}>
-        <X aria-hidden="true" />
-      </ToolbarIconButton>
-    </aside>
-  );
+    return () => {
+      isShown = false;
+      toast.dismiss(id);
+    };
+  }, [tab, isAsked]);
+  return null;
 }

@@ -72,7 +72,7 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
           onClose={() => chats.closeCutOff(chatId, cutOffRun)}
         />
       )}
-      {!cutOffRun && !state.hasFailed && !state.sending && !state.running && <AppRatingPrompt />}
+      {!cutOffRun && state.hasAnswered && !state.sending && <AppRatingPrompt />}
       <Composer
         {...choices}
         draft={state.draft}

@@ -58,7 +58,8 @@ export function composerSelector(chatId: string) {
       resumeError: run?.resume_error ?? null,
       /** As text, so that it only changes with what it says. */
       workersKey: JSON.stringify(run ? runningSubagents(run) : []),
-      hasFailed: session?.runs[session.runOrder.at(-1) ?? '']?.status === 'failed',
+      /** Whether the last run ended with an answer. */
+      hasAnswered: session?.runs[session.runOrder.at(-1) ?? '']?.status === 'completed',
       cutOffRun: session ? cutOffRunId(session) : null,
       queue: session?.queue ?? NO_QUEUE,
     } as const;

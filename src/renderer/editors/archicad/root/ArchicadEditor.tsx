@@ -3,6 +3,7 @@ import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
 import { behindLine } from '../../kit/followPlan';
 import { HostAway } from '../../kit/HostAway';
+import { useAtWork } from '../../kit/useAtWork';
 import { HoverInfo } from '../canvas/HoverInfo';
 import { StoryPicker3D } from '../canvas/StoryPicker3D';
 import { CanvasNotice } from '../chrome/CanvasNotice';
@@ -24,6 +25,7 @@ export function ArchicadEditor({ tab }: ViewerProps) {
   const editor = archicadEditors.of(tab.id);
   const frame = useRef<HTMLDivElement>(null);
   useEditorKeys(frame, editor);
+  useAtWork(editor.store, ({ toolUi, selected }) => toolUi !== null || selected.length > 0);
   return (
     <ArchicadEditorContext value={editor}>
       <EditorFrame

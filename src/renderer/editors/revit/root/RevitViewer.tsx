@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import type { ViewerProps } from '../../../app/tabs/viewer';
 import { ViewerFrame } from '../../../kit/toolbar';
 import { HostStatePanel } from '../../kit/HostStatePanel';
+import { useAtWork } from '../../kit/useAtWork';
 import { RevitDockLayout } from '../chrome/RevitDockLayout';
 import { useRevitKeys } from '../commands/keys';
 import { RevitEditorContext, useRevit, useRevitEditor } from '../editorContext';
@@ -15,6 +16,7 @@ export function RevitViewer({ tab }: ViewerProps) {
   const editor = revitEditors.of(tab.id);
   const frame = useRef<HTMLDivElement>(null);
   useRevitKeys(frame, editor);
+  useAtWork(editor.store, ({ toolUi, selected }) => toolUi !== null || selected.length > 0);
   return (
     <RevitEditorContext value={editor}>
       <div ref={frame} className="contents">

@@ -5,6 +5,7 @@ import { cn } from '../../../kit/cn';
 import { useTabKeys } from '../../../kit/commands/keys';
 import { ViewerFrame } from '../../../kit/toolbar';
 import { ModelStatePanel } from '../../../models/viewer/ModelStatePanel';
+import { useAtWork } from '../../kit/useAtWork';
 import { RhinoConnectionBanner } from '../chrome/RhinoConnectionBanner';
 import { RhinoToolbar } from '../chrome/RhinoToolbar';
 import { BARS } from '../chrome/table';
@@ -19,6 +20,7 @@ export function RhinoViewer({ tab }: ViewerProps) {
   const editor = rhinoEditorOf(tab);
   const frame = useRef<HTMLDivElement>(null);
   useTabKeys(frame, (event) => onRhinoKey(editor, event));
+  useAtWork(editor.store, ({ runner, selected }) => runner.name !== null || selected.size > 0);
   const isReady = useStore(editor.load, ({ state }) => state.phase === 'ready');
   useEffect(() => {
     if (isReady) editor.selectWanted(tab.data);
