@@ -1,8 +1,12 @@
 import { type KeyboardEvent, useRef, useState } from 'react';
+import { toast } from 'sonner';
 import { cn } from '../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../kit/Dialog';
+import { isAccepted } from '../../kit/edits/outcome';
 import { missingAnswerText, useAnswer } from '../../kit/useAnswer';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
+import { useDiscardQuestion } from '../dialogs/kit/ProjectDialog';
+import { useProjectEdits } from '../dialogs/kit/useProjectEdits';
 import { useArchicad } from '../editorContext';
 import { keepsDraft, NumberField, TextField } from '../fields/fields';
 import {
@@ -23,7 +27,8 @@ export interface StoriesDialogProps {
 }
 
 export function StoriesDialog({ story = null }: StoriesDialogProps) {
-  const { src, store, edits } = useArchicad();
+  const { src, store } = useArchicad();
+  const { isSending, send } = useProjectEdits();
   const [before, setBefore] = useState<Stories | null>(null);
   const [stories, setStories] = useState<Stories>([]);
   const { value: read, isMissing } = useAnswer(src, () => readStories(src));
@@ -36,12 +41,30 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
 
   const { closeDialog: close } = store.getState();
   const isChanged = before !== null && storiesDiffer(before, stories);
+  const askFirst = useDiscardQuestion((isChanged || isTyping) && !isSending);
+  /** Whether the field that was left last has handed over its text. */
+  const isTaken = useRef(true);
+
+  /** Returns false after it has refused the change. */
+  function change(edit: (stories: Stories) => Stories): boolean {
+    const next = edit(stories);
+    const flat = next.find(({ height }) => height <= 0);
+    if (flat) {
+      toast.message(`${flat.name || `Story ${flat.index}`} must end above its floor.`, { id: 'typed' });
+      return false;
+    }
+    setStories(next);
+    isTaken.current = true;
+    return true;
+  }
 
   function apply(): void {
-    if (!before) return;
-    close();
+    if (!before || isSending) return;
     // A field that was left with the press on this button may have changed nothing.
-    if (!isChanged) return;
+    if (!isChanged) {
+      close();
+      return;
+    }
     const removed = removedStories(before, stories, store.getState().plan?.elements ?? []);
     const op = {
       op: 'ac.stories' as const,
@@ -49,27 +72,28 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
       before: withoutHeights(before),
       ...(removed.length > 0 && { allowDelete: removed.map(({ index }) => index) }),
     };
-    const run = () => void edits.runEdit({ ...op, label: 'Change the stories' });
-    if (removed.length === 0) run();
-    else {
-      const question = { ...deletionQuestion(removed), confirmLabel: 'Delete', destructive: true };
-      store.getState().ask({ ...question, onConfirm: run });
-    }
+    const question = removed.length > 0 && { question: deletionQuestion(removed) };
+    send(
+      { ops: [op], label: 'Change the stories', ...question },
+      (outcome) => isAccepted(outcome) && close(),
+    );
   }
 
   const applyNow = useRef(apply);
   applyNow.current = apply;
   function onKeyDown({ key, target, nativeEvent }: KeyboardEvent): void {
     const isField = target instanceof HTMLInputElement && target.type === 'text';
-    // Once the field has handed over what was typed.
-    if (key === 'Enter' && isField && !nativeEvent.isComposing) setTimeout(() => applyNow.current());
+    if (key !== 'Enter' || !isField || nativeEvent.isComposing) return;
+    isTaken.current = !target.matches('[data-draft]');
+    // Once the field has handed over what was typed. A text that it refused is to be corrected first.
+    setTimeout(() => isTaken.current && applyNow.current());
   }
 
   const [top, bottom] = [stories.at(-1)?.index, stories[0]?.index];
   const isEnd = selected !== null && (selected === top || selected === bottom);
   const why = (place: string) => `Select the ${place} (${STORY_LIMIT_TEXT})`;
   return (
-    <Dialog open onOpenChange={close}>
+    <Dialog open onOpenChange={() => askFirst(close)}>
       <ArchicadDialog
         className="sm:max-w-[600px]"
         onEscapeKeyDown={keepsDraft}
@@ -81,7 +105,10 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
         <DialogDescription className="px-3 pt-3 text-(--ac-text-2) text-sm">
           A new height moves the stories above it. {STORY_LIMIT_TEXT}.
         </DialogDescription>
-        <div className="m-3 max-h-[322px] overflow-y-auto rounded-[6px] border border-(--ac-edge)">
+        <div
+          inert={isSending}
+          className="m-3 max-h-[322px] overflow-y-auto rounded-[6px] border border-(--ac-edge)"
+        >
           <table className="w-full border-collapse text-sm">
             <thead className="sticky top-0 z-10 bg-(--ac-band) text-(--ac-text-2) text-xs">
               <tr className="h-[22px] text-left *:px-2 *:font-medium">
@@ -100,7 +127,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
                   isTop={story.index === top}
                   isSelected={story.index === selected}
                   onSelect={() => setSelected(story.index)}
-                  onChange={(change) => setStories(change)}
+                  onChange={change}
                 />
               ))}
             </tbody>
@@ -139,8 +166,9 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
           >
             Delete
           </DialogButton>
-          <DialogButton onClick={close}>Cancel</DialogButton>
-          <DialogButton primary disabled={!isChanged && !isTyping} onClick={apply}>
+          {isSending && <span className="text-(--ac-text-2)">Sending to Archicad…</span>}
+          <DialogButton onClick={close}>{isSending ? 'Close' : 'Cancel'}</DialogButton>
+          <DialogButton primary disabled={isSending || (!isChanged && !isTyping)} onClick={apply}>
             OK
           </DialogButton>
         </DialogFooter>
@@ -154,15 +182,13 @@ interface StoryRowProps {
   readonly isTop: boolean;
   readonly isSelected: boolean;
   onSelect(): void;
-  onChange(change: (stories: Stories) => Stories): void;
+  onChange(change: (stories: Stories) => Stories): boolean;
 }
 
 function StoryRow({ story, isTop, isSelected, onSelect, onChange }: StoryRowProps) {
   const { index, name, level, height, dispOnSections } = story;
-  const change = <Value,>(edit: (stories: Stories, index: number, value: Value) => Stories, value: Value) => {
+  const change = <Value,>(edit: (stories: Stories, index: number, value: Value) => Stories, value: Value) =>
     onChange((stories) => edit(stories, index, value));
-    return true;
-  };
   const label = name || `Story ${index}`;
   return (
     <tr
@@ -196,7 +222,7 @@ function StoryRow({ story, isTop, isSelected, onSelect, onChange }: StoryRowProp
           value={height}
           disabled={isTop}
           {...(isTop && { title: 'The top story has no story above it to measure to' })}
-          onCommit={(metres) => metres > 0 && change(storyEdits.height, metres)}
+          onCommit={(metres) => change(storyEdits.height, metres)}
         />
       </td>
       <td className="text-center">

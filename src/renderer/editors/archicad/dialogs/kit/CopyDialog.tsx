@@ -18,8 +18,9 @@ export interface CopyDialogProps extends Pick<ProjectDialogProps, 'title' | 'not
 /** People change a copy in it of what Archicad has; OK sends the difference as one step. */
 export function CopyDialog({ edit, onLeft, children, ...look }: CopyDialogProps) {
   const { closeDialog } = useArchicad().store.getState();
-  const askFirst = useDiscardQuestion(edit !== null);
   const { isSending, send } = useProjectEdits();
+  // What is on its way can't be called back.
+  const askFirst = useDiscardQuestion(edit !== null && !isSending);
   const apply = () =>
     edit &&
     send(edit, (outcome) => {
@@ -33,7 +34,6 @@ export function CopyDialog({ edit, onLeft, children, ...look }: CopyDialogProps)
       </div>
       <DialogFooter>
         {isSending && <span className="mr-auto text-(--ac-text-2)">Sending to Archicad…</span>}
-        {/* What is on its way can't be called back. */}
         <DialogButton onClick={closeDialog}>{isSending ? 'Close' : 'Cancel'}</DialogButton>
         <DialogButton primary disabled={edit === null} onClick={apply}>
           OK

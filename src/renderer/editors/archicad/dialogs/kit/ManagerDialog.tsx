@@ -13,7 +13,8 @@ export interface ManagerDialogProps extends Omit<ProjectDialogProps, 'onLeave'> 
 /** What is done in it goes to Archicad at once, each thing as a step of its own. */
 export function ManagerDialog({ isChanged, isSending, children, ...rest }: ManagerDialogProps) {
   const { closeDialog } = useArchicad().store.getState();
-  const askFirst = useDiscardQuestion(isChanged);
+  // What is on its way can't be called back.
+  const askFirst = useDiscardQuestion(isChanged && !isSending);
   const leave = () => askFirst(closeDialog);
   return (
     <ProjectDialog {...rest} onLeave={leave}>
