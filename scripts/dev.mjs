@@ -15,8 +15,8 @@ const userData = env.DOLVA_USER_DATA ?? join(homedir(), '.dolva-dev');
 let core = null;
 
 function startCore() {
-  core = spawn(process.execPath, [join(root, 'dist/main/index.js')], {
-    stdio: 'inherit',
+  core = spawn(process.execPath, [join(root, 'scripts/devCore.mjs')], {
+    stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
     env: { ...env, DOLVA_BROWSER: browser, DOLVA_USER_DATA: userData, DOLVA_INSPECT: '1' },
   });
   // Closing the window ends the work; a restart replaces `core` first.
@@ -33,7 +33,7 @@ function restartCore() {
     core = null;
     if (old) {
       const ended = new Promise((done) => old.once('exit', done));
-      old.kill('SIGTERM');
+      old.send('SIGTERM');
       await ended;
     }
     startCore();
