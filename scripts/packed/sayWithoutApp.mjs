@@ -1,27 +1,13 @@
 import { spawnSync } from 'node:child_process';
-import { showStartFailure } from '../../src/shell/host/failureWindow';
-
-const TITLE = 'Dolva could not start';
+import { FAILURE_TITLE, macAlert, showStartFailure } from '../../src/shell/host/failureWindow';
 
 /** Programs that most systems bring along, each with what makes it show a text. */
 const DIALOGS = {
   linux: (text) => [
-    ['zenity', '--error', '--no-markup', `--title=${TITLE}`, `--text=${text}`],
-    ['kdialog', '--title', TITLE, '--error', text],
+    ['zenity', '--error', '--no-markup', `--title=${FAILURE_TITLE}`, `--text=${text}`],
+    ['kdialog', '--title', FAILURE_TITLE, '--error', text],
   ],
-  darwin: (text) => [
-    [
-      'osascript',
-      '-e',
-      'on run {title, reason}',
-      '-e',
-      'display alert title message reason',
-      '-e',
-      'end run',
-      TITLE,
-      text,
-    ],
-  ],
+  darwin: (text) => [macAlert(text)],
   win32: () => [
     [
       'powershell.exe',
@@ -33,7 +19,7 @@ const DIALOGS = {
 };
 
 function show([program, ...args], text) {
-  const env = { ...process.env, DOLVA_TITLE: TITLE, DOLVA_REASON: text };
+  const env = { ...process.env, DOLVA_TITLE: FAILURE_TITLE, DOLVA_REASON: text };
   return !spawnSync(program, args, { stdio: 'ignore', windowsHide: true, env }).error;
 }
 
@@ -41,5 +27,5 @@ function show([program, ...args], text) {
 export async function sayWithoutApp(text, browser) {
   if ((DIALOGS[process.platform]?.(text) ?? []).some((dialog) => show(dialog, text))) return;
   if (browser) await showStartFailure(browser, text).catch(() => {});
-  else show(['xmessage', '-center', `${TITLE}\n\n${text}`], text);
+  else show(['xmessage', '-center', `${FAILURE_TITLE}\n\n${text}`], text);
 }

@@ -6,8 +6,22 @@ import { join } from 'node:path';
 import { ChromiumProcess } from '../chromium/ChromiumProcess';
 import { failurePage } from '../chromium/failurePage';
 
-/** Why the app can't start, for people who don't see a terminal. Ends when they have closed the window. */
+export const FAILURE_TITLE = 'Dolva could not start';
+
+/** Returns the command that shows the reason on a Mac. It ends once the user has closed the dialog. */
+export function macAlert(reason: string): readonly [program: string, ...args: string[]] {
+  const script = ['on run {theTitle, theReason}', 'display alert theTitle message theReason', 'end run'];
+  return ['osascript', ...script.flatMap((line) => ['-e', line]), FAILURE_TITLE, reason];
+}
+
+/** Shows people who don't see a terminal why the app can't start. Returns once they have closed the window. */
 export async function showStartFailure(program: string, reason: string): Promise<void> {
+  if (process.platform === 'darwin') {
+    // Chrome doesn't end with its last window there.
+    const [dialog, ...args] = macAlert(reason);
+    await once(spawn(dialog, args, { stdio: 'ignore' }), 'exit');
+    return;
+  }
   // The app's own folders may be what is wrong.
   const profileFolder = await mkdtemp(join(tmpdir(), 'dolva-failure-'));
   try {
@@ -16,7 +30,7 @@ export async function showStartFailure(program: string, reason: string): Promise
       profileFolder,
       headless: false,
     });
-    const address = failurePage('Dolva could not start', reason);
+    const address = failurePage(FAILURE_TITLE, reason);
     const window = spawn(program, [...flags, `--app=${address}`, '--window-size=560,260'], {
       stdio: 'ignore',
       env: environment,
