@@ -1,10 +1,21 @@
+import { execFileSync } from 'node:child_process';
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
-import { chmodSync, existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { access } from 'node:fs/promises';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { mkdtemp } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { UpdateNotice } from '../../shell';
 import { SingleFileUpdates } from './SingleFileUpdates';
@@ -121,11 +132,52 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
+/** Programs of macOS, as far as updates use them. */
+const MAC_PROGRAMS = {
+  ditto: 'mkdir -p "$4/Dolva.app/Contents/MacOS" && cp -p "$3" "$4/Dolva.app/Contents/MacOS/Dolva"',
+  codesign: 'test -e "$3/Contents/MacOS/Dolva" && ! grep -q unsigned "$3/Contents/MacOS/Dolva"',
+  open: '"$2/Contents/MacOS/Dolva"',
+};
+
+test.skipIf(process.platform === 'win32').each([
+  ['takes the place of the whole app', 'echo new > "$0.note"', 'downloaded', 'new'],
+  ['without a valid signature is refused', 'echo unsigned', 'error', 'old'],
+  ['that is the very program that runs is skipped', 'echo old > "$0.note"', 'none', 'old'],
+])('on a Mac, a release %s', async (_case, script, kind, note) => {
+  for (const [name, line] of Object.entries(MAC_PROGRAMS)) {
+    writeFileSync(join(folder, name), `#!/bin/sh\n${line}\n`, { mode: 0o755 });
+  }
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  program = join(folder, 'My Dolva.app/Contents/MacOS/Dolva');
+  mkdirSync(dirname(program), { recursive: true });
+  writeFileSync(program, '#!/bin/sh\necho old > "$0.note"\n', { mode: 0o755 });
+  content = `#!/bin/sh\n${script}\n`;
+  latest = releaseOf('2.0.0', content);
+  const updates = open(() => updates.install());
+  await updates.check(false);
+  await vi.waitFor(() => expect(kinds().at(-1)).toBe(kind));
+  if (kind === 'downloaded') updates.quitAndInstall();
+  else execFileSync(program);
+  await vi.waitFor(() => expect(readFileSync(`${program}.note`, 'utf8').trim()).toBe(note));
+  expect(readdirSync(folder).filter((name) => /\.(?:old|new|update)$/.test(name))).toEqual([]);
+});
+
+test('an app that macOS runs from a copy has to be moved first', async () => {
+  program = join(folder, 'AppTranslocation/1/d/Dolva.app/Contents/MacOS/Dolva');
+  mkdirSync(dirname(program), { recursive: true });
+  writeFileSync(program, 'old');
+  latest = releaseOf('2.0.0', content);
+  await open().check(false);
+  expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('into the Applications folder'));
+  expect(downloads).toBe(0);
+});
+
 test('a folder that the user may not write is told once, and nothing is downloaded', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   const refusal = new Error('EACCES');
-  vi.mocked(access).mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal);
+  vi.mocked(mkdtemp).mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal);
   latest = releaseOf('2.0.0', content);
   const updates = open();
   for (let times = 0; times < 2; times += 1) {

@@ -1,14 +1,14 @@
-import { spawn } from 'node:child_process';
-import { renameSync } from 'node:fs';
-import { access, constants, rm } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { renameSync, rmSync } from 'node:fs';
+import { mkdtemp, rm, rmdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { Notice } from '../../../shared/lifecycle';
 import type { ShellUpdates, UpdateNotice } from '../../shell';
+import { type InstalledApp, installedApp } from './installedApp';
 import { downloadRelease, isRelease, newerRelease, type Release, type ReleaseFeed } from './releaseFeed';
 
 export interface SingleFileBuild {
   readonly version: string;
-  /** The one file that the app consists of. Linux lets it be replaced while it runs. */
+  /** The running program: the one file that the app consists of, or the program in the bundle of a Mac. */
   readonly program: string;
   readonly feed: ReleaseFeed;
   readonly quit: () => void;
@@ -20,11 +20,14 @@ export interface SingleFileBuild {
 
 const REST_AFTER_FAILURE_MS = 10 * 60_000;
 
-/** Updates of a build that is one file: the new one waits beside it and takes its place at the quit. */
+/** Updates a packed build: the next version waits beside it and takes its place when the app quits. */
 export class SingleFileUpdates implements ShellUpdates {
   readonly onNotice = new Notice<[UpdateNotice]>();
   readonly #build: SingleFileBuild;
-  readonly #next: string;
+  readonly #app: InstalledApp;
+  readonly #download: string;
+  /** Path of the next version, once it is ready. */
+  #next = '';
   #state: 'looking' | 'downloading' | 'ready' = 'looking';
   #look: Promise<void> | null = null;
   #restarts = false;
@@ -38,9 +41,13 @@ export class SingleFileUpdates implements ShellUpdates {
 
   constructor(build: SingleFileBuild) {
     this.#build = build;
-    this.#next = `${build.program}.update`;
+    this.#app = installedApp(build.program);
+    this.#download = `${this.#app.path}.update`;
     this.#skipped = build.failed ?? '';
     if (build.failed) build.tell(`The update could not take the place of ${build.program}, which runs on.`);
+    // Windows lets the last version be deleted only once it has ended, which may take it another moment.
+    const deletion = { recursive: true, force: true, maxRetries: 10, retryDelay: 500 };
+    rm(`${this.#app.path}.old`, deletion).catch(() => {});
   }
 
   check(isUserAsking: boolean): Promise<void> {
@@ -60,31 +67,35 @@ export class SingleFileUpdates implements ShellUpdates {
   /** The last thing that the leaving app does. */
   install(): void {
     if (this.#state !== 'ready') return;
-    const { program } = this.#build;
     const env = { ...process.env };
     try {
-      this.#replace(program);
+      this.#replace();
     } catch (error) {
       console.error('[update] could not be installed:', error);
       env.DOLVA_UPDATE_FAILED = this.#chosen;
     }
-    if (this.#restarts) spawn(program, { detached: true, stdio: 'ignore', env }).unref();
+    if (this.#restarts) this.#app.start(env);
   }
 
-  #replace(program: string): void {
-    if (process.platform !== 'win32') {
-      renameSync(this.#next, program);
+  #replace(): void {
+    const { path } = this.#app;
+    const isReplaceable = process.platform !== 'win32' && path === this.#build.program;
+    if (isReplaceable) {
+      renameSync(this.#next, path);
       return;
     }
-    // There a program that runs can be moved, but nothing can take its place.
-    const old = `${program}.old`;
-    renameSync(program, old);
+    // Nothing can take the place of a running program on Windows, or of a folder, but both can be moved.
+    const old = `${path}.old`;
+    rmSync(old, { recursive: true, force: true });
+    renameSync(path, old);
     try {
-      renameSync(this.#next, program);
+      renameSync(this.#next, path);
     } catch (error) {
-      renameSync(old, program);
+      renameSync(old, path);
       throw error;
     }
+    if (process.platform === 'win32') return;
+    for (const rest of [old, `${path}.new`]) rmSync(rest, { recursive: true, force: true });
   }
 
   async #lookForRelease(): Promise<void> {
@@ -92,7 +103,7 @@ export class SingleFileUpdates implements ShellUpdates {
     try {
       const release = await newerRelease(this.#build.feed, this.#build.version);
       if (!release || (await this.#isSkipped(release))) this.onNotice.emit({ kind: 'none' });
-      else if (await this.#mayInstall(release)) void this.#download(release);
+      else if (await this.#mayInstall(release)) void this.#fetch(release);
     } catch (error) {
       this.#fail(error);
     }
@@ -105,30 +116,39 @@ export class SingleFileUpdates implements ShellUpdates {
   }
 
   async #mayInstall({ version }: Release): Promise<boolean> {
-    const folder = dirname(this.#build.program);
-    try {
-      await access(folder, constants.W_OK);
-      return true;
-    } catch {
-      const reason = `Dolva ${version} is out, but Dolva may not write into its folder, ${folder}. Give yourself the right to do so, or move Dolva into a folder of your own.`;
-      if (!this.#hasTold) this.#build.tell(reason);
-      this.#hasTold = true;
-      this.#rest(reason);
-      return false;
-    }
+    const folder = dirname(this.#app.path);
+    const problem = folder.includes('/AppTranslocation/')
+      ? 'macOS runs Dolva from a place that can’t be changed. Quit Dolva, move it into the Applications folder, and start it there.'
+      : (await mayWriteInto(folder))
+        ? null
+        : `Dolva may not write into its folder, ${folder}. Give yourself the right to do so, or move Dolva into a folder of your own.`;
+    if (problem === null) return true;
+    const reason = `Dolva ${version} is out, but ${problem}`;
+    if (!this.#hasTold) this.#build.tell(reason);
+    this.#hasTold = true;
+    this.#rest(reason);
+    return false;
   }
 
-  async #download(release: Release): Promise<void> {
+  async #fetch(release: Release): Promise<void> {
     const { version } = release;
     this.#chosen = release.sha256;
     this.#state = 'downloading';
     this.onNotice.emit({ kind: 'available', version });
     try {
-      await downloadRelease(release, this.#next, (percent) =>
+      await downloadRelease(release, this.#download, (percent) =>
         this.onNotice.emit({ kind: 'progress', percent }),
       );
+      const next = await this.#app.unpack(this.#download);
+      if (next === null) {
+        this.#skipped = release.sha256;
+        this.#state = 'looking';
+        this.onNotice.emit({ kind: 'none' });
+        return;
+      }
+      this.#next = next;
     } catch (error) {
-      await rm(this.#next, { force: true });
+      await rm(this.#download, { force: true });
       this.#state = 'looking';
       this.#rest(error);
       return;
@@ -144,5 +164,15 @@ export class SingleFileUpdates implements ShellUpdates {
 
   #fail(error: unknown): void {
     this.onNotice.emit({ kind: 'error', message: error instanceof Error ? error.message : String(error) });
+  }
+}
+
+/** Tries it: on Windows, the permissions of a folder can't be read from its mode. */
+async function mayWriteInto(folder: string): Promise<boolean> {
+  try {
+    await rmdir(await mkdtemp(join(folder, '.dolva-')));
+    return true;
+  } catch {
+    return false;
   }
 }
