@@ -12,7 +12,7 @@ process.env.VITE_SHOW_TOOL_DETAILS ??= 'false';
 const { buildPacked } = await import('./packed/build.mjs');
 const { installPackages, installSupplies, manifestOf, WORK } = await import('./packed/install.mjs');
 const { licencesOf } = await import('./packed/licences.mjs');
-const { makeProgram } = await import('./packed/program.mjs');
+const { makeProgram, releaseFileOf } = await import('./packed/program.mjs');
 const { signRelease, takeReleaseKey } = await import('./packed/release.mjs');
 
 const work = join(root, WORK);
@@ -21,7 +21,7 @@ const UNUSED = new RegExp(
   [
     '/(deps|src|obj|obj\\.target|scripts|test|third_party|typings|wasm64)/',
     `/prebuilds/(?!${process.platform}-${process.arch}/)`,
-    '\\.(a|d|gypi?|h|map|md|mk|ts|test\\.js)$',
+    '\\.(a|d|gypi?|h|map|md|mk|pdb|ts|test\\.js)$',
     '/(Makefile|test_extension\\.node)$',
   ].join('|'),
 );
@@ -61,8 +61,9 @@ writeFileSync(
   brotliCompressSync(contents, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }),
 );
 
-const program = makeProgram({
+const program = await makeProgram({
   nodeProgram: supplies.nodeProgram,
+  packages: supplies.packages,
   main: join(work, 'dist/begin/begin.cjs'),
   assets,
   work,
@@ -70,4 +71,4 @@ const program = makeProgram({
   version,
 });
 console.log(`Packed Dolva ${version}: ${program}`);
-if (releaseKey) console.log(`Signed it: ${signRelease(program, version, releaseKey)}`);
+if (releaseKey) console.log(`Signed it: ${signRelease(releaseFileOf(program), version, releaseKey)}`);

@@ -1,66 +1,81 @@
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { missing } from '../setup.mjs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { missing, root } from '../setup.mjs';
+import { makeBundle, signBundle, zipBundle } from './macBundle.mjs';
+import { dressForWindows } from './windowsProgram.mjs';
 
-const { platform } = process;
+const { env, platform } = process;
+const PICTURES = join(root, 'src/renderer/public');
 
 function run(program, ...args) {
   const { status, error } = spawnSync(program, args, { stdio: ['ignore', 'ignore', 'inherit'] });
   if (status !== 0) missing(`${program} could not make the program file.${error ? ` ${error.message}` : ''}`);
 }
 
-/** A copy of that Node as this system likes it best. */
-function dress(nodeProgram, copy) {
+/** Makes a copy of that Node, ready to take the app in. Returns its path. */
+async function dress(nodeProgram, copy, version, packages) {
   const bytes = readFileSync(nodeProgram);
-  if (platform === 'win32') {
-    // It is a program for terminals, and Windows would open one beside the app.
-    const SUBSYSTEM = 0x5c;
-    const WINDOWS_GUI = 2;
-    bytes.writeUInt16LE(WINDOWS_GUI, bytes.readUInt32LE(0x3c) + SUBSYSTEM);
-  }
-  writeFileSync(copy, bytes, { mode: 0o755 });
+  const icon = join(PICTURES, 'icon.ico');
+  writeFileSync(
+    copy,
+    platform === 'win32' ? await dressForWindows(bytes, readFileSync(icon), version, packages) : bytes,
+    { mode: 0o755 },
+  );
   // A fifth of it is for debuggers only. Where the tool is missing, it stays.
   if (platform === 'linux') spawnSync('strip', ['--strip-unneeded', copy], { stdio: 'ignore' });
   return copy;
 }
 
-/** The system takes a bare program for one that wants a terminal. */
-function putIntoBundle(program, folder, version) {
-  const contents = join(folder, 'Dolva.app', 'Contents');
-  mkdirSync(join(contents, 'MacOS'), { recursive: true });
-  const entries = {
-    CFBundleExecutable: 'Dolva',
-    CFBundleIdentifier: 'ai.tarsk.dolva',
-    CFBundleName: 'Dolva',
-    CFBundlePackageType: 'APPL',
-    CFBundleShortVersionString: version,
-  };
-  const lines = Object.entries(entries).map(([key, value]) => `<key>${key}</key><string>${value}</string>`);
-  writeFileSync(
-    join(contents, 'Info.plist'),
-    `<?xml version="1.0" encoding="UTF-8"?>\n<plist version="1.0"><dict>\n${lines.join('\n')}\n</dict></plist>\n`,
-  );
-  const place = join(contents, 'MacOS', 'Dolva');
-  renameSync(program, place);
-  return place;
+/** Signs the program with the certificate that `DOLVA_SIGN_AS` names, if it is set. */
+function signForWindows(program) {
+  const { DOLVA_SIGN_AS: name, DOLVA_SIGN_TIMESTAMP: server } = env;
+  if (!name) return;
+  const time = server ? ['/tr', server, '/td', 'SHA256'] : [];
+  run('signtool', 'sign', '/fd', 'SHA256', '/n', name, ...time, program);
 }
 
-/** Puts the code and the assets into a copy of that Node. Answers the program's path. */
-export function makeProgram({ nodeProgram, main, assets, work, folder, version }) {
+/** Puts the new program in the place of the last one, which may be running. */
+function putInPlace(from, to) {
+  mkdirSync(dirname(to), { recursive: true });
+  // Windows lets a running program be moved, but not replaced or deleted.
+  const old = `${to}.${Date.now()}.old`;
+  if (platform !== 'linux' && existsSync(to)) renameSync(to, old);
+  renameSync(from, to);
+  for (const name of readdirSync(dirname(to)).filter((name) => name.endsWith('.old'))) {
+    try {
+      rmSync(join(dirname(to), name), { recursive: true });
+    } catch {
+      // It is still running, and goes the next time.
+    }
+  }
+  return to;
+}
+
+/** Puts the code and the assets into a copy of that Node. Returns the path of the program, or on macOS of its bundle. */
+export async function makeProgram({ nodeProgram, packages, main, assets, work, folder, version }) {
   const name = platform === 'win32' ? 'Dolva.exe' : 'Dolva';
   const output = join(work, name);
   const config = join(work, 'program.json');
-  const executable = dress(nodeProgram, join(work, 'node'));
+  const executable = await dress(nodeProgram, join(work, 'node'), version, packages);
   // Options for some other Node, in the environment, are none for the app.
   const options = { disableExperimentalSEAWarning: true, execArgvExtension: 'none' };
   writeFileSync(config, JSON.stringify({ main, executable, output, assets, ...options }));
   run(nodeProgram, '--build-sea', config);
-  // Its signature no longer holds, and without one nothing starts there.
-  if (platform === 'darwin') run('codesign', '--force', '--sign', '-', output);
-  mkdirSync(folder, { recursive: true });
-  if (platform === 'darwin') return putIntoBundle(output, folder, version);
-  // One that runs can be replaced, but not written to.
-  renameSync(output, join(folder, name));
-  return join(folder, name);
+  if (platform === 'darwin') {
+    const picture = readFileSync(join(PICTURES, 'dock.png'));
+    const bundle = makeBundle(output, { picture, version, work });
+    signBundle(bundle, { env, run, work });
+    return putInPlace(bundle, join(folder, 'Dolva.app'));
+  }
+  if (platform === 'win32') signForWindows(output);
+  return putInPlace(output, join(folder, name));
+}
+
+/** Returns the file that is offered for download. */
+export function releaseFileOf(program) {
+  if (platform !== 'darwin') return program;
+  const archive = join(dirname(program), 'Dolva.zip');
+  zipBundle(program, archive, run);
+  return archive;
 }
