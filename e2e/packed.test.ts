@@ -101,6 +101,10 @@ test.runIf(process.env.DOLVA_PACKED)(
   async () => {
     const machine = new Machine();
     onTestFinished(() => machine.remove());
+    // Some users keep their caches on another disk.
+    const caches = join(machine.folder, 'caches');
+    mkdirSync(caches);
+    symlinkSync(caches, join(machine.home, '.cache'));
     const publisher = new Publisher(machine.folder);
     onTestFinished(() => publisher.end());
     await publisher.open();
