@@ -5,9 +5,13 @@ export function extensionOf(path: string): string {
   return extname(path).slice(1).toLowerCase();
 }
 
-/** The form in which paths are compared: these two systems take letters in either case for the same. */
+/**
+ * Returns the form in which paths are compared, and nothing else: macOS and Windows take letters in either case for the
+ * same. Finder of macOS also writes "ü" as a "u" with a sign of its own.
+ */
 export function foldCase(path: string, platform: NodeJS.Platform): string {
-  return platform === 'darwin' || platform === 'win32' ? path.toLowerCase() : path;
+  if (platform === 'darwin') return path.normalize('NFC').toLowerCase();
+  return platform === 'win32' ? path.toLowerCase() : path;
 }
 
 /** By the texts alone; the folder itself counts as within. */

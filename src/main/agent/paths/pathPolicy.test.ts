@@ -86,6 +86,17 @@ test.each([
   expect(openHome(platform).ask('~/dolva/.SKILLS/run.py', ['.']).slice(0, expected.length)).toBe(expected);
 });
 
+test.each([
+  ['darwin', '~/Büro/a.txt'],
+  ['linux', OUTSIDE],
+] as const)(
+  'a folder that Finder made is found by either spelling of its umlaut: %s',
+  (platform, expected) => {
+    const { ask } = openHome(platform);
+    expect(ask('HOME/B\u00fcro/a.txt', ['Bu\u0308ro']).slice(0, expected.length)).toBe(expected);
+  },
+);
+
 test('shows paths from the base folder', () => {
   const { home, paths } = openHome();
   const roots = [join(home, 'project')];

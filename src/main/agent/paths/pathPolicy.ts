@@ -42,14 +42,15 @@ export function createPathPolicy(
 ): PathPolicy {
   const skillsRoot = join(home, 'Dolva', '.skills');
   const fold = (path: string) => foldCase(path, platform);
+  const isWithin = (path: string, folder: string) => isWithinPath(fold(path), fold(folder));
 
   const firstFolderRoot = (roots: readonly string[]) => roots.find((root) => kindAt(root) !== 'file') ?? home;
 
   /** A link may lead out of a folder, so both the path and what it stands for must lie inside. */
   const liesIn = (path: string, folders: readonly string[]) => {
-    if (!folders.some((folder) => isWithinPath(path, folder))) return false;
+    if (!folders.some((folder) => isWithin(path, folder))) return false;
     const target = realTarget(path);
-    return folders.some((folder) => isWithinPath(target, realTarget(folder)));
+    return folders.some((folder) => isWithin(target, realTarget(folder)));
   };
 
   const isUnderRoots = (path: string, roots: readonly string[]) =>
@@ -58,10 +59,10 @@ export function createPathPolicy(
       roots.map((root) => resolve(root)),
     );
 
-  const leadsToSkills = (path: string) => isWithinPath(fold(realTarget(path)), fold(realTarget(skillsRoot)));
+  const leadsToSkills = (path: string) => isWithin(realTarget(path), realTarget(skillsRoot));
 
   const isInSkillsFolder = (path: string) =>
-    isWithinPath(fold(resolve(path)), fold(skillsRoot)) || leadsToSkills(resolve(path));
+    isWithin(resolve(path), skillsRoot) || leadsToSkills(resolve(path));
 
   const resolveSubagentPath = (path: string, roots: readonly string[]) => {
     const [, id, rest = ''] = /^\/(?:subagents\/)?(sub_[A-Za-z0-9_-]+)(?:\/(.*))?$/.exec(path.trim()) ?? [];
@@ -97,7 +98,7 @@ export function createPathPolicy(
       }
       if (roots.length > 0) {
         if (isUnderRoots(candidate, roots)) return candidate;
-        const isLink = roots.some((root) => isWithinPath(candidate, root));
+        const isLink = roots.some((root) => isWithin(candidate, root));
         const place = isLink ? `${candidate}, a link to ${realTarget(candidate)}` : candidate;
         throw notAllowed(`Path is outside the allowed roots of this chat (${roots.join(', ')}): ${place}`);
       }

@@ -6,6 +6,7 @@ import type {
   ToolKind,
 } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
+import { answersWithin } from '../../files/answering';
 import { ToolError, toToolError } from '../../os/toolError';
 import type { CallJournal } from './CallJournal';
 import { computerAction } from './computerAction';
@@ -21,6 +22,8 @@ export interface ToolCalls {
   runToolKind(request: ToolExecRequest, window: ShellWindow): Promise<unknown>;
   withProjectRoots(context: ToolExecContext): ToolExecContext;
 }
+
+const SERVER_MS = 5000;
 
 const TOOL_KINDS: Readonly<Record<ToolKind, ToolWorker>> = {
   shell_call: (payload, call, services) =>
@@ -50,6 +53,11 @@ export function createToolCalls(
       throw new ToolError('unsupported_kind', `Unsupported tool kind: ${request.kind}`);
     }
     if (!isRecord(request.payload)) throw new ToolError('exec_failed', 'The tool call says nothing to do.');
+    for (const root of context.roots) {
+      // Tools look at paths at once, and the whole app would wait with them.
+      if (await answersWithin(root, SERVER_MS)) continue;
+      throw new ToolError('exec_failed', `${root} doesn’t answer: its server or disk is out of reach.`);
+    }
     services.refuseWhenStopped(context.run_id);
     return worker(request.payload, { id: request.call_id, context, window }, services);
   };

@@ -1,0 +1,44 @@
+import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, symlinkSync } from 'node:fs';
+import fs from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { documentKey, sameDocument } from './documents';
+
+function openFolder(): string {
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'dolva-documents-')));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  for (const name of ['server', 'other']) mkdirSync(join(folder, name));
+  symlinkSync(join(folder, 'server'), join(folder, 'link'));
+  return folder;
+}
+
+test('while a server is out of reach, no path waits for it', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const folder = openFolder();
+  const link = join(folder, 'link');
+  const key = documentKey(link);
+  let answer = (_path: string) => {};
+  const asked = new Promise<string>((resolve) => {
+    answer = resolve;
+  });
+  const lookUp = vi.spyOn(fs, 'realpath').mockReturnValue(asked);
+  vi.advanceTimersByTime(5000);
+  expect(documentKey(link)).toBe(key);
+  vi.advanceTimersByTime(5000);
+  expect(documentKey(link)).toBe(key);
+  expect(lookUp).toHaveBeenCalledTimes(1);
+  symlinkSync(join(folder, 'server'), join(folder, 'second'));
+  expect(documentKey(join(folder, 'second'))).toBe(join(folder, 'second').toLowerCase());
+  answer(join(folder, 'server'));
+});
+
+test('a link that leads elsewhere now is noticed', async () => {
+  const folder = openFolder();
+  const link = join(folder, 'link');
+  expect(sameDocument(link, join(folder, 'server'))).toBe(true);
+  symlinkSync(join(folder, 'other'), join(folder, 'new'));
+  renameSync(join(folder, 'new'), link);
+  await vi.waitFor(() => expect(sameDocument(link, join(folder, 'other'))).toBe(true), 5000);
+});
