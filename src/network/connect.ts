@@ -3,8 +3,8 @@ import https from 'node:https';
 import net from 'node:net';
 import type { Duplex } from 'node:stream';
 import tls from 'node:tls';
-import { proxyFor } from './proxyFor';
 import { systemCertificates } from './systemCertificates';
+import { createProxyFinder } from './systemProxy';
 
 export interface Target {
   readonly protocol: string;
@@ -18,6 +18,7 @@ const CONNECT_MS = 10_000;
 
 /** Connects as the browser does: through the proxy of the office, and trusting what the system trusts. */
 export function createConnect(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): Connect {
+  const findProxy = createProxyFinder(platform, env);
   let trust: Promise<tls.SecureContext> | undefined;
   const trusted = async () => {
     const own = await systemCertificates(platform, env);
@@ -38,7 +39,7 @@ export function createConnect(platform: NodeJS.Platform, env: NodeJS.ProcessEnv)
     const host = hostname.replace(/^\[|\]$/g, '');
     const isSecure = protocol === 'https:';
     const actualPort = Number(port) || (isSecure ? 443 : 80);
-    const proxy = proxyFor({ protocol, hostname, port }, env);
+    const proxy = await findProxy({ protocol, hostname, port });
     if (!proxy) {
       return isSecure
         ? encrypt(null, host, actualPort)
@@ -64,6 +65,14 @@ async function arrives<Socket extends net.Socket>(socket: Socket, event: string)
   });
 }
 
+function refusal(proxy: string, status: number | undefined, methods = ''): string {
+  if (status !== 407) return `The proxy ${proxy} answered ${status}.`;
+  if (/basic/i.test(methods)) {
+    return `The proxy ${proxy} wants a name and a password: put them into HTTPS_PROXY, as http://name:password@${proxy}.`;
+  }
+  return `The proxy ${proxy} lets in only programs that sign in with an account of Windows, which Dolva can’t do. Ask your administrator for an exception.`;
+}
+
 /** Has the proxy pass everything on to the host, unread. */
 function tunnel(proxy: URL, host: string): Promise<Duplex> {
   const { username, password } = proxy;
@@ -81,14 +90,14 @@ function tunnel(proxy: URL, host: string): Promise<Duplex> {
       agent: false,
       timeout: CONNECT_MS,
     });
-    request.once('connect', ({ statusCode }, socket) => {
+    request.once('connect', ({ statusCode, headers }, socket) => {
       if (statusCode === 200) {
         socket.setTimeout(0);
         resolve(socket);
         return;
       }
       socket.destroy();
-      reject(new Error(`The proxy ${proxy.host} answered ${statusCode}.`));
+      reject(new Error(refusal(proxy.host, statusCode, headers['proxy-authenticate'])));
     });
     request.once('timeout', () => request.destroy(new Error(`The proxy ${proxy.host} doesn’t answer.`)));
     request.once('error', reject);

@@ -1,3 +1,5 @@
+import { escapeRegExp } from '../shared/escapeRegExp';
+
 /** The proxy that the environment names for an address, in the way that browsers and command-line tools read it. */
 export function proxyFor(
   { protocol, hostname, port }: Pick<URL, 'protocol' | 'hostname' | 'port'>,
@@ -18,15 +20,22 @@ export function proxyFor(
   return /^https?:/i.test(address) && URL.canParse(address) ? new URL(address) : null;
 }
 
-function isLoopback(host: string): boolean {
-  return /^(?:(?:.+\.)?localhost|127(?:\.\d+){3}|::1)$/.test(host);
+export function isLoopback(host: string): boolean {
+  return /^(?:(?:.+\.)?localhost|127(?:\.\d+){3}|\[?::1\]?)$/i.test(host);
 }
 
-/** `example.com` and `.example.com` stand for the host and all below it; a port narrows that. */
+/**
+ * `example.com` and `.example.com` stand for the host and all below it; a port narrows that. Windows also has `10.*`, and
+ * `<local>` for names without a dot.
+ */
 function covers(exception: string, host: string, port: string): boolean {
   if (exception === '*') return true;
+  if (exception === '<local>') return !/[.:]/.test(host);
   const [, name = exception, itsPort] = /^([^:]+):(\d+)$/.exec(exception) ?? [];
   if (itsPort !== undefined && itsPort !== port) return false;
   const domain = name.replace(/^\*?\./, '');
+  if (domain.includes('*')) {
+    return new RegExp(`^${domain.split('*').map(escapeRegExp).join('.*')}$`).test(host);
+  }
   return host === domain || host.endsWith(`.${domain}`);
 }

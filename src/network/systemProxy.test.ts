@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { createProxyFinder } from './systemProxy';
+
+const registry = (...values: readonly string[]) =>
+  [
+    '',
+    'HKEY_CURRENT_USER\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings',
+    '    User Agent    REG_SZ    Mozilla/4.0 (compatible; MSIE 8.0; Win32)',
+    ...values.map((value) => `    ${value}`),
+    '',
+    'HKEY_CURRENT_USER\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings\\Zones',
+  ].join('\r\n');
+const OFFICE = registry(
+  'ProxyEnable    REG_DWORD    0x1',
+  'ProxyServer    REG_SZ    proxy.office:8080',
+  'ProxyOverride    REG_SZ    10.*;*.intern;<local>',
+);
+const OFF = registry('ProxyEnable    REG_DWORD    0x0', 'ProxyServer    REG_SZ    proxy.office:8080');
+const EACH = registry(
+  'ProxyEnable    REG_DWORD    0x1',
+  'ProxyServer    REG_SZ    http=one:80;https=two:443',
+);
+const SCRIPT = registry(
+  'ProxyEnable    REG_DWORD    0x0',
+  'AutoConfigURL    REG_SZ    http://wpad.office/p.pac',
+);
+const MAC = `<dictionary> {
+  ExceptionsList : <array> {
+    0 : *.local
+    1 : nas.intern
+  }
+  ExcludeSimpleHostnames : 1
+  HTTPEnable : 0
+  HTTPSEnable : 1
+  HTTPSPort : 3128
+  HTTPSProxy : proxy.office
+}
+`;
+
+test.each([
+  ['win32', OFFICE, 'https://service.example', 'http://proxy.office:8080/'],
+  ['win32', OFFICE, 'https://10.1.2.3', undefined],
+  ['win32', OFFICE, 'https://nas.intern', undefined],
+  ['win32', OFFICE, 'http://server', undefined],
+  ['win32', OFF, 'https://service.example', undefined],
+  ['win32', EACH, 'https://service.example', 'http://two:443/'],
+  ['win32', SCRIPT, 'https://service.example', 'http://chosen:8080/'],
+  ['win32', SCRIPT, 'https://direct.example', undefined],
+  ['win32', '', 'https://service.example', undefined],
+  ['darwin', MAC, 'https://service.example', 'http://proxy.office:3128/'],
+  ['darwin', MAC, 'http://service.example', undefined],
+  ['darwin', MAC, 'https://nas.intern', undefined],
+  ['darwin', MAC, 'https://server', undefined],
+] as const)('%s names the proxy in its settings: %#', async (platform, printed, address, proxy) => {
+  const find = createProxyFinder(platform, {}, async (file, _args, env) => {
+    if (file !== 'powershell.exe') return printed;
+    return `${env?.DOLVA_TARGET?.includes('direct') ? env.DOLVA_TARGET : 'http://chosen:8080/'}\r\n`;
+  });
+  expect((await find(new URL(address)))?.href).toBe(proxy && new URL(proxy).href);
+});
+
+test('asks the system for nothing that the environment names, nor for this machine', async () => {
+  const refuse = async () => {
+    throw new Error('The system was asked.');
+  };
+  const find = createProxyFinder('win32', { HTTPS_PROXY: 'http://named:1' }, refuse);
+  expect((await find(new URL('https://service.example')))?.host).toBe('named:1');
+  expect(await createProxyFinder('win32', {}, refuse)(new URL('http://dolva.localhost:4000'))).toBeNull();
+});

@@ -1,0 +1,109 @@
+import { execFile } from 'node:child_process';
+import type { Target } from './connect';
+import { isLoopback, proxyFor } from './proxyFor';
+
+/** Laptops move between the office and home. */
+const KNOWN_MS = 60_000;
+const INTERNET_SETTINGS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings';
+const ASK_WINDOWS = '[Net.WebRequest]::GetSystemWebProxy().GetProxy($env:DOLVA_TARGET).AbsoluteUri';
+
+interface ProxySettings {
+  /** As the environment would name them. */
+  readonly variables: NodeJS.ProcessEnv;
+  /** Address of the script that chooses a proxy for each request. */
+  readonly script: string | null;
+}
+
+/** Returns what a program prints, or an empty text if it fails. */
+export type Ask = (file: string, args: readonly string[], env?: NodeJS.ProcessEnv) => Promise<string>;
+
+const ask: Ask = (file, args, env = {}) =>
+  new Promise((resolve) => {
+    const options = { windowsHide: true, timeout: 10_000, env: { ...process.env, ...env } };
+    execFile(file, args, options, (error, stdout) => resolve(error ? '' : stdout)).stdin?.end();
+  });
+
+/**
+ * Finds the proxy for an address: the one that the environment names, else that of the system's settings, where Windows
+ * and macOS keep it for browsers.
+ */
+export function createProxyFinder(
+  platform: NodeJS.Platform,
+  env: NodeJS.ProcessEnv,
+  run: Ask = ask,
+): (target: Target) => Promise<URL | null> {
+  const isNamed = ['http_proxy', 'https_proxy', 'all_proxy'].some(
+    (name) => env[name] || env[name.toUpperCase()],
+  );
+  const read = {
+    win32: async () => windowsSettings(await run('reg', ['query', INTERNET_SETTINGS])),
+    darwin: async () => macSettings(await run('scutil', ['--proxy'])),
+  }[platform as string];
+  const remember = createMemory();
+  return async (target) => {
+    if (isNamed || !read || isLoopback(target.hostname)) return proxyFor(target, env);
+    const { variables, script } = await remember('', read);
+    const exceptions = [env.no_proxy || env.NO_PROXY, variables.no_proxy].filter(Boolean).join();
+    const named = proxyFor(target, { ...variables, no_proxy: exceptions });
+    if (named || script === null) return named;
+    if (platform === 'darwin') {
+      console.warn(`[network] set HTTPS_PROXY: Dolva can’t run the script that names the proxies, ${script}`);
+      return null;
+    }
+    const { protocol, hostname, port } = target;
+    const origin = `${protocol}//${hostname}${port ? `:${port}` : ''}/`;
+    const answer = await remember(origin, () =>
+      run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', ASK_WINDOWS], {
+        DOLVA_TARGET: origin,
+      }),
+    );
+    const address = answer.trim();
+    // Without a proxy, Windows returns the address itself.
+    return URL.canParse(address) && new URL(address).host !== new URL(origin).host ? new URL(address) : null;
+  };
+}
+
+/** Keeps each answer for a while, also for those who ask before it is there. */
+function createMemory() {
+  const known = new Map<string, { readonly value: Promise<unknown>; readonly at: number }>();
+  return <Value>(key: string, find: () => Promise<Value>): Promise<Value> => {
+    const before = known.get(key);
+    if (before && Date.now() - before.at < KNOWN_MS) return before.value as Promise<Value>;
+    const value = find();
+    known.set(key, { value, at: Date.now() });
+    return value;
+  };
+}
+
+/** Reads what `reg query` prints. */
+function windowsSettings(printed: string): ProxySettings {
+  const value = (name: string) =>
+    new RegExp(`^\\s+${name}\\s+REG_\\w+\\s+(.*?)\\s*$`, 'm').exec(printed)?.[1] ?? '';
+  const script = value('AutoConfigURL') || null;
+  if (Number(value('ProxyEnable')) !== 1) return { variables: {}, script };
+  const server = value('ProxyServer');
+  // Either one for everything, or a list such as "http=proxy:80;https=proxy:443".
+  const serverOf = (protocol: string) =>
+    server.includes('=') ? new RegExp(`(?:^|;)${protocol}=([^;]+)`).exec(server)?.[1] : server;
+  return {
+    variables: {
+      http_proxy: serverOf('http'),
+      https_proxy: serverOf('https'),
+      no_proxy: value('ProxyOverride').replaceAll(';', ','),
+    },
+    script,
+  };
+}
+
+/** Reads what `scutil --proxy` prints. */
+function macSettings(printed: string): ProxySettings {
+  const value = (name: string) => new RegExp(`^\\s+${name} : (.*)$`, 'm').exec(printed)?.[1];
+  const proxy = (name: string) =>
+    value(`${name}Enable`) === '1' ? `http://${value(`${name}Proxy`)}:${value(`${name}Port`)}` : undefined;
+  const exceptions = [...printed.matchAll(/^\s+\d+ : (.*)$/gm)].map(([, exception]) => exception);
+  if (value('ExcludeSimpleHostnames') === '1') exceptions.push('<local>');
+  return {
+    variables: { http_proxy: proxy('HTTP'), https_proxy: proxy('HTTPS'), no_proxy: exceptions.join() },
+    script: value('ProxyAutoConfigEnable') === '1' ? (value('ProxyAutoConfigURLString') ?? null) : null,
+  };
+}
