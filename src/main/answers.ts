@@ -1,5 +1,6 @@
-import { appendFileSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { moveOverSync } from './files/replaceFile';
 import type { HandlersOf } from './handlers/handler';
 
 /** Number of answers that a start keeps. Older ones belong to runs that ended long ago. */
@@ -39,7 +40,7 @@ export class AnswerLog {
   #shorten(): void {
     try {
       writeFileSync(`${this.#path}.tmp`, [...this.#answers].map(lineOf).join(''), { mode: 0o600 });
-      renameSync(`${this.#path}.tmp`, this.#path);
+      moveOverSync(`${this.#path}.tmp`, this.#path);
     } catch (error) {
       console.warn('[answers] the file stays long:', error);
     }

@@ -5,6 +5,7 @@ import { createConnect } from '../network/connect';
 import { connectBy } from '../network/connectBy';
 import { showStartFailure, startFailureIn } from '../shell/host/failureWindow';
 import { openHostShell } from '../shell/host/HostShell';
+import { findUserDataFolder } from '../shell/host/userDataFolder';
 import { findUserFolders, type UserFolders } from '../shell/host/userFolders';
 import type { Core } from './core';
 import { configuredService, type ServiceAddresses, startLocalService } from './localService';
@@ -16,6 +17,8 @@ declare const __APP_VERSION__: string;
 declare const __BUILT_IN_SETTINGS__: NodeJS.ProcessEnv;
 
 const { env, platform } = process;
+// Otherwise Windows starts a `reg.exe` that lies in the working folder, such as Downloads, in place of its own.
+if (platform === 'win32') env.NoDefaultCurrentDirectoryInExePath = '1';
 const givenKey = takeModelKey(env);
 const home = homedir();
 const { DOLVA_PROGRAM, DOLVA_UPDATE_FAILED } = env;
@@ -23,13 +26,6 @@ const { DOLVA_PROGRAM, DOLVA_UPDATE_FAILED } = env;
 delete env.DOLVA_PROGRAM;
 delete env.DOLVA_UPDATE_FAILED;
 const { DOLVA_UPDATE_FEED, DOLVA_UPDATE_KEY } = { ...__BUILT_IN_SETTINGS__, ...env };
-
-function userDataFolder(): string {
-  if (env.DOLVA_USER_DATA) return env.DOLVA_USER_DATA;
-  if (platform === 'darwin') return join(home, 'Library', 'Application Support', 'Dolva');
-  if (platform === 'win32') return join(env.APPDATA ?? join(home, 'AppData', 'Roaming'), 'Dolva');
-  return join(env.XDG_CONFIG_HOME || join(home, '.config'), 'Dolva');
-}
 
 let ownFolders: UserFolders | undefined;
 /** Looked for when somebody needs them, which takes a moment on Windows. */
@@ -52,7 +48,7 @@ async function findService(): Promise<ServiceAddresses> {
 }
 
 const dist = fileURLToPath(new URL('..', import.meta.url));
-const userData = userDataFolder();
+const userData = findUserDataFolder(platform, home, env);
 /** What went wrong with stored data, until a window has told it. */
 const mishaps: string[] = [];
 const tell = (mishap: string) => void mishaps.push(mishap);

@@ -14,6 +14,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../shared/isRecord';
+import { moveOverSync } from './files/replaceFile';
 import type { HandlersOf } from './handlers/handler';
 
 type Space = Record<string, unknown>;
@@ -167,7 +168,7 @@ export class SettingsStore {
     }
     this.#keepEarlier();
     try {
-      renameSync(temporary, this.#path);
+      moveOverSync(temporary, this.#path);
     } catch (error) {
       rmSync(temporary, { force: true });
       throw error;

@@ -7,7 +7,6 @@ import {
   openSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
@@ -16,6 +15,7 @@ import { isRecord } from '../shared/isRecord';
 import { Notice } from '../shared/lifecycle';
 import { diskReason } from '../shared/reasonOf';
 import type { ShellPage } from '../shell/shell';
+import { moveOverSync } from './files/replaceFile';
 import type { HandlersOf } from './handlers/handler';
 
 /** Of what several windows wrote under one key, each has its own. */
@@ -166,7 +166,7 @@ export class UnsentMessages {
     } finally {
       closeSync(file);
     }
-    renameSync(`${path}.tmp`, path);
+    moveOverSync(`${path}.tmp`, path);
   }
 }
 

@@ -3,6 +3,7 @@ import type { Stats } from 'node:fs';
 import { copyFile, cp, lstat, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, resolve } from 'node:path';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
+import { moveOver } from '../files/replaceFile';
 import { signal } from '../os/processTree';
 import { notAFolder } from './createEntry';
 import { type ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
@@ -103,7 +104,7 @@ async function copyNew(source: string, status: Stats, to: string): Promise<void>
     if (status.isDirectory()) await cp(source, temporary, { recursive: true, verbatimSymlinks: true });
     else await copyFile(source, temporary);
     if (await statusOrNull(to)) throw new ExplorerRefusal('exists', `"${basename(to)}" already exists.`);
-    await rename(temporary, to);
+    await moveOver(temporary, to);
   } finally {
     await rm(temporary, { recursive: true, force: true });
   }

@@ -1,6 +1,7 @@
-import { mkdir, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ScriptContents, ScriptEntry } from '../../../shared/protocol/rest';
+import { moveOver } from '../../files/replaceFile';
 import { sha256Of } from '../../files/sha256';
 import { ToolError } from '../../os/toolError';
 import { placeIn } from './scriptEntries';
@@ -39,7 +40,7 @@ export async function installScripts(
     for (const { path } of entries) {
       const place = placeIn(root, path);
       await mkdir(dirname(place), { recursive: true });
-      await rename(placeIn(staging, path), place);
+      await moveOver(placeIn(staging, path), place);
     }
   } finally {
     await rm(staging, { recursive: true, force: true }).catch(() => {});
