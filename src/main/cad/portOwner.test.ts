@@ -31,19 +31,37 @@ const NETSTAT = [
   '  TCP    127.0.0.1:48884        0.0.0.0:0              ABHÖREN          4711',
   '  TCP    [::1]:48885            [::]:0                 ABHÖREN          4711',
   '  TCP    [::]:48885             [::]:0                 ABHÖREN          8',
+  '  TCP    0.0.0.0:48886          0.0.0.0:0              ABHÖREN          4',
   '  UDP    [::]:48885             *:*                                     4711',
 ].join('\r\n');
 
+const task = (user: string, session = 1) =>
+  `"Revit.exe","4711","Console","${session}","900.000 K","Running","${user}","0:01:10","Haus – Autodesk"\r\n`;
+
 test.each([
-  ['"Revit.exe","4711","Console","1","900,000 K"', true],
-  ['INFO: No tasks are running which match the specified criteria.', false],
-])('Windows tells it by the list of the user’s own programs: %s', async (tasks, isOwn) => {
-  const { runProcess, calls } = recordPrograms((line) => ended(line.startsWith('netstat') ? NETSTAT : tasks));
-  const env = { USERDOMAIN: 'OFFICE', USERNAME: 'ada' };
-  expect(await new PortOwners({ platform: 'win32', env, runProcess }).isOwn(48884)).toBe(isOwn);
-  expect(calls.at(-1)).toContain('USERNAME eq OFFICE');
-  expect(await new PortOwners({ platform: 'win32', env, runProcess }).isOwn(48885)).toBe(false);
-  expect(calls.at(-1)).toContain('PID eq 8');
+  ['the user’s own', 48884, task('OFFICE\\J\uFFFDrg M\uFFFDller'), true],
+  ['a stranger’s', 48884, task('OFFICE\\eve'), false],
+  ['the user’s own that runs as administrator', 48884, task('Nicht zutreffend'), true],
+  ['a stranger’s whose name is kept back', 48884, task('Nicht zutreffend', 2), false],
+  ['one that has just ended', 48884, 'INFORMATION: Es werden keine Aufgaben ausgef\uFFFDhrt.', true],
+  ['one that Windows serves itself', 48886, task('NT-AUTORIT\uFFFDT\\SYSTEM'), true],
+])('on Windows only a stranger’s program is refused: %s', async (_which, port, tasks, isOwn) => {
+  const { runProcess, calls } = recordPrograms((line) => {
+    if (line.startsWith('netstat')) return ended(NETSTAT);
+    return ended(line.includes(`PID eq ${process.pid} `) ? task('OFFICE\\J\uFFFDrg M\uFFFDller') : tasks);
+  });
+  const env = { USERDOMAIN: 'OFFICE', USERNAME: 'Jörg Müller' };
+  expect(await new PortOwners({ platform: 'win32', env, runProcess }).isOwn(port)).toBe(isOwn);
+  expect(calls[1]).toEqual(port === 48884 ? expect.stringContaining('PID eq 4711') : undefined);
+});
+
+test.each([
+  ['4711\n', 0, true],
+  ['', 1, false],
+  ['', 127, true],
+])('a Mac lists the user’s own programs: %j, exit code %d', async (printed, code, isOwn) => {
+  const { runProcess } = recordPrograms(() => ended(printed, '', code));
+  expect(await new PortOwners({ platform: 'darwin', env: {}, runProcess }).isOwn(48884)).toBe(isOwn);
 });
 
 test.each(['127.0.0.1', '::'])('a port of this very program is its own: %s', async (address) => {

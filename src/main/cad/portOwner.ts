@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { userInfo } from 'node:os';
+import { escapeRegExp } from '../../shared/escapeRegExp';
 import type { RunProcess } from '../os/process';
 
 const ASK_MS = 5000;
@@ -17,7 +18,10 @@ interface System {
  * or Rhino does. True where the system can't say.
  */
 export class PortOwners {
+  /** When a port was found to be the user's own. */
   readonly #own = new Map<number, number>();
+  /** On Windows, the id of the user's own process that listened on a port. */
+  readonly #ownProcesses = new Map<number, string>();
 
   constructor(private readonly system: System) {}
 
@@ -60,12 +64,23 @@ export class PortOwners {
   async #askWindows(port: number): Promise<boolean | null> {
     const { stdout: connections } = await this.#run('netstat', ['-ano']);
     const pid = listenerOnWindows(connections, port);
-    if (pid === null) return null;
+    // Windows itself listens in the place of programs that serve by its own HTTP service.
+    if (pid === null || pid === WINDOWS_ITSELF) return null;
+    // Naming the user takes Windows most of a second.
+    if (this.#ownProcesses.get(port) === pid) return true;
+    const { user, session } = await this.#task(pid);
     const { USERDOMAIN: domain, USERNAME: name = userInfo().username } = this.system.env;
-    const user = domain ? `${domain}\\${name}` : name;
-    const filters = ['/FI', `PID eq ${pid}`, '/FI', `USERNAME eq ${user}`];
-    const { stdout, exit_code } = await this.#run('tasklist', [...filters, '/NH', '/FO', 'CSV']);
-    return exit_code === 0 ? stdout.includes(`"${pid}"`) : null;
+    // Windows doesn't name the user of a program that runs as administrator, but says in whose session it runs.
+    let isOwn: boolean | null = null;
+    if (user) isOwn = user.test(domain ? `${domain}\\${name}` : name);
+    else if (session) isOwn = session === (await this.#task(process.pid)).session;
+    if (isOwn) this.#ownProcesses.set(port, pid);
+    return isOwn;
+  }
+
+  async #task(pid: string | number) {
+    const { stdout } = await this.#run('tasklist', ['/V', '/FI', `PID eq ${pid}`, '/NH', '/FO', 'CSV']);
+    return taskIn(stdout);
   }
 
   #run(file: string, args: readonly string[]) {
@@ -89,6 +104,19 @@ export function isOwnOnLinux(table: string, port: number, uid: number): boolean 
     return at === wanted && state === LISTENS && REACHED_ON_LINUX.test(address) ? [Number(owner)] : [];
   });
   return owners.length === 0 ? null : owners.every((owner) => owner === uid);
+}
+
+const WINDOWS_ITSELF = '4';
+
+/**
+ * Reads the line of a process, whose fourth value is its session and whose seventh is its user. Letters that the console
+ * doesn't know arrive as "\uFFFD". Words such as "N/A", in any language, have no backslash.
+ */
+function taskIn(line: string) {
+  const [, , , session, , , owner] = [...line.matchAll(/"([^"]*)"/g)].map(([, value]) => value);
+  const pattern = owner?.split(/\uFFFD+/).map(escapeRegExp);
+  const user = owner?.includes('\\') ? new RegExp(`^${pattern?.join('.{1,9}')}$`, 'i') : null;
+  return { session, user };
 }
 
 /** 127.0.0.1 and the addresses that include it. Requests go to the first of them that a program listens on. */

@@ -2,8 +2,10 @@ import { constants } from 'node:fs';
 import { access } from 'node:fs/promises';
 import type { Owner } from '../../shared/lifecycle';
 import type { TerminalOpenAnswer, TerminalOptions } from '../../shared/records/tools';
+import { powerShellOf } from '../../shell/powerShell';
 import type { ShellPage, ShellWindow } from '../../shell/shell';
 import type { HandlersOf } from '../handlers/handler';
+import { environmentForUsers } from '../os/environmentForUsers';
 import { loadPtyModule } from '../os/nativeModules';
 import { hangUp } from './hangUp';
 import { Terminal } from './Terminal';
@@ -70,7 +72,11 @@ export function createTerminals(facts: TerminalFacts): Terminals {
           cols: cells(cols),
           rows: cells(rows),
           cwd: folder,
-          env: { ...env, TERM: 'xterm-256color', LANG: env.LANG || 'en_US.UTF-8' },
+          env: {
+            ...environmentForUsers(env),
+            TERM: 'xterm-256color',
+            LANG: env.LANG || 'en_US.UTF-8',
+          },
         });
         const terminal = new Terminal(pty, page, () => terminals.delete(terminal.id));
         terminals.set(terminal.id, terminal);
@@ -106,6 +112,6 @@ export function createTerminals(facts: TerminalFacts): Terminals {
 }
 
 function shellOf(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): { file: string; args: string[] } {
-  if (platform === 'win32') return { file: 'powershell.exe', args: ['-NoLogo'] };
+  if (platform === 'win32') return { file: powerShellOf(env), args: ['-NoLogo'] };
   return { file: env.SHELL || (platform === 'darwin' ? '/bin/zsh' : '/bin/bash'), args: ['-l'] };
 }

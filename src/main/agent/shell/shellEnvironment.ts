@@ -1,6 +1,7 @@
 import { dirname } from 'node:path';
 import { powerShellRun } from '../../../shell/powerShell';
 import type { WindowHelper } from '../../os/accessibility/windowHelper';
+import { environmentForUsers } from '../../os/environmentForUsers';
 
 /** What decides how a command is started. */
 export interface ShellFacts {
@@ -44,7 +45,7 @@ export function shellEnvironment(
 ): NodeJS.ProcessEnv {
   const own = helper.helperEnvironment();
   const result: NodeJS.ProcessEnv = {
-    ...env,
+    ...environmentForUsers(env),
     // On Windows, Python otherwise prints in the old character set of the system.
     ...(platform === 'win32' && { PYTHONUTF8: '1' }),
     ...extra,
