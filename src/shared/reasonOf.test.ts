@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { reasonOf } from './reasonOf';
 
 const failure = (code: string, syscall = 'write', path?: string) =>
@@ -18,4 +18,10 @@ test.each([
   ['cancelled', 'cancelled'],
 ])('%s', (error, reason) => {
   expect(reasonOf(error)).toBe(reason);
+});
+
+test('on Windows a file that can’t be replaced is open somewhere', () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  const error = Object.assign(failure('EPERM', 'rename', 'C:\\.1a2b.tmp'), { dest: 'C:\\Rooms.xlsx' });
+  expect(reasonOf(error)).toBe('Another program has C:\\Rooms.xlsx open. Close it there, then try again.');
 });

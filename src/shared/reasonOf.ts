@@ -12,6 +12,7 @@ const OF_DISK: Readonly<Record<string, string>> = {
 
 /** Only Node has errors of the system, so pages never need it. */
 declare const process: {
+  readonly platform: string;
   getBuiltinModule(name: 'node:fs'): { existsSync(path: string): boolean };
 };
 
@@ -19,6 +20,7 @@ interface SystemError {
   readonly code?: unknown;
   readonly syscall?: unknown;
   readonly path?: unknown;
+  readonly dest?: unknown;
 }
 
 /** Returns why the disk takes nothing more, or null for all other errors. */
@@ -36,8 +38,12 @@ export function diskReason(error: unknown): string | null {
 
 /** Returns what the system means by an error, in words for people, or null if the error isn't the system's. */
 export function systemReason(error: unknown): string | null {
-  const { code, path } = Object(error) as SystemError;
+  const { code, syscall, path, dest } = Object(error) as SystemError;
   const isForbidden = (code === 'EACCES' || code === 'EPERM') && typeof path === 'string';
+  // Windows lets nobody replace a file that is open.
+  if (isForbidden && syscall === 'rename' && typeof dest === 'string' && process.platform === 'win32') {
+    return `Another program has ${dest} open. Close it there, then try again.`;
+  }
   return isForbidden ? `Dolva has no permission for ${path}.` : diskReason(error);
 }
 

@@ -14,6 +14,7 @@ import type {
   FileResult,
 } from '../../shared/records/files';
 import type { ShellPage, ShellSystem } from '../../shell/shell';
+import { answersWithin } from '../files/answering';
 import type { HandlersOf } from '../handlers/handler';
 import { createEntry, notAFolder } from './createEntry';
 import { ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
@@ -53,6 +54,8 @@ export interface ExplorerOptions {
   /** A file or folder has another path now. Awaited before pages hear of it. */
   readonly onMoved?: (from: string, to: string) => Promise<void>;
 }
+
+const SERVER_MS = 10_000;
 
 export function createExplorer({ platform, owner, moveToTrash, onMoved }: ExplorerOptions): Explorer {
   const roots = new ExplorerRoots(platform);
@@ -129,6 +132,9 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
 
     readFolder: (page, folder) =>
       resultOf(async () => {
+        if (!(await answersWithin(folder, SERVER_MS))) {
+          throw new ExplorerRefusal('unreachable', 'The drive or server of this folder doesn’t answer.');
+        }
         // Before the folder is read, or a change between the two would show nowhere.
         const path = await cover(page, folder);
         return readFolder(path);

@@ -1,6 +1,7 @@
 import { textOr } from '../../shared/read';
 import { diskReason } from '../../shared/reasonOf';
 import type { FileFailure, FileResult } from '../../shared/records/files';
+import { macFolderAdvice } from '../../shell/macProgram';
 
 /** Thrown where an operation may not or cannot be done; becomes the answer as it stands. */
 export class ExplorerRefusal extends Error {
@@ -37,17 +38,30 @@ const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: 
   ENAMETOOLONG: ['invalid_name', 'That name is too long.'],
 };
 
+/** What these systems mean by EPERM, keyed by platform. */
+const PERMISSION_ADVICE: Partial<Record<NodeJS.Platform, (syscall: unknown) => string | null>> = {
+  darwin: (syscall) => (syscall === 'scandir' || syscall === 'opendir' ? macFolderAdvice() : null),
+  win32: (syscall) =>
+    syscall === 'rename' || syscall === 'rmdir' || syscall === 'unlink'
+      ? 'Something in it is open in another program, or you may not change it.'
+      : null,
+};
+
 function explorerFailure(code: string, message: string): FileFailure {
   return { ok: false, code, message };
 }
 
 /** What a thrown failure is to the user. */
-export function explorerError(error: unknown): FileFailure {
+export function explorerError(error: unknown, platform = process.platform): FileFailure {
   if (error instanceof ExplorerRefusal) return explorerFailure(error.code, error.message);
   const reason = diskReason(error);
   if (reason !== null) return explorerFailure('disk', reason);
   const [code, message] = SYSTEM_FAILURES[systemCodeOf(error) ?? ''] ?? ['unknown', messageOf(error)];
-  return explorerFailure(code, message || 'Something went wrong.');
+  const advice =
+    systemCodeOf(error) === 'EPERM'
+      ? PERMISSION_ADVICE[platform]?.((error as NodeJS.ErrnoException).syscall)
+      : null;
+  return explorerFailure(code, advice || message || 'Something went wrong.');
 }
 
 /** The desktop's trash often fails with a sentence instead of a code. */

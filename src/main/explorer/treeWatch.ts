@@ -1,13 +1,13 @@
 import { existsSync, type FSWatcher, watch } from 'node:fs';
 import { lstat, opendir } from 'node:fs/promises';
-import { basename, join, sep } from 'node:path';
+import { basename, join, parse, sep } from 'node:path';
 import { systemCodeOf } from './failures';
 import { isIgnoredName } from './names';
 
 export interface TreeListener {
   /** The path relative to the watched folder; null when the system lost track of what changed. */
   changed(path: string | null): void;
-  /** The watched folder is gone, or can no longer be watched. */
+  /** The watched folder was moved or deleted. */
   lost(): void;
 }
 
@@ -17,8 +17,69 @@ export interface TreeWatch {
   stop(): void;
 }
 
-/** Follows everything below a folder. Throws when the folder itself can't be watched. */
+const RENEW_MS = 10_000;
+
+/**
+ * Follows everything below a folder for as long as the folder exists: after a sleep or a break of the network, Windows
+ * and macOS end the watch of a folder on a server. Throws when the folder itself can't be watched.
+ */
 export function watchTree(platform: NodeJS.Platform, folder: string, listener: TreeListener): TreeWatch {
+  let isStopped = false;
+  let timer: NodeJS.Timeout | undefined;
+  const watchNow = () => {
+    const watch = watchOnce(platform, folder, {
+      changed: listener.changed,
+      lost: () => {
+        if (watch !== current) return;
+        current = null;
+        watch.stop();
+        void renew();
+      },
+    });
+    return watch;
+  };
+  const renew = async () => {
+    const state = await stateOf(folder);
+    if (isStopped) return;
+    if (state === 'gone') {
+      listener.lost();
+      return;
+    }
+    try {
+      if (state === 'there') {
+        current = watchNow();
+        listener.changed(null);
+        return;
+      }
+    } catch {
+      // It has gone again.
+    }
+    timer = setTimeout(() => void renew(), RENEW_MS);
+    timer.unref();
+  };
+  let current: TreeWatch | null = watchNow();
+  return {
+    cover: (path) => current?.cover(path),
+    stop: () => {
+      isStopped = true;
+      clearTimeout(timer);
+      current?.stop();
+    },
+  };
+}
+
+/** Whether a folder exists. Without its drive or share, nobody can tell. */
+export async function stateOf(folder: string): Promise<'there' | 'gone' | 'out of reach'> {
+  try {
+    await lstat(folder);
+    return 'there';
+  } catch (error) {
+    if (!['ENOENT', 'ENOTDIR'].includes(systemCodeOf(error) ?? '')) return 'out of reach';
+    return existsSync(parse(folder).root) ? 'gone' : 'out of reach';
+  }
+}
+
+function watchOnce(platform: NodeJS.Platform, folder: string, listener: TreeListener): TreeWatch {
   // Only these two systems watch a whole tree by themselves. Elsewhere Node opens a watch for every single
   // file: 100,000 of them hold the process up for seconds and use up what the user may have.
   if (platform !== 'darwin' && platform !== 'win32') return new FolderWatches(folder, listener);

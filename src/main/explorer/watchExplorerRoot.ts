@@ -1,11 +1,10 @@
-import { stat } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
 import { dirname, join, sep } from 'node:path';
 import type { ExplorerChange } from '../../shared/records/files';
 import { Burst } from '../Burst';
 import type { ExplorerRoot } from './ExplorerRoots';
-import { systemCodeOf } from './failures';
 import { isIgnoredName } from './names';
-import { type TreeWatch, watchTree } from './treeWatch';
+import { stateOf, type TreeWatch, watchTree } from './treeWatch';
 
 const QUIET_MS = 200;
 const LATEST_MS = 1000;
@@ -46,7 +45,7 @@ export function watchExplorerRoot(
   }
 
   async function flushExplorerChanges(): Promise<void> {
-    if (!rootMissing && !(await stat(root).catch(() => null))) rootMissing = true;
+    if (!rootMissing && (await stateOf(root)) === 'gone') rootMissing = true;
     if (closed) return;
     if (files.size === 0 && !overflow && !rootMissing) return;
     const change = { root, dirs: [...dirs], files: [...files], overflow };
@@ -74,7 +73,7 @@ export function watchExplorerRoot(
       },
     });
   } catch (error) {
-    if (['ENOENT', 'ENOTDIR', 'EPERM'].includes(systemCodeOf(error) ?? '')) {
+    if (!existsSync(realRoot)) {
       onChange({ root, dirs: [], files: [], overflow: false, rootMissing: true });
     } else {
       console.warn('[explorer] could not watch folder:', error instanceof Error ? error.message : error);

@@ -1,3 +1,5 @@
+import { reasonOf } from '../../shared/reasonOf';
+
 export type ToolErrorCode =
   'exec_failed' | 'permission_denied' | 'cancelled' | 'path_not_allowed' | 'unsupported_kind';
 
@@ -15,5 +17,5 @@ export class ToolError extends Error {
 
 export function toToolError(value: unknown, code: ToolErrorCode = 'exec_failed'): ToolError {
   if (value instanceof ToolError) return value;
-  return new ToolError(code, value instanceof Error ? value.message : String(value));
+  return new ToolError(code, reasonOf(value));
 }

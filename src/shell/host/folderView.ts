@@ -6,6 +6,7 @@ import { compareText } from '../../shared/compareText';
 import { inBatches } from '../../shared/inBatches';
 import type { FolderItem, FolderView, ListedFiles, Place, SurfaceCall } from '../../shared/pageWire';
 import { expandHome } from '../expandHome';
+import { macFolderAdvice } from '../macProgram';
 import type { ShellApp } from '../shell';
 
 const STATS_AT_ONCE = 64;
@@ -33,7 +34,8 @@ async function viewOf(path: string, files: ListedFiles): Promise<FolderView> {
   if (!isAbsolute(path)) throw new Error('Type the whole path of a folder.');
   const folder = resolve(path);
   const entries = await readdir(folder, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
-    throw new Error(WHY_NOT[error.code ?? ''] ?? error.message);
+    const isKeptClosed = error.code === 'EPERM' && process.platform === 'darwin';
+    throw new Error(isKeptClosed ? macFolderAdvice() : (WHY_NOT[error.code ?? ''] ?? error.message));
   });
   const { listed, unlisted } = files === 'some' ? withSomeFiles(entries) : { listed: entries, unlisted: 0 };
   const items = await inBatches(listed, STATS_AT_ONCE, async (entry): Promise<FolderItem> => {

@@ -11,7 +11,13 @@ export function watchExplorerChanges(): Stop {
   if (subscriptions === null) {
     subscriptions = new Owner('explorer changes');
     subscriptions.own(dolva.explorer.onChanged((change) => ExplorerStore.getState().applyChange(change)));
-    subscriptions.own(onRunEnded(() => void ExplorerStore.getState().refreshAll()));
+    const refresh = () => void ExplorerStore.getState().refreshAll();
+    subscriptions.own(onRunEnded(refresh));
+    if (dolva.platform === 'darwin') {
+      // macOS doesn't report what other computers change on a server.
+      window.addEventListener('focus', refresh);
+      subscriptions.own(() => window.removeEventListener('focus', refresh));
+    }
   }
   const holder = new Owner('explorer watcher');
   holder.own(() => {

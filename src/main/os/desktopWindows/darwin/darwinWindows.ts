@@ -1,3 +1,4 @@
+import { macProgram } from '../../../../shell/macProgram';
 import { complaintOf, type ProcessResult, type RunProcess } from '../../process';
 import { ToolError } from '../../toolError';
 import { parseScriptJson, SCRIPT_MS } from '../scriptResults';
@@ -44,7 +45,7 @@ function osascriptFailure(tool: string, result: ProcessResult): ToolError {
   if (REFUSALS.test(complaint)) {
     return new ToolError(
       'permission_denied',
-      `${tool} needs permission to control "System Events". Allow Dolva in System Settings → Privacy & Security → Automation (and Accessibility). ${complaint}`,
+      `${tool} needs permission to control "System Events". Allow ${macProgram()} in System Settings → Privacy & Security → Automation (and Accessibility). ${complaint}`,
     );
   }
   return new ToolError(

@@ -1,0 +1,28 @@
+import { EventEmitter } from 'node:events';
+import { type FSWatcher, renameSync, watch } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { watchTree } from './treeWatch';
+
+vi.mock('node:fs', async (original) => ({ ...(await original<typeof import('node:fs')>()), watch: vi.fn() }));
+
+test('a folder on a server is watched again after its connection broke, until it is deleted', async () => {
+  const folder = temporaryFolder();
+  const watchers: EventEmitter[] = [];
+  vi.mocked(watch).mockImplementation(() => {
+    const watcher = Object.assign(new EventEmitter(), { close: vi.fn() });
+    watchers.push(watcher);
+    return watcher as unknown as FSWatcher;
+  });
+  const listener = { changed: vi.fn(), lost: vi.fn() };
+  const tree = watchTree('win32', folder, listener);
+  watchers[0]?.emit('error', new Error('EPERM: operation not permitted, watch'));
+  await vi.waitFor(() => expect(listener.changed).toHaveBeenCalledWith(null));
+  expect(watchers).toHaveLength(2);
+  expect(listener.lost).not.toHaveBeenCalled();
+  renameSync(folder, join(temporaryFolder(), 'moved'));
+  watchers[1]?.emit('error', new Error('EPERM: operation not permitted, watch'));
+  await vi.waitFor(() => expect(listener.lost).toHaveBeenCalledTimes(1));
+  tree.stop();
+});
