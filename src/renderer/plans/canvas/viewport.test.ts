@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import { screenToPlan } from '../draw/screen';
 import { fittedView, isMouseWheel, notchFactor, wheelFactor, zoomedAbout } from './viewport';
 
-test('fitting puts the plan in the middle, a single point with half a metre around it', () => {
-  const view = fittedView({ minX: 10, minY: 5, maxX: 10, maxY: 5 }, 400, 200);
-  expect(view?.scale).toBeCloseTo((200 / 0.5) * 0.94);
-  expect(view && screenToPlan(view, 200, 100)).toEqual({ x: expect.closeTo(10), y: expect.closeTo(5) });
+test('fitting puts the plan in the middle between the bars, a single point with half a metre around it', () => {
+  const view = fittedView({ minX: 10, minY: 5, maxX: 10, maxY: 5 }, 800, 600);
+  const shown = 0.5 * (view?.scale ?? 0);
+  expect(shown).toBeGreaterThan(450);
+  expect(shown).toBeLessThan(600 - 2 * 44);
+  expect(view && screenToPlan(view, 400, 300)).toEqual({ x: expect.closeTo(10), y: expect.closeTo(5) });
   expect(
     fittedView({ minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity }, 400, 200),
   ).toBeNull();

@@ -9,12 +9,16 @@ const clampScale = (scale: number) => Math.min(LARGEST_SCALE, Math.max(LEAST_SCA
 
 export const FIRST_VIEW: PlanView = { scale: 20, ox: 0, oy: 0 };
 
-/** The view that shows it all; null for a plan without anything to show. */
+/** Height in pixels that bars and notes may cover, above and below. */
+const BARS = 44;
+
+/** Returns the view that shows the whole plan between the bars; null for a plan without anything to show. */
 export function fittedView(bounds: Bounds2, width: number, height: number): PlanView | null {
   if (boundsIsEmpty(bounds) || width <= 0 || height <= 0) return null;
   const across = Math.max(LEAST_EXTENT, bounds.maxX - bounds.minX);
   const up = Math.max(LEAST_EXTENT, bounds.maxY - bounds.minY);
-  const scale = clampScale(Math.min(width / across, height / up) * 0.94);
+  const free = Math.max(height - 2 * BARS, height * 0.6);
+  const scale = clampScale(Math.min(width / across, free / up) * 0.94);
   return {
     scale,
     ox: width / 2 - ((bounds.minX + bounds.maxX) / 2) * scale,

@@ -1,5 +1,5 @@
 import './chrome.css';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { hasMod } from '../../../kit/commands/command';
 import { usePaletteDrag } from '../../kit/palettes';
@@ -14,7 +14,7 @@ export interface CornerDialogProps extends PanelProps {
 }
 
 /**
- * Beside it people go on working: it lies in the window's corner, can be dragged away by its title, and leaves the
+ * Beside it people go on working: it lies in a corner of the drawing, can be dragged away by its title, and leaves the
  * drawing its pointer and keys.
  */
 export function CornerDialog({ command, title, className, onClose, children }: CornerDialogProps) {
@@ -37,6 +37,7 @@ export function CornerDialog({ command, title, className, onClose, children }: C
     if (focused?.matches(':disabled') && dialog.current?.contains(focused)) dialog.current.focus();
   });
 
+  const corner = useDrawingCorner(dialog);
   /** Null in the corner. */
   const [movedTo, setMovedTo] = useState<{ readonly x: number; readonly y: number } | null>(null);
   const start = useRef({ x: 0, y: 0 });
@@ -63,7 +64,7 @@ export function CornerDialog({ command, title, className, onClose, children }: C
               left: `clamp(0px, ${movedTo.x}px, 100vw - 160px)`,
               top: `clamp(0px, ${movedTo.y}px, 100dvh - 32px)`,
             }
-          : { right: 12, bottom: 40 }),
+          : corner),
       }}
       onFocus={bringToFront}
       onPointerDown={bringToFront}
@@ -86,4 +87,32 @@ export function CornerDialog({ command, title, className, onClose, children }: C
       {children}
     </dialog>
   );
+}
+
+/** Distance in pixels from the edges of the drawing, and at least from those of the window. */
+const MARGIN = 12;
+
+/** Where the dialog stands until it is dragged: never over the chat, whose message field lies in the window's corner. */
+function useDrawingCorner(dialog: RefObject<HTMLElement | null>) {
+  const [corner, setCorner] = useState({ right: MARGIN, bottom: MARGIN });
+  useLayoutEffect(() => {
+    const drawing = dialog.current?.closest('[data-pane]')?.querySelector('[data-drawing]');
+    if (!drawing) return;
+    const place = () => {
+      const { right, bottom } = drawing.getBoundingClientRect();
+      const width = dialog.current?.offsetWidth ?? 0;
+      setCorner({
+        right: Math.max(
+          MARGIN,
+          Math.min(window.innerWidth - right, window.innerWidth - width - 2 * MARGIN) + MARGIN,
+        ),
+        bottom: window.innerHeight - bottom + MARGIN,
+      });
+    };
+    const sizes = new ResizeObserver(place);
+    for (const element of [drawing, document.body]) sizes.observe(element);
+    place();
+    return () => sizes.disconnect();
+  }, [dialog]);
+  return corner;
 }

@@ -20,7 +20,8 @@ export function StatusLine() {
   const plan = useArchicadSelector((state) => state.plan);
   return (
     <div className="relative flex h-[25px] shrink-0 items-center gap-2.5 border-(--ac-separator) border-t-2 bg-(--ac-bar) px-2.5 text-(--ac-text-2) text-[11px]">
-      <span className="min-w-0 flex-1 truncate" title={prompt}>
+      {/* The last change gives way to it, above all where it says why something can't be done. */}
+      <span className="min-w-0 flex-auto truncate" title={prompt}>
         {prompt}
         {warning && <span className="text-(--ac-orange)"> · {warning}</span>}
       </span>
@@ -65,7 +66,7 @@ function LastChange() {
   return (
     <span
       title={text}
-      className="hidden max-w-[40%] shrink-0 truncate text-(--ac-text-3) @[720px]/editor:block"
+      className="hidden min-w-0 max-w-[40%] shrink-1000 truncate text-(--ac-text-3) @[720px]/editor:block"
     >
       {text}
     </span>

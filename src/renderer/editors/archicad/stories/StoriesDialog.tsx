@@ -50,7 +50,9 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
     const next = edit(stories);
     const flat = next.find(({ height }) => height <= 0);
     if (flat) {
-      toast.message(`${flat.name || `Story ${flat.index}`} must end above its floor.`, { id: 'typed' });
+      toast.message(`The height of ${flat.name || `story ${flat.index}`} must be above zero`, {
+        id: 'typed',
+      });
       return false;
     }
     setStories(next);

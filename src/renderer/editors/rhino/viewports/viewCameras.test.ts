@@ -3,7 +3,15 @@ import { expect, test } from 'vitest';
 import type { RhinoView, RhinoViewName } from '../editorTypes';
 import { rhinoToViewer, viewerToRhino } from '../scene/frame';
 import { rhinoTestView } from '../testing/views';
-import { aimCamera, newCamera, pixelAt, planePoint, raycasterAt, withOtherProjection } from './viewCameras';
+import {
+  aimCamera,
+  fillRect,
+  newCamera,
+  pixelAt,
+  planePoint,
+  raycasterAt,
+  withOtherProjection,
+} from './viewCameras';
 
 const viewOf = (name: RhinoViewName, width: number, height: number): RhinoView => ({
   name,
@@ -25,6 +33,13 @@ test.each([
   expect(across).toBeGreaterThan(16);
   expect(across).toBeLessThan(24);
   expect(raycasterAt(view, width / 2, height / 2).ray.distanceToPoint(center)).toBeLessThan(1e-6);
+  // It stays whole as the cell gets other proportions, and is as it was once that has its own again.
+  const size = pixelAt(view, center);
+  const narrow = { ...view, rect: { x: 0, y: 0, width: 100, height: 700 } };
+  fillRect(narrow);
+  expect(100 * pixelAt(narrow, center)).toBeCloseTo(across);
+  fillRect(view);
+  expect(pixelAt(view, center)).toBeCloseTo(size);
 });
 
 test('a view that changes between parallel and perspective shows things as large as before', () => {

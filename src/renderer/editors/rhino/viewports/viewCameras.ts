@@ -25,11 +25,19 @@ export const isDrawn = ({ rect }: RhinoView): boolean => rect.width >= 1 && rect
 
 const aspectOf = (view: RhinoView) => (isDrawn(view) ? view.rect.width / view.rect.height : 1);
 
-/** Nothing is drawn out of proportion. */
+/**
+ * Takes over the proportions of the view's cell. The shorter side of the view goes on showing as much as before, so
+ * that a fitted view stays fitted.
+ */
 export function fillRect(view: RhinoView): void {
   const { camera } = view;
-  if (camera instanceof PerspectiveCamera) camera.aspect = aspectOf(view);
-  else setHeight(camera, camera.top, aspectOf(view));
+  const aspect = aspectOf(view);
+  const before = camera instanceof PerspectiveCamera ? camera.aspect : camera.right / camera.top;
+  const taller = Math.min(1, before) / Math.min(1, aspect);
+  if (camera instanceof PerspectiveCamera) {
+    camera.aspect = aspect;
+    camera.zoom /= taller;
+  } else setHeight(camera, camera.top * taller, aspect);
   camera.updateProjectionMatrix();
 }
 
@@ -40,12 +48,13 @@ export function aimCamera(view: RhinoView, center: Vector3, radius: number): voi
   const aspect = aspectOf(view);
   const reach = (Math.max(radius, 0.001) * MARGIN) / Math.min(1, aspect);
   camera.up.copy(up);
+  camera.zoom = 1;
   if (camera instanceof PerspectiveCamera) {
+    camera.aspect = aspect;
     const distance = reach / Math.tan(MathUtils.degToRad(camera.fov) / 2);
     camera.position.copy(center).addScaledVector(from, distance);
   } else {
     camera.position.copy(center).addScaledVector(from, reach * 10);
-    camera.zoom = 1;
     setHeight(camera, reach, aspect);
   }
   camera.lookAt(center);
@@ -60,7 +69,7 @@ export function withOtherProjection(view: RhinoView, target: Vector3): ViewCamer
   let camera: ViewCamera;
   if (last instanceof PerspectiveCamera) {
     camera = newOrthographic();
-    setHeight(camera, offset.length() * Math.tan(MathUtils.degToRad(last.fov) / 2), aspect);
+    setHeight(camera, (offset.length() * Math.tan(MathUtils.degToRad(last.fov) / 2)) / last.zoom, aspect);
   } else {
     const fov = fovFromLens(DEFAULT_LENS);
     camera = new PerspectiveCamera(fov, aspect, 0.01, FAR);
@@ -77,7 +86,7 @@ export function withOtherProjection(view: RhinoView, target: Vector3): ViewCamer
 export function pixelAt({ camera, rect }: RhinoView, point: Vector3): number {
   if (camera instanceof OrthographicCamera) return (camera.top - camera.bottom) / camera.zoom / rect.height;
   const halfHeight = camera.position.distanceTo(point) * Math.tan(MathUtils.degToRad(camera.fov) / 2);
-  return (2 * halfHeight) / rect.height;
+  return (2 * halfHeight) / camera.zoom / rect.height;
 }
 
 /** Through a place in the view, in pixels. */

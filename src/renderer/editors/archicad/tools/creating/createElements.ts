@@ -1,8 +1,10 @@
+import { toast } from 'sonner';
 import type { CreatedType } from '../../../../../shared/cad/archicad/operations';
 import type { PlanStory } from '../../../../../shared/cad/plan';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
 import type { ArchicadToolContext, CreateResult, SettingValues } from '../../editorTypes';
+import { numberValue } from '../../fields/values';
 import type { CreatedItem } from './createdItem';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -31,6 +33,27 @@ function payloadContext<Name extends string>(
       keepsOpeningDefaults: context.supports('openingDefaultsRestored'),
     }
   );
+}
+
+/** For each selection of hidden layers, those that the user has been told of. */
+const toldLayers = new WeakMap<readonly number[], Set<number>>();
+
+/** New elements on a layer that is hidden in this tab can't be seen. Says so once, and offers to show the layer. */
+function tellOfHiddenLayer(
+  { store }: Pick<ArchicadToolContext, 'store'>,
+  layerIndex: number | undefined,
+): void {
+  const { hiddenLayers, plan } = store.getState();
+  const told = toldLayers.get(hiddenLayers) ?? new Set();
+  if (layerIndex === undefined || !hiddenLayers.includes(layerIndex) || told.has(layerIndex)) return;
+  toldLayers.set(hiddenLayers, told.add(layerIndex));
+  const name = plan?.layers.find(({ index }) => index === layerIndex)?.name ?? 'its layer';
+  const onClick = () => {
+    if (store.getState().hiddenLayers.includes(layerIndex)) store.getState().toggleLayer(layerIndex);
+  };
+  toast.message(`What you draw can't be seen: the layer ${name} is hidden in this tab`, {
+    action: { label: 'Show layer', onClick },
+  });
 }
 
 export interface Creation<Name extends string, Item> {
@@ -68,7 +91,10 @@ export async function createElements<Name extends string, Item extends Fields>(
     ...(isKept && { isKept }),
     ...(hostIds.length > 0 && { hostIds }),
   });
-  context.placed(result.created.filter((id) => id !== null));
+  const created = result.created.filter((id) => id !== null);
+  context.placed(created);
+  const resolved: Fields = payload.resolved;
+  if (created.length > 0) tellOfHiddenLayer(context, numberValue(resolved.layerIndex));
   context.redraw();
   return result;
 }

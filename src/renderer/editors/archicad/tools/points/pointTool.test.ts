@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { spyOnToasts } from '../../../../dev/spyOnToasts';
 import { ToolHand } from '../testing/ToolHand';
 import { columnTool } from './column';
 import { objectTool } from './object';
@@ -14,6 +15,18 @@ test('a column stands where the click is; with one size given, it is square', ()
   expect(itemsOf(hand)).toEqual([
     { coordinates: { x: 2, y: 3, z: 0.1 }, floorIndex: 0, axisRotationAngle: 0.5, ...square },
   ]);
+});
+
+test('what is drawn on a layer that is hidden here is told of once, and can be shown', async () => {
+  const told = spyOnToasts();
+  const hand = new ToolHand();
+  hand.store.getState().toggleLayer(4);
+  hand.take(columnTool, 'point', { layerIndex: 4 });
+  hand.click([2, 3], [5, 3]);
+  await vi.waitFor(() => expect(hand.store.getState().lastPlaced).toHaveLength(1));
+  expect(told.texts).toEqual([expect.stringContaining("can't be seen")]);
+  told.press('Show layer');
+  expect(hand.store.getState().hiddenLayers).toEqual([]);
 });
 
 test('an object faces the second click, in steps with Shift, and is sized and sorted once it is there', () => {
