@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import tailwind from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
-import { build } from 'vite';
+import { build, createLogger } from 'vite';
 import { root } from './setup.mjs';
 
 const { version } = JSON.parse(readFileSync(resolve(root, 'package.json'), 'utf8'));
@@ -12,7 +12,14 @@ const at = (path) => resolve(root, path);
 // People who run the app from its sources want to see what a tool did; a shipped build keeps it folded away.
 process.env.VITE_SHOW_TOOL_DETAILS ??= 'true';
 
-const common = { configFile: false, logLevel: 'warn', clearScreen: false };
+/** On a busy machine, the bundler would print how long each plugin took. */
+const customLogger = createLogger('warn');
+const { warn } = customLogger;
+customLogger.warn = (message, options) => {
+  if (!message.includes('PLUGIN_TIMINGS')) warn(message, options);
+};
+
+const common = { configFile: false, logLevel: 'warn', customLogger, clearScreen: false };
 
 /** What the PDF library fetches by name while it reads: character maps, fonts, decoders. */
 const pdfFiles = {
@@ -41,11 +48,7 @@ const pages = {
     reportCompressedSize: false,
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 2000,
-    rolldownOptions: {
-      input: [at('src/renderer/index.html'), at('src/renderer/overlay.html')],
-      // On a busy machine it would print how long each plugin took.
-      checks: { pluginTimings: false },
-    },
+    rolldownOptions: { input: [at('src/renderer/index.html'), at('src/renderer/overlay.html')] },
   },
 };
 

@@ -118,7 +118,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
         expire(elsewhere ? SIGNED_OUT_ELSEWHERE : undefined);
       }
     } else if (elsewhere && user && session.user.id === user.id) {
-      // The name may have changed there. Whoever had none yet has completed the sign-in with it.
+      // The name may have changed there. A user who had none yet has completed the sign-in with it.
       const full_name = userOf(session, '').full_name ?? user.full_name;
       set({ user: { ...user, full_name } });
       if (status !== 'needs_profile' || !full_name) return;

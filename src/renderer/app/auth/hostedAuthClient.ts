@@ -134,8 +134,7 @@ export class HostedAuthClient {
 
   /** The session leaves this machine at once; rejects when the service could not be told. */
   async signOut(): Promise<void> {
-    // Requests that the sign-out itself has made, such as the end of a render, still need the token: by now they
-    // have asked for it.
+    // The sign-out has just made requests of its own, such as the deletion of a render. They read the token first.
     await this.#read().catch(reportFailure);
     const session = this.#known;
     const removed = this.#keep(null);

@@ -60,7 +60,7 @@ export async function projectForFolder(wanted: Wanted): Promise<FolderProject | 
   if (reading?.kind === 'failed') throw reading.error;
   if (reading?.kind === 'loaded') {
     const projectId = reading.detail.id;
-    const indexed = await addSource(projectId, folder, known !== null);
+    const indexed = await addSource(projectId, folder, projectId === known);
     return still() ? { projectId, indexed } : null;
   }
 
@@ -85,7 +85,7 @@ function makeProject({ folder, mapped, remember }: Wanted, gone: string | null):
 }
 
 async function findProject({ folder, known, mapped: readMapped }: Wanted): Promise<string | null> {
-  if (known !== null) return known;
+  if (known !== null && (await isListed(known))) return known;
   const mapped = await readMapped();
   if (mapped !== undefined && (await isListed(mapped))) return mapped;
   const loaded = projectAt(folder);

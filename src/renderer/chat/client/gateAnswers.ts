@@ -22,7 +22,10 @@ export class GivenAnswers {
           if (!this.#answers.has(id)) this.#answers.set(id, answer);
         }
       },
-      (error: unknown) => console.error('The given answers could not be read', error),
+      (error: unknown) => {
+        this.#loading = undefined;
+        console.error('The given answers could not be read', error);
+      },
     );
     return this.#loading;
   }

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import type { FormAnswer } from '../AuthStore';
 
 export interface Step {
@@ -18,7 +18,8 @@ export function useStep(): Step {
   const [error, setError] = useState<string | null>(null);
   const left = useRef<Element | null>(null);
 
-  useEffect(() => {
+  // Runs before the error is painted, so that no key of a quick user is lost.
+  useLayoutEffect(() => {
     // Disabling a field takes its focus away, and the user wants to go on typing there.
     if (!busy && left.current instanceof HTMLElement) left.current.focus();
   }, [busy]);

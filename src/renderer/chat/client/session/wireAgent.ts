@@ -81,6 +81,7 @@ export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): St
 
 /** Colleagues who share a project see each other's runs, which end with neither this page nor the app. */
 function isOwnRunActive({ activeRunId, messages }: ChatSession, userId: string | null): boolean {
-  const sender = messages.find(({ run_id, role }) => run_id === activeRunId && role === 'user')?.user_id;
-  return activeRunId !== null && (!sender || sender === userId);
+  if (activeRunId === null) return false;
+  const sender = messages.findLast(({ run_id, role }) => run_id === activeRunId && role === 'user')?.user_id;
+  return !sender || sender === userId;
 }
