@@ -117,6 +117,7 @@ const openShell = async () =>
 const shell = await openShell().catch(failToStart);
 
 let core: Core | null = null;
+const TREES_END_MS = 1000;
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   let asked = false;
@@ -124,7 +125,8 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     if (asked) {
       // Whoever is too impatient for a proper quit still gets rid of everything that the app started.
       core?.owner.end();
-      process.exit(1);
+      // Windows ends trees of processes by a program, which finds them only while this one runs.
+      setTimeout(() => process.exit(1), platform === 'win32' ? TREES_END_MS : 0);
     }
     asked = true;
     // Nobody may be there to answer a question.

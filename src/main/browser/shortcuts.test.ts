@@ -9,7 +9,9 @@ test.each([
   ['r', { ...NONE, meta: true }, 'darwin', 'reload'],
   // There the web page gets it.
   ['r', { ...NONE, control: true }, 'darwin', null],
-  ['ArrowLeft', { ...NONE, alt: true }, 'darwin', 'back'],
+  ['ArrowLeft', { ...NONE, alt: true }, 'win32', 'back'],
+  // There it moves the text cursor by a word.
+  ['ArrowLeft', { ...NONE, alt: true }, 'darwin', null],
   [']', { ...NONE, control: true }, 'linux', 'forward'],
   ['+', { ...NONE, control: true, alt: true }, 'linux', 'zoom-in'],
   ['ArrowLeft', NONE, 'linux', null],

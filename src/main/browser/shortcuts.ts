@@ -14,6 +14,7 @@ const WITH_MODIFIER: Readonly<Record<string, BrowserAction | undefined>> = {
   '-': 'zoom-out',
   '0': 'zoom-reset',
 };
+/** On a Mac these move the text cursor by a word. */
 const WITH_ALT: Readonly<Record<string, BrowserAction | undefined>> = {
   arrowleft: 'back',
   arrowright: 'forward',
@@ -23,8 +24,8 @@ const ZOOM_STEP = 0.5;
 export function browserShortcutOf(press: KeyPress, platform: NodeJS.Platform): BrowserAction | null {
   const key = press.key.toLowerCase();
   if (key === 'f5') return 'reload';
-  const modifier = platform === 'darwin' ? press.meta : press.control;
-  return (press.alt && WITH_ALT[key]) || (modifier && WITH_MODIFIER[key]) || null;
+  if (platform === 'darwin') return (press.meta && WITH_MODIFIER[key]) || null;
+  return (press.alt && WITH_ALT[key]) || (press.control && WITH_MODIFIER[key]) || null;
 }
 
 export function runBrowserShortcut(view: WebView, action: BrowserAction): void {

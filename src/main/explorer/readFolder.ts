@@ -1,9 +1,10 @@
-import type { Stats } from 'node:fs';
+import type { Dirent, Stats } from 'node:fs';
 import { lstat, opendir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { compareExplorerEntries } from '../../shared/explorerOrder';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerEntry, ExplorerListing } from '../../shared/records/files';
+import { isMacPackage } from '../../shell/macPackages';
 import { extensionOf } from '../files/paths';
 import { isHiddenName } from './names';
 
@@ -28,7 +29,7 @@ export async function readFolder(path: string): Promise<ExplorerListing> {
   for await (const entry of await opendir(path, { bufferSize: READ_AHEAD })) {
     if (isHiddenName(entry.name)) continue;
     if (entry.isSymbolicLink()) links.push(entry.name);
-    else found.add({ name: entry.name, kind: entry.isDirectory() ? 'folder' : 'file' });
+    else found.add({ name: entry.name, kind: isUnfolded(entry) ? 'folder' : 'file' });
   }
   const targets = await inBatches(links, MOST_STATUS_READS, async (name) => {
     const target = await stat(join(path, name)).catch(() => null);
@@ -39,6 +40,8 @@ export async function readFolder(path: string): Promise<ExplorerListing> {
   const entries = await inBatches(found.take(), MOST_STATUS_READS, (item) => describe(path, item));
   return { entries: entries.filter((entry) => entry !== null), truncated: found.truncated };
 }
+
+const isUnfolded = (entry: Dirent) => entry.isDirectory() && !isMacPackage(entry.name);
 
 /** Null for what vanished since the folder was read. */
 async function describe(folder: string, { name, kind, target }: Item): Promise<ExplorerEntry | null> {

@@ -1,10 +1,13 @@
 import { randomUUID } from 'node:crypto';
+import { powerShellRun } from '../../shell/powerShell';
 import { groupsStartedWith } from './groupsStartedWith';
 import { guardGroup, leaveGroup } from './orphanGuard';
-import { signal } from './processTree';
+import { type RunProcess, runProcess } from './process';
+import { killProcessTree, signal } from './processTree';
 
 const LOOK_EVERY_MS = 5000;
 const TIME_TO_SAVE_MS = 2000;
+const ASK_MS = 10_000;
 
 const MARK = 'DOLVA_COMMAND';
 
@@ -13,52 +16,104 @@ export type CommandMark = Readonly<Record<typeof MARK, string>>;
 
 export const newCommandMark = (): CommandMark => ({ [MARK]: randomUUID() });
 
+interface Left {
+  readonly runId: string;
+  /** The program's name, on Windows. */
+  readonly name?: string;
+}
+
+/**
+ * Prints the number and the name of each process that the command's shell has started. Programs with windows are left
+ * to the user: they wait for input, which others can't.
+ */
+const startedBy = (shell: number, sinceMs: number) => `
+  $since = [DateTimeOffset]::FromUnixTimeMilliseconds(${sinceMs}).LocalDateTime;
+  Get-CimInstance Win32_Process -Filter 'ParentProcessId = ${shell}' |
+    Where-Object { $_.CreationDate -ge $since -and $_.Name -ne 'conhost.exe' } |
+    ForEach-Object {
+      try { [void](Get-Process -Id $_.ProcessId).WaitForInputIdle(100) }
+      catch { '{0} {1}' -f $_.ProcessId, $_.Name }
+    }`;
+
 /**
  * What commands have left running after their own end, such as a server that was started with "&" or "setsid".
- * Found by its process group, which Windows doesn't have.
+ * Found by its process group, or on Windows by the shell that started it.
  */
 export class BackgroundProcesses {
-  /** The run that each group belongs to. */
-  readonly #groups = new Map<number, string>();
+  /** Keyed by process group, or on Windows by process. */
+  readonly #left = new Map<number, Left>();
+  #asking: Promise<unknown> = Promise.resolve();
   #timer: NodeJS.Timeout | undefined;
 
-  constructor(readonly platform: NodeJS.Platform) {}
+  constructor(
+    readonly platform: NodeJS.Platform,
+    private readonly run: RunProcess = runProcess,
+  ) {}
 
-  /** Takes note of what a command has left, given the id that its own process had. */
-  follow(pid: number | null, runId: string, mark: CommandMark): void {
-    if (pid === null || this.platform === 'win32') return;
-    const left = [...groupsStartedWith(`${MARK}=${mark[MARK]}`).add(pid)].filter((group) =>
-      signal(-group, 0),
-    );
-    if (left.length === 0) return;
-    for (const group of left) {
-      this.#groups.set(group, runId);
-      guardGroup(group);
+  /** Takes note of what a command has left, given the id that its own process had and when it began. */
+  follow(pid: number | null, runId: string, mark: CommandMark, startedAt: number): void {
+    if (pid === null) return;
+    if (this.platform === 'win32') {
+      this.#asking = Promise.all([this.#asking, this.#followOnWindows(pid, runId, startedAt)]);
+      return;
     }
+    for (const group of groupsStartedWith(`${MARK}=${mark[MARK]}`).add(pid)) {
+      if (!signal(-group, 0)) continue;
+      guardGroup(group);
+      this.#keep(group, { runId });
+    }
+  }
+
+  async #followOnWindows(shell: number, runId: string, startedAt: number): Promise<void> {
+    const program = powerShellRun(startedBy(shell, startedAt), process.env);
+    const { stdout } = await this.run({ ...program, timeoutMs: ASK_MS });
+    for (const [, pid, name] of stdout.matchAll(/^(\d+) (.+?)\r?$/gm)) {
+      if (name !== undefined) this.#keep(Number(pid), { runId, name });
+    }
+  }
+
+  #keep(id: number, left: Left): void {
+    this.#left.set(id, left);
     this.#timer ??= setInterval(() => this.#forgetEnded(), LOOK_EVERY_MS).unref();
   }
 
   /**
    * Ends what a run has left; without a run id, what any has. It may hold somebody's unsaved work, so it is asked
-   * first. Should this process end meanwhile, the guard insists in its place.
+   * first where the system can do that. Should this process end meanwhile, the guard insists in its place.
    */
   end(runId?: string): void {
-    const asked = [...this.#groups].flatMap(([group, run]) => (!runId || run === runId ? group : []));
-    for (const group of asked) signal(-group, 'SIGTERM');
+    if (this.platform === 'win32') {
+      this.#endOnWindows(runId);
+      void this.#asking.then(() => this.#endOnWindows(runId));
+      return;
+    }
+    const asked = this.#leftBy(runId);
+    for (const [group] of asked) signal(-group, 'SIGTERM');
     setTimeout(() => {
       this.#forgetEnded();
-      for (const group of asked) if (this.#groups.has(group)) signal(-group, 'SIGKILL');
+      for (const [group] of asked) if (this.#left.has(group)) signal(-group, 'SIGKILL');
     }, TIME_TO_SAVE_MS).unref();
+  }
+
+  #endOnWindows(runId?: string): void {
+    for (const [pid, { name = '' }] of this.#leftBy(runId)) {
+      killProcessTree({ pid, name }, this.platform);
+      this.#left.delete(pid);
+    }
+  }
+
+  #leftBy(runId?: string): readonly (readonly [id: number, left: Left])[] {
+    return [...this.#left].filter(([, left]) => !runId || left.runId === runId);
   }
 
   /** Once a group is empty, the system may give its number to a stranger. */
   #forgetEnded(): void {
-    for (const group of this.#groups.keys()) {
-      if (signal(-group, 0)) continue;
-      this.#groups.delete(group);
-      leaveGroup(group);
+    for (const id of this.#left.keys()) {
+      if (signal(this.platform === 'win32' ? id : -id, 0)) continue;
+      this.#left.delete(id);
+      leaveGroup(id);
     }
-    if (this.#groups.size > 0) return;
+    if (this.#left.size > 0) return;
     clearInterval(this.#timer);
     this.#timer = undefined;
   }

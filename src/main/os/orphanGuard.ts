@@ -15,8 +15,8 @@ const groups = new Set<number>();
 let guard: ChildProcess | null = null;
 
 /**
- * Has a process group end with this process, however that ends. Windows needs none of this: there the system
- * itself ends what was started.
+ * Has a process group end with this process, however that ends. On Windows the system itself ends the processes that this
+ * one started, though not what those have started in turn.
  */
 export function guardGroup(pid: number): void {
   groups.add(pid);

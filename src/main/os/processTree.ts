@@ -2,15 +2,18 @@ import { spawn } from 'node:child_process';
 
 /**
  * Ends a started process with everything in its process group, or, on Windows, with everything below it.
- * Returns at once. What can't be ended is left alone, and so is what has taken itself out of the group.
+ * Returns at once. What can't be ended is left alone, and so is what has taken itself out of the group. With a program's
+ * name, Windows spares a stranger that has got the number since.
  */
 export function killProcessTree(
-  { pid }: { readonly pid?: number | undefined },
+  { pid, name }: { readonly pid?: number | undefined; readonly name?: string },
   platform: NodeJS.Platform = process.platform,
 ): void {
   if (pid === undefined) return;
   if (platform === 'win32') {
-    spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { stdio: 'ignore', windowsHide: true })
+    const args = ['/pid', String(pid), '/T', '/F', ...(name ? ['/FI', `IMAGENAME eq ${name}`] : [])];
+    // Otherwise it would end with this process, before its work is done.
+    spawn('taskkill', args, { stdio: 'ignore', windowsHide: true, detached: true })
       .on('error', () => {})
       .unref();
   } else if (!signal(-pid, 'SIGKILL')) signal(pid, 'SIGKILL');

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, createServer as createNetServer, type Server as NetServer } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { EmbedRequest } from '../embedded/EmbeddedBrowser';
@@ -38,6 +38,7 @@ export class Door {
   readonly #entrances = new Entrances();
   readonly #pages = new Map<string, PageConnection>();
   #lastPageId = 0;
+  #onIpv6: NetServer | null = null;
 
   private constructor(
     server: Server,
@@ -57,7 +58,16 @@ export class Door {
   static async open(options: DoorOptions): Promise<Door> {
     const server = createServer({ keepAliveTimeout: 60_000 });
     await listen(server, options.wantedPort).catch(() => listen(server, 0));
-    return new Door(server, options);
+    const door = new Door(server, options);
+    if (options.facts.platform === 'win32') door.#listenOnIpv6();
+    return door;
+  }
+
+  /** Browsers ask there first, and Windows takes a good part of a second to say that nobody listens. */
+  #listenOnIpv6(): void {
+    this.#onIpv6 = createNetServer((socket) => void this.#server.emit('connection', socket));
+    // The machine may have no such address, or another program the port.
+    this.#onIpv6.on('error', () => {}).listen(this.port, '::1');
   }
 
   get port(): number {
@@ -88,6 +98,7 @@ export class Door {
   close(): void {
     for (const page of [...this.#pages.values()]) page.destroy();
     this.#sockets.close();
+    this.#onIpv6?.close();
     this.#server.close();
     this.#server.closeAllConnections();
   }

@@ -1,16 +1,17 @@
 import type { Dirent } from 'node:fs';
 import { mkdir, readdir, stat } from 'node:fs/promises';
-import { basename, dirname, isAbsolute, join, parse, resolve } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
+import { dirname, isAbsolute, join, resolve } from 'node:path';
 import { compareText } from '../../shared/compareText';
+import { validateFileName } from '../../shared/fileNames';
 import { inBatches } from '../../shared/inBatches';
 import type { FolderItem, FolderView, ListedFiles, Place, SurfaceCall } from '../../shared/pageWire';
 import { expandHome } from '../expandHome';
+import { isMacPackage } from '../macPackages';
 import { macFolderAdvice } from '../macProgram';
 import type { ShellApp } from '../shell';
+import { findPlaces } from './places';
 
 const STATS_AT_ONCE = 64;
-const DRIVE_MS = 1000;
 const SOME_FILES = 500;
 
 /** What the file dialogs, which the page draws, need to know of the disk. */
@@ -24,7 +25,7 @@ export function answerSurfaceCall(
     case 'make-folder':
       return makeFolder(expandHome(call.parent, folders.home), call.name);
     case 'places':
-      return places(folders);
+      return findPlaces(process.platform, folders);
     default:
       return call satisfies never;
   }
@@ -45,7 +46,7 @@ async function viewOf(path: string, files: ListedFiles): Promise<FolderView> {
     }
     // Follows links, so that a link to a folder can be entered.
     const found = await stat(itemPath).catch(() => null);
-    const isFolder = found ? found.isDirectory() : entry.isDirectory();
+    const isFolder = (found ?? entry).isDirectory() && !isMacPackage(entry.name);
     return {
       name: entry.name,
       path: itemPath,
@@ -80,46 +81,11 @@ const WHY_NOT: Readonly<Record<string, string>> = {
 };
 
 async function makeFolder(parent: string, name: string): Promise<FolderView> {
-  if (name.trim() === '' || /[/\\]/.test(name) || name === '.' || name === '..') {
-    throw new Error('That is not a name for a folder.');
-  }
+  const check = validateFileName(name);
+  if (!check.ok) throw new Error(check.message);
   const path = join(parent, name);
   await mkdir(path).catch((error: NodeJS.ErrnoException) => {
     throw new Error(error.code === 'EEXIST' ? `"${name}" already exists here.` : error.message);
   });
   return viewOf(path, 'all');
-}
-
-async function places(folders: ShellApp['folders']): Promise<readonly Place[]> {
-  const { home, desktop, documents, downloads } = folders;
-  const own = (path: string, kind: Place['kind']): Place => ({ name: basename(path), path, kind });
-  const wanted: readonly Place[] = [
-    { name: 'Home', path: home, kind: 'home' },
-    own(desktop, 'desktop'),
-    own(documents, 'documents'),
-    own(downloads, 'downloads'),
-    ...drives(home),
-  ];
-  const there = await Promise.all(wanted.map(({ path }) => isFolderSoon(path)));
-  return wanted.filter(
-    ({ path }, index) => there[index] && wanted.findIndex((one) => one.path === path) === index,
-  );
-}
-
-/** Every letter that a drive can have; elsewhere all disks lie below one root. */
-function drives(home: string): readonly Place[] {
-  const { root } = parse(home);
-  if (!/^[a-z]:/i.test(root)) return [{ name: 'Computer', path: root, kind: 'computer' }];
-  return [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => {
-    return { name: `${letter}:`, path: `${letter}:\\`, kind: 'computer' };
-  });
-}
-
-/** A network drive that isn't connected answers after minutes. */
-function isFolderSoon(path: string): Promise<boolean> {
-  const found = stat(path).then(
-    (it) => it.isDirectory(),
-    () => false,
-  );
-  return Promise.race([found, wait(DRIVE_MS, false, { ref: false })]);
 }

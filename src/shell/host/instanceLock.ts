@@ -28,6 +28,11 @@ export async function takeInstanceLock(
     const found = leavesFile && madeAt(address);
     const answer = await ask(address, answerMs);
     if (answer === 'runs') return null;
+    if (answer === 'refuses') {
+      throw new Error(
+        'Dolva runs as administrator already. Close it, then start it again; it needs no rights of that kind.',
+      );
+    }
     if (answer === 'hangs') {
       throw new Error(
         'Dolva is running already, but does not answer. End its process in the system’s task manager, then start it again.',
@@ -59,14 +64,16 @@ function listen(address: string, onSecondStart: () => boolean): Promise<Server |
       if (onSecondStart()) socket.end('here');
     });
     server.once('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'EADDRINUSE') resolve(null);
+      const isTaken =
+        error.code === 'EADDRINUSE' || (process.platform === 'win32' && error.code === 'EACCES');
+      if (isTaken) resolve(null);
       else reject(error);
     });
     server.listen(address, () => resolve(server));
   });
 }
 
-type Answer = 'runs' | 'hangs' | 'gone';
+type Answer = 'runs' | 'hangs' | 'refuses' | 'gone';
 
 function ask(address: string, answerMs: number): Promise<Answer> {
   return new Promise((resolve) => {
@@ -77,7 +84,10 @@ function ask(address: string, answerMs: number): Promise<Answer> {
     };
     socket.setTimeout(answerMs, () => finish('hangs'));
     socket.once('data', () => finish('runs'));
-    socket.once('error', () => finish('gone'));
+    // Windows lets no program into the pipe of one with more rights.
+    socket.once('error', ({ code }: NodeJS.ErrnoException) =>
+      finish(process.platform === 'win32' && (code === 'EPERM' || code === 'EACCES') ? 'refuses' : 'gone'),
+    );
     socket.once('close', () => finish('gone'));
   });
 }

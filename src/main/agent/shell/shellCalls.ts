@@ -101,12 +101,13 @@ export function createShellCalls({
 
   const run = async (call: RunningCall, program: TerminalProgram, options: TerminalProgramOptions) => {
     const mark = newCommandMark();
+    const startedAt = Date.now();
     // Of a folder that is reached through a link, a shell would otherwise name the path that file tools refuse.
     const env = { ...options.env, ...mark, PWD: options.cwd };
     call.command = runInTerminal(program, { ...options, env }, terminal, facts.platform);
     const end = await call.command.ended;
     call.command = null;
-    background.follow(end.pid, call.runId, mark);
+    background.follow(end.pid, call.runId, mark, startedAt);
     return end;
   };
 

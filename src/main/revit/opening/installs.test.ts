@@ -72,6 +72,12 @@ test('Revit is started with the document, or without', async () => {
   expect(await other.started()).toBe(other.paths[0]);
 });
 
+test('no Revit starts for a document that can’t be read, which a newer one would convert', async () => {
+  const { facts } = windows(2024);
+  const reason = await startRevit(facts, join(temporaryFolder(), 'Offline.rvt'));
+  expect(reason).toMatch(/^The file can’t be read now, so its version is unknown\. ENOENT/);
+});
+
 test('why Revit can’t be started is told', async () => {
   const { facts, paths } = windows(2024);
   const path = documentOf();

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { open, readdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { reasonOf } from '../../../shared/reasonOf';
 import { startDetached } from '../../os/startDetached';
 import type { RevitFacts } from '../parts';
 
@@ -16,23 +17,24 @@ export interface RevitInstall {
 
 type Machine = Pick<RevitFacts, 'platform' | 'env' | 'runProcess'>;
 
-/** The year of the Revit that saved a document, or null when the file doesn't tell. */
+/**
+ * Returns the year of the Revit that saved a document, or null if the file doesn't name it. Throws if the file can't be
+ * read: a Revit that is too new would convert it, for which there is no way back.
+ */
 export async function revitYearOfFile(path: string): Promise<number | null> {
-  const file = await open(path).catch(() => null);
+  const file = await open(path);
   try {
     const bytes = Buffer.alloc(YEAR_BYTES);
-    const read = (await file?.read(bytes, 0, YEAR_BYTES, 0))?.bytesRead ?? 0;
-    const begin = bytes.subarray(0, read);
+    const { bytesRead } = await file.read(bytes, 0, YEAR_BYTES, 0);
+    const begin = bytes.subarray(0, bytesRead);
     const mark = Buffer.from('Format: ', 'utf16le');
     for (let at = begin.indexOf(mark); at >= 0; at = begin.indexOf(mark, at + 2)) {
       const year = begin.toString('utf16le', at + mark.length, at + mark.length + 8);
       if (/^20\d\d$/.test(year)) return Number(year);
     }
     return null;
-  } catch {
-    return null;
   } finally {
-    await file?.close();
+    await file.close();
   }
 }
 
@@ -72,7 +74,12 @@ async function registeredRevit({ runProcess }: Machine, year: number): Promise<R
 /** Null when it was started, else why not. */
 export async function startRevit(machine: Machine, path: string, withFile = true): Promise<string | null> {
   if (machine.platform !== 'win32') return 'Revit runs on Windows only.';
-  const install = await revitExeFor(machine, path);
+  let install: RevitInstall | null;
+  try {
+    install = await revitExeFor(machine, path);
+  } catch (error) {
+    return `The file can’t be read now, so its version is unknown. ${reasonOf(error)}`;
+  }
   return install
     ? startDetached(install.path, withFile ? [resolve(path)] : [])
     : 'Revit is not installed on this machine (no Revit.exe under Program Files\\Autodesk).';

@@ -6,6 +6,7 @@ const USER32 = `
     [DllImport("user32.dll")] public static extern bool GetWindowRect(IntPtr window, out DolvaRect rect);
     [DllImport("user32.dll")] public static extern IntPtr GetForegroundWindow();
     [DllImport("user32.dll")] public static extern bool SetForegroundWindow(IntPtr window);
+    [DllImport("user32.dll")] public static extern void keybd_event(byte key, byte scan, uint flags, UIntPtr extra);
     [DllImport("user32.dll")] public static extern bool ShowWindow(IntPtr window, int command);
     [DllImport("user32.dll")] public static extern bool IsIconic(IntPtr window);
     [DllImport("user32.dll")] public static extern IntPtr SetThreadDpiAwarenessContext(IntPtr context);
@@ -13,7 +14,8 @@ const USER32 = `
 
 /**
  * Windows tells PowerShell scaled sizes until it asks for pixels (-3), which systems before 2016 can't do.
- * The output is opened anew because PowerShell's own is not UTF-8.
+ * The output is opened anew because PowerShell's own is not UTF-8. Only the program in front may bring another window to
+ * the front, unless the Alt key (18) is held.
  */
 const OPERATIONS = `
   $ErrorActionPreference = 'Stop';
@@ -46,7 +48,13 @@ const OPERATIONS = `
   function Set-DolvaFocus($request) {
     $window = [IntPtr][long]$request.hwnd;
     if ([DolvaWin]::IsIconic($window)) { [void][DolvaWin]::ShowWindow($window, 9); };
-    $ok = [DolvaWin]::SetForegroundWindow($window);
+    [void][DolvaWin]::SetForegroundWindow($window);
+    if ([DolvaWin]::GetForegroundWindow() -ne $window) {
+      [DolvaWin]::keybd_event(18, 0, 0, [UIntPtr]::Zero);
+      [void][DolvaWin]::SetForegroundWindow($window);
+      [DolvaWin]::keybd_event(18, 0, 2, [UIntPtr]::Zero);
+    };
+    $ok = [DolvaWin]::GetForegroundWindow() -eq $window;
     $owner = Get-Process | Where-Object { $_.MainWindowHandle -eq $window } | Select-Object -First 1;
     @{ ok = $ok; app = [string]$owner.ProcessName; };
   };

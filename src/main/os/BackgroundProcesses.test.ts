@@ -1,0 +1,21 @@
+import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { BackgroundProcesses, newCommandMark } from './BackgroundProcesses';
+import { ended } from './testing/recordPrograms';
+
+test('on Windows a server that a command has left ends with its run', async () => {
+  const folder = temporaryFolder();
+  const log = join(folder, 'arguments');
+  writeFileSync(join(folder, 'taskkill'), `#!/bin/sh\necho "$@" >> '${log}'\n`);
+  chmodSync(join(folder, 'taskkill'), 0o755);
+  vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
+  const left = new BackgroundProcesses('win32', async () => ended(`${process.pid} node.exe\r\n`));
+  left.follow(4711, 'run_1', newCommandMark(), Date.now());
+  left.end('run_2');
+  left.end('run_1');
+  await vi.waitFor(() => expect(existsSync(log)).toBe(true));
+  expect(readFileSync(log, 'utf8')).toBe(`/pid ${process.pid} /T /F /FI IMAGENAME eq node.exe\n`);
+  vi.unstubAllEnvs();
+});

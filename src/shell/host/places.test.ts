@@ -1,0 +1,35 @@
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { macDisks, windowsDrives } from './places';
+
+test('network drives of Windows are listed without waiting for them', async () => {
+  const registry = '\r\nHKEY_CURRENT_USER\\Network\\P\r\nHKEY_CURRENT_USER\\Network\\S\r\n\r\n';
+  const asked: string[] = [];
+  const drives = await windowsDrives(
+    async () => registry,
+    async (path) => {
+      asked.push(path);
+      return path === 'T:\\' ? null : path === 'C:\\';
+    },
+  );
+  expect(drives.map(({ name }) => name)).toEqual(['C:', 'P:', 'S:', 'T:']);
+  expect(asked).not.toContain('P:\\');
+  // One that doesn't answer may hold a thread, a second one may not.
+  expect(asked.at(-1)).toBe('T:\\');
+});
+
+test('a Mac lists its disks, servers and cloud folders', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'dolva-places-'));
+  onTestFinished(() => rmSync(home, { recursive: true }));
+  const volumes = join(home, 'Volumes');
+  for (const folder of ['Library/CloudStorage/OneDrive-Office', 'Volumes/Projects']) {
+    mkdirSync(join(home, folder), { recursive: true });
+  }
+  symlinkSync('/', join(volumes, 'Macintosh HD'));
+  const names = async () => (await macDisks(home, volumes)).map(({ name }) => name);
+  expect(await names()).toEqual(['Computer', 'Projects', 'OneDrive-Office']);
+  mkdirSync(join(home, 'Library/Mobile Documents/com~apple~CloudDocs'), { recursive: true });
+  expect(await names()).toContain('iCloud Drive');
+});

@@ -1,0 +1,91 @@
+import type { Dirent } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
+import { basename, join, parse } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Place } from '../../shared/pageWire';
+import type { ShellApp } from '../shell';
+import { queryRegistry } from './registry';
+
+const DRIVE_MS = 1000;
+const LETTERS = [...'CDEFGHIJKLMNOPQRSTUVWXYZAB'];
+
+const computerPlace = (name: string, path: string): Place => ({ name, path, kind: 'computer' });
+
+/** Returns where file dialogs can begin. */
+export async function findPlaces(
+  platform: NodeJS.Platform,
+  { home, desktop, documents, downloads }: ShellApp['folders'],
+): Promise<readonly Place[]> {
+  const own = (path: string, kind: Place['kind']): Place => ({ name: basename(path), path, kind });
+  const usual: readonly Place[] = [
+    { name: 'Home', path: home, kind: 'home' },
+    own(desktop, 'desktop'),
+    own(documents, 'documents'),
+    own(downloads, 'downloads'),
+  ];
+  const there = await Promise.all(usual.map(({ path }) => isFolderSoon(path)));
+  const disks = {
+    win32: () => windowsDrives(queryRegistry),
+    darwin: () => macDisks(home),
+  }[platform as string];
+  return [
+    ...usual.filter(
+      ({ path }, index) => there[index] && usual.findIndex((one) => one.path === path) === index,
+    ),
+    ...(disks ? await disks() : [computerPlace('Computer', parse(home).root)]),
+  ];
+}
+
+/**
+ * Network drives are listed unasked: each question to one that is out of reach holds one of Node's few threads for
+ * minutes. The others are asked in turn, and none after one that doesn't answer.
+ */
+export async function windowsDrives(
+  query: (key: string) => Promise<string>,
+  answers = isFolderSoon,
+): Promise<readonly Place[]> {
+  const mapped = [...(await query('HKCU\\Network')).matchAll(/\\Network\\([A-Z])\s*$/gim)].map(([, letter]) =>
+    letter?.toUpperCase(),
+  );
+  const found: string[] = [];
+  let isStuck = false;
+  for (const letter of LETTERS) {
+    if (mapped.includes(letter)) {
+      found.push(letter);
+      continue;
+    }
+    if (isStuck) continue;
+    const isThere = await answers(`${letter}:\\`);
+    if (isThere !== false) found.push(letter);
+    isStuck = isThere === null;
+  }
+  return found.sort().map((letter) => computerPlace(`${letter}:`, `${letter}:\\`));
+}
+
+/** Returns the computer, its other disks and servers, and the folders of cloud services. */
+export async function macDisks(home: string, volumes = '/Volumes'): Promise<readonly Place[]> {
+  const library = join(home, 'Library');
+  const iCloud = join(library, 'Mobile Documents', 'com~apple~CloudDocs');
+  const inside = async (folder: string) => {
+    const entries = await readdir(folder, { withFileTypes: true }).catch((): Dirent[] => []);
+    // The disk of the system stands there as a link to itself.
+    return entries.flatMap((entry) =>
+      entry.isDirectory() ? computerPlace(entry.name, join(folder, entry.name)) : [],
+    );
+  };
+  return [
+    computerPlace('Computer', '/'),
+    ...(await inside(volumes)),
+    ...((await isFolderSoon(iCloud)) ? [computerPlace('iCloud Drive', iCloud)] : []),
+    ...(await inside(join(library, 'CloudStorage'))),
+  ];
+}
+
+/** Returns null for a drive that doesn't answer. */
+function isFolderSoon(path: string): Promise<boolean | null> {
+  const found = stat(path).then(
+    (it) => it.isDirectory(),
+    () => false,
+  );
+  return Promise.race([found, wait(DRIVE_MS, null, { ref: false })]);
+}
