@@ -6,6 +6,8 @@ import { createRhinoOpener } from './opener';
 import type { RhinoBridge } from './parts';
 import { testFacts } from './testing/facts';
 
+const PROGRAM = '/programs/Rhino 8';
+
 function begin(platform: NodeJS.Platform = 'win32') {
   const path = join(temporaryFolder(), 'House.3dm');
   writeFileSync(path, '');
@@ -21,8 +23,11 @@ function begin(platform: NodeJS.Platform = 'win32') {
   const documents = { find: async () => ({ is: has.document ? 'open' : 'closed' }) };
   // Only what it asks of them.
   const bridge = { documents } as unknown as Pick<RhinoBridge, 'documents'>;
-  const plugin = { isRhinoInstalled: () => has.rhino, isRhinoPluginInstalled: async () => has.plugin };
-  const facts = testFacts({ platform, runProcess, env: { ProgramFiles: 'P' } });
+  const plugin = {
+    findRhino: async () => (has.rhino ? PROGRAM : null),
+    isRhinoPluginInstalled: async () => has.plugin,
+  };
+  const facts = testFacts({ platform, runProcess });
   const opener = createRhinoOpener(facts, { bridge, plugin }, start);
   const open = (force = false, file = path) => opener.openInRhino(file, { force });
   return { path, has, start, runProcess, opener, open };
@@ -31,7 +36,7 @@ function begin(platform: NodeJS.Platform = 'win32') {
 test('Rhino is started once for a file, unless somebody insists', async () => {
   const { path, has, start, open } = begin();
   expect([await open(), await open()]).toEqual([{ status: 'opening' }, { status: 'opening' }]);
-  expect(start).toHaveBeenCalledExactlyOnceWith(join('P', 'Rhino 8', 'System', 'Rhino.exe'), [path]);
+  expect(start).toHaveBeenCalledExactlyOnceWith(PROGRAM, [path]);
   has.plugin = false;
   expect([await open(), await open(true)]).toEqual([{ status: 'no_addon' }, { status: 'opening' }]);
   expect(start).toHaveBeenCalledTimes(2);
@@ -61,7 +66,7 @@ test('on a Mac the system opens the file, and brings Rhino to the front when it 
   expect(await open()).toEqual({ status: 'failed', message: 'Could not start Rhino: No application' });
   await opener.bringRhinoToFront();
   expect(runProcess.mock.calls).toMatchObject([
-    [{ file: '/usr/bin/open', args: ['-g', '-a', 'Rhino 8', path] }],
-    [{ args: ['-a', 'Rhino 8'] }],
+    [{ file: '/usr/bin/open', args: ['-g', '-a', PROGRAM, path] }],
+    [{ args: ['-a', PROGRAM] }],
   ]);
 });

@@ -108,7 +108,8 @@ export interface RhinoPlugin {
   install(): Promise<RhinoPluginStatus>;
   remove(): Promise<RhinoPluginStatus>;
   upgrade(): Promise<void>;
-  isRhinoInstalled(): boolean;
+  /** Returns the path of the installed Rhino 8, or null. */
+  findRhino(): Promise<string | null>;
   isRhinoPluginInstalled(): Promise<boolean>;
 }
 

@@ -64,12 +64,15 @@ test('the shipped version takes the place of all earlier ones, and Rhino has to 
   expect(readFileSync(join(folder, 'manifest.txt'), 'utf8')).toBe('1.3.0');
 });
 
-test('a Mac keeps the packages in its Library', async () => {
-  const facts = testFacts({ platform: 'darwin' });
-  const { packagePath } = await createRhinoPlugin(facts, { listRhinoInstances: async () => [] }).status(true);
+test('a Mac keeps the packages in its Library, and Rhino wherever the user likes', async () => {
+  const runProcess = async () => ended('/Users/ada/Applications/Rhino 8.app\n');
+  const facts = testFacts({ platform: 'darwin', runProcess });
+  const plugin = createRhinoPlugin(facts, { listRhinoInstances: async () => [] });
+  const { packagePath } = await plugin.status(true);
   expect(packagePath).toBe(
     '/home/ada/Library/Application Support/McNeel/Rhinoceros/packages/8.0/dolva-rhino',
   );
+  expect(await plugin.findRhino()).toBe('/Users/ada/Applications/Rhino 8.app');
 });
 
 test('what Rhino may have loaded is written over only when it differs', async () => {

@@ -3,15 +3,29 @@ import { cp, mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RhinoPluginStatus } from '../../shared/records/cad';
 import { replaceFile } from '../files/replaceFile';
+import { findMacApps } from '../os/macApps';
 import { createTaskQueue } from '../taskQueue';
 import type { RhinoBridge, RhinoFacts, RhinoPlugin } from './parts';
 
 const PACKAGE = 'dolva-rhino';
 const MAC_APP = '/Applications/Rhino 8.app';
+const MAC_APP_QUERY =
+  "kMDItemCFBundleIdentifier == 'com.mcneel.rhinoceros.8' || kMDItemFSName == 'Rhino 8.app'";
 const LIST_MS = 5000;
 
 export const rhinoExePath = ({ env }: Pick<RhinoFacts, 'env'>): string =>
   join(env.ProgramFiles || 'C:\\Program Files', 'Rhino 8', 'System', 'Rhino.exe');
+
+/** Returns the installed Rhino 8, or null. */
+async function findRhino(facts: RhinoFacts): Promise<string | null> {
+  if (facts.platform === 'darwin') {
+    if (existsSync(MAC_APP)) return MAC_APP;
+    const [app] = await findMacApps(facts.runProcess, MAC_APP_QUERY);
+    return app ?? null;
+  }
+  const program = rhinoExePath(facts);
+  return facts.platform === 'win32' && existsSync(program) ? program : null;
+}
 
 /** Where Rhino 8 looks for the user's packages. */
 function rhinoPackagesFolder({ platform, home, env }: RhinoFacts): string {
@@ -38,13 +52,10 @@ export function createRhinoPlugin(
   facts: RhinoFacts,
   { listRhinoInstances }: Pick<RhinoBridge, 'listRhinoInstances'>,
 ): RhinoPlugin {
-  const { platform, shippedPlugin } = facts;
+  const { shippedPlugin } = facts;
   const packagePath = join(rhinoPackagesFolder(facts), PACKAGE);
   const manifest = join(packagePath, 'manifest.txt');
   const inTurn = createTaskQueue();
-
-  const isRhinoInstalled = () =>
-    platform === 'darwin' ? existsSync(MAC_APP) : platform === 'win32' && existsSync(rhinoExePath(facts));
 
   const shippedRhinoPluginVersion = async () => {
     const names = await readdir(shippedPlugin).catch(() => []);
@@ -57,10 +68,11 @@ export function createRhinoPlugin(
   };
 
   const status = async (enabled: boolean): Promise<RhinoPluginStatus> => {
-    const [version, installedVersion, instances] = await Promise.all([
+    const [version, installedVersion, instances, program] = await Promise.all([
       shippedRhinoPluginVersion(),
       installedRhinoPluginVersion(),
       listRhinoInstances(),
+      findRhino(facts),
     ]);
     const [first] = instances;
     return {
@@ -69,7 +81,7 @@ export function createRhinoPlugin(
       installedVersion,
       packagePath,
       installed: installedVersion !== null,
-      rhino: isRhinoInstalled(),
+      rhino: program !== null,
       restartRequired:
         installedVersion !== null && instances.some((instance) => instance.version !== installedVersion),
       bridge: { running: first !== undefined, version: first?.version ?? null, port: first?.port ?? null },
@@ -78,7 +90,7 @@ export function createRhinoPlugin(
 
   const install = async (): Promise<RhinoPluginStatus> => {
     const refuse = async (error: string) => ({ ...(await status(false)), error });
-    if (!isRhinoInstalled()) return refuse('Rhino 8 is not installed on this computer.');
+    if (!(await findRhino(facts))) return refuse('Rhino 8 is not installed on this computer.');
     const version = await shippedRhinoPluginVersion();
     if (version === null) return refuse('This build of Dolva has no Rhino plugin in it.');
     await mkdir(packagePath, { recursive: true });
@@ -106,7 +118,7 @@ export function createRhinoPlugin(
         const shipped = await shippedRhinoPluginVersion();
         if (shipped !== null && shipped !== (await installedRhinoPluginVersion())) await install();
       }),
-    isRhinoInstalled,
+    findRhino: () => findRhino(facts),
     isRhinoPluginInstalled: async () => (await installedRhinoPluginVersion()) !== null,
   };
 }

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { findMacApps } from '../../os/macApps';
 import type { RunProcess } from '../../os/process';
 
 export interface BlenderFacts {
@@ -17,6 +18,11 @@ export async function findBlender(facts: BlenderFacts): Promise<string | undefin
   const places = [env.DOLVA_BLENDER, '/Applications/Blender.app/Contents/MacOS/Blender'];
   if (platform === 'win32') places.push(...(await installedOnWindows(env)));
   const found = places.find((place) => place && existsSync(place));
+  if (platform === 'darwin' && !found) {
+    const query = "kMDItemCFBundleIdentifier == 'org.blenderfoundation.blender'";
+    const [app] = await findMacApps(facts.runProcess, query);
+    if (app) return join(app, 'Contents/MacOS/Blender');
+  }
   return found ?? (platform === 'win32' ? undefined : await onSearchPath(facts));
 }
 
