@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { ended, recordPrograms } from '../os/testing/recordPrograms';
+import { windowsRegistry } from '../os/testing/windowsRegistry';
 import { archicadProcessScan, archicadVersionCheck, installedArchicads, launchArchicad } from './installs';
 import { testFacts } from './testing/facts';
 
@@ -35,6 +36,37 @@ test('the oldest Archicad that reads a project is picked for it', async () => {
   });
   const without = await archicadVersionCheck(testFacts(), '/plans/House.pln', 29);
   expect(without).toMatchObject({ archicad: null, problem: null, several: false });
+});
+
+test('an Archicad is found on another disk by its entry in the registry', async () => {
+  const disk = temporaryFolder();
+  const folder = join(disk, 'Büro/ARCHICAD 28');
+  mkdirSync(join(folder, 'Uninstall.AC'), { recursive: true });
+  writeFileSync(join(folder, 'Archicad.exe'), '');
+  const key = 'HKLM\\SOFTWARE\\WOW6432Node\\Microsoft\\Windows\\CurrentVersion\\Uninstall';
+  const runProcess = windowsRegistry({
+    [`${key}\\Word`]: { DisplayName: 'Word', InstallLocation: disk },
+    [`${key}\\AC28`]: {
+      DisplayName: 'ARCHICAD 28 GER',
+      UninstallString: `"${join(folder, 'Uninstall.AC/Uninstaller.exe')}" -x`,
+    },
+  });
+  const { facts } = windows('Archicad 27');
+  const installs = await installedArchicads({ ...facts, runProcess });
+  expect(installs[1]).toEqual({ version: 28, program: join(folder, 'Archicad.exe') });
+});
+
+test('a Mac’s Archicad is found wherever Spotlight knows it', async () => {
+  const folder = join(temporaryFolder(), 'Applications/Archicad 28');
+  const program = join(folder, 'Archicad 28.app');
+  mkdirSync(program, { recursive: true });
+  const found = ['/Volumes/Archicad 28/Archicad Installer.app', program, ''].join('\n');
+  const { calls, runProcess } = recordPrograms(() => ended(found));
+  const installs = await installedArchicads(testFacts({ platform: 'darwin', runProcess }));
+  expect(installs).toEqual([{ version: 28, program }]);
+  expect(calls).toEqual([
+    expect.stringMatching(/^\/usr\/bin\/mdfind kMDItemContentType == .*'Archicad \*\.app'c/),
+  ]);
 });
 
 test('Windows starts the picked one of several, and leaves a single one to the file type', async () => {

@@ -1,7 +1,9 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
-import { complaintOf } from '../os/process';
+import { basename, dirname, join, resolve } from 'node:path';
+import { findMacApps } from '../os/macApps';
+import { complaintOf, type RunProcess } from '../os/process';
+import { readRegistry } from '../os/registry';
 import { startDetached } from '../os/startDetached';
 import type { ArchicadFacts, ArchicadInstall, ArchicadVersionCheck } from './parts';
 import { projectFileVersion } from './projectVersion';
@@ -9,39 +11,74 @@ import { projectFileVersion } from './projectVersion';
 const OLDEST = 27;
 const LIST_MS = 10_000;
 const OPEN_MS = 30_000;
+const WINDOWS_PROGRAM = 'Archicad.exe';
+const UNINSTALL_KEYS = ['SOFTWARE', 'SOFTWARE\\WOW6432Node'].map(
+  (software) => `HKLM\\${software}\\Microsoft\\Windows\\CurrentVersion\\Uninstall`,
+);
 
-type Machine = Pick<ArchicadFacts, 'platform' | 'env'>;
+type Machine = Pick<ArchicadFacts, 'platform' | 'env' | 'runProcess'>;
 
-/** The folders of the installed Archicads, of any version, in no order. */
-export async function archicadFolders({
-  platform,
-  env,
-}: Machine): Promise<readonly { readonly version: number; readonly folder: string }[]> {
-  const roots =
-    platform === 'darwin'
-      ? ['/Applications']
-      : platform === 'win32'
-        ? [env.ProgramFiles, env['ProgramFiles(x86)']].flatMap((root) => root || [])
-        : [];
-  const found = await Promise.all(
-    roots.map(async (root) => {
-      const makers = join(root, 'Graphisoft');
-      const names = await readdir(makers).catch(() => []);
-      return names.flatMap((name) => {
-        const version = /^archicad\s+(\d+)/i.exec(name)?.[1];
-        return version ? [{ version: Number(version), folder: join(makers, name) }] : [];
-      });
-    }),
-  );
+const NAME = /^archicad\s+(\d+)/i;
+
+interface ArchicadFolder {
+  readonly version: number;
+  readonly folder: string;
+}
+
+/** Returns the folders of the installed Archicads, of any version. Those in the usual place come first. */
+export async function archicadFolders(machine: Machine): Promise<readonly ArchicadFolder[]> {
+  const { platform, env, runProcess } = machine;
+  if (platform === 'darwin') {
+    const apps = findMacApps(runProcess, "kMDItemFSName == 'Archicad *.app'c");
+    return [...(await foldersOfMaker('/Applications')), ...(await apps).flatMap(folderOfMacApp)];
+  }
+  if (platform !== 'win32') return [];
+  const usual = [env.ProgramFiles, env['ProgramFiles(x86)']].flatMap((root) => root || []);
+  const found = await Promise.all([...usual.map(foldersOfMaker), registeredFolders(runProcess)]);
   return found.flat();
 }
 
-/** Those that have Dolva's add-on, the oldest first. */
+async function foldersOfMaker(root: string): Promise<readonly ArchicadFolder[]> {
+  const maker = join(root, 'Graphisoft');
+  const names = await readdir(maker).catch(() => []);
+  return names.flatMap((name) => {
+    const version = NAME.exec(name)?.[1];
+    return version ? [{ version: Number(version), folder: join(maker, name) }] : [];
+  });
+}
+
+/** An app has the name of its folder. The installer lies elsewhere. */
+function folderOfMacApp(path: string): readonly ArchicadFolder[] {
+  const folder = dirname(path);
+  const version = NAME.exec(basename(folder))?.[1];
+  const isProgram = basename(path) === `${basename(folder)}.app`;
+  return version && isProgram ? [{ version: Number(version), folder }] : [];
+}
+
+/** Finds Archicads that were installed on another disk, by the entries with which Windows uninstalls them. */
+async function registeredFolders(runProcess: RunProcess): Promise<readonly ArchicadFolder[]> {
+  const entries = await Promise.all(UNINSTALL_KEYS.map((key) => readRegistry(runProcess, key)));
+  return entries.flat().flatMap((entry) => {
+    const version = NAME.exec(entry.get('DisplayName') ?? '')?.[1];
+    if (!version) return [];
+    const places = ['InstallLocation', 'DisplayIcon', 'UninstallString'].flatMap((name) => {
+      const path = /^"?([^",]+)/.exec(entry.get(name) ?? '')?.[1];
+      // The uninstaller lies in a folder below the program.
+      return path ? [path, dirname(path), dirname(dirname(path))] : [];
+    });
+    const folder = places.find((place) => existsSync(join(place, WINDOWS_PROGRAM)));
+    return folder ? [{ version: Number(version), folder }] : [];
+  });
+}
+
+export const archicadProgram = ({ platform }: Pick<Machine, 'platform'>, folder: string): string =>
+  join(folder, platform === 'win32' ? WINDOWS_PROGRAM : `${basename(folder)}.app`);
+
+/** Returns the Archicads that have Dolva's add-on, the oldest first. */
 export async function installedArchicads(machine: Machine): Promise<readonly ArchicadInstall[]> {
   const installs = new Map<number, ArchicadInstall>();
   for (const { version, folder } of await archicadFolders(machine)) {
-    const name = machine.platform === 'win32' ? 'Archicad.exe' : `${basename(folder)}.app`;
-    const program = join(folder, name);
+    const program = archicadProgram(machine, folder);
     if (version >= OLDEST && !installs.has(version) && existsSync(program)) {
       installs.set(version, { version, program });
     }

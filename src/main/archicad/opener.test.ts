@@ -293,6 +293,7 @@ test('a project is opened, read, worked with and closed again', async () => {
   let archicad: Promise<ArchicadSimulator> | undefined;
   const { runProcess } = recordPrograms((line) => {
     if (line.startsWith('/bin/ps')) return ended(archicad ? `4 ${APP}/Contents/MacOS/Archicad` : '');
+    if (!line.startsWith('/usr/bin/open')) return undefined;
     archicad = startArchicadSimulator({ port: 0, project });
     void archicad.then(({ port }) => ports.push(port));
     return ended();

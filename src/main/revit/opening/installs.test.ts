@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { ended, recordPrograms } from '../../os/testing/recordPrograms';
+import { windowsRegistry } from '../../os/testing/windowsRegistry';
 import { testFacts } from '../testing/facts';
 import { listRevitInstalls, revitExeFor, revitYearOfFile, startRevit } from './installs';
 
@@ -39,27 +39,22 @@ function windows(...years: readonly number[]) {
   const paths = years.map((year) => install(join(root, 'Autodesk', `Revit ${year}`)));
   mkdirSync(join(root, 'Autodesk', 'Revit 2026'), { recursive: true });
   mkdirSync(join(root, 'Autodesk', 'Revit Viewer'), { recursive: true });
-  const { calls, runProcess } = recordPrograms((line) =>
-    line.includes('2022')
-      ? ended(`\r\n    InstallationLocation    REG_SZ    ${join(root, 'Own place')}\r\n`)
-      : undefined,
-  );
+  const registered = { InstallationLocation: join(root, 'Eigene Räume') };
+  const runProcess = windowsRegistry({ 'HKLM\\SOFTWARE\\Autodesk\\Revit\\2022\\REVIT-05:0407': registered });
   const env = { ProgramFiles: root, ProgramW6432: root };
   const started = () => vi.waitFor(() => readFileSync(log, 'utf8').trim());
-  return { facts: testFacts({ platform: 'win32', env, runProcess }), paths, root, install, calls, started };
+  return { facts: testFacts({ platform: 'win32', env, runProcess }), paths, root, install, started };
 }
 
 test('a document goes to the Revit that saved it, wherever that lies, else to the newest', async () => {
-  const { facts, paths, root, install, calls } = windows(2023, 2025, 2024);
+  const { facts, paths, root, install } = windows(2023, 2025, 2024);
   expect((await listRevitInstalls(facts)).map(({ year }) => year)).toEqual([2025, 2024, 2023]);
   expect(await revitExeFor(facts, documentOf(text('Format: 2023')))).toEqual({ year: 2023, path: paths[0] });
   expect(await revitExeFor(facts, documentOf())).toMatchObject({ year: 2025 });
-  expect(calls).toEqual([]);
   const older = documentOf(text('Format: 2022'));
   expect(await revitExeFor(facts, older)).toMatchObject({ year: 2025 });
-  const path = install(join(root, 'Own place'));
+  const path = install(join(root, 'Eigene Räume'));
   expect(await revitExeFor(facts, older)).toEqual({ year: 2022, path });
-  expect(calls[0]).toBe('reg query HKLM\\SOFTWARE\\Autodesk\\Revit\\2022 /s /v InstallationLocation');
 });
 
 test('Revit is started with the document, or without', async () => {

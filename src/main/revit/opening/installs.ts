@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { open, readdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { reasonOf } from '../../../shared/reasonOf';
+import { readRegistry } from '../../os/registry';
 import { startDetached } from '../../os/startDetached';
 import type { RevitFacts } from '../parts';
 
@@ -61,14 +62,12 @@ export async function revitExeFor(machine: Machine, path: string): Promise<Revit
   return its ?? (year === null ? null : await registeredRevit(machine, year)) ?? installs[0] ?? null;
 }
 
-/** One that was installed elsewhere. */
+/** Finds a Revit that was installed in another place than usual. */
 async function registeredRevit({ runProcess }: Machine, year: number): Promise<RevitInstall | null> {
-  const key = `HKLM\\SOFTWARE\\Autodesk\\Revit\\${year}`;
-  const args = ['query', key, '/s', '/v', 'InstallationLocation'];
-  const { stdout } = await runProcess({ file: 'reg', args, timeoutMs: PROGRAM_MS });
-  const folder = /InstallationLocation\s+REG_SZ\s+(\S.*)/.exec(stdout)?.[1]?.trim();
-  const path = folder && join(folder, 'Revit.exe');
-  return path && existsSync(path) ? { year, path } : null;
+  const entries = await readRegistry(runProcess, `HKLM\\SOFTWARE\\Autodesk\\Revit\\${year}`);
+  const folders = entries.flatMap((entry) => entry.get('InstallationLocation') || []);
+  const path = folders.map((folder) => join(folder, 'Revit.exe')).find(existsSync);
+  return path ? { year, path } : null;
 }
 
 /** Null when it was started, else why not. */
