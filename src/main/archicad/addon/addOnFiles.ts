@@ -61,7 +61,8 @@ export function codeOf(error: unknown): string | null {
 }
 
 /** The links inside a bundle lead from one of its parts to another, and must go on doing so in the copy. */
-const copyAddOn = (from: string, to: string) => cp(from, to, { recursive: true, verbatimSymlinks: true });
+export const copyAddOn = (from: string, to: string) =>
+  cp(from, to, { recursive: true, verbatimSymlinks: true });
 
 /** Archicad loads nothing of such a name. */
 async function renameAway(path: string): Promise<string> {

@@ -1,8 +1,21 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { cp } from 'node:fs/promises';
+import {
+  constants,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { cp, mkdtemp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { sha256Of } from '../../files/sha256';
+import type { RunProcessOptions } from '../../os/process';
+import { ended } from '../../os/testing/recordPrograms';
 import { testFacts } from '../testing/facts';
 import { createArchicadAddon } from './addon';
 import { macPrograms } from './testing/macPrograms';
@@ -28,6 +41,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.mocked(cp).mockReset();
+  vi.mocked(mkdtemp).mockReset();
   vi.useRealTimers();
 });
 
@@ -42,9 +56,10 @@ function installArchicads(archicads: Readonly<Record<number, readonly string[]>>
   }
 }
 
-async function windows(answers: Record<string, ReleaseAnswer> = {}) {
+async function windows(answers: Record<string, ReleaseAnswer> = {}, runProcess = testFacts().runProcess) {
   const { asked, ...source } = await serveRelease([27, 28, 30].map(winFile), answers);
-  const facts = testFacts({ platform: 'win32', env: { ProgramFiles: root, DOLVA_PYTHON: 'python' } });
+  const env = { ProgramFiles: root, DOLVA_PYTHON: 'python' };
+  const facts = testFacts({ platform: 'win32', env, runProcess });
   return { asked, addon: createArchicadAddon(facts, instances, source) };
 }
 
@@ -166,6 +181,73 @@ test('an Archicad that takes no copy keeps the add-ons that it has', async () =>
   expect(namesIn(addOnsOf(27))).toEqual([winFile(27), other]);
   expect(readFileSync(join(addOnsOf(27), winFile(27)), 'utf8')).toBe(winFile(27));
   expect((await addon.status(userData, false)).installed).toBe(false);
+});
+
+/** A Windows whose programs only an administrator may change, and a user who answers its questions. */
+function administrator() {
+  const state = { questions: 0, consents: true };
+  vi.mocked(mkdtemp).mockImplementation(async (prefix) => {
+    if (String(prefix).includes('Add-Ons')) throw REFUSED;
+    return mkdtempSync(String(prefix));
+  });
+  /** All that a script holds as Base64. */
+  const hidden = (script: string) =>
+    Array.from(script.matchAll(/FromBase64String\('([^']+)'\)/g), ([, text = '']) =>
+      Buffer.from(text, 'base64'),
+    );
+  const data = (script: string) => hidden(script).map((bytes) => JSON.parse(bytes.toString()));
+  const runProcess = async ({ stdin = '' }: RunProcessOptions) => {
+    const asks = hidden(stdin)[0]?.toString('utf16le') ?? '';
+    if (!asks.includes("'runas'")) return ended();
+    state.questions += 1;
+    if (!state.consents) return ended('', '', 70_000);
+    const command = data(asks).find((text) => text.includes('-Command'));
+    const script = readFileSync(data(command)[0], 'utf8');
+    expect(command).toContain(sha256Of(Buffer.from(script)));
+    const [{ remove, copies }] = data(script);
+    for (const path of remove) rmSync(path);
+    for (const { from, to } of copies) copyFileSync(from, to, constants.COPYFILE_EXCL);
+    return ended();
+  };
+  return { state, runProcess };
+}
+
+test('Windows asks once for an administrator, whatever has to change', async () => {
+  const others = ['TapirAddOn_AC27_Win.apx', 'TapirAddOn_AC28_Win.apx'] as const;
+  installArchicads({ 27: [others[0], winFile(27)], 28: [others[1]] });
+  const { state, runProcess } = administrator();
+  const { addon } = await windows({}, runProcess);
+  const enable = () => addon.enable({ userData, resolveConflicts: true });
+  const present = () => [27, 28].map((version) => namesIn(addOnsOf(version)));
+
+  state.consents = false;
+  await expect(enable()).rejects.toThrow('consent');
+  expect(present()).toEqual([[winFile(27), others[0]], [others[1]]]);
+  expect((await addon.status(userData, false)).installed).toBe(false);
+
+  state.consents = true;
+  expect(await enable()).toMatchObject({ installed: true, conflicts: [] });
+  expect(present()).toEqual([[winFile(27)], [winFile(28)]]);
+  expect(readFileSync(join(addOnsOf(27), winFile(27)))).toEqual(releaseFile(winFile(27)));
+  await enable();
+  expect(state.questions).toBe(2);
+
+  await addon.disable({ userData });
+  expect(present()).toEqual([[others[0]], [others[1]]]);
+  expect(readFileSync(join(addOnsOf(28), others[1]), 'utf8')).toBe(others[1]);
+  expect(state.questions).toBe(3);
+});
+
+test('an Archicad whose folder for add-ons has another name is found by what it holds', async () => {
+  const folder = join(root, 'Graphisoft/Archicad 28');
+  mkdirSync(join(folder, 'Zusätze/Standard'), { recursive: true });
+  writeFileSync(join(folder, 'Archicad.exe'), '');
+  const { addon } = await windows();
+  const enable = () => addon.enable({ userData, resolveConflicts: false });
+  await expect(enable()).rejects.toThrow('Archicad 28 has no folder with add-ons');
+  writeFileSync(join(folder, 'Zusätze/Standard/IFC.apx'), '');
+  const addOnPath = join(folder, 'Zusätze', winFile(28));
+  expect((await enable()).copies).toMatchObject([{ addOnPath }]);
 });
 
 async function mac() {

@@ -51,7 +51,7 @@ export function createArchicadAddon(
   const { platform, home, env, runProcess } = facts;
   const list = createAddonList(runProcess);
   const changes = createListChanges(runProcess);
-  const tools: AddonTools = { platform, home, runProcess, release, fetch, list, changes };
+  const tools: AddonTools = { platform, home, env, runProcess, release, fetch, list, changes };
   const shapelyStatus = createShapely(runProcess, createPython(platform, env, runProcess));
   const inTurn = createTaskQueue();
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { archicadFolders } from '../installs';
+import { archicadFolders, archicadProgram } from '../installs';
 import type { ArchicadFacts } from '../parts';
 import { codeOf, moveAddOn } from './addOnFiles';
 import { addonFolder, type SetAsideAddon } from './installRecord';
@@ -9,6 +9,7 @@ import { addonFolder, type SetAsideAddon } from './installRecord';
 /** An installed Archicad that the add-on is made for. */
 export interface ArchicadTarget {
   readonly version: number;
+  /** Null if no folder with add-ons was found. */
   readonly addOnsDir: string | null;
 }
 
@@ -26,16 +27,33 @@ const SWITCHED_OFF = /\.dolva-disabled$/;
 
 /** One for each version, the oldest first. */
 export async function archicadAddOnsFolders(
-  machine: Pick<ArchicadFacts, 'platform' | 'env'>,
+  machine: Pick<ArchicadFacts, 'platform' | 'env' | 'runProcess'>,
 ): Promise<readonly ArchicadTarget[]> {
   const targets = new Map<number, ArchicadTarget>();
   for (const { version, folder } of await archicadFolders(machine)) {
     if (version < OLDEST || version > NEWEST || targets.get(version)?.addOnsDir) continue;
-    const addOnsDir = join(folder, 'Add-Ons');
-    targets.set(version, { version, addOnsDir: existsSync(addOnsDir) ? addOnsDir : null });
+    const addOnsDir = await addOnsFolderIn(folder);
+    // An Archicad that was uninstalled may leave its folder behind.
+    if (addOnsDir === null && !existsSync(archicadProgram(machine, folder))) continue;
+    targets.set(version, { version, addOnsDir });
   }
   return [...targets.values()].sort((a, b) => a.version - b.version);
 }
+
+/** Finds the folder with add-ons by what it holds, in case a translated Archicad has another name for it. */
+async function addOnsFolderIn(folder: string): Promise<string | null> {
+  const usual = join(folder, 'Add-Ons');
+  if (existsSync(usual)) return usual;
+  for (const { name } of (await entriesOf(folder)).filter((entry) => entry.isDirectory())) {
+    const inside = await entriesOf(join(folder, name));
+    const groups = inside.filter((entry) => entry.isDirectory());
+    const below = await Promise.all(groups.map((group) => entriesOf(join(folder, name, group.name))));
+    if ([inside, ...below].flat().some((entry) => entry.name.endsWith('.apx'))) return join(folder, name);
+  }
+  return null;
+}
+
+const entriesOf = (folder: string) => readdir(folder, { withFileTypes: true }).catch(() => []);
 
 /** Those that are switched off come before the one that isn't. */
 export async function conflictsIn(targets: readonly ArchicadTarget[]): Promise<readonly Conflict[]> {

@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { mayWriteInto } from '../../../shell/mayWriteInto';
 import { reasonOf } from '../../files/webReads';
 import type { ArchicadFacts } from '../parts';
-import { codeOf, isSameAddOn, removeAddOn, replaceAddOn } from './addOnFiles';
+import { codeOf, copyAddOn, isSameAddOn, removeAddOn, replaceAddOn } from './addOnFiles';
 import { type AddonList, addonManagerPrefs } from './addonList';
+import { changeAsAdministrator } from './administrator';
 import { type ArchicadTarget, conflictsIn, giveBack, placeAside, setAside } from './conflicts';
 import {
   type AddonCopy,
@@ -13,17 +15,20 @@ import {
   earlierInstalls,
   libraryFolder,
   readAddonInstall,
+  type SetAsideAddon,
   writeAddonInstall,
 } from './installRecord';
 import type { ListChanges } from './listChanges';
 import { type AddonSource, fetchAddonBundle } from './release';
 
-export interface AddonTools extends AddonSource, Pick<ArchicadFacts, 'home'> {
+export interface AddonTools extends AddonSource, Pick<ArchicadFacts, 'home' | 'env'> {
   readonly list: AddonList;
   readonly changes: ListChanges;
 }
 
 const XATTR_MS = 30_000;
+/** The newest add-on is then made ready in Dolva's own folder. */
+const WITHOUT_ARCHICAD: ArchicadTarget = { version: 30, addOnsDir: null };
 
 /**
  * Puts the add-on into each Archicad. All of them are fetched before anything is touched, and then one Archicad
@@ -39,7 +44,7 @@ export async function installArchicadAddon(
     throw new Error('The Archicad plugin can be installed on macOS and Windows.');
   }
   const library = libraryFolder(userData);
-  const targets = found.length > 0 ? found : [{ version: 30, addOnsDir: null }];
+  const targets = found.length > 0 ? found : [WITHOUT_ARCHICAD];
   const files = new Map<ArchicadTarget, string>();
   for (const target of targets) {
     const file = await fetchAddonBundle(tools, library, target.version);
@@ -49,6 +54,9 @@ export async function installArchicadAddon(
 
   const earlier = await earlierInstalls(userData);
   const earlierCopies = earlier.flatMap(({ copies }) => copies.flatMap(({ addOnPath }) => addOnPath ?? []));
+  if (tools.platform === 'win32') {
+    await installInProtectedFolders(tools, userData, files, earlierCopies, resolveConflicts);
+  }
   let disabled = await owedAddons(userData);
   const copies: AddonCopy[] = [];
   for (const [target, file] of files) {
@@ -81,16 +89,86 @@ export async function installArchicadAddon(
   return { copies, disabled };
 }
 
-/** Takes the add-on out again where it had replaced others, and gives those back. Elsewhere it stays. */
-export async function removeArchicadAddon(
-  { list, changes }: AddonTools,
+/**
+ * Windows opens the folders of programs to administrators only. All that has to change there is done here, with one
+ * question to the user; the installation then finds it done.
+ */
+async function installInProtectedFolders(
+  tools: AddonTools,
   userData: string,
-): Promise<AddonInstall | null> {
+  files: ReadonlyMap<ArchicadTarget, string>,
+  earlierCopies: readonly string[],
+  resolveConflicts: boolean,
+): Promise<void> {
+  const remove: string[] = [];
+  const copies: { from: string; to: string }[] = [];
+  const aside: SetAsideAddon[] = [];
+  try {
+    for (const [target, file] of files) {
+      const { addOnsDir } = target;
+      if (addOnsDir === null || (await mayWriteInto(addOnsDir))) continue;
+      const to = join(addOnsDir, basename(file));
+      if (!(await isSameAddOn(file, to))) {
+        copies.push({ from: file, to });
+        if (existsSync(to)) remove.push(to);
+      }
+      const earlier = earlierCopies.filter((path) => dirname(path) === addOnsDir && path !== to);
+      remove.push(...earlier);
+      for (const conflict of resolveConflicts ? await conflictsIn([target]) : []) {
+        if (earlier.includes(conflict.path)) continue;
+        const addon = placeAside(userData, conflict);
+        await copyAddOn(conflict.path, addon.to);
+        aside.push(addon);
+        remove.push(conflict.path);
+      }
+    }
+    if (remove.length + copies.length === 0) return;
+    // Written before anything is removed: whatever ends the app in between, the way back is known.
+    const disabled = [...(await owedAddons(userData)), ...aside];
+    const before = await readAddonInstall(userData);
+    await writeAddonInstall(userData, { copies: before?.copies ?? [], disabled });
+    await changeAsAdministrator(tools, { remove, copies });
+  } catch (error) {
+    // What isn't there any more counts as given back.
+    await Promise.all(aside.map(({ to }) => rm(to, { force: true })));
+    throw new Error(`Could not install Dolva's Archicad plugin. ${reasonOf(error).message}`);
+  }
+}
+
+/** Does the same for the removal: takes Dolva's add-ons out, and gives those back that were set aside. */
+async function restoreProtectedFolders(
+  tools: AddonTools,
+  installed: readonly string[],
+  disabled: readonly SetAsideAddon[],
+): Promise<void> {
+  const folders = new Set([...installed, ...disabled.map(({ from }) => from)].map((path) => dirname(path)));
+  const isWritable = await Promise.all([...folders].map(mayWriteInto));
+  const closed = [...folders].filter((_folder, index) => !isWritable[index]);
+  const remove = installed.filter((path) => closed.includes(dirname(path)) && existsSync(path));
+  const back = new Map<string, SetAsideAddon>();
+  // The user knows the one that was set aside last.
+  for (const addon of disabled) {
+    const isFree = remove.includes(addon.from) || !existsSync(addon.from);
+    if (closed.includes(dirname(addon.from)) && isFree) back.set(addon.from, addon);
+  }
+  const copies = Array.from(back.values(), ({ from, to }) => ({ from: to, to: from }));
+  if (remove.length + copies.length === 0) return;
+  await changeAsAdministrator(tools, { remove, copies });
+  await Promise.all(copies.map(({ from }) => rm(from, { force: true })));
+}
+
+/** Takes the add-on out again where it had replaced others, and gives those back. Elsewhere it stays. */
+export async function removeArchicadAddon(tools: AddonTools, userData: string): Promise<AddonInstall | null> {
+  const { list, changes } = tools;
   const install = await readAddonInstall(userData);
   const disabled = await owedAddons(userData);
   if (disabled.length === 0) return install;
   const earlier = await earlierInstalls(userData);
   const copies = [install, ...earlier].flatMap((one) => one?.copies ?? []);
+  if (tools.platform === 'win32') {
+    const installed = copies.flatMap(({ addOnPath }) => addOnPath ?? []);
+    await restoreProtectedFolders(tools, [...new Set(installed)], disabled);
+  }
   const kept = new Set<string>();
   for (const { archicad, addOnPath, listedIn } of copies) {
     if (addOnPath) {
@@ -133,12 +211,18 @@ async function owedAddons(userData: string): Promise<AddonInstall['disabled']> {
 async function placeCopy(
   tools: AddonTools,
   userData: string,
-  { version, addOnsDir }: ArchicadTarget,
+  target: ArchicadTarget,
   file: string,
 ): Promise<AddonCopy> {
+  const { version, addOnsDir } = target;
   const { platform, home, list, changes } = tools;
   const copy: AddonCopy = { archicad: version, libraryPath: file, addOnPath: null, listedIn: null };
-  if (addOnsDir === null) return copy;
+  if (target === WITHOUT_ARCHICAD) return copy;
+  if (addOnsDir === null) {
+    throw new Error(
+      `Archicad ${version} has no folder with add-ons that Dolva could find. Copy ${file} into the folder from which it loads add-ons.`,
+    );
+  }
   const addOnPath = join(addOnsDir, basename(file));
   const domain =
     platform === 'darwin'

@@ -1,7 +1,8 @@
 import { renameSync, rmSync } from 'node:fs';
-import { mkdtemp, rm, rmdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { Notice } from '../../../shared/lifecycle';
+import { mayWriteInto } from '../../mayWriteInto';
 import type { ShellUpdates, UpdateNotice } from '../../shell';
 import { type InstalledApp, installedApp } from './installedApp';
 import { downloadRelease, isRelease, newerRelease, type Release, type ReleaseFeed } from './releaseFeed';
@@ -164,15 +165,5 @@ export class SingleFileUpdates implements ShellUpdates {
 
   #fail(error: unknown): void {
     this.onNotice.emit({ kind: 'error', message: error instanceof Error ? error.message : String(error) });
-  }
-}
-
-/** Tries it: on Windows, the permissions of a folder can't be read from its mode. */
-async function mayWriteInto(folder: string): Promise<boolean> {
-  try {
-    await rmdir(await mkdtemp(join(folder, '.dolva-')));
-    return true;
-  } catch {
-    return false;
   }
 }
