@@ -147,8 +147,12 @@ test.each([
 
       program.act(hinders, begins);
       await draw(app, plan);
-      await new Promise((r) => setTimeout(r, 4000));
       const retry = await page.waitForSelector('::-p-aria([name="Retry"][role="button"])');
+      const isOverDrawing = retry?.evaluate((button) => {
+        const { x, y } = button.getBoundingClientRect();
+        return document.elementsFromPoint(x, y).some((element) => element.matches('[data-drawing]'));
+      });
+      expect(await isOverDrawing).toBe(true);
       program.act(hinders, ends);
       if (byMouse) await retry?.click();
       else {

@@ -2,6 +2,7 @@ import './chrome.css';
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { hasMod } from '../../../kit/commands/command';
+import { isWriting } from '../../../kit/commands/keys';
 import { usePaletteDrag } from '../../kit/palettes';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { PanelProps } from '../editorTypes';
@@ -69,8 +70,10 @@ export function CornerDialog({ command, title, className, onClose, children }: C
       onFocus={bringToFront}
       onPointerDown={bringToFront}
       onKeyDown={(event) => {
-        // Undo and the like are still for the project; letters here are no wish for a tool.
-        if (!hasMod(event)) event.stopPropagation();
+        // Undo and the like are still for the project; letters here are no wish for a tool, except beside a list, which
+        // they must not change.
+        const isBesideList = event.target instanceof HTMLSelectElement && isWriting(event.nativeEvent);
+        if (!hasMod(event) && !isBesideList) event.stopPropagation();
         if (event.key === 'Escape' && !event.defaultPrevented) onClose();
       }}
     >

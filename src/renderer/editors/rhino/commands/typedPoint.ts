@@ -1,5 +1,6 @@
 import { MathUtils } from 'three';
 import type { RhinoPoint, RhinoSnapKind } from '../../../../shared/cad/rhino/document';
+import { numberIn } from '../../../kit/typedNumber';
 import type { CPlane, RhinoRunnerState } from '../editorTypes';
 import { rhinoOsnapKinds } from '../snaps/osnapKinds';
 import { cplaneOffset, distanceBetween, vector } from './cplane';
@@ -18,7 +19,6 @@ const SNAPS: ReadonlyMap<string, RhinoSnapKind> = new Map(
 );
 
 const NUMBER = String.raw`([+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?)`;
-const DISTANCE = new RegExp(`^${NUMBER}$`);
 const ANGLE = new RegExp(String.raw`^<\s*${NUMBER}$`);
 const POLAR = new RegExp(String.raw`^${NUMBER}\s*<\s*${NUMBER}$`);
 const COORDINATES = new RegExp(String.raw`^${NUMBER}\s*,\s*${NUMBER}(?:\s*,\s*${NUMBER})?$`);
@@ -32,7 +32,9 @@ export function parseRhinoPoint(text: string, last: RhinoPoint | null, plane: CP
   if (snap) return { kind: 'snap', snap };
   const angle = ANGLE.exec(typed);
   if (angle) return { kind: 'angle', angle: Number(angle[1]) };
-  if (DISTANCE.test(typed)) return { kind: 'distance', distance: Number(typed) };
+  // A comma stands between coordinates.
+  const distance = typed.includes(',') ? null : numberIn(typed);
+  if (distance !== null) return { kind: 'distance', distance };
 
   const isRelative = RELATIVE.test(typed);
   const isWorld = !isRelative && WORLD.test(typed);
