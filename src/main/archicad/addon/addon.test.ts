@@ -217,6 +217,12 @@ test('Windows asks once for an administrator, whatever has to change', async () 
   installArchicads({ 27: [others[0], winFile(27)], 28: [others[1]] });
   const { state, runProcess } = administrator();
   const { addon } = await windows({}, runProcess);
+  const earlier = join(userData, 'plugins/archicad/dolva-1');
+  mkdirSync(earlier, { recursive: true });
+  writeFileSync(join(earlier, 'install.json'), JSON.stringify({ copies: [], disabled: [] }));
+  await expect(addon.start({ userData })).rejects.toThrow('Switch the plugin on in the settings');
+  expect(state.questions).toBe(0);
+
   const enable = () => addon.enable({ userData, resolveConflicts: true });
   const present = () => [27, 28].map((version) => namesIn(addOnsOf(version)));
 

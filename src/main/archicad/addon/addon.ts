@@ -5,7 +5,12 @@ import { createTaskQueue } from '../../taskQueue';
 import type { ArchicadFacts, ArchicadInstances, LoadedAddon } from '../parts';
 import { createAddonList } from './addonList';
 import { type ArchicadTarget, archicadAddOnsFolders, conflictsIn } from './conflicts';
-import { type AddonTools, installArchicadAddon, removeArchicadAddon } from './installAddon';
+import {
+  type AddonTools,
+  type InstallOptions,
+  installArchicadAddon,
+  removeArchicadAddon,
+} from './installAddon';
 import {
   type AddonInstall,
   addonFolder,
@@ -78,20 +83,20 @@ export function createArchicadAddon(
     };
   };
 
-  const enable: ArchicadAddon['enable'] = async ({ userData, resolveConflicts }) => {
+  const install = async (userData: string, options: InstallOptions): Promise<ArchicadAddonStatus> => {
     const status = await inTurn(async () => {
-      const install = await installArchicadAddon(tools, userData, await findTargets(), resolveConflicts);
-      return statusOf(userData, true, install);
+      const installed = await installArchicadAddon(tools, userData, await findTargets(), options);
+      return statusOf(userData, true, installed);
     });
     return { ...status, shapely: await shapelyStatus() };
   };
 
   /** Null when there was nothing to bring up to date. */
   const migrateAddonInstall = async (userData: string): Promise<ArchicadAddonStatus | null> => {
-    const install = await readAddonInstall(userData);
-    if (install && install.copies.length > 0) return null;
+    const current = await readAddonInstall(userData);
+    if (current && current.copies.length > 0) return null;
     const earlier = await earlierInstalls(userData);
-    return earlier.length > 0 ? enable({ userData, resolveConflicts: false }) : null;
+    return earlier.length > 0 ? install(userData, { resolveConflicts: false, isUserAsking: false }) : null;
   };
 
   /** A change that still waited for an Archicad to quit was lost with the app. */
@@ -109,7 +114,7 @@ export function createArchicadAddon(
   return {
     loaded: archicadAddonsLoaded,
     status: async (userData, enabled) => statusOf(userData, enabled, await readAddonInstall(userData)),
-    enable,
+    enable: ({ userData, resolveConflicts }) => install(userData, { resolveConflicts, isUserAsking: true }),
     disable: ({ userData }) =>
       inTurn(async () => statusOf(userData, false, await removeArchicadAddon(tools, userData))),
     async start({ userData }) {

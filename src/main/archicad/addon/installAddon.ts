@@ -26,6 +26,13 @@ export interface AddonTools extends AddonSource, Pick<ArchicadFacts, 'home' | 'e
   readonly changes: ListChanges;
 }
 
+export interface InstallOptions {
+  /** Whether add-ons that can't be loaded beside Dolva's are put aside. */
+  readonly resolveConflicts: boolean;
+  /** Whether the user has just asked for the installation, and so expects questions of the system. */
+  readonly isUserAsking: boolean;
+}
+
 const XATTR_MS = 30_000;
 /** The newest add-on is then made ready in Dolva's own folder. */
 const WITHOUT_ARCHICAD: ArchicadTarget = { version: 30, addOnsDir: null };
@@ -38,7 +45,7 @@ export async function installArchicadAddon(
   tools: AddonTools,
   userData: string,
   found: readonly ArchicadTarget[],
-  resolveConflicts: boolean,
+  options: InstallOptions,
 ): Promise<AddonInstall> {
   if (tools.platform !== 'darwin' && tools.platform !== 'win32') {
     throw new Error('The Archicad plugin can be installed on macOS and Windows.');
@@ -55,12 +62,12 @@ export async function installArchicadAddon(
   const earlier = await earlierInstalls(userData);
   const earlierCopies = earlier.flatMap(({ copies }) => copies.flatMap(({ addOnPath }) => addOnPath ?? []));
   if (tools.platform === 'win32') {
-    await installInProtectedFolders(tools, userData, files, earlierCopies, resolveConflicts);
+    await installInProtectedFolders(tools, userData, files, earlierCopies, options);
   }
   let disabled = await owedAddons(userData);
   const copies: AddonCopy[] = [];
   for (const [target, file] of files) {
-    const conflicts = resolveConflicts ? await conflictsIn([target]) : [];
+    const conflicts = options.resolveConflicts ? await conflictsIn([target]) : [];
     const before = disabled;
     try {
       for (const conflict of conflicts) {
@@ -98,7 +105,7 @@ async function installInProtectedFolders(
   userData: string,
   files: ReadonlyMap<ArchicadTarget, string>,
   earlierCopies: readonly string[],
-  resolveConflicts: boolean,
+  { resolveConflicts, isUserAsking }: InstallOptions,
 ): Promise<void> {
   const remove: string[] = [];
   const copies: { from: string; to: string }[] = [];
@@ -123,6 +130,9 @@ async function installInProtectedFolders(
       }
     }
     if (remove.length + copies.length === 0) return;
+    if (!isUserAsking) {
+      throw new Error('Only an administrator can do that. Switch the plugin on in the settings to be asked.');
+    }
     // Written before anything is removed: whatever ends the app in between, the way back is known.
     const disabled = [...(await owedAddons(userData)), ...aside];
     const before = await readAddonInstall(userData);
