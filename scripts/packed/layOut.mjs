@@ -13,10 +13,12 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { getAsset, getRawAsset } from 'node:sea';
 import { brotliDecompressSync } from 'node:zlib';
-import { moveFolder } from './moveFolder.mjs';
+import { moveOverSync } from '../../src/shell/moveOverSync';
 
 const HOUR_MS = 60 * 60_000;
 const UNUSED_MS = 7 * 24 * HOUR_MS;
+/** Time in ms that virus scanners get for the programs among the new files. */
+const HELD_MS = 30_000;
 
 /** `files` has the path and the size of each, in the order in which their contents follow one another. */
 const { id, files } = JSON.parse(getAsset('list', 'utf8'));
@@ -70,7 +72,7 @@ function writeFiles() {
     }
     // Another start may have been faster, and runs from there.
     if (existsSync(appFolder) && !isWhole()) rmSync(appFolder, { recursive: true, maxRetries: 10 });
-    moveFolder(fresh, appFolder, isWhole);
+    moveOverSync(fresh, appFolder, { patienceMs: HELD_MS, isSettled: isWhole });
   } catch (error) {
     rmSync(fresh, { recursive: true, force: true, maxRetries: 10 });
     if (!isWhole()) throw error;

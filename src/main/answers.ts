@@ -1,6 +1,6 @@
 import { appendFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { moveOverSync } from './files/replaceFile';
+import { moveOverSync } from '../shell/moveOverSync';
 import type { HandlersOf } from './handlers/handler';
 
 /** Number of answers that a start keeps. Older ones belong to runs that ended long ago. */

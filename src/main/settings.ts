@@ -14,7 +14,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../shared/isRecord';
-import { moveOverSync } from './files/replaceFile';
+import { moveOverSync } from '../shell/moveOverSync';
 import type { HandlersOf } from './handlers/handler';
 
 type Space = Record<string, unknown>;

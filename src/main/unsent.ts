@@ -14,8 +14,8 @@ import { join } from 'node:path';
 import { isRecord } from '../shared/isRecord';
 import { Notice } from '../shared/lifecycle';
 import { diskReason } from '../shared/reasonOf';
+import { moveOverSync } from '../shell/moveOverSync';
 import type { ShellPage } from '../shell/shell';
-import { moveOverSync } from './files/replaceFile';
 import type { HandlersOf } from './handlers/handler';
 
 /** Of what several windows wrote under one key, each has its own. */

@@ -1,9 +1,9 @@
-import fs, { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
-import { moveOverSync, replaceFile } from './replaceFile';
+import { replaceFile } from './replaceFile';
 
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();
@@ -22,16 +22,4 @@ test('a file that somebody holds is replaced as soon as it is free, or stays as 
   await replaceFile(file, Buffer.from('new'));
   expect(readFileSync(file, 'utf8')).toBe('new');
   expect(readdirSync(folder)).toEqual(['plan.json']);
-});
-
-test('settings are kept although a virus scanner holds their file for a moment', () => {
-  const folder = temporaryFolder();
-  const file = join(folder, 'dolva.json');
-  writeFileSync(file, 'old');
-  writeFileSync(`${file}.tmp`, 'new');
-  vi.spyOn(fs, 'renameSync').mockImplementationOnce(() => {
-    throw Object.assign(new Error('EPERM'), { code: 'EPERM' });
-  });
-  moveOverSync(`${file}.tmp`, file);
-  expect(readFileSync(file, 'utf8')).toBe('new');
 });

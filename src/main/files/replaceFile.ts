@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import fs, { constants } from 'node:fs';
+import { constants } from 'node:fs';
 import { access, chmod, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { isHeld } from '../../shell/moveOverSync';
 import { realTarget } from './realTarget';
 import { type FileContent, writeNewFile } from './writeNewFile';
 
@@ -33,10 +34,6 @@ export async function replaceFile(
 }
 
 const MOVE_TRIES = 20;
-const SYNC_TRIES = 10;
-const HELD: ReadonlySet<unknown> = new Set(['EPERM', 'EACCES', 'EBUSY']);
-
-const isHeld = (error: unknown) => HELD.has((error as NodeJS.ErrnoException).code);
 
 /** On Windows nothing takes the place of a file while somebody reads it, which is soon over. */
 export async function moveOver(from: string, to: string): Promise<void> {
@@ -46,19 +43,6 @@ export async function moveOver(from: string, to: string): Promise<void> {
     } catch (error) {
       if (!isHeld(error) || tries === MOVE_TRIES) throw error;
       await wait(50 + 25 * tries);
-    }
-  }
-}
-
-/** Does the same for small files that must be on the disk before anything else happens. Waits 2 s at most. */
-export function moveOverSync(from: string, to: string): void {
-  for (let tries = 1; ; tries += 1) {
-    try {
-      fs.renameSync(from, to);
-      return;
-    } catch (error) {
-      if (!isHeld(error) || tries === SYNC_TRIES) throw error;
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 40 * tries);
     }
   }
 }

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { cp, lstat, mkdir, readdir, readFile, readlink, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { textOr } from '../../../shared/read';
+import { moveOver } from '../../files/replaceFile';
 import { sha256Of } from '../../files/sha256';
 
 /*
@@ -20,7 +21,7 @@ export async function replaceAddOn(source: string, target: string): Promise<void
     await copyAddOn(source, fresh);
     const old = existsSync(target) ? await renameAway(target) : null;
     try {
-      await rename(fresh, target);
+      await moveOver(fresh, target);
     } catch (error) {
       if (old) await rename(old, target);
       throw error;

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
-import { chmod, mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
+import { moveOver } from '../../files/replaceFile';
 import { sha256Of } from '../../files/sha256';
 import { reasonOf } from '../../files/webReads';
 import { complaintOf, type RunProcess } from '../../os/process';
@@ -68,7 +69,7 @@ export async function fetchAddonBundle(source: AddonSource, library: string, ver
     const program = join(staging, file, 'Contents/MacOS', name);
     if (isMac && existsSync(program)) await chmod(program, 0o755);
     await rm(folder, { recursive: true, force: true });
-    await rename(staging, folder);
+    await moveOver(staging, folder);
   } finally {
     await rm(staging, { recursive: true, force: true });
   }

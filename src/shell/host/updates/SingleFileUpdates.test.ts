@@ -1,13 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
-import {
+import fs, {
   chmodSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
@@ -20,10 +19,6 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, tes
 import type { UpdateNotice } from '../../shell';
 import { SingleFileUpdates } from './SingleFileUpdates';
 
-vi.mock('node:fs', async (original) => {
-  const real = await original<typeof import('node:fs')>();
-  return { ...real, renameSync: vi.fn(real.renameSync) };
-});
 vi.mock('node:fs/promises', { spy: true });
 
 const { privateKey, publicKey } = generateKeyPairSync('ed25519');
@@ -118,7 +113,7 @@ test.skipIf(process.platform === 'win32')(
     const updates = open(() => updates.install());
     await updates.check(false);
     await vi.waitFor(() => expect(kinds().at(-1)).toBe('downloaded'));
-    vi.mocked(renameSync).mockImplementationOnce(() => {
+    vi.spyOn(fs, 'renameSync').mockImplementationOnce(() => {
       throw new Error('EPERM');
     });
     updates.quitAndInstall();

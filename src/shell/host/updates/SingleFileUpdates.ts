@@ -1,8 +1,9 @@
-import { renameSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { Notice } from '../../../shared/lifecycle';
 import { mayWriteInto } from '../../mayWriteInto';
+import { moveOverSync } from '../../moveOverSync';
 import type { ShellUpdates, UpdateNotice } from '../../shell';
 import { type InstalledApp, installedApp } from './installedApp';
 import { downloadRelease, isRelease, newerRelease, type Release, type ReleaseFeed } from './releaseFeed';
@@ -82,17 +83,17 @@ export class SingleFileUpdates implements ShellUpdates {
     const { path } = this.#app;
     const isReplaceable = process.platform !== 'win32' && path === this.#build.program;
     if (isReplaceable) {
-      renameSync(this.#next, path);
+      moveOverSync(this.#next, path);
       return;
     }
     // Nothing can take the place of a running program on Windows, or of a folder, but both can be moved.
     const old = `${path}.old`;
     rmSync(old, { recursive: true, force: true });
-    renameSync(path, old);
+    moveOverSync(path, old);
     try {
-      renameSync(this.#next, path);
+      moveOverSync(this.#next, path);
     } catch (error) {
-      renameSync(old, path);
+      moveOverSync(old, path);
       throw error;
     }
     if (process.platform === 'win32') return;
