@@ -92,6 +92,14 @@ test('a typed path is taken by the button even before Enter', async () => {
   expect(state().problem).toBe('There is no “nope” in /work.');
 });
 
+test('what is typed while a folder is read stays in the field', async () => {
+  const { state } = await openDialog(FOLDERS);
+  const opened = state().open('/work/villa');
+  state().type('/work/Ba');
+  await opened;
+  expect(state()).toMatchObject({ folder: { path: '/work/villa' }, typed: '/work/Ba' });
+});
+
 test('names complete while they are typed, hidden ones only after their dot', async () => {
   const { state } = await openDialog(FOLDERS);
   const complete = async (text: string) => (await state().complete(text)).map((found) => found.text);

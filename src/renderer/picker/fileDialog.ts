@@ -87,17 +87,23 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
       set({ ...shown, folder, selection, reading: false, typed: null, problem: null, replaces: null });
     }
 
-    /** The read's answer; null when it failed or a later one took its place. */
-    async function read(ask: () => Promise<FolderView>): Promise<FolderView | null> {
+    /** Shows the folder that `ask` resolves with. Returns false if the read failed or a later one replaced it. */
+    async function showRead(ask: () => Promise<FolderView>, selected?: string): Promise<boolean> {
       reads.next();
       const still = reads.current();
+      const { typed: typedBefore } = get();
       set({ reading: true, problem: null });
       try {
         const folder = await ask();
-        return still() ? folder : null;
+        if (!still()) return false;
+        const { typed } = get();
+        show(folder, selected);
+        // A slow folder must not erase what the user has typed since.
+        if (typed !== typedBefore) set({ typed });
+        return true;
       } catch (error) {
         if (still()) set({ reading: false, problem: sentenceOf(error) });
-        return null;
+        return false;
       }
     }
 
@@ -144,18 +150,13 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
       replaces: null,
       problem: null,
 
-      open: async (path) => {
-        const folder = await read(() => list(path));
-        if (folder) show(folder);
-        return folder !== null;
-      },
+      open: (path) => showRead(() => list(path)),
 
       up: async () => {
         const here = get().folder;
         const { parent } = here ?? {};
         if (!here || !parent) return;
-        const folder = await read(() => list(parent));
-        if (folder) show(folder, here.path);
+        await showRead(() => list(parent), here.path);
       },
 
       select: (selection) => {
@@ -223,10 +224,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
 
       makeFolder: async (name) => {
         const here = get().folder;
-        if (!here) return false;
-        const folder = await read(() => shell.makeFolder(here.path, name.trim()));
-        if (folder) show(folder);
-        return folder !== null;
+        return here !== null && showRead(() => shell.makeFolder(here.path, name.trim()));
       },
 
       confirm: async () => {
