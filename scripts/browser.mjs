@@ -92,22 +92,27 @@ export function findBrowser() {
   return places.find(isProgram) ?? null;
 }
 
-/** Debian's own package, where this user may install it. */
-export function installBrowser() {
-  const isRootOnDebian = platform === 'linux' && process.getuid() === 0 && existsSync('/etc/debian_version');
-  if (env.DOLVA_BROWSER || !isRootOnDebian) return null;
+/** Installs packages of Debian where this user may do so, and does nothing elsewhere. */
+export function installDebianPackages(...names) {
+  if (platform !== 'linux' || process.getuid() !== 0 || !existsSync('/etc/debian_version')) return;
   const apt = (...args) =>
     execFileSync('apt-get', args, {
       stdio: ['ignore', 'ignore', 'inherit'],
       env: { ...env, DEBIAN_FRONTEND: 'noninteractive' },
     });
   try {
-    showWork('Installing the package chromium', () => {
+    showWork(`Installing ${names.join(', ')}`, () => {
       apt('update');
-      apt('install', '-y', '--no-install-recommends', 'chromium');
+      apt('install', '-y', '--no-install-recommends', ...names);
     });
   } catch {
-    // It has said itself what went wrong.
+    // The command has printed what went wrong.
   }
+}
+
+/** Installs the browser of Debian, and returns its program or null. */
+export function installBrowser() {
+  if (env.DOLVA_BROWSER) return null;
+  installDebianPackages('chromium');
   return findBrowser();
 }

@@ -70,7 +70,7 @@ function installPackages() {
 
 function stateOf(folder) {
   return readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
+    .filter((entry) => entry.isFile() && !/\.test\.tsx?$/.test(entry.name))
     .map((entry) => {
       const path = join(entry.parentPath ?? entry.path, entry.name);
       const { size, mtimeMs } = statSync(path);
@@ -80,17 +80,17 @@ function stateOf(folder) {
     .join('\n');
 }
 
+/** Returns a text that changes with everything that a build is made of. */
+export const sourceState = () =>
+  `${stateOf('src')} ${read('scripts/builds.mjs')} ${read('package.json')} ${read('package-lock.json')}`;
+
 function buildApp() {
-  once(
-    'dist/.dolva-build',
-    `${stateOf('src')} ${read('scripts/builds.mjs')} ${read('package.json')} ${read('package-lock.json')}`,
-    () => {
-      const { status } = showWork('Building the app', () =>
-        spawnSync(process.execPath, [join(root, 'scripts/builds.mjs')], { cwd: root, stdio: 'inherit' }),
-      );
-      if (status !== 0) missing('The app could not be built.');
-    },
-  );
+  once('dist/.dolva-build', sourceState(), () => {
+    const { status } = showWork('Building the app', () =>
+      spawnSync(process.execPath, [join(root, 'scripts/builds.mjs')], { cwd: root, stdio: 'inherit' }),
+    );
+    if (status !== 0) missing('The app could not be built.');
+  });
 }
 
 /** Answers the browser's program; null only where the app can do without. */

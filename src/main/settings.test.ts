@@ -12,7 +12,7 @@ const written = () => JSON.parse(readFileSync(file(), 'utf8')) as Record<string,
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'dolva-settings-'));
 });
-afterEach(() => rmSync(folder, { recursive: true }));
+afterEach(() => rmSync(folder, { recursive: true, maxRetries: 10 }));
 
 test('keys are flat, values come back as they were, and only this user can read the file', () => {
   const store = new SettingsStore(folder);

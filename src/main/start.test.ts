@@ -19,7 +19,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   core?.owner.end();
-  rmSync(userData, { recursive: true });
+  rmSync(userData, { recursive: true, maxRetries: 10 });
 });
 
 test('a process that finds the app running opens nothing and goes', async () => {

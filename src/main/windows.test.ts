@@ -27,7 +27,7 @@ beforeEach(() => {
     },
   });
 });
-afterEach(() => rmSync(folder, { recursive: true }));
+afterEach(() => rmSync(folder, { recursive: true, maxRetries: 10 }));
 
 const open = (options?: { intro?: boolean }) => windows.createMainWindow(options) as ScriptedWindow;
 

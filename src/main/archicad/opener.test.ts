@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { saveProjectFile } from '../../simulators/archicad/projectFile';
 import {
@@ -15,7 +15,7 @@ import { projectFileVersion } from './projectVersion';
 import { answerAsArchicad, answered, done } from './testing/answerAsArchicad';
 import { testFacts } from './testing/facts';
 
-const PATH = '/plans/House.pln';
+const PATH = resolve('/plans/House.pln');
 const CANCELLED = { ok: false, result: { status: 'failed', message: 'Cancelled.', path: PATH } };
 const APP = '/Applications/Graphisoft/Archicad 28/Archicad 28.app';
 
@@ -36,7 +36,7 @@ const withProject = (path: string, port = 1): ArchicadInstance => ({
   ...idle,
   port,
   projectPath: path,
-  projectName: path.replace(/.*\/|\.pln$/g, ''),
+  projectName: basename(path, '.pln'),
 });
 const withDialog: ArchicadInstance = { ...idle, busy: true, wait: { reason: 'dialog', dialog: 'Save As' } };
 

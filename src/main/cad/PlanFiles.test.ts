@@ -9,7 +9,7 @@ let home: string;
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), 'plan-files-'));
 });
-afterEach(() => rm(home, { recursive: true }));
+afterEach(() => rm(home, { recursive: true, maxRetries: 10 }));
 
 const element = (number: number, id = ''): PlanElement => ({
   guid: number.toString(16).toUpperCase().padStart(4, '0'),

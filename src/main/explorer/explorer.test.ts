@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { isUnderWine, posixTest } from '../../shell/testing/systems';
 import { openPage } from '../handlers/testing/openPage';
 import { createExplorer, type Explorer } from './explorer';
 
@@ -38,7 +39,7 @@ beforeEach(async () => {
 
 afterEach(async () => {
   owner.end();
-  await rm(folder, { recursive: true });
+  await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
 async function write(...paths: readonly string[]): Promise<void> {
@@ -55,7 +56,7 @@ async function listed(path = root): Promise<readonly string[]> {
 }
 
 describe('opening', () => {
-  it('answers the folder with its name and key, through links', async () => {
+  posixTest('answers the folder with its name and key, through links', async () => {
     await symlink(root, join(folder, 'link'));
     expect(await explorer.openRoot(1, join(folder, 'link', '.'), () => {})).toMatchObject({
       ok: true,
@@ -99,7 +100,7 @@ describe('listing', () => {
     expect(await listed()).toEqual(['.git', 'b', 'a.txt', 'B9', 'B10', 'e.txt', 'é.txt']);
   });
 
-  it('tells links by their target and keeps broken ones', async () => {
+  posixTest('tells links by their target and keeps broken ones', async () => {
     await write('real/Plan.PDF');
     await symlink(join(root, 'real'), join(root, 'linked'));
     await symlink(join(root, 'none'), join(root, 'broken'));
@@ -117,19 +118,24 @@ describe('listing', () => {
     });
   });
 
-  it('gives the first 5,000 of a large folder', async () => {
-    const names = Array.from({ length: 10_500 }, (_, index) => `f${String(index).padStart(5, '0')}`);
-    explorer.closeRoot(PAGE);
-    for (const name of names) writeFileSync(join(root, name), '');
-    await explorer.openRoot(PAGE, root, () => {});
-    const answer = await explorer.readFolder(PAGE, root);
-    expect(answer).toMatchObject({ ok: true, truncated: true });
-    expect(answer.ok && answer.entries.map(({ name }) => name)).toEqual(names.slice(0, 5000));
-  }, 20_000);
+  // Wine reads the whole folder for each new file, because names may differ in case only.
+  it.skipIf(isUnderWine)(
+    'gives the first 5,000 of a large folder',
+    async () => {
+      const names = Array.from({ length: 10_500 }, (_, index) => `f${String(index).padStart(5, '0')}`);
+      explorer.closeRoot(PAGE);
+      for (const name of names) writeFileSync(join(root, name), '');
+      await explorer.openRoot(PAGE, root, () => {});
+      const answer = await explorer.readFolder(PAGE, root);
+      expect(answer).toMatchObject({ ok: true, truncated: true });
+      expect(answer.ok && answer.entries.map(({ name }) => name)).toEqual(names.slice(0, 5000));
+    },
+    20_000,
+  );
 });
 
 describe('the border of the root', () => {
-  it('holds against paths and links that lead out', async () => {
+  posixTest('holds against paths and links that lead out', async () => {
     await writeFile(join(folder, 'secret.txt'), 'secret');
     await symlink(folder, join(root, 'out'));
     await write('a.txt');
@@ -239,7 +245,7 @@ describe('importing', () => {
     expect(await readFile(join(root, 'sub copy', 'x'), 'utf8')).toBe('sub/x');
   });
 
-  it('leaves no half copies, its own or those of an app that was killed', async () => {
+  posixTest('leaves no half copies, its own or those of an app that was killed', async () => {
     await write('scans/1.las', 'scans/.dolva-copy-999999999-a.tmp/half');
     const scan = join(folder, 'scan');
     await mkdir(scan);

@@ -2,10 +2,14 @@ import { writeFileSync } from 'node:fs';
 import { mkdir, mkdtemp, realpath, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, it as always, beforeEach, expect, vi } from 'vitest';
 import type { ExplorerChange } from '../../shared/records/files';
+import { isUnderWine } from '../../shell/testing/systems';
 import type { TreeWatch } from './treeWatch';
 import { watchExplorerRoot } from './watchExplorerRoot';
+
+// Wine reports no changes below the top folder.
+const it = always.skipIf(isUnderWine);
 
 let root: string;
 let watch: TreeWatch | null;
@@ -22,7 +26,7 @@ beforeEach(async () => {
 
 afterEach(async () => {
   watch?.stop();
-  await rm(root, { recursive: true, force: true });
+  await rm(root, { recursive: true, force: true, maxRetries: 10 });
 });
 
 const WAIT = { timeout: 4000 };

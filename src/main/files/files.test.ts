@@ -23,7 +23,7 @@ beforeAll(async () => {
   await truncate(join(home, 'large.bin'), 600 * MIB);
 });
 
-afterAll(() => rm(home, { recursive: true }));
+afterAll(() => rm(home, { recursive: true, maxRetries: 10 }));
 
 describe('what is known of a path', () => {
   it.each([

@@ -7,7 +7,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
@@ -64,7 +64,7 @@ function open(
 }
 
 test.each([
-  ['~/house.IFC', { status: 'ready', source: 'original', app: 'none', path: 'HOME/house.IFC' }],
+  ['~/house.IFC', { status: 'ready', source: 'original', app: 'none', path: join('HOME', 'house.IFC') }],
   ['~/gone.rvt', { status: 'failed', app: 'revit', message: 'The file is not on this machine: ~/gone.rvt' }],
   ['house.IFC', { status: 'failed', message: 'The file is not on this machine: house.IFC' }],
   ['~/house.ifczip', { status: 'unsupported', message: expect.stringMatching(/^Zipped IFC/) }],
@@ -213,11 +213,11 @@ test('captures go to their chat, renders to the project under a free name', asyn
 
   const render = (folder: string) => models.saveRender({ folder, name: '../View.PNG', bytes });
   const paths = [await render('~'), await render('~'), await render(home), await render('gone')];
-  expect(paths.map((saved) => saved.path.replace(home, '~'))).toEqual([
-    '~/renders/View.png',
-    '~/renders/View-2.png',
-    '~/renders/View-3.png',
-    '~/Dolva/renders/View.png',
+  expect(paths.map((saved) => relative(home, saved.path))).toEqual([
+    join('renders', 'View.png'),
+    join('renders', 'View-2.png'),
+    join('renders', 'View-3.png'),
+    join('Dolva', 'renders', 'View.png'),
   ]);
 });
 

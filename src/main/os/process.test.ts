@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { posixTest } from '../../shell/testing/systems';
 import { buildWorker } from '../workers/testing/buildWorker';
 import { type RunProcessOptions, runProcess } from './process';
 import { killProcessTree } from './processTree';
@@ -16,7 +17,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.unstubAllEnvs();
-  rmSync(folder, { recursive: true });
+  rmSync(folder, { recursive: true, maxRetries: 10 });
 });
 
 function bash(script: string, options: Partial<RunProcessOptions> = {}, platform?: NodeJS.Platform) {
@@ -29,7 +30,22 @@ function bash(script: string, options: Partial<RunProcessOptions> = {}, platform
 /** Scripts write the id of what they start to files in the folder. */
 const pidIn = (file: string) => Number(readFileSync(join(folder, file), 'utf8'));
 
-test('answers the output and the exit code, and never rejects', async () => {
+test('runs a program on every system, and ends it with what it started after the time-out', async () => {
+  const node = (script: string, timeoutMs = 10_000) =>
+    runProcess({ file: process.execPath, args: ['-e', script], cwd: folder, timeoutMs });
+  const finished = await node('console.log("Küche"); console.error(process.cwd()); process.exit(3)');
+  expect(finished).toMatchObject({ stdout: 'Küche\n', stderr: `${folder}\n`, exit_code: 3 });
+
+  const child = 'spawn(process.execPath, ["-e", "setInterval(() => {}, 1000)"]).pid';
+  const late = await node(
+    `console.log(require('child_process').${child}); setInterval(() => {}, 1000)`,
+    3000,
+  );
+  expect(late).toMatchObject({ exit_code: 124, timed_out: true });
+  await vi.waitFor(() => expect(isRunning(Number(late.stdout))).toBe(false));
+});
+
+posixTest('answers the output and the exit code, and never rejects', async () => {
   expect(await bash('echo out; echo err >&2; exit 3')).toMatchObject({
     stdout: 'out\n',
     stderr: 'err\n',
@@ -46,7 +62,7 @@ test('answers the output and the exit code, and never rejects', async () => {
   }
 });
 
-test('keeps both ends of long output and hands on all of it', async () => {
+posixTest('keeps both ends of long output and hands on all of it', async () => {
   let seen = 0;
   const { stdout } = await bash('echo begin; head -c 1000000 /dev/zero | tr "\\0" x; echo end', {
     maxBuffer: 1000,
@@ -58,7 +74,7 @@ test('keeps both ends of long output and hands on all of it', async () => {
   expect(stdout).toMatch(/^begin\nx+\n…\[truncated 999010 chars\]…\nx+end\n$/);
 });
 
-test('a signal ends the program', async () => {
+posixTest('a signal ends the program', async () => {
   const quit = new AbortController();
   const options = { signal: quit.signal, onData: () => quit.abort() };
   const { exit_code, pid } = await bash('echo started; sleep 60', options);
@@ -67,7 +83,7 @@ test('a signal ends the program', async () => {
   expect(await bash('sleep 60', options)).toMatchObject({ exit_code: 1, timed_out: false });
 });
 
-test('a time-out ends what the program started, and waits for nothing that got away', async () => {
+posixTest('a time-out ends what the program started, and waits for nothing that got away', async () => {
   const script = `
     sleep 60 & echo $! > child
     (sleep 60 & echo $! > orphan)
@@ -81,33 +97,30 @@ test('a time-out ends what the program started, and waits for nothing that got a
   }
 });
 
-test('a program that has ended is answered while something it started holds the pipes', async () => {
+posixTest('a program that has ended is answered while something it started holds the pipes', async () => {
   const result = await bash('setsid sleep 60 & echo $! > daemon; echo done; exit 5');
   process.kill(pidIn('daemon'));
   expect(result).toMatchObject({ stdout: 'done\n', exit_code: 5, timed_out: false });
 });
 
-test('a program that the system refuses to end does not hang the call', async () => {
+posixTest('a program that the system refuses to end does not hang the call', async () => {
   // This machine has no `taskkill`.
   const result = await bash('echo started; exec sleep 60', { timeoutMs: 1000 }, 'win32');
   process.kill(result.pid ?? 0);
   expect(result).toMatchObject({ stdout: 'started\n', exit_code: 124, timed_out: true });
 });
 
-test.skipIf(process.platform === 'win32')(
-  'a program ends with the core, also when that is killed',
-  async () => {
-    const program = await buildWorker(new URL('./testing/dyingCore.ts', import.meta.url));
-    const core = spawn(process.execPath, [fileURLToPath(program)], { stdio: ['ignore', 'pipe', 'ignore'] });
-    const [printed] = await once(core.stdout, 'data');
-    const pid = Number(printed);
-    expect(isRunning(pid)).toBe(true);
-    core.kill('SIGKILL');
-    await vi.waitFor(() => expect(isRunning(pid)).toBe(false), 6000);
-  },
-);
+posixTest('a program ends with the core, also when that is killed', async () => {
+  const program = await buildWorker(new URL('./testing/dyingCore.ts', import.meta.url));
+  const core = spawn(process.execPath, [fileURLToPath(program)], { stdio: ['ignore', 'pipe', 'ignore'] });
+  const [printed] = await once(core.stdout, 'data');
+  const pid = Number(printed);
+  expect(isRunning(pid)).toBe(true);
+  core.kill('SIGKILL');
+  await vi.waitFor(() => expect(isRunning(pid)).toBe(false), 6000);
+});
 
-test('Windows ends a tree with its own program', async () => {
+posixTest('Windows ends a tree with its own program', async () => {
   const program = join(folder, 'taskkill');
   writeFileSync(program, `#!/bin/sh\necho "$@" > '${folder}/arguments'\n`);
   chmodSync(program, 0o755);

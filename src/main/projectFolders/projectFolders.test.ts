@@ -14,7 +14,7 @@ beforeEach(() => {
   shell = new ScriptedShell({ folders: { documents } });
   folders = createProjectFolders(shell);
 });
-afterEach(() => rmSync(documents, { recursive: true }));
+afterEach(() => rmSync(documents, { recursive: true, maxRetries: 10 }));
 
 function create(name: string | null, template?: string, defaultName?: string) {
   shell.saveAnswers.push(name && join(documents, name));

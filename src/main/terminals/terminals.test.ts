@@ -17,7 +17,7 @@ let owner: Owner;
 beforeAll(() => {
   home = realpathSync(mkdtempSync(join(tmpdir(), 'dolva-terminals-')));
 });
-afterAll(() => rmSync(home, { recursive: true }));
+afterAll(() => rmSync(home, { recursive: true, maxRetries: 10 }));
 beforeEach(() => {
   shell = new ScriptedShell();
   window = shell.windows.createMain();

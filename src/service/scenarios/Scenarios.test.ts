@@ -19,7 +19,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   service.end();
-  rmSync(folder, { recursive: true });
+  rmSync(folder, { recursive: true, maxRetries: 10 });
 });
 
 test('a question', async () => {

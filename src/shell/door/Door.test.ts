@@ -32,7 +32,7 @@ beforeEach(async () => {
 
 afterEach(() => {
   door.close();
-  rmSync(folder, { recursive: true });
+  rmSync(folder, { recursive: true, maxRetries: 10 });
 });
 
 interface Answer {

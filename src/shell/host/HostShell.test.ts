@@ -38,6 +38,8 @@ test('a quit cleans up once, and goes on when that fails; the data is nobody els
   await vi.waitFor(() => expect(exit).toHaveBeenCalled());
   expect(cleanUp).toHaveBeenCalledTimes(1);
   expect(complaints).toHaveBeenCalledTimes(1);
-  for (const own of [folder, join(folder, 'Dolva')]) expect(statSync(own).mode & 0o777).toBe(0o700);
+  // Windows keeps these rights elsewhere: a profile's folders are closed to other users.
+  const closed = process.platform === 'win32' ? [] : [folder, join(folder, 'Dolva')];
+  for (const own of closed) expect(statSync(own).mode & 0o777).toBe(0o700);
   rmSync(folder, { recursive: true });
 });

@@ -1,23 +1,33 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { expect, test, vi } from 'vitest';
+import { expect, vi } from 'vitest';
+import { posixTest } from '../testing/systems';
 import { PointerWatch, type StartProgram } from './PointerWatch';
 
-test('a program tells where the pointer is, and ends when nobody asks any more', async () => {
-  let program: ChildProcess | undefined;
-  const lines = ['echo "5 6 0 0 800 600"', 'printf "7 8 0 0 800 600 800 "', 'sleep 0.1', 'echo "0 400 300"'];
-  const start = vi.fn<StartProgram>(() => {
-    program = spawn('sh', ['-c', [...lines, 'exec sleep 60'].join(';')]);
-    return program;
-  });
-  expect(new PointerWatch('linux', start).view).toBeNull();
-  expect(start).not.toHaveBeenCalled();
+posixTest(
+  'a program tells where the pointer is, and ends when nobody asks any more',
+  async () => {
+    let program: ChildProcess | undefined;
+    const lines = [
+      'echo "5 6 0 0 800 600"',
+      'printf "7 8 0 0 800 600 800 "',
+      'sleep 0.1',
+      'echo "0 400 300"',
+    ];
+    const start = vi.fn<StartProgram>(() => {
+      program = spawn('sh', ['-c', [...lines, 'exec sleep 60'].join(';')]);
+      return program;
+    });
+    expect(new PointerWatch('linux', start).view).toBeNull();
+    expect(start).not.toHaveBeenCalled();
 
-  const watch = new PointerWatch('darwin', start, 1000);
-  expect(watch.view).toBeNull();
-  const screens = [
-    { x: 0, y: 0, width: 800, height: 600 },
-    { x: 800, y: 0, width: 400, height: 300 },
-  ];
-  await vi.waitFor(() => expect(watch.view).toEqual({ pointer: { x: 7, y: 8 }, screens }), 4000);
-  await vi.waitFor(() => expect(program?.signalCode).toBe('SIGTERM'), 4000);
-}, 10_000);
+    const watch = new PointerWatch('darwin', start, 1000);
+    expect(watch.view).toBeNull();
+    const screens = [
+      { x: 0, y: 0, width: 800, height: 600 },
+      { x: 800, y: 0, width: 400, height: 300 },
+    ];
+    await vi.waitFor(() => expect(watch.view).toEqual({ pointer: { x: 7, y: 8 }, screens }), 4000);
+    await vi.waitFor(() => expect(program?.signalCode).toBe('SIGTERM'), 4000);
+  },
+  10_000,
+);

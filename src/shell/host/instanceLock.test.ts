@@ -4,6 +4,7 @@ import type { Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { isUnderWine, posixTest } from '../testing/systems';
 import { takeInstanceLock } from './instanceLock';
 
 let folder: string;
@@ -15,7 +16,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   for (const server of held) server.close();
-  rmSync(folder, { recursive: true });
+  rmSync(folder, { recursive: true, maxRetries: 10 });
 });
 
 async function start(onSecondStart = () => true): Promise<Server | null> {
@@ -24,29 +25,29 @@ async function start(onSecondStart = () => true): Promise<Server | null> {
   return lock;
 }
 
-test.skipIf(process.platform === 'win32')(
-  'of many starts after a crash one runs, and hears of the others',
-  async () => {
-    const socket = join(folder, 'instance.sock');
-    const crash = `require('net').createServer().listen(${JSON.stringify(socket)}, () => process.kill(process.pid, 'SIGKILL'))`;
-    spawnSync(process.execPath, ['-e', crash]);
-    expect(existsSync(socket)).toBe(true);
-    let told = 0;
-    const starts = await Promise.all(
-      Array.from({ length: 6 }, () =>
-        start(() => {
-          told += 1;
-          return true;
-        }),
-      ),
-    );
-    expect(starts.filter(Boolean)).toHaveLength(1);
-    expect(told).toBeGreaterThanOrEqual(5);
-    expect(await start()).toBeNull();
-  },
-);
+posixTest('of many starts after a crash one runs, and hears of the others', async () => {
+  const socket = join(folder, 'instance.sock');
+  const crash = `require('net').createServer().listen(${JSON.stringify(socket)}, () => process.kill(process.pid, 'SIGKILL'))`;
+  spawnSync(process.execPath, ['-e', crash]);
+  expect(existsSync(socket)).toBe(true);
+  let told = 0;
+  const starts = await Promise.all(
+    Array.from({ length: 6 }, () =>
+      start(() => {
+        told += 1;
+        return true;
+      }),
+    ),
+  );
+  expect(starts.filter(Boolean)).toHaveLength(1);
+  expect(told).toBeGreaterThanOrEqual(5);
+  expect(await start()).toBeNull();
+});
 
-test('a start while the first is leaving waits for its end and runs', async () => {
+// Wine lets two programs listen on one pipe, so a second start isn't noticed there.
+const lockTest = test.skipIf(isUnderWine);
+
+lockTest('a start while the first is leaving waits for its end and runs', async () => {
   const first = await start(() => false);
   const connected = new Promise((resolve) => first?.once('connection', resolve));
   const second = start();
@@ -56,7 +57,7 @@ test('a start while the first is leaving waits for its end and runs', async () =
   expect(await second).not.toBeNull();
 });
 
-test('a start says so when the first one hangs', async () => {
+lockTest('a start says so when the first one hangs', async () => {
   await start();
   const [first] = held;
   first?.removeAllListeners('connection');

@@ -1,10 +1,11 @@
 import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect } from 'vitest';
+import { posixTest } from '../testing/systems';
 import { profileRoot } from './profileRoot';
 
-test('a browser in a snap gets a folder that it may write into', () => {
+posixTest('a browser in a snap gets a folder that it may write into', () => {
   const folder = mkdtempSync(join(tmpdir(), 'dolva-snap-'));
   const [script, link, plain] = ['chromium-browser', 'browser', 'chrome'].map((name) => join(folder, name));
   writeFileSync(script ?? '', '#!/bin/sh\nexec /snap/bin/chromium "$@"\n');

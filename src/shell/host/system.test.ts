@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { posixTest } from '../testing/systems';
 import { makeSystem, runSystemProgram, type SystemProgram, type SystemProgramEnd } from './system';
 
 let folder: string;
@@ -12,10 +13,10 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllEnvs();
-  rmSync(folder, { recursive: true });
+  rmSync(folder, { recursive: true, maxRetries: 10 });
 });
 
-test('the file manager of Linux marks the file, or opens its folder where it can’t', async () => {
+posixTest('the file manager of Linux marks the file, or opens its folder where it can’t', async () => {
   const file = join(folder, 'it’s #1.pdf');
   writeFileSync(file, '');
   const put = (name: string, code: number) => {
@@ -35,7 +36,7 @@ test('the file manager of Linux marks the file, or opens its folder where it can
   expect(readFileSync(join(folder, 'xdg-open.said'), 'utf8')).toContain(folder);
 });
 
-test('what is still on its way to the trash is not called trashed', async () => {
+posixTest('what is still on its way to the trash is not called trashed', async () => {
   const gio = `#!/bin/sh\nuntil [ -e '${folder}/full' ]; do sleep 0.05; done\necho "disk is full" >&2\nexit 1\n`;
   writeFileSync(join(folder, 'gio'), gio);
   chmodSync(join(folder, 'gio'), 0o755);

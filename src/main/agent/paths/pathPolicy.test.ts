@@ -1,6 +1,7 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import { expect, test } from 'vitest';
+import { posixTest } from '../../../shell/testing/systems';
 import { ToolError } from '../../os/toolError';
 import { temporaryFolder } from '../testing/temporaryFolder';
 import { expandUserPath } from './expandUserPath';
@@ -24,10 +25,10 @@ function openHome(platform: NodeJS.Platform = 'linux') {
         roots.map((root) => join(home, root)),
         policy,
       );
-      return found.replace(home, '~');
+      return found.replace(home, '~').replaceAll(sep, '/');
     } catch (error) {
       if (!(error instanceof ToolError) || error.code !== 'path_not_allowed') throw error;
-      return error.message;
+      return error.message.replaceAll(sep, '/');
     }
   };
   return { home, paths, ask };
@@ -58,7 +59,7 @@ test('a chat without a project and without roots may use nothing', () => {
   expect(openHome().ask('~/a.txt', [], { allowHomeFallback: false })).toMatch(/^This chat has no project/);
 });
 
-test('a link leads nowhere that the chat may not go', () => {
+posixTest('a link leads nowhere that the chat may not go', () => {
   const { home, ask } = openHome();
   const link = (name: string, target: string) => symlinkSync(join(home, target), join(home, 'project', name));
   link('out', 'project-old');
@@ -78,11 +79,12 @@ test('a link leads nowhere that the chat may not go', () => {
   expect(ask('a.txt', ['project-link'])).toBe('~/project-link/a.txt');
 });
 
-test.each([
+test.each<[NodeJS.Platform, string]>([
   ['darwin', SKILLS],
   ['win32', SKILLS],
-  ['linux', '~/dolva/.SKILLS/run.py'],
-] as const)('where case does not count, it does not open the scripts folder: %s', (platform, expected) => {
+  // The disks of other systems take both names for one folder.
+  ...(process.platform === 'linux' ? [['linux', '~/dolva/.SKILLS/run.py'] as [NodeJS.Platform, string]] : []),
+])('where case does not count, it does not open the scripts folder: %s', (platform, expected) => {
   expect(openHome(platform).ask('~/dolva/.SKILLS/run.py', ['.']).slice(0, expected.length)).toBe(expected);
 });
 
@@ -100,7 +102,7 @@ test.each([
 test('shows paths from the base folder', () => {
   const { home, paths } = openHome();
   const roots = [join(home, 'project')];
-  expect(paths.displayPath(join(home, 'project/plans/a.pdf'), roots)).toBe('plans/a.pdf');
+  expect(paths.displayPath(join(home, 'project/plans/a.pdf'), roots)).toBe(join('plans', 'a.pdf'));
   expect(paths.displayPath(join(home, 'attached.pdf'), roots)).toBe(join(home, 'attached.pdf'));
   expect(paths.displayPath(join(home, 'project'), roots)).toBe(join(home, 'project'));
 });
@@ -114,5 +116,6 @@ test.each([
   ['$env:USERPROFILE\\plans', '/home/ada/plans'],
   ['100% %ROOT(x86)%/%MISSING%', '100% /opt/%MISSING%'],
 ])('reads %s as %s', (text, path) => {
-  expect(expandUserPath(text, '/home/ada', { 'ROOT(x86)': '/opt' })).toBe(path);
+  const expanded = expandUserPath(text, '/home/ada', { 'ROOT(x86)': '/opt' });
+  expect(expanded.replaceAll(sep, '/')).toBe(path);
 });

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { ShellCallResult, ToolExecResult } from '../../../shared/records/tools';
+import { posixTest } from '../../../shell/testing/systems';
 import { isRunning } from '../../os/testing/isRunning';
 import { currentToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
@@ -14,7 +15,7 @@ function outputOf(answer: ToolExecResult): ShellCallResult['output'] {
 
 const exited = (exit_code: number) => ({ type: 'exit', exit_code });
 
-test('runs every command and shows the page what it prints before the result', async () => {
+posixTest('runs every command and shows the page what it prints before the result', async () => {
   const { run, window } = openAgent();
   const output = outputOf(await run('echo one; echo two; exit 2', 'printf three >&2; kill $$'));
   expect(output).toEqual([
@@ -31,14 +32,14 @@ test('runs every command and shows the page what it prints before the result', a
   ]);
 });
 
-test('a character that arrives in two pieces stays whole', async () => {
+posixTest('a character that arrives in two pieces stays whole', async () => {
   const { run, window } = openAgent();
   const [record] = outputOf(await run("printf '\\xe2\\x82'; sleep 0.1; printf '\\xac'"));
   expect(record?.stdout).toBe('€');
   expect(chunksOf(window).some(({ data }) => data === '€')).toBe(true);
 });
 
-test('a command that takes too long is ended with what it started', async () => {
+posixTest('a command that takes too long is ended with what it started', async () => {
   const { call, window, home } = openAgent();
   const commands = ['sleep 60 & echo $! > pid; echo begun; wait', 'echo next'];
   const [late, next] = outputOf(await call('shell_call', { commands, timeout_ms: 1000 }));
@@ -49,7 +50,7 @@ test('a command that takes too long is ended with what it started', async () => 
   await vi.waitFor(() => expect(isRunning(Number(readFileSync(join(home, 'pid'), 'utf8')))).toBe(false));
 });
 
-test('after a stop nothing of the run is started any more, and other runs go on', async () => {
+posixTest('after a stop nothing of the run is started any more, and other runs go on', async () => {
   const { agent, run, call, home } = openAgent();
   const stopped = run('echo first', 'touch running; sleep 60', 'touch too-late');
   const other = call('shell_call', { commands: ['sleep 0.5; echo done'] }, { run_id: 'run_2' });
@@ -66,7 +67,7 @@ test('after a stop nothing of the run is started any more, and other runs go on'
 
 const SERVER = 'trap "" TERM; while sleep 0.05; do echo tick; echo >> ticks; done';
 
-test.each([
+posixTest.each([
   ['running', `(${SERVER})`],
   // Only Linux has the program, and tells who runs in a session apart.
   ...(process.platform === 'linux' ? [['in a session apart', `setsid sh -c '${SERVER}'`]] : []),
@@ -90,7 +91,7 @@ test.each([
   expect(existsSync(join(home, 'too-late'))).toBe(false);
 });
 
-test('a command ends with the window that shows it', async () => {
+posixTest('a command ends with the window that shows it', async () => {
   const { run, window, home } = openAgent();
   const running = run('touch running; sleep 60', 'touch too-late');
   await vi.waitFor(() => expect(existsSync(join(home, 'running'))).toBe(true));
@@ -98,7 +99,7 @@ test('a command ends with the window that shows it', async () => {
   expect(outputOf(await running).map(({ outcome }) => outcome)).toEqual([exited(137)]);
 });
 
-test('works in the first folder that is really there', async () => {
+posixTest('works in the first folder that is really there', async () => {
   const { call, home, agent } = openAgent();
   mkdirSync(join(home, 'project', 'plans'), { recursive: true });
   writeFileSync(join(home, 'attached.pdf'), '');
@@ -124,7 +125,7 @@ test('works in the first folder that is really there', async () => {
   await expect(folderFor([project], 'no-such-folder')).rejects.toThrow('does not exist');
 });
 
-test('a command whose folder was moved away says where it runs instead', async () => {
+posixTest('a command whose folder was moved away says where it runs instead', async () => {
   const { call, home } = openAgent();
   const moved = join(home, 'project');
   const answer = await call('shell_call', { commands: ['pwd', 'pwd'] }, { roots: [moved] });
@@ -132,7 +133,7 @@ test('a command whose folder was moved away says where it runs instead', async (
   expect(outputOf(answer).map(({ stderr }) => stderr)).toEqual([notice, '']);
 });
 
-test('a command waits for no page, which gets the end of what it printed', async () => {
+posixTest('a command waits for no page, which gets the end of what it printed', async () => {
   const { run, window } = openAgent();
   Object.assign(window.page, { backlog: 100_000_000 });
   const [record] = outputOf(await run('seq 1000000; echo FATAL: no space left'));

@@ -78,9 +78,10 @@ test('brings scripts here once, and tells running ones when theirs are replaced'
   expect(await fetch(scripts)).toEqual({ downloaded: 2, files: 2 });
   expect(await fetch(scripts)).toEqual({ downloaded: 0, files: 2 });
   expect(world.asked).toEqual(['created', 'rhino/scripts/run.py', 'rhino/go.sh']);
-  expect([statSync(root).mode & 0o777, statSync(join(root, 'rhino/go.sh')).mode & 0o777]).toEqual([
-    0o700, 0o755,
-  ]);
+  if (process.platform !== 'win32') {
+    const modeOf = (path: string) => statSync(path).mode & 0o777;
+    expect([modeOf(root), modeOf(join(root, 'rhino/go.sh'))]).toEqual([0o700, 0o755]);
+  }
   await fetch({ 'archicad/new.py': 'new' }, '2');
   expect(names()).toEqual(['.dolva-skills.json', 'archicad', 'rhino']);
   await fetch({ 'rhino/go.sh': 'go on' }, '2');

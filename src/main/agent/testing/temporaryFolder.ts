@@ -5,7 +5,8 @@ import { afterEach } from 'vitest';
 
 const folders: string[] = [];
 afterEach(() => {
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true });
+  // Windows keeps a folder for a moment after its last file was closed.
+  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 });
 
 /** An empty folder that goes with the test. */

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as realWait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { posixTest } from '../../../shell/testing/systems';
 import {
   type ArchicadSimulator,
   startArchicadSimulator,
@@ -49,7 +50,7 @@ afterEach(async () => {
   await journals.stopAllJournals();
   await archicad.stop();
   vi.useRealTimers();
-  rmSync(home, { recursive: true });
+  rmSync(home, { recursive: true, maxRetries: 10 });
 });
 
 const WALL = 'IW-01';
@@ -265,7 +266,7 @@ test.each([
   expect(sent('RemoveElementNotificationClient')).toHaveLength(1);
 });
 
-test('every path to a project leads to one journal, which ends with its last owner', async () => {
+posixTest('every path to a project leads to one journal, which ends with its last owner', async () => {
   const link = join(home, 'Link.pln');
   symlinkSync(file, link);
   const [first, second] = await Promise.all([

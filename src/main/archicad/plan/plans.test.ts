@@ -42,7 +42,7 @@ beforeEach(async () => {
 
 afterEach(async () => {
   await archicad.stop();
-  await rm(home, { recursive: true });
+  await rm(home, { recursive: true, maxRetries: 10 });
 });
 
 function neighbours() {

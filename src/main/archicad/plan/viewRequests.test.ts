@@ -36,7 +36,7 @@ beforeEach(async () => {
     return view === 'broken' ? refused(7, 'Out of memory') : done(view);
   });
 });
-afterEach(() => rm(home, { recursive: true }));
+afterEach(() => rm(home, { recursive: true, maxRetries: 10 }));
 
 function ask({ rebuild = false, force = false } = {}) {
   const journal: Partial<ArchicadJournal> = {

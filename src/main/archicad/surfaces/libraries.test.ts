@@ -2,6 +2,7 @@ import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, wr
 import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { SurfacesFile } from '../../../shared/cad/archicad/surfaces';
+import { posixTest } from '../../../shell/testing/systems';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { runProcess } from '../../os/process';
 import { testFacts } from '../testing/facts';
@@ -80,50 +81,53 @@ function open() {
   };
 }
 
-test('pictures come from the first library that has them, and out of a container only when one is new', async () => {
-  const { home, write, heard, library, runs, collect } = open();
-  write('Office/deep/Brick Wall.JPG');
-  write('Office/slate.png');
-  write('Embedded/Slate.png');
-  write('Surfaces 28.LIBPACK');
-  write('Surfaces 28.LIBPACK.files/a.lcf');
-  write('Surfaces 28.LIBPACK.files/a.lcf.files/stone/Marble.png', 'marble');
-  write('Surfaces 28.LIBPACK.files/a.lcf.files/stone/Granite.png', 'granite');
-  write('Objects.lcf');
-  const libraries = [
-    library('Objects.lcf'),
-    library('Surfaces 28.LIBPACK'),
-    library('Office'),
-    library('Embedded', 'EmbeddedLibrary'),
-    library('gone'),
-  ];
-  const unpacking = ['extractpackage', 'extractcontainer'];
-  const wanted = ['brick wall', ' Slate.tif', 'SLATE.PNG', 'marble.jpg', 'none', 'granite'];
+posixTest(
+  'pictures come from the first library that has them, and out of a container only when one is new',
+  async () => {
+    const { home, write, heard, library, runs, collect } = open();
+    write('Office/deep/Brick Wall.JPG');
+    write('Office/slate.png');
+    write('Embedded/Slate.png');
+    write('Surfaces 28.LIBPACK');
+    write('Surfaces 28.LIBPACK.files/a.lcf');
+    write('Surfaces 28.LIBPACK.files/a.lcf.files/stone/Marble.png', 'marble');
+    write('Surfaces 28.LIBPACK.files/a.lcf.files/stone/Granite.png', 'granite');
+    write('Objects.lcf');
+    const libraries = [
+      library('Objects.lcf'),
+      library('Surfaces 28.LIBPACK'),
+      library('Office'),
+      library('Embedded', 'EmbeddedLibrary'),
+      library('gone'),
+    ];
+    const unpacking = ['extractpackage', 'extractcontainer'];
+    const wanted = ['brick wall', ' Slate.tif', 'SLATE.PNG', 'marble.jpg', 'none', 'granite'];
 
-  expect((await collect(libraries, { textures: wanted }, null)).textures).toEqual([
-    'Office/deep/Brick Wall.JPG',
-    '',
-    'Embedded/Slate.png',
-    '',
-    '',
-    '',
-  ]);
-  // The last surface is not used in the model.
-  expect((await collect(libraries, { textures: wanted })).textures[3]).toBe('marble');
-  expect(runs()).toEqual(unpacking);
-  expect(heard).toEqual(['Unpacking textures from Surfaces 28.LIBPACK…']);
-  expect((await collect(libraries, { textures: wanted }, null)).textures[3]).toBe('marble');
-  expect((await collect(libraries, { textures: ['marble', 'none'] })).textures).toEqual(['marble', '']);
-  expect(runs()).toEqual([]);
-  expect((await collect(libraries, { textures: ['granite'] })).textures).toEqual(['granite']);
-  expect(runs()).toEqual(unpacking);
+    expect((await collect(libraries, { textures: wanted }, null)).textures).toEqual([
+      'Office/deep/Brick Wall.JPG',
+      '',
+      'Embedded/Slate.png',
+      '',
+      '',
+      '',
+    ]);
+    // The last surface is not used in the model.
+    expect((await collect(libraries, { textures: wanted })).textures[3]).toBe('marble');
+    expect(runs()).toEqual(unpacking);
+    expect(heard).toEqual(['Unpacking textures from Surfaces 28.LIBPACK…']);
+    expect((await collect(libraries, { textures: wanted }, null)).textures[3]).toBe('marble');
+    expect((await collect(libraries, { textures: ['marble', 'none'] })).textures).toEqual(['marble', '']);
+    expect(runs()).toEqual([]);
+    expect((await collect(libraries, { textures: ['granite'] })).textures).toEqual(['granite']);
+    expect(runs()).toEqual(unpacking);
 
-  write('Surfaces 28.LIBPACK', 'a new version');
-  write('Surfaces 28.LIBPACK.files/a.lcf.files/stone/Marble.png', 'new marble');
-  expect((await collect(libraries, { textures: ['marble'] })).textures).toEqual(['new marble']);
-  const left = readdirSync(join(home, 'model'));
-  expect(left.sort()).toEqual(['surfaces.json', 'textures']);
-});
+    write('Surfaces 28.LIBPACK', 'a new version');
+    write('Surfaces 28.LIBPACK.files/a.lcf.files/stone/Marble.png', 'new marble');
+    expect((await collect(libraries, { textures: ['marble'] })).textures).toEqual(['new marble']);
+    const left = readdirSync(join(home, 'model'));
+    expect(left.sort()).toEqual(['surfaces.json', 'textures']);
+  },
+);
 
 const part = (picture: string, master = '') => `<Symbol><Script_1D><![CDATA[${master}]]></Script_1D>
 <Script_3D SectVersion="20">
@@ -143,7 +147,7 @@ const objectOf = (libPart: string, color = 1, guid = libPart): ObjectPart => ({
   parameters: { color },
 });
 
-test('materials of library parts get the pictures that their scripts choose', async () => {
+posixTest('materials of library parts get the pictures that their scripts choose', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { write, heard, library, runs, collect } = open();
   write('Office/Chair.gsm', part('color'));
@@ -190,7 +194,7 @@ test('materials of library parts get the pictures that their scripts choose', as
   expect(runs()).toEqual([]);
 });
 
-test('parts and pictures of the same name are told apart', async () => {
+posixTest('parts and pictures of the same name are told apart', async () => {
   const { write, library, collect } = open();
   const long = 'Very long name '.repeat(6);
   for (const [folder, picture] of [

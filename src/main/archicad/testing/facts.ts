@@ -6,7 +6,7 @@ import type { ArchicadFacts } from '../parts';
 export function testFacts(facts: Partial<ArchicadFacts> = {}): ArchicadFacts {
   const home = facts.home ?? '/home/ada';
   return {
-    platform: 'linux',
+    platform: process.platform,
     home,
     env: {},
     runProcess: async () => ended(),

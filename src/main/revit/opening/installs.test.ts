@@ -1,6 +1,7 @@
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { posixTest } from '../../../shell/testing/systems';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { windowsRegistry } from '../../os/testing/windowsRegistry';
 import { testFacts } from '../testing/facts';
@@ -57,7 +58,7 @@ test('a document goes to the Revit that saved it, wherever that lies, else to th
   expect(await revitExeFor(facts, older)).toEqual({ year: 2022, path });
 });
 
-test('Revit is started with the document, or without', async () => {
+posixTest('Revit is started with the document, or without', async () => {
   const one = windows(2024);
   const path = documentOf();
   expect(await startRevit(one.facts, path)).toBeNull();
@@ -73,7 +74,7 @@ test('no Revit starts for a document that can’t be read, which a newer one wou
   expect(reason).toMatch(/^The file can’t be read now, so its version is unknown\. ENOENT/);
 });
 
-test('why Revit can’t be started is told', async () => {
+posixTest('why Revit can’t be started is told', async () => {
   const { facts, paths } = windows(2024);
   const path = documentOf();
   expect(await startRevit({ ...facts, platform: 'darwin' }, path)).toBe('Revit runs on Windows only.');

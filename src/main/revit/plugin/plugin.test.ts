@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, sep } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import type { ProcessResult } from '../../os/process';
@@ -45,7 +45,7 @@ function windows({ hasPyRevit = true } = {}) {
   const work = (line: string): ProcessResult => {
     const settings = () => readFileSync(config, 'utf8');
     const [, change, folder = ''] = /paths (add|forget) (.*)/.exec(line) ?? [];
-    const entry = `;ext ${folder.replaceAll('/', '\\\\')}\n`;
+    const entry = `;ext ${folder.replaceAll(sep, '\\\\')}\n`;
     if (line === 'where pyrevit') return ended('', 'INFO: Could not find files', 1);
     if (line.endsWith('--version')) return ended('pyrevit v7.0.0.26278+1\n');
     if (line.startsWith('winget')) put(cli);

@@ -6,7 +6,7 @@ import type { RevitFacts } from '../parts';
 export function testFacts(facts: Partial<RevitFacts> = {}): RevitFacts {
   const home = facts.home ?? '/home/ada';
   return {
-    platform: 'linux',
+    platform: process.platform,
     home,
     env: {},
     runProcess: async () => ({ stdout: '', stderr: '', exit_code: 0, timed_out: false, pid: 1 }),

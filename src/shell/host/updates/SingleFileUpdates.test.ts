@@ -64,7 +64,7 @@ beforeEach(() => {
   downloads = 0;
   content = '#!/bin/sh\necho "$0 runs" > "$0.note"\n';
 });
-afterEach(() => rmSync(folder, { recursive: true }));
+afterEach(() => rmSync(folder, { recursive: true, maxRetries: 10 }));
 
 function open(quit = () => {}, failed?: string) {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/linux/`;

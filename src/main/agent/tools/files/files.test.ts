@@ -1,6 +1,7 @@
 import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
+import { isUnderWine } from '../../../../shell/testing/systems';
 import { buildWorker } from '../../../workers/testing/buildWorker';
 import { openAgent } from '../../testing/openAgent';
 import { searchFiles } from './search/searchFiles';
@@ -17,7 +18,9 @@ function openFolder(files: Readonly<Record<string, string | Buffer>>) {
   const use = async (name: string, args: object) => {
     const answer = await call('function', { name, arguments: args }, { roots: [folder] });
     const told = answer.ok ? (answer.result as { output: unknown }).output : answer.error.message;
-    return JSON.parse(JSON.stringify(told).replaceAll(`${folder}/`, ''));
+    const separator = JSON.stringify(sep).slice(1, -1);
+    const inFolder = JSON.stringify(folder).slice(1, -1) + separator;
+    return JSON.parse(JSON.stringify(told).replaceAll(inFolder, '').replaceAll(separator, '/'));
   };
   const names = (output: { entries: { path: string }[] }) => output.entries.map(({ path }) => path);
   return { use, names, folder, agent, window };
@@ -33,7 +36,7 @@ test('lists folders to the depth that was asked for', async () => {
     '.notes/x.md': '',
     'node_modules/x.js': '',
   });
-  symlinkSync(join(folder, 'b.IFC'), join(folder, 'link.ifc'));
+  if (process.platform !== 'win32') symlinkSync(join(folder, 'b.IFC'), join(folder, 'link.ifc'));
   expect(await use('list_dir', { path: '.' })).toEqual({
     entries: [
       { path: '.env.example', kind: 'file', size: 0, ext: 'example' },
@@ -64,7 +67,8 @@ test('lists folders to the depth that was asked for', async () => {
   expect(await use('list_dir', { path: 'none' })).toBe('list_dir: path does not exist: none');
 });
 
-test('lists at most 2,000 entries and says that there are more', async () => {
+// Wine reads the whole folder for each new file.
+test.skipIf(isUnderWine)('lists at most 2,000 entries and says that there are more', async () => {
   const numbers = Array.from({ length: 2001 }, (_, number) => [`${number}.txt`, '']);
   const { use } = openFolder(Object.fromEntries(numbers));
   const { entries, truncated } = await use('list_dir', { path: '.' });
@@ -121,7 +125,9 @@ test('finds lines in text files, in the order of the names', () => {
   truncateSync(join(folder, 'large.txt'), 5 * 1024 * 1024 + 1);
   const search = (pattern: string, glob: string | null = null, maxResults = 200) => {
     const { matches, ...rest } = searchFiles({ root: folder, pattern, glob, maxResults, timeMs: 10_000 });
-    const found = matches.map(({ path, line, text }) => `${path.slice(folder.length + 1)}:${line}:${text}`);
+    const found = matches.map(
+      ({ path, line, text }) => `${relative(folder, path).replaceAll(sep, '/')}:${line}:${text}`,
+    );
     return { found, ...rest };
   };
   expect(search('fire.? door')).toEqual({

@@ -1,0 +1,58 @@
+import { spawn } from 'node:child_process';
+import { createServer } from 'node:net';
+
+/** Time in ms after which a browser that doesn't close with its connection is killed. */
+const CLOSING_MS = 3000;
+
+/**
+ * Starts a Linux browser for each `browser.exe` that connects, and passes the messages of its two pipes on. Resolves
+ * with the port.
+ */
+export function startBrowserRelay({ program, linuxPathOf, home }) {
+  const server = createServer((socket) => {
+    let received = Buffer.alloc(0);
+    const args = [];
+    const readArguments = (data) => {
+      received = Buffer.concat([received, data]);
+      for (let end = received.indexOf(0); end >= 0; end = received.indexOf(0)) {
+        const argument = received.toString('utf8', 0, end);
+        received = received.subarray(end + 1);
+        if (argument === '') {
+          socket.off('data', readArguments);
+          runBrowser(socket, received);
+          return;
+        }
+        args.push(argument.replace(/(?<==)[a-z]:\\.*/is, linuxPathOf));
+      }
+    };
+    const runBrowser = (socket, firstCommands) => {
+      const browser = spawn(program, [...args, '--no-sandbox', '--test-type'], {
+        stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+        detached: true,
+        env: { ...process.env, HOME: home },
+      });
+      const [, , , commands, events] = browser.stdio;
+      // A browser that has ended closes the socket below; nothing else is left to do then.
+      commands.on('error', () => {});
+      commands.write(firstCommands);
+      socket.pipe(commands);
+      events.pipe(socket);
+      browser.on('exit', () => socket.destroy());
+      socket.on('close', () => {
+        commands.destroy();
+        setTimeout(() => killGroup(browser), CLOSING_MS).unref();
+      });
+    };
+    socket.on('error', () => {});
+    socket.on('data', readArguments);
+  });
+  return new Promise((resolve) => server.listen(0, '127.0.0.1', () => resolve(server.address().port)));
+}
+
+function killGroup({ pid }) {
+  try {
+    process.kill(-pid, 'SIGKILL');
+  } catch {
+    // All of its processes have ended.
+  }
+}

@@ -1,0 +1,93 @@
+// Builds and tests the app with Node for Windows under Wine. Arguments are passed to vitest.
+import { spawn, spawnSync } from 'node:child_process';
+import { closeSync, openSync, readFileSync, readSync } from 'node:fs';
+import { join } from 'node:path';
+import { missing, once, setUp, sourceState } from '../setup.mjs';
+import { showWork } from '../showWork.mjs';
+import { startBrowserRelay } from './browserRelay.mjs';
+import { browserProgram, node, project, setUpWindows, WORK, wineEnvironment, winePrefix } from './setUp.mjs';
+
+/** The code that depends on the system, and the tests that drive the running app through most of it. */
+const TESTS = [
+  'src/main/',
+  'src/network/',
+  'src/service/',
+  'src/shared/',
+  'src/shell/',
+  'e2e/archicad.test.ts',
+  'e2e/revit.test.ts',
+  'e2e/rhino.test.ts',
+];
+
+/** Time in ms between two looks for new output of the tests. */
+const OUTPUT_CHECK_MS = 200;
+
+const browser = setUp({ needsBrowser: true, needsBuild: false });
+setUpWindows();
+
+const windowsPathOf = (path) => `Z:${path.replaceAll('/', '\\')}`;
+const linuxPathOf = (path) => {
+  const [drive, ...names] = path.split('\\');
+  return join(winePrefix, 'dosdevices', drive.toLowerCase(), ...names);
+};
+
+const port = await startBrowserRelay({ program: browser, linuxPathOf, home: join(winePrefix, 'browser') });
+const preload = `Z:${join(project, 'scripts/windows/preload.cjs')}`;
+const env = {
+  ...process.env,
+  ...wineEnvironment,
+  DOLVA_UNDER_WINE: '1',
+  DOLVA_BROWSER: windowsPathOf(browserProgram),
+  DOLVA_BROWSER_RELAY: String(port),
+  // Node warns that its SQLite is experimental, which the tests would take for output of the app.
+  NODE_OPTIONS: `--disable-warning=ExperimentalWarning --require ${JSON.stringify(preload)}`,
+};
+
+// Wine's server outlives its programs, and sockets belong to the network that the server was started in.
+const endWine = () => spawnSync('wineserver', ['--kill'], { env });
+process.on('exit', endWine);
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit(1));
+endWine();
+
+// Node for Windows fails when its output is a pipe of Linux, so it writes into a file.
+const outputFile = join(winePrefix, 'output.txt');
+const optionsWith = (output) => ({ cwd: project, stdio: ['ignore', output, output], env });
+
+/** Runs a script of the project with Node for Windows, and ends this process with its output if it fails. */
+function runStep(what, script, ...args) {
+  const output = openSync(outputFile, 'w');
+  const { status } = showWork(what, () => spawnSync('wine', [node, script, ...args], optionsWith(output)));
+  closeSync(output);
+  if (status !== 0) missing(`${readFileSync(outputFile, 'utf8')}\n${what} failed; see above.`);
+}
+
+/** Runs vitest with Node for Windows and prints its output meanwhile. Resolves with whether all tests passed. */
+async function runTests(...args) {
+  const written = openSync(outputFile, 'w');
+  const output = openSync(outputFile, 'r');
+  const printNew = () => {
+    const part = Buffer.alloc(65536);
+    for (let size = readSync(output, part); size > 0; size = readSync(output, part)) {
+      process.stdout.write(Buffer.from(part.subarray(0, size)));
+    }
+  };
+  const printing = setInterval(printNew, OUTPUT_CHECK_MS);
+  const status = await new Promise((resolve) => {
+    spawn('wine', [node, 'node_modules/vitest/vitest.mjs', 'run', ...args], optionsWith(written)).on(
+      'exit',
+      resolve,
+    );
+  });
+  clearInterval(printing);
+  printNew();
+  closeSync(written);
+  closeSync(output);
+  return status === 0;
+}
+
+once(`${WORK}/project/dist/.dolva-build`, sourceState(), () =>
+  runStep('Building for Windows', 'scripts/builds.mjs'),
+);
+runStep('Checking types', 'node_modules/typescript/bin/tsc', '-b');
+const chosen = process.argv.slice(2);
+process.exit((await runTests(...(chosen.length > 0 ? chosen : TESTS))) ? 0 : 1);
