@@ -5,12 +5,7 @@ import { createTaskQueue } from '../../taskQueue';
 import type { ArchicadFacts, ArchicadInstances, LoadedAddon } from '../parts';
 import { createAddonList } from './addonList';
 import { type ArchicadTarget, archicadAddOnsFolders, conflictsIn } from './conflicts';
-import {
-  type AddonTools,
-  type InstallOptions,
-  installArchicadAddon,
-  removeArchicadAddon,
-} from './installAddon';
+import { type AddonTools, installArchicadAddon, removeArchicadAddon } from './installAddon';
 import {
   type AddonInstall,
   addonFolder,
@@ -19,6 +14,7 @@ import {
   readAddonInstall,
 } from './installRecord';
 import { createListChanges } from './listChanges';
+import type { InstallOptions } from './protectedFolders';
 import { ADDON_RELEASE, type AddonRelease } from './release';
 import { createShapely } from './shapely';
 

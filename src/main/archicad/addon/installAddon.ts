@@ -1,12 +1,10 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { mayWriteInto } from '../../../shell/mayWriteInto';
 import { reasonOf } from '../../files/webReads';
 import type { ArchicadFacts } from '../parts';
-import { codeOf, copyAddOn, isSameAddOn, removeAddOn, replaceAddOn } from './addOnFiles';
+import { codeOf, isSameAddOn, removeAddOn, replaceAddOn } from './addOnFiles';
 import { type AddonList, addonManagerPrefs } from './addonList';
-import { changeAsAdministrator } from './administrator';
 import { type ArchicadTarget, conflictsIn, giveBack, placeAside, setAside } from './conflicts';
 import {
   type AddonCopy,
@@ -14,23 +12,17 @@ import {
   addonFolder,
   earlierInstalls,
   libraryFolder,
+  owedAddons,
   readAddonInstall,
-  type SetAsideAddon,
   writeAddonInstall,
 } from './installRecord';
 import type { ListChanges } from './listChanges';
+import { type InstallOptions, installInProtectedFolders, restoreProtectedFolders } from './protectedFolders';
 import { type AddonSource, fetchAddonBundle } from './release';
 
 export interface AddonTools extends AddonSource, Pick<ArchicadFacts, 'home' | 'env'> {
   readonly list: AddonList;
   readonly changes: ListChanges;
-}
-
-export interface InstallOptions {
-  /** Whether add-ons that can't be loaded beside Dolva's are put aside. */
-  readonly resolveConflicts: boolean;
-  /** Whether the user has just asked for the installation, and so expects questions of the system. */
-  readonly isUserAsking: boolean;
 }
 
 const XATTR_MS = 30_000;
@@ -62,7 +54,7 @@ export async function installArchicadAddon(
   const earlier = await earlierInstalls(userData);
   const earlierCopies = earlier.flatMap(({ copies }) => copies.flatMap(({ addOnPath }) => addOnPath ?? []));
   if (tools.platform === 'win32') {
-    await installInProtectedFolders(tools, userData, files, earlierCopies, options);
+    await installInProtectedFolders(tools, { ...options, userData, files, earlierCopies });
   }
   let disabled = await owedAddons(userData);
   const copies: AddonCopy[] = [];
@@ -94,77 +86,6 @@ export async function installArchicadAddon(
   const folders = earlier.map(({ folder }) => rm(folder, { recursive: true, force: true }));
   await Promise.allSettled([...left, ...folders]);
   return { copies, disabled };
-}
-
-/**
- * Windows opens the folders of programs to administrators only. All that has to change there is done here, with one
- * question to the user; the installation then finds it done.
- */
-async function installInProtectedFolders(
-  tools: AddonTools,
-  userData: string,
-  files: ReadonlyMap<ArchicadTarget, string>,
-  earlierCopies: readonly string[],
-  { resolveConflicts, isUserAsking }: InstallOptions,
-): Promise<void> {
-  const remove: string[] = [];
-  const copies: { from: string; to: string }[] = [];
-  const aside: SetAsideAddon[] = [];
-  try {
-    for (const [target, file] of files) {
-      const { addOnsDir } = target;
-      if (addOnsDir === null || (await mayWriteInto(addOnsDir))) continue;
-      const to = join(addOnsDir, basename(file));
-      if (!(await isSameAddOn(file, to))) {
-        copies.push({ from: file, to });
-        if (existsSync(to)) remove.push(to);
-      }
-      const earlier = earlierCopies.filter((path) => dirname(path) === addOnsDir && path !== to);
-      remove.push(...earlier);
-      for (const conflict of resolveConflicts ? await conflictsIn([target]) : []) {
-        if (earlier.includes(conflict.path)) continue;
-        const addon = placeAside(userData, conflict);
-        await copyAddOn(conflict.path, addon.to);
-        aside.push(addon);
-        remove.push(conflict.path);
-      }
-    }
-    if (remove.length + copies.length === 0) return;
-    if (!isUserAsking) {
-      throw new Error('Only an administrator can do that. Switch the plugin on in the settings to be asked.');
-    }
-    // Written before anything is removed: whatever ends the app in between, the way back is known.
-    const disabled = [...(await owedAddons(userData)), ...aside];
-    const before = await readAddonInstall(userData);
-    await writeAddonInstall(userData, { copies: before?.copies ?? [], disabled });
-    await changeAsAdministrator(tools, { remove, copies });
-  } catch (error) {
-    // What isn't there any more counts as given back.
-    await Promise.all(aside.map(({ to }) => rm(to, { force: true })));
-    throw new Error(`Could not install Dolva's Archicad plugin. ${reasonOf(error).message}`);
-  }
-}
-
-/** Does the same for the removal: takes Dolva's add-ons out, and gives those back that were set aside. */
-async function restoreProtectedFolders(
-  tools: AddonTools,
-  installed: readonly string[],
-  disabled: readonly SetAsideAddon[],
-): Promise<void> {
-  const folders = new Set([...installed, ...disabled.map(({ from }) => from)].map((path) => dirname(path)));
-  const isWritable = await Promise.all([...folders].map(mayWriteInto));
-  const closed = [...folders].filter((_folder, index) => !isWritable[index]);
-  const remove = installed.filter((path) => closed.includes(dirname(path)) && existsSync(path));
-  const back = new Map<string, SetAsideAddon>();
-  // The user knows the one that was set aside last.
-  for (const addon of disabled) {
-    const isFree = remove.includes(addon.from) || !existsSync(addon.from);
-    if (closed.includes(dirname(addon.from)) && isFree) back.set(addon.from, addon);
-  }
-  const copies = Array.from(back.values(), ({ from, to }) => ({ from: to, to: from }));
-  if (remove.length + copies.length === 0) return;
-  await changeAsAdministrator(tools, { remove, copies });
-  await Promise.all(copies.map(({ from }) => rm(from, { force: true })));
 }
 
 /** Takes the add-on out again where it had replaced others, and gives those back. Elsewhere it stays. */
@@ -209,13 +130,6 @@ export async function removeArchicadAddon(tools: AddonTools, userData: string): 
   };
   await writeAddonInstall(userData, left);
   return left;
-}
-
-/** All that were ever set aside and are still there. */
-async function owedAddons(userData: string): Promise<AddonInstall['disabled']> {
-  const installs = [...(await earlierInstalls(userData)), await readAddonInstall(userData)];
-  const addons = installs.flatMap((install) => install?.disabled ?? []).filter(({ to }) => existsSync(to));
-  return [...new Map(addons.map((addon) => [addon.to, addon])).values()];
 }
 
 async function placeCopy(

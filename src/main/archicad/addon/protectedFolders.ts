@@ -1,0 +1,96 @@
+import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { mayWriteInto } from '../../../shell/mayWriteInto';
+import { reasonOf } from '../../files/webReads';
+import type { ArchicadFacts } from '../parts';
+import { copyAddOn, isSameAddOn } from './addOnFiles';
+import { changeAsAdministrator } from './administrator';
+import { type ArchicadTarget, conflictsIn, placeAside } from './conflicts';
+import { owedAddons, readAddonInstall, type SetAsideAddon, writeAddonInstall } from './installRecord';
+
+type Machine = Pick<ArchicadFacts, 'env' | 'runProcess'>;
+
+export interface InstallOptions {
+  /** Whether add-ons that can't be loaded beside Dolva's are put aside. */
+  readonly resolveConflicts: boolean;
+  /** Whether the user has just asked for the installation, and so expects questions of the system. */
+  readonly isUserAsking: boolean;
+}
+
+interface ProtectedInstall extends InstallOptions {
+  readonly userData: string;
+  /** The add-on for each Archicad. */
+  readonly files: ReadonlyMap<ArchicadTarget, string>;
+  /** What earlier versions of the app have put into the folders of Archicad. */
+  readonly earlierCopies: readonly string[];
+}
+
+/**
+ * Windows opens the folders of programs to administrators only. All that has to change there is done here, with one
+ * question to the user; the installation then finds it done.
+ */
+export async function installInProtectedFolders(
+  machine: Machine,
+  { userData, files, earlierCopies, resolveConflicts, isUserAsking }: ProtectedInstall,
+): Promise<void> {
+  const remove: string[] = [];
+  const copies: { from: string; to: string }[] = [];
+  const aside: { readonly path: string; readonly addon: SetAsideAddon }[] = [];
+  try {
+    for (const [target, file] of files) {
+      const { addOnsDir } = target;
+      if (addOnsDir === null || (await mayWriteInto(addOnsDir))) continue;
+      const to = join(addOnsDir, basename(file));
+      if (!(await isSameAddOn(file, to))) {
+        copies.push({ from: file, to });
+        if (existsSync(to)) remove.push(to);
+      }
+      const earlier = earlierCopies.filter((path) => dirname(path) === addOnsDir && path !== to);
+      remove.push(...earlier);
+      for (const conflict of resolveConflicts ? await conflictsIn([target]) : []) {
+        if (earlier.includes(conflict.path)) continue;
+        const addon = placeAside(userData, conflict);
+        await copyAddOn(conflict.path, addon.to);
+        aside.push({ path: conflict.path, addon });
+        remove.push(conflict.path);
+      }
+    }
+    if (remove.length + copies.length === 0) return;
+    if (!isUserAsking) {
+      throw new Error('Only an administrator can do that. Switch the plugin on in the settings to be asked.');
+    }
+    // Written before anything is removed: whatever ends the app in between, the way back is known.
+    const disabled = [...(await owedAddons(userData)), ...aside.map(({ addon }) => addon)];
+    const before = await readAddonInstall(userData);
+    await writeAddonInstall(userData, { copies: before?.copies ?? [], disabled });
+    await changeAsAdministrator(machine, { remove, copies });
+  } catch (error) {
+    // The copy of an add-on that is still in its place must not count as set aside.
+    const kept = aside.filter(({ path }) => existsSync(path));
+    await Promise.all(kept.map(({ addon }) => rm(addon.to, { force: true })));
+    throw new Error(`Could not install Dolva's Archicad plugin. ${reasonOf(error).message}`);
+  }
+}
+
+/** Does the same for the removal: takes Dolva's add-ons out, and gives those back that were set aside. */
+export async function restoreProtectedFolders(
+  machine: Machine,
+  installed: readonly string[],
+  disabled: readonly SetAsideAddon[],
+): Promise<void> {
+  const folders = new Set([...installed, ...disabled.map(({ from }) => from)].map((path) => dirname(path)));
+  const isWritable = await Promise.all([...folders].map(mayWriteInto));
+  const closed = [...folders].filter((_folder, index) => !isWritable[index]);
+  const remove = installed.filter((path) => closed.includes(dirname(path)) && existsSync(path));
+  const back = new Map<string, SetAsideAddon>();
+  // The user knows the one that was set aside last.
+  for (const addon of disabled) {
+    const isFree = remove.includes(addon.from) || !existsSync(addon.from);
+    if (closed.includes(dirname(addon.from)) && isFree) back.set(addon.from, addon);
+  }
+  const copies = Array.from(back.values(), ({ from, to }) => ({ from: to, to: from }));
+  if (remove.length + copies.length === 0) return;
+  await changeAsAdministrator(machine, { remove, copies });
+  await Promise.all(copies.map(({ from }) => rm(from, { force: true })));
+}
