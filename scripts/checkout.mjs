@@ -15,7 +15,13 @@ export function problemWith(root) {
 
 /** Whether Dolva is running. Windows doesn't let go of the packages of a running app, so npm would remove only some. */
 export function isRunningOnWindows(platform = process.platform, pipes = '\\\\.\\pipe\\') {
-  return platform === 'win32' && readdirSync(pipes).some((name) => name.startsWith('dolva-'));
+  if (platform !== 'win32') return false;
+  try {
+    return readdirSync(pipes).some((name) => name.startsWith('dolva-'));
+  } catch {
+    // Not every version of Node can list pipes. npm then says what is in its way.
+    return false;
+  }
 }
 
 /** The npm package of the terminals comes with a program that lacks the permission to run. */
