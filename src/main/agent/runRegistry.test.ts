@@ -1,6 +1,9 @@
+import type { ChildProcess } from 'node:child_process';
+import { EventEmitter } from 'node:events';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import type { ShellWindow } from '../../shell/shell';
+import { createKeepAwake } from '../os/keepAwake';
 import { createRunRegistry } from './runRegistry';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -79,4 +82,23 @@ test('the user is being asked for as long as any page says so', () => {
   expect(runs.anyGateOpen()).toBe(true);
   second.destroy();
   expect(runs.anyGateOpen()).toBe(false);
+});
+
+test('a Mac stays awake while an agent works', () => {
+  const start = vi.fn(() => new EventEmitter() as ChildProcess);
+  const ends = vi.fn();
+  const keepAwake = createKeepAwake('darwin', () => Object.assign(start(), { kill: ends, unref: () => {} }));
+  const runs = createRunRegistry(new ScriptedShell(), keepAwake);
+  const window = new ScriptedShell().windows.createMain();
+  runs.registerRunWindow(window);
+  const report = (count: number) => runs.handlers.RUNS_ACTIVE({ window, page: window.page }, count, false);
+  for (const count of [1, 2]) report(count);
+  expect([start.mock.calls.length, ends.mock.calls.length]).toEqual([1, 0]);
+  report(0);
+  expect(ends).toHaveBeenCalledTimes(1);
+  report(1);
+  window.close();
+  expect(ends).toHaveBeenCalledTimes(1);
+  window.destroy();
+  expect(ends).toHaveBeenCalledTimes(2);
 });

@@ -1,6 +1,7 @@
 import type { Question } from '../../shared/lifecycle';
 import type { DesktopShell, ShellWindow } from '../../shell/shell';
 import type { HandlersOf } from '../handlers/handler';
+import { createKeepAwake } from '../os/keepAwake';
 
 const STOP_WAIT_MS = 3000;
 
@@ -24,7 +25,10 @@ export interface RunRegistry {
  * Only the pages know how to stop their runs properly. This keeps a window, and the app, open until they
  * have done so.
  */
-export function createRunRegistry(shell: DesktopShell): RunRegistry {
+export function createRunRegistry(
+  shell: DesktopShell,
+  keepAwake = createKeepAwake(process.platform),
+): RunRegistry {
   const activeRuns = new Map<number, number>();
   const pagesWithGate = new Set<number>();
   const windows = new Set<ShellWindow>();
@@ -77,6 +81,7 @@ export function createRunRegistry(shell: DesktopShell): RunRegistry {
         const whole = Number.isFinite(count) ? Math.floor(count) : 0;
         if (whole > 0) activeRuns.set(page.id, whole);
         else activeRuns.delete(page.id);
+        keepAwake(anyRunsActive());
       },
       RUNS_STOPPED: (_caller, id) => pendingStops.get(id)?.(),
     },
@@ -99,6 +104,7 @@ export function createRunRegistry(shell: DesktopShell): RunRegistry {
         windows.delete(window);
         activeRuns.delete(window.page.id);
         pagesWithGate.delete(window.page.id);
+        keepAwake(anyRunsActive());
       });
     },
     anyRunsActive,

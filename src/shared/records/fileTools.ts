@@ -31,6 +31,8 @@ export interface FoundLines {
   readonly files_scanned: number;
   /** Number of files that can't be searched, such as PDF and Office documents. */
   readonly files_left_out: number;
+  /** Number of files that were not searched since reading them would download them. */
+  readonly files_in_cloud?: number;
 }
 
 export interface ImageSize {

@@ -80,7 +80,7 @@ export const LOOKING_TOOLS = {
   },
   search_files: {
     description:
-      'Find lines of text files by a regular expression, ignoring case. Word, Excel, PDF and CAD files can’t be searched: files_left_out counts them.',
+      'Find lines of text files by a regular expression, ignoring case. Word, Excel, PDF and CAD files can’t be searched: files_left_out counts them. files_in_cloud counts files that are not on this computer; tell the user.',
     parameters: taking(
       { root: text('Folder'), pattern: text('Regular expression'), glob: text('Such as *.csv') },
       'root',

@@ -1,4 +1,3 @@
-import type { Dirent } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
@@ -6,6 +5,7 @@ import type {
   ProjectListingEntry,
   ProjectListingRequest,
 } from '../../../shared/records/tools';
+import { type FolderEntry, isOnlyInCloud, withCloudEntries } from '../../files/cloudFiles';
 import { extensionOf } from '../../files/paths';
 import { byName, isHidden, manifestEntryCost, SKIP_DIRECTORIES, TEXT_EXTENSIONS } from './fileRules';
 import { OrderedApplyQueue } from './OrderedApplyQueue';
@@ -56,7 +56,7 @@ export async function indexProjectSources({
     add({ entry: { path: folder, kind: 'folder', size: 0, ext: '' } });
     const children = await readdir(folder, { withFileTypes: true }).catch(() => null);
     if (!children) return add(SKIPPED);
-    for (const child of children.sort(byName)) {
+    for (const child of withCloudEntries(folder, children).sort(byName)) {
       if (truncated) return;
       const path = join(folder, child.name);
       if (isLeftOut(child)) add(SKIPPED);
@@ -74,7 +74,7 @@ export async function indexProjectSources({
   return { generated_at: new Date().toISOString(), entries, truncated, skipped };
 }
 
-function isLeftOut(child: Dirent): boolean {
+function isLeftOut(child: FolderEntry): boolean {
   return (
     isHidden(child.name) ||
     child.isSymbolicLink() ||
@@ -89,6 +89,7 @@ async function readFileEntry(path: string, buffer: Buffer): Promise<Found> {
   const isText = ext === '' || TEXT_EXTENSIONS.has(ext);
   if (!isText && facts.size > LARGEST_BINARY) return SKIPPED;
   const entry = { path, kind: 'file', size: facts.size, ext };
-  const preview = isText && facts.size > 0 ? await readPreview(path, buffer) : undefined;
+  const preview =
+    isText && facts.size > 0 && !isOnlyInCloud(facts) ? await readPreview(path, buffer) : undefined;
   return { entry: preview === undefined ? entry : { ...entry, preview } };
 }

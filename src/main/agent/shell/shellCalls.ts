@@ -21,6 +21,7 @@ import {
   type TerminalProgramOptions,
   type TerminalRun,
 } from './terminalProgram';
+import { createUserPath } from './userPath';
 
 export interface ShellCalls {
   /** Runs the commands one after another; a failed one does not keep the next from running. */
@@ -75,6 +76,7 @@ export function createShellCalls({
 }: ShellCallNeeds): ShellCalls & { stopShells(runId?: string): void } {
   const calls = new Set<RunningCall>();
   const background = new BackgroundProcesses(facts.platform);
+  const userPath = createUserPath(facts.platform);
 
   const stop = (call: RunningCall): void => {
     call.stopped = true;
@@ -158,13 +160,14 @@ export function createShellCalls({
 
       const output: ShellCommandRecord[] = [];
       await follow(runId, window, async (call) => {
+        const searchPath = await userPath();
         for (const command of commands) {
           if (!call.stopped && CAPTURE_COMMANDS[facts.platform]?.test(command)) {
             const who = { win: window, callId, runId };
             await runWithToolContext(who, () => permissions.ensurePermissions({ screen: true }));
           }
           if (call.stopped) break;
-          const program = { ...shellInvocation(command, facts), title: command };
+          const program = { ...shellInvocation(command, facts, searchPath), title: command };
           const { outcome, ...printed } = await run(call, program, options);
           const { stdout, stderr } = cutOutput(printed, outputLimit);
           const isFirst = output.length === 0;

@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { ended } from '../../os/testing/recordPrograms';
 import { type ShellFacts, shellEnvironment, shellInvocation } from './shellEnvironment';
+import { createUserPath } from './userPath';
 
 const factsOf = (platform: NodeJS.Platform, facts: Partial<ShellFacts> = {}): ShellFacts => ({
   platform,
@@ -27,9 +29,9 @@ test('each system has its own shell', () => {
     helperEnvironment: () => ({}),
     captureWindowScript: () => "/Ada's apps/ax/dolva-capture-window",
   };
-  expect(shellInvocation(command, factsOf('darwin', { helper })).args[1]).toBe(
-    `export PATH='/Ada'\\''s apps/ax':"$PATH"\n${command}`,
-  );
+  expect(
+    shellInvocation(command, factsOf('darwin', { helper }), '/Users/ada/.nvm/bin:/usr/bin').args[1],
+  ).toBe(`export PATH='/Users/ada/.nvm/bin:/usr/bin'\nexport PATH='/Ada'\\''s apps/ax':"$PATH"\n${command}`);
 });
 
 test('commands find the native helper and know that nobody types', () => {
@@ -44,4 +46,12 @@ test('commands find the native helper and know that nobody types', () => {
   });
   expect(env).not.toHaveProperty('OTHER');
   expect(shellEnvironment({ PATH: '/bin:/app/ax' }, factsOf('darwin')).PATH).toBe('/bin:/app/ax');
+});
+
+test('finds the search path of a Mac’s own terminal among what its start files print', async () => {
+  const run = vi.fn(async () => ended('Welcome back, Ada!\n<path>/opt/conda/bin:/usr/bin</path>'));
+  const userPath = createUserPath('darwin', run);
+  expect([await userPath(), await userPath()]).toEqual(Array(2).fill('/opt/conda/bin:/usr/bin'));
+  expect(run).toHaveBeenCalledTimes(1);
+  expect(await createUserPath('darwin', async () => ended('', '', 124))()).toBeNull();
 });

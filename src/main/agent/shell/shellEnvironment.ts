@@ -17,7 +17,12 @@ export interface ShellInvocation {
   readonly stdin?: string;
 }
 
-export function shellInvocation(command: string, { platform, env, helper }: ShellFacts): ShellInvocation {
+/** `userPath` is the search path of the user's own terminal, where it differs from that of a login shell. */
+export function shellInvocation(
+  command: string,
+  { platform, env, helper }: ShellFacts,
+  userPath: string | null = null,
+): ShellInvocation {
   if (platform === 'win32') return powerShellRun(command, env);
   if (platform !== 'darwin') {
     const file = env.SHELL || '/bin/bash';
@@ -25,7 +30,11 @@ export function shellInvocation(command: string, { platform, env, helper }: Shel
   }
   const capture = helper.captureWindowScript();
   // A login shell sets the search path anew, so the helpers' folder has to be put back inside it.
-  const script = capture ? `export PATH=${quoted(dirname(capture))}:"$PATH"\n${command}` : command;
+  const script = [
+    ...(userPath === null ? [] : [`export PATH=${quoted(userPath)}`]),
+    ...(capture ? [`export PATH=${quoted(dirname(capture))}:"$PATH"`] : []),
+    command,
+  ].join('\n');
   return { file: '/bin/zsh', args: ['-lc', withoutModelKey(script, '/bin/zsh', env)] };
 }
 
@@ -48,6 +57,8 @@ export function shellEnvironment(
     ...environmentForUsers(env),
     // On Windows, Python otherwise prints in the old character set of the system.
     ...(platform === 'win32' && { PYTHONUTF8: '1' }),
+    // A program that was started by Finder has no language, and `pbcopy` would spoil umlauts.
+    ...(platform === 'darwin' && { LANG: env.LANG || 'en_US.UTF-8' }),
     ...extra,
     TERM: 'dumb',
     CI: env.CI || '1',

@@ -15,8 +15,7 @@ const MAX_OUTPUT = 4 * 1024 * 1024;
 const MISSING: Partial<Record<NodeJS.Platform, string>> = {
   win32:
     'the Windows window helper (dolva-ax.exe) is not built. Reinstall dependencies so the .NET Framework compiler can build it.',
-  darwin:
-    'the macOS window helper is not built. Install Xcode command line tools and reinstall dependencies so swiftc or clang can compile it.',
+  darwin: 'this build of Dolva can’t see or press other apps on a Mac.',
 };
 const NO_SUCH_SYSTEM = 'accessibility app control and window screenshots need macOS or Windows';
 

@@ -113,9 +113,7 @@ test('says why there is no app control here', async () => {
     return helper.helperCaptureWindow(1).catch(({ code, message }) => `${code} ${message}`);
   };
   expect(await failureOf('win32')).toMatch(/^exec_failed not_supported: .*dolva-ax.exe\) is not built/);
-  expect(await failureOf('darwin')).toMatch(
-    /^exec_failed not_supported: the macOS window helper is not built/,
-  );
+  expect(await failureOf('darwin')).toMatch(/^exec_failed not_supported: this build of Dolva can’t see/);
   expect(warned.mock.calls.map(([text]) => text)).toEqual(Array(2).fill('[ax] window helper not found in'));
   expect(await failureOf('linux')).toMatch(/need macOS or Windows$/);
   expect(warned).toHaveBeenCalledTimes(2);

@@ -22,7 +22,11 @@ test.each([
   [null, [undefined], undefined],
   [GRANTED, ['Granted', 'Granted'], undefined],
   [{ ...GRANTED, accessibility: false, screen: 'n/a' }, ['Not granted', 'Granted'], undefined],
-  [{ ...GRANTED, input_driver_available: false }, ['Granted', 'Granted'], /\(unknown error\)\. Screenshots/],
+  [
+    { ...GRANTED, input_driver_available: false },
+    ['Granted', 'Granted'],
+    /can’t see or press other apps on a Mac \(unknown error\)/,
+  ],
   [windows({}), ['Available', 'Working', 'Dolva runs as administrator'], undefined],
   [
     windows({ uia: false, helper: false, screen: 'blank', detail: 'not built', elevated: false }),

@@ -72,7 +72,7 @@ function macRows(status: PermissionStatus): PermissionRows {
       ? undefined
       : {
           isError: true,
-          text: `The native input driver failed to load (${driverError}). Screenshots still work; mouse and keyboard actions will be refused until the app is reinstalled.`,
+          text: `This build of Dolva can’t see or press other apps on a Mac (${driverError}).`,
         },
   };
 }

@@ -3,6 +3,7 @@ import { lstat, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { inBatches } from '../../../../shared/inBatches';
 import type { FolderList } from '../../../../shared/records/fileTools';
+import { withCloudEntries } from '../../../files/cloudFiles';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
 import { byName, isHidden, SKIP_DIRECTORIES } from '../../listing/fileRules';
@@ -33,7 +34,7 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'include_hidden'> = as
     if (levels === 0) return;
     services.refuseWhenStopped(call.context.run_id);
     const children = await readdir(folder, { withFileTypes: true }).catch(() => []);
-    for (const child of children.sort(byName)) {
+    for (const child of withCloudEntries(folder, children).sort(byName)) {
       const isFolder = child.isDirectory();
       if ((!includeHidden && isHidden(child.name)) || (isFolder && SKIP_DIRECTORIES.has(child.name)))
         continue;

@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { withCloudEntries } from '../../../files/cloudFiles';
 import { extensionOf } from '../../../files/paths';
 import type { IndexAdapter } from '../session';
 
@@ -41,7 +42,7 @@ export async function scanProjectModels(
     // What can't be read is passed over.
     const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
     count += entries.length;
-    for (const entry of entries) {
+    for (const entry of withCloudEntries(folder, entries)) {
       const path = join(folder, entry.name);
       if (!entry.isDirectory()) {
         if (adapterForPath(adapters, path)) models.add(path);

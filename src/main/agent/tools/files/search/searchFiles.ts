@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import { binaryKindOf } from '../../../../../shared/binaryFiles';
 import { decodeText, looksBinary } from '../../../../../shared/fileText';
 import type { FoundLines } from '../../../../../shared/records/fileTools';
+import { isOnlyInCloud, withCloudEntries } from '../../../../files/cloudFiles';
 import { extensionOf } from '../../../../files/paths';
 import { byName, isHidden, SKIP_DIRECTORIES, TEXT_EXTENSIONS } from '../../../listing/fileRules';
 import { splitTextLines } from '../splitTextLines';
@@ -40,15 +41,22 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
   const matches: FoundLines['matches'][number][] = [];
   let scanned = 0;
   let leftOut = 0;
+  let inCloud = 0;
   const result = (truncated: boolean): FoundLines => ({
     matches,
     truncated,
     files_scanned: scanned,
     files_left_out: leftOut,
+    ...(inCloud > 0 && { files_in_cloud: inCloud }),
   });
   for (const { path, name } of filesBelow(root)) {
     if (performance.now() > latest) return result(true);
     if (files && !files.test(glob?.includes('/') ? name : basename(name))) continue;
+    const status = statSync(path, { throwIfNoEntry: false });
+    if (status && isOnlyInCloud(status)) {
+      inCloud += 1;
+      continue;
+    }
     const text = readText(path);
     if (text === null) {
       leftOut += 1;
@@ -89,7 +97,7 @@ function* filesIn(folder: string, prefix: string): Generator<FoundFile> {
 
 function childrenOf(folder: string) {
   try {
-    return readdirSync(folder, { withFileTypes: true }).sort(byName);
+    return withCloudEntries(folder, readdirSync(folder, { withFileTypes: true })).sort(byName);
   } catch {
     return [];
   }

@@ -1,0 +1,44 @@
+import { type Dirent, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { isOnlyInCloud, withCloudEntries } from './cloudFiles';
+
+test.each([
+  ['win32', 5000, 0, true],
+  ['win32', 5000, 16, false],
+  // Windows keeps it beside its name.
+  ['win32', 300, 0, false],
+  ['darwin', 300, 0, true],
+  ['darwin', 0, 0, false],
+  ['linux', 5000, 0, false],
+] as const)(
+  'on %s a file of %d bytes in %d blocks: only in the cloud is %s',
+  (platform, size, blocks, isThere) => {
+    expect(isOnlyInCloud({ size, blocks }, platform)).toBe(isThere);
+  },
+);
+
+test('files of OneDrive that Windows reports as links are files, and links stay links', () => {
+  const folder = temporaryFolder();
+  writeFileSync(join(folder, 'plan.txt'), '');
+  mkdirSync(join(folder, 'Plans'));
+  symlinkSync(join(folder, 'plan.txt'), join(folder, 'link'));
+  const asLink = (name: string) => ({
+    name,
+    isFile: () => false,
+    isDirectory: () => false,
+    isSymbolicLink: () => true,
+  });
+  const reported = ['plan.txt', 'Plans', 'link'].map((name) => asLink(name) as Dirent);
+  const kinds = withCloudEntries(folder, reported, 'win32').map((entry) => [
+    entry.isFile(),
+    entry.isDirectory(),
+    entry.isSymbolicLink(),
+  ]);
+  expect(kinds).toEqual([
+    [true, false, false],
+    [false, true, false],
+    [false, false, true],
+  ]);
+});

@@ -1,0 +1,22 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+
+const startCaffeinate = () => spawn('caffeinate', ['-i', '-w', String(process.pid)], { stdio: 'ignore' });
+
+/** Returns a function that is told whether agents are at work, and keeps a Mac from going to sleep meanwhile. */
+export function createKeepAwake(
+  platform: NodeJS.Platform,
+  start: () => ChildProcess = startCaffeinate,
+): (isNeeded: boolean) => void {
+  let program: ChildProcess | null = null;
+  return (isNeeded) => {
+    if (platform !== 'darwin' || isNeeded === (program !== null)) return;
+    if (isNeeded) {
+      program = start();
+      program.on('error', (error) => console.warn('[runs] this Mac may go to sleep:', error.message));
+      program.unref();
+    } else {
+      program?.kill();
+      program = null;
+    }
+  };
+}
