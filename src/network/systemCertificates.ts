@@ -1,5 +1,7 @@
 import { execFile } from 'node:child_process';
-import { readFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
 import tls from 'node:tls';
 import { promisify } from 'node:util';
 
@@ -35,7 +37,29 @@ export async function systemCertificates(
     console.warn('[network] the certificates of this system could not be read:', error);
     return '';
   });
-  return text.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----/g) ?? [];
+  return certificatesIn(text);
+}
+
+const certificatesIn = (text: string): readonly string[] =>
+  text.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----/g) ?? [];
+
+/** The user's own keychain also has certificates that nobody trusts, such as those of other people. */
+async function trustedOnMac(certificates: readonly string[]): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'dolva-certificates-'));
+  try {
+    const checked = certificates.map(async (certificate, index) => {
+      const file = join(folder, `${index}.pem`);
+      await writeFile(file, certificate);
+      const args = ['verify-cert', '-l', '-L', '-q', '-c', file];
+      return run('security', args, { timeout: 20_000 }).then(
+        () => certificate,
+        () => '',
+      );
+    });
+    return (await Promise.all(checked)).join('');
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
 }
 
 async function certificateText(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): Promise<string> {
@@ -46,7 +70,13 @@ async function certificateText(platform: NodeJS.Platform, env: NodeJS.ProcessEnv
     ).stdout;
   }
   if (platform === 'darwin') {
-    return (await run('security', ['find-certificate', '-a', '-p', MAC_KEYCHAIN], options)).stdout;
+    const inKeychain = (path: string) => run('security', ['find-certificate', '-a', '-p', path], options);
+    const own = join(homedir(), 'Library', 'Keychains', 'login.keychain-db');
+    const [everyones, users] = await Promise.all([
+      inKeychain(MAC_KEYCHAIN),
+      inKeychain(own).catch(() => ({ stdout: '' })),
+    ]);
+    return everyones.stdout + (await trustedOnMac(certificatesIn(users.stdout)));
   }
   for (const file of env.SSL_CERT_FILE ? [env.SSL_CERT_FILE] : LINUX_FILES) {
     const text = await readFile(file, 'utf8').catch(() => null);

@@ -31,8 +31,9 @@ const startedBy = (shell: number, sinceMs: number) => `
   Get-CimInstance Win32_Process -Filter 'ParentProcessId = ${shell}' |
     Where-Object { $_.CreationDate -ge $since -and $_.Name -ne 'conhost.exe' } |
     ForEach-Object {
-      try { [void](Get-Process -Id $_.ProcessId).WaitForInputIdle(100) }
-      catch { '{0} {1}' -f $_.ProcessId, $_.Name }
+      $started = $_;
+      try { [void](Get-Process -Id $started.ProcessId).WaitForInputIdle(100) }
+      catch { '{0} {1}' -f $started.ProcessId, $started.Name }
     }`;
 
 /**

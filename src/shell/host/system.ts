@@ -57,10 +57,18 @@ const launch = (opener: string, target: string): Promise<string | null> =>
     child.unref();
   });
 
-const openScript = (target: string) => `Start-Process -FilePath ${powerShellData(target)}`;
+/** Windows opens what a hidden program starts behind the app. Where no new program starts, there is nothing to do. */
+const startInFront = (program: string, line = "''") => `
+  $process = [Diagnostics.Process]::Start(${program}, ${line});
+  try {
+    [void]$process.WaitForInputIdle(3000);
+    Add-Type -AssemblyName Microsoft.VisualBasic;
+    [Microsoft.VisualBasic.Interaction]::AppActivate($process.Id);
+  } catch { }`;
+const openScript = (target: string) => startInFront(powerShellData(target));
 // Explorer reads its command line in its own way: only the path may stand in quotes.
 const selectScript = (path: string) =>
-  `Start-Process -FilePath explorer.exe -ArgumentList ('/select,' + [char]34 + ${powerShellData(path)} + [char]34)`;
+  startInFront("'explorer.exe'", `('/select,' + [char]34 + ${powerShellData(path)} + [char]34)`);
 
 /**
  * Prints a list with a text for each path: empty, or why the path is still there. Only built-in disks have a recycle

@@ -57,7 +57,7 @@ export function shellEnvironment(
     ...environmentForUsers(env),
     // On Windows, Python otherwise prints in the old character set of the system.
     ...(platform === 'win32' && { PYTHONUTF8: '1' }),
-    // A program that was started by Finder has no language, and `pbcopy` would spoil umlauts.
+    // Finder starts programs without a language; what commands copy would lose its umlauts.
     ...(platform === 'darwin' && { LANG: env.LANG || 'en_US.UTF-8' }),
     ...extra,
     TERM: 'dumb',
