@@ -22,6 +22,7 @@ type Corner = Pick<AppToasterProps, 'position' | 'offset' | 'width'>;
 
 /** Size of a toast in pixels; a long text makes it higher. */
 const USUAL = { width: 356, height: 110 } as const;
+const TOASTER = '[data-sonner-toaster]';
 const DOCUMENTS = '[data-pane=document]';
 const DRAWING = `${DOCUMENTS} [role=tabpanel]:not([inert]) [data-drawing]`;
 /** Distance in pixels from the edges above and below, along which bars and notes lie, and from those at the sides. */
@@ -52,15 +53,19 @@ function useFreeCorner(): Corner {
         pieces.disconnect();
         sizes.observe(drawing);
       }
-      setCorner(freeCorner(drawing ?? documents ?? document.body, drawing ? EDGE : MARGIN));
+      const [area, edge] = drawing ? [drawing, EDGE] : [documents ?? document.body, MARGIN];
+      setCorner(({ position }) => freeCorner(area, edge, position));
     }
+    // A toast that has the keyboard itself stays where it is.
+    const onFocus = ({ target }: FocusEvent) =>
+      target instanceof Element && !target.closest(TOASTER) && measure();
     if (documents) pieces.observe(documents, { childList: true, subtree: true });
     // The size of the drawing changes with that of all around it.
     for (const element of [documents, document.body]) if (element) sizes.observe(element);
-    document.addEventListener('focusin', measure);
+    document.addEventListener('focusin', onFocus);
     measure();
     return () => {
-      document.removeEventListener('focusin', measure);
+      document.removeEventListener('focusin', onFocus);
       sizes.disconnect();
       pieces.disconnect();
     };
@@ -68,12 +73,15 @@ function useFreeCorner(): Corner {
   return corner;
 }
 
-/** The first corner where a toast covers nothing that may be in use, else the one where it covers least. */
-function freeCorner(area: Element, edge: number): Corner {
+/**
+ * Returns the corner where a toast covers least of what may be in use. Of several that are as good, the toasts stay in
+ * theirs, since moving them draws them anew.
+ */
+function freeCorner(area: Element, edge: number, last: Corner['position']): Corner {
   const { top, left, right, bottom, width } = area.getBoundingClientRect();
   const size = { ...USUAL, width: Math.min(USUAL.width, width - 2 * SIDE) };
   const inUse = [...document.querySelectorAll(IN_USE)]
-    .filter((element) => !element.closest('[data-sonner-toaster]') && element.checkVisibility())
+    .filter((element) => !element.closest(TOASTER) && element.checkVisibility())
     .map((element) => element.getBoundingClientRect());
   const covered = CORNERS.map((position) => {
     const x = position.endsWith('right') ? right - SIDE - size.width : left + SIDE;
@@ -84,7 +92,8 @@ function freeCorner(area: Element, edge: number): Corner {
       return across > 0 && down > 0 ? sum + across * down : sum;
     }, 0);
   });
-  const position = CORNERS[covered.indexOf(Math.min(...covered))] ?? 'bottom-right';
+  const free = CORNERS.filter((_, at) => covered[at] === Math.min(...covered));
+  const position = free.find((corner) => corner === last) ?? free[0] ?? 'bottom-right';
   return {
     position,
     width: size.width,
