@@ -62,3 +62,11 @@ test('a command that was at work when the chat closed tells its result once the 
   await vi.advanceTimersByTimeAsync(0);
   expect(chats.socket.sent).toMatchObject([{ type: 'tool.exec_result', call_id: 'a' }]);
 });
+
+test('a connection that never opens is given up and tried again', async () => {
+  await chats.actions.openChat('c', 'p');
+  await vi.advanceTimersByTimeAsync(19_999);
+  expect(chats.sockets).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(1_500);
+  expect(chats.sockets).toHaveLength(2);
+});

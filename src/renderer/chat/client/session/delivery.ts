@@ -34,18 +34,23 @@ export function startsOf(session: Pick<ChatSession, 'messages'> | undefined): re
 }
 
 /**
- * Writes what has not been written yet, if there is a connection. Each is written once. When the service doesn't
- * respond in time, the connection may be dead or the message lost: a new connection settles that.
+ * Connects anew if the service doesn't respond in time: the connection may be dead without having broken. The new
+ * one finds out what has arrived.
  */
+export function expectResponse(socket: ChatSocket, hasCome: () => boolean): void {
+  const timer = setTimeout(() => {
+    if (!hasCome()) socket.reconnectNow();
+  }, TOLD_WITHIN_MS);
+  socket.connection.own(() => clearTimeout(timer));
+}
+
+/** Writes what has not been written yet, if there is a connection. Each is written once. */
 export function writeStarts(client: ChatClient, chatId: string, socket: ChatSocket): void {
   for (const id of startsOf(client.session(chatId))) {
     const sent = client.unconfirmed.get(id);
     if (!sent?.frame || !socket.isOpen) continue;
     client.unconfirmed.set(id, { ...sent, frame: null });
-    const timer = setTimeout(() => {
-      if (client.unconfirmed.has(id)) socket.reconnectNow();
-    }, TOLD_WITHIN_MS);
-    socket.connection.own(() => clearTimeout(timer));
+    expectResponse(socket, () => !client.unconfirmed.has(id));
     socket.send(sent.frame);
   }
 }

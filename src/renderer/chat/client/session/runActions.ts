@@ -3,6 +3,7 @@ import type { ChatSessions } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { updateComputerUse } from './computerUse';
 import { liveSocketFor } from './connection';
+import { expectResponse } from './delivery';
 import { loadHistory, readEvents } from './loadHistory';
 import { loadRunPictures } from './pictures';
 
@@ -42,7 +43,9 @@ export function runActions(client: ChatClient): RunActions {
     cancelRun(chatId) {
       const run = client.actions.activeRun(chatId);
       if (!run) return;
-      liveSocketFor(client, chatId).send({ type: 'run.cancel', run_id: run.id });
+      const socket = liveSocketFor(client, chatId);
+      expectResponse(socket, () => client.actions.activeRun(chatId)?.id !== run.id);
+      socket.send({ type: 'run.cancel', run_id: run.id });
       dolva.tools.cancelAll(run.id).catch(reportFailure);
       client.changeRun(chatId, run.id, (latest) => ({ ...latest, computer_active: false, stopping: true }));
       updateComputerUse(client);

@@ -325,7 +325,8 @@ describe('a message whose connection broke before it was confirmed', () => {
   });
 
   it('goes back to the user when it did not, even behind a later one', async () => {
-    await vi.advanceTimersByTimeAsync(20_000);
+    // The first one no longer blocks the composer.
+    await vi.advanceTimersByTimeAsync(19_000);
     chats.actions.setDraft('c', 'Two');
     await chats.actions.sendMessage('c');
     chats.socket.open();
