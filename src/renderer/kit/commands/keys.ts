@@ -110,7 +110,10 @@ function onPointerDown({ target }: Event): void {
   if (!(target instanceof Element) || target.closest(`${POPUPS}, [data-slot=popover-content]`)) return;
   if (isOnNotice(target)) return;
   keyboard.pane = target.closest(PANES) ?? keyboard.pane;
-  keyboard.clicked = target.closest(CONTROLS) ?? target.closest('label')?.control ?? null;
+  // A text field in its label keeps the focus: the user has clicked it to type there.
+  const labelled = target.closest('label')?.control;
+  const isTextField = labelled?.matches(FIELDS) && !labelled.matches('select');
+  keyboard.clicked = target.closest(CONTROLS) ?? (isTextField ? null : labelled) ?? null;
   keyboard.isWalking = false;
 }
 
