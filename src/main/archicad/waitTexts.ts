@@ -13,6 +13,19 @@ export const AGENT_AT_WORK = 'Dolva is working in this project: the plan follows
 /** Why nothing can be done in a project. */
 export const notOpenMessage = (held: NotHeld): string =>
   held.is === 'closed' ? 'The project is not open in Archicad.' : held.message;
+
+/** The same for something that is read, and read again by itself. */
+export function readingWaitsMessage(held: NotHeld): string {
+  switch (held.is) {
+    case 'closed':
+      return notOpenMessage(held);
+    case 'waiting':
+      return 'Archicad is showing a dialog or waiting for input: answer it in Archicad, and loading goes on.';
+    case 'unreachable':
+      return 'Archicad does not answer: it is probably busy with a long task. Loading goes on when it has finished.';
+  }
+}
+
 export const ANSWER_DIALOG =
   'Archicad is showing a dialog or waiting for input: answer it in Archicad, then try again.';
 export const LONG_TASK_RUNS =
@@ -47,13 +60,13 @@ function archicadWaitHint(wait: ArchicadWait, subject = 'Archicad'): string {
 /** Explains why Archicad broke off an activity such as "reading the plan"; null when it was something else. */
 export function archicadRefusalAdvice(message: string, activity: string): string | null {
   if (/no open project/i.test(message)) {
-    return `The project was closed in Archicad while Dolva was ${activity}. Open it in Archicad again, then retry.`;
+    return `The project was closed in Archicad while Dolva was ${activity}. Open it in Archicad again: loading goes on by itself.`;
   }
   if (!/invalid program status|modal dialog|user input/i.test(message)) return null;
   const wait = archicadWaitOf(message);
   return wait.reason === 'input'
-    ? `A command was started in Archicad while Dolva was ${activity}, and Archicad takes no requests until it ends. Finish the command or press Esc in Archicad, then retry.`
-    : `A dialog${dialogSuffix(wait)} was opened in Archicad while Dolva was ${activity}, and Archicad takes no requests while it is open. Close the dialog in Archicad, then retry.`;
+    ? `A command was started in Archicad while Dolva was ${activity}, and Archicad takes no requests until it ends. Finish the command or press Esc in Archicad: loading goes on by itself.`
+    : `A dialog${dialogSuffix(wait)} was opened in Archicad while Dolva was ${activity}, and Archicad takes no requests while it is open. Close the dialog in Archicad: loading goes on by itself.`;
 }
 
 export interface WaitTexts {

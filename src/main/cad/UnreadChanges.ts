@@ -12,6 +12,14 @@ export interface Unread<Id> extends DocumentChanges<Id> {
   readonly since: number | null;
 }
 
+/** A change in the history of a program. */
+export interface HistorySet<Id> {
+  readonly counter: number;
+  readonly revision: string | null;
+  readonly source: string | null;
+  readonly ids: readonly Id[];
+}
+
 /**
  * What has changed in a document and is still to be read, as far as its program has told. What nobody can tell, or the
  * program doesn't give, is left to the pages: `patchedTo` moves past it, so they see that they lack something.
@@ -22,6 +30,8 @@ export class UnreadChanges<Id> implements WaitingChanges<Unread<Id>> {
   #since: number | null = null;
   #toldTo: string | null = null;
   #patchedTo: string | null = null;
+  /** Counters of the changes that were told in this session. */
+  readonly #told = new Set<number>();
 
   get isEmpty(): boolean {
     return this.#ids.isEmpty && !this.#tables && this.#since === null;
@@ -41,6 +51,7 @@ export class UnreadChanges<Id> implements WaitingChanges<Unread<Id>> {
   add(changes: DocumentChanges<Id>, revision: string | null = null, isCut = false): void {
     const [last, now] = [parseRevision(this.#toldTo), parseRevision(revision)];
     if (last?.session !== now?.session) this.noteRevision(revision);
+    if (now) this.#told.add(now.counter);
     this.#ids.add(changes);
     this.#tables ||= changes.tables === true;
     if (last && now?.session === last.session && (isCut || now.counter > last.counter + 1)) {
@@ -55,7 +66,17 @@ export class UnreadChanges<Id> implements WaitingChanges<Unread<Id>> {
     if (!now || covers(this.#toldTo, revision)) return;
     this.#toldTo = revision;
     if (last?.session === now.session) this.#addSince(last.counter);
-    else this.leaveToPages();
+    else {
+      this.#told.clear();
+      this.leaveToPages();
+    }
+  }
+
+  /** Returns those changes of the history that nobody has told, each once. */
+  takeUntold(history: readonly HistorySet<Id>[]): readonly HistorySet<Id>[] {
+    const untold = history.filter(({ counter }) => !this.#told.has(counter));
+    for (const { counter } of untold) this.#told.add(counter);
+    return untold;
   }
 
   /** A patch has reached the pages. It counts for nothing if the document was opened again meanwhile. */

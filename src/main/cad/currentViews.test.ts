@@ -43,8 +43,10 @@ interface World {
   readonly agentState: string;
   /** What the core keeps of the plan; null for a program without plans. */
   readonly planFile: string | null;
-  /** The request with which everything is read again. */
+  /** A request that fails in order to fail a reading. */
   readonly reading: string;
+  /** A request that is only sent when everything is read again. */
+  readonly readsWhole: string;
   prepare(options: PrepareOptions): Promise<PrepareResult>;
   cancel(): void;
   /** Draws something new in the program. */
@@ -134,7 +136,8 @@ async function openArchicad(): Promise<World> {
     program: archicad,
     agentState: agentState(home, 'archicad-state.json'),
     planFile: (await plans.prepareArchicadPlan(path, () => {}, {})).path,
-    reading: 'GetElementsByType',
+    reading: 'GetStories',
+    readsWhole: 'GetLayerAttributes',
     prepare: (options: PrepareOptions) => plans.prepareArchicadPlan(path, () => {}, options),
     cancel: () => plans.cancelArchicadPlan(path),
     draw: () => void archicad.act('draw', { like: ['IW-01'], by: [20, 0] }),
@@ -144,7 +147,8 @@ async function openArchicad(): Promise<World> {
       const store = createArchicadEditorStore(path);
       const { refresh, end } = followProject(store);
       const ids = () => store.getState().plan?.elements.map(({ guid }) => guid) ?? null;
-      return { shown: () => (isPlanBehind(store.getState()) ? null : ids()), refresh, end };
+      const isCurrent = () => store.getState().live?.state === 'live' && !isPlanBehind(store.getState());
+      return { shown: () => (isCurrent() ? ids() : null), refresh, end };
     },
   };
   const answers = {
@@ -170,6 +174,7 @@ async function openRevitModel(): Promise<World> {
     agentState: agentState(home, 'revit-state.json'),
     planFile: (await prepare({})).path,
     reading: 'snapshot/plan',
+    readsWhole: 'views',
     prepare,
     cancel: () => plans.cancelRevitPrepare(path),
     draw: () => void revit.act('draw'),
@@ -183,7 +188,8 @@ async function openRevitModel(): Promise<World> {
       const { refresh, end } = followRevit(store, { syncLevels: async () => {} }, () => null);
       const ids = () =>
         store.getState().plan?.elements.flatMap(({ type, guid }) => (type === 'Wall' ? guid : [])) ?? null;
-      return { shown: () => (isPlanBehind(store.getState()) ? null : ids()), refresh, end };
+      const isCurrent = () => store.getState().live?.state === 'live' && !isPlanBehind(store.getState());
+      return { shown: () => (isCurrent() ? ids() : null), refresh, end };
     },
   };
   const answers = {
@@ -206,6 +212,7 @@ async function openRhinoDocument(): Promise<World> {
     agentState: agentState(home, 'rhino-state.json'),
     planFile: null,
     reading: 'objects',
+    readsWhole: 'objects',
     prepare({ force = false }: PrepareOptions) {
       job = new AbortController();
       return models.prepareRhino3D(path, () => {}, job.signal, force);
@@ -231,6 +238,9 @@ async function openRhinoDocument(): Promise<World> {
   worlds.set(path, { ...world, answers });
   return world;
 }
+
+/** More would only wait for each other. */
+const AT_ONCE = 16;
 
 /** How a reading ends. Each prepares the end; the reading begins right after. */
 const ENDS: Readonly<Record<string, (world: World) => void | Promise<void>>> = {
@@ -272,21 +282,34 @@ async function agrees({ inProgram }: World, tab: Tab, timeout: number): Promise<
   return false;
 }
 
-async function tryCase(open: () => Promise<World>, end: string, event: string, isReopened: boolean) {
+interface Case {
+  readonly end: string;
+  readonly event: string;
+  /** The tab is closed and opened again, instead of a Refresh. */
+  readonly isReopened: boolean;
+}
+
+async function tryCase(open: () => Promise<World>, { end, event, isReopened }: Case): Promise<string> {
   const world = await open();
+  const readings = () => world.program.requests.filter(({ command }) => command === world.readsWhole).length;
   let tab = world.openTab();
-  atEnd(async () => tab.end());
-  if (!(await agrees(world, tab, 30_000))) return 'never agreed';
-  // What a restart takes back has to be on the screen first.
-  world.draw();
-  if (!(await agrees(world, tab, 30_000))) return 'did not follow';
-  if (isReopened) tab.end();
-  await ENDS[end]?.(world);
-  if (isReopened) tab = world.openTab();
-  else tab.refresh();
-  await pause(20);
-  EVENTS[event]?.(world);
-  return (await agrees(world, tab, 45_000)) ? 'agrees' : 'is wrong';
+  try {
+    if (!(await agrees(world, tab, 30_000))) return 'never agreed';
+    const before = readings();
+    // What a restart takes back has to be on the screen first.
+    world.draw();
+    if (!(await agrees(world, tab, 30_000))) return 'did not follow';
+    if (readings() > before) return 'was read again for an edit';
+    if (isReopened) tab.end();
+    await ENDS[end]?.(world);
+    if (isReopened) tab = world.openTab();
+    else tab.refresh();
+    await pause(20);
+    EVENTS[event]?.(world);
+    return (await agrees(world, tab, 45_000)) ? 'agrees' : 'is wrong';
+  } finally {
+    tab.end();
+  }
 }
 
 test.each([
@@ -297,15 +320,17 @@ test.each([
   'however a reading ends, and whatever happens in %s meanwhile, the view is as there in the end',
   async (_name, open) => {
     const cases = Object.keys(ENDS).flatMap((end) =>
-      Object.keys(EVENTS).flatMap((event) => [false, true].map((isReopened) => ({ end, event, isReopened }))),
+      Object.keys(EVENTS).flatMap((event) =>
+        [false, true].map((isReopened): Case => ({ end, event, isReopened })),
+      ),
     );
-    const outcomes = await Promise.all(
-      cases.map(async ({ end, event, isReopened }, place) => {
-        await pause(place * 50);
-        const outcome = await tryCase(open, end, event, isReopened);
-        return `${isReopened ? 'tab opened again' : 'read again'}, ${end}, ${event}: ${outcome}`;
-      }),
-    );
+    const outcomes: string[] = [];
+    const tryInTurn = async () => {
+      for (let next = cases.pop(); next; next = cases.pop()) {
+        outcomes.push(`${JSON.stringify(next)} ${await tryCase(open, next)}`);
+      }
+    };
+    await Promise.all(Array.from({ length: AT_ONCE }, tryInTurn));
     expect(outcomes.filter((outcome) => !outcome.endsWith('agrees'))).toEqual([]);
   },
   180_000,

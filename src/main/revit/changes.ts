@@ -1,8 +1,9 @@
 import { parseRevision } from '../../shared/cad/revision';
 import { isRecord } from '../../shared/isRecord';
-import { textOr } from '../../shared/read';
+import { numberOr, textOr } from '../../shared/read';
 import { BridgeError } from '../cad/bridgeRequest';
 import { ChangedIds, type Changes } from '../cad/ChangedIds';
+import type { HistorySet } from '../cad/UnreadChanges';
 import { revitRequest } from './bridge';
 import type { RevitHolder } from './parts';
 
@@ -11,6 +12,7 @@ const CHANGES_MS = 30_000;
 interface RevitHistory extends Changes<number> {
   /** Of the last change that it has. */
   readonly revision: string | null;
+  readonly sets: readonly HistorySet<number>[];
 }
 
 /** Everything that has changed since a moment of this session. Null when Revit doesn't know it all any more. */
@@ -29,10 +31,17 @@ export async function readRevitChanges(
   // The document was opened again meanwhile.
   if ((parseRevision(revision)?.session ?? session) !== session) return null;
   const ids = new ChangedIds<number>();
-  for (const set of reply.sets.filter(isRecord)) {
-    ids.add({ changed: [...numbers(set.added), ...numbers(set.modified)], deleted: numbers(set.deleted) });
-  }
-  return { ...ids.take(), revision };
+  const sets = reply.sets.filter(isRecord).map((set) => {
+    const [changed, deleted] = [[...numbers(set.added), ...numbers(set.modified)], numbers(set.deleted)];
+    ids.add({ changed, deleted });
+    return {
+      counter: numberOr(set.counter, 0),
+      revision: textOr(set.revision, null),
+      source: textOr(set.source, null),
+      ids: [...changed, ...deleted],
+    };
+  });
+  return { ...ids.take(), revision, sets };
 }
 
 /** Older bridges keep no history. */

@@ -99,6 +99,10 @@ test.each([
   world.revit.act(action, fields);
   world.revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
   await settled(world);
+  // Once, whether Revit told it or its history did.
+  await expect
+    .poll(() => world.journals.readRevitJournal(world.path))
+    .toMatchObject([{ kind: 'doc-changed', source: 'revit', revision_after: world.revit.document.revision }]);
 });
 
 test.each([

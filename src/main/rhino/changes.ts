@@ -2,6 +2,7 @@ import { revisionText } from '../../shared/cad/revision';
 import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../shared/read';
 import type { Changes } from '../cad/ChangedIds';
 import { ChangedIds } from '../cad/ChangedIds';
+import type { HistorySet } from '../cad/UnreadChanges';
 import { rhinoRequest } from './bridge';
 import type { RhinoHolder } from './parts';
 
@@ -22,7 +23,7 @@ export const rhinoRevision = ({
 interface RhinoHistory extends RhinoChanges {
   readonly session: string | null;
   readonly counter: number;
-  readonly revision: string | null;
+  readonly sets: readonly HistorySet<string>[];
 }
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -42,14 +43,24 @@ export async function readRhinoChanges(
   const query = { document: String(document.serial), since };
   const reply = fieldsOf(await rhinoRequest(port, 'GET', 'changes', { query }));
   if (reply.complete !== true) return null;
-  const sets = recordsOf(reply.sets).map(rhinoChangesOf);
   const ids = new ChangedIds<string>();
-  for (const set of sets) ids.add(set);
+  let tables = false;
+  const sets = recordsOf(reply.sets).map((set) => {
+    const changes = rhinoChangesOf(set);
+    ids.add(changes);
+    tables ||= changes.tables;
+    return {
+      counter: numberOr(set.counter, 0),
+      revision: textOr(set.revision, null),
+      source: textOr(set.source, null),
+      ids: [...changes.changed, ...changes.deleted],
+    };
+  });
   return {
     ...ids.take(),
-    tables: sets.some(({ tables }) => tables),
+    tables,
+    sets,
     session: textOr(reply.session, null),
     counter: numberOr(reply.counter, since),
-    revision: textOr(reply.revision, null),
   };
 }

@@ -84,9 +84,10 @@ test('whichever request of an undo gets lost, no second step is taken back', asy
 }, 60_000);
 
 test('an event that got lost hides no change', async () => {
-  const { rhino, isThere, shown } = await begin();
+  const { rhino, isThere, shown, column, journals, path } = await begin();
   rhino.act('lose-events');
   rhino.act('delete', { ids: ['C-01'] });
   expect(isThere()).toBe(false);
   await expect.poll(shown, { timeout: 5000 }).toBe(false);
+  expect(await journals.readRhinoJournal(path)).toMatchObject([{ kind: 'doc-changed', ids: [column] }]);
 }, 10_000);

@@ -5,7 +5,7 @@ import type { PrepareResult } from '../../../shared/records/models';
 import type { AgentWork } from '../../cad/AgentWork';
 import type { PlanFiles } from '../../cad/PlanFiles';
 import { cancelledResult } from '../../models/prepareRequest';
-import { inOpenProject } from '../openProject';
+import { inOpenProject, ProjectNotOpen } from '../openProject';
 import type {
   ArchicadHolder,
   ArchicadInstance,
@@ -14,7 +14,7 @@ import type {
   ArchicadOpener,
   Progress,
 } from '../parts';
-import { AGENT_AT_WORK, ARCHICAD_RUN_BUSY, archicadRefusalAdvice } from '../waitTexts';
+import { AGENT_AT_WORK, ARCHICAD_RUN_BUSY, archicadRefusalAdvice, readingWaitsMessage } from '../waitTexts';
 import { readArchicadPlan } from './readPlan';
 
 const FRESH_MS = 120_000;
@@ -76,7 +76,7 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
     return { status: 'ready', path: last.path, source: 'converted', app: 'archicad', warning };
   } catch (error) {
     if (signal.aborted) return cancelled;
-    const reason = reasonOf(error);
+    const reason = error instanceof ProjectNotOpen ? readingWaitsMessage(error.held) : reasonOf(error);
     const advice = archicadRefusalAdvice(reason, 'reading the plan');
     const message = advice ?? `Could not read the floor plan from Archicad: ${reason}`;
     const text = advice ? `. ${advice}` : `; reading it again failed: ${reason}`;

@@ -8,7 +8,7 @@ import { reasonOf } from '../../../shared/reasonOf';
 import type { PlanFiles } from '../../cad/PlanFiles';
 import { replaceFile } from '../../files/replaceFile';
 import type { ArchicadHolder, ArchicadInstances, ArchicadJournals } from '../parts';
-import { notOpenMessage } from '../waitTexts';
+import { readingWaitsMessage } from '../waitTexts';
 import { drawViewDatabase, makeWorksheetEditable } from './views';
 
 export interface ViewRequest {
@@ -51,10 +51,10 @@ export async function answerViewRequest(
     };
     const held = await projects.whileOpen(path, draw, 'high', 'drawing a view');
     if (held.is !== 'open') {
-      if (kept) return lastDrawing(kept, notOpenMessage(held));
+      if (kept) return lastDrawing(kept, readingWaitsMessage(held));
       return held.is === 'closed'
         ? failure('offline', 'The project is not open in Archicad, so this view cannot be read.')
-        : failure('failed', held.message);
+        : failure('failed', readingWaitsMessage(held));
     }
     if (held.result) return { ok: true, view: held.result, cached: false };
     return failure(

@@ -2,7 +2,7 @@ import { parseRevision } from '../../../shared/cad/revision';
 import { BurstReader } from '../../cad/BurstReader';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { DocumentPages } from '../../cad/DocumentPages';
-import { type Unread, UnreadChanges, withHistory } from '../../cad/UnreadChanges';
+import { type HistorySet, type Unread, UnreadChanges, withHistory } from '../../cad/UnreadChanges';
 import { readRevitChanges } from '../changes';
 import type { RevitBridge, RevitFacts, RevitModels, RevitPlans } from '../parts';
 
@@ -20,6 +20,8 @@ interface Link {
   /** Of the Revit that has the document; null while none has. */
   readonly port: () => number | null;
   readonly onRevision: (revision: string) => void;
+  /** Called with each change that Revit's history has, and of which no event came. */
+  readonly onUntold: (change: HistorySet<number>) => void;
   /** Called after each reading, when `patchedTo` may have changed, with what is wrong with the plans now. */
   readonly onTried: (problem: PlanProblem | null) => void;
 }
@@ -104,6 +106,7 @@ export class ChangeFollower {
         return;
       }
       models.noteRevit3DChanges(this.file, history.changed, history.deleted);
+      for (const change of this.#unread.takeUntold(history.sets)) this.link.onUntold(change);
       changes = { ...told, ...withHistory(told, history) };
       toldTo = history.revision ?? toldTo;
     }

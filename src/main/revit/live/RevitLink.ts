@@ -1,10 +1,12 @@
 import { covers } from '../../../shared/cad/revision';
 import type { RevitEvent, RevitLiveState } from '../../../shared/cad/revit/link';
 import { textOr } from '../../../shared/read';
+import { BridgeError } from '../../cad/bridgeRequest';
 import type { NotHeld } from '../../cad/DocumentHolders';
 import { sameDocument } from '../../cad/documents';
 import { ProgramLink } from '../../cad/ProgramLink';
-import { revitRequest } from '../bridge';
+import type { HistorySet } from '../../cad/UnreadChanges';
+import { revitBusyMessage, revitRequest } from '../bridge';
 import type {
   RevitBridge,
   RevitFacts,
@@ -71,6 +73,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     this.#follower = new ChangeFollower(file, facts, parts, {
       port: () => this.state.port,
       onRevision: (revision) => this.adoptRevision(revision),
+      onUntold: (change) => this.#noteUntold(change),
       onTried: (problem) => {
         this.#problem = problem;
         if (this.state.state === 'live') this.tell(this.#planState());
@@ -103,8 +106,13 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       const reply = await revitRequest(port, 'POST', 'notify/subscribe', { body, timeoutMs: SUBSCRIBE_MS });
       this.#subscriber = textOr(reply.subscriber_id, null);
     } catch (error) {
+      const isBusy = error instanceof BridgeError && error.code === 'busy';
+      // What was subscribed before lasts much longer than a dialog.
+      if (isBusy && this.state.state === 'live' && covers(document.revision, this.state.revision)) return;
       const reason = error instanceof Error ? error.message : String(error);
-      const message = `Revit did not accept the live connection (${reason}). Use Refresh to update.`;
+      const message = isBusy
+        ? `${revitBusyMessage(error)}. Edits there are followed again once it answers.`
+        : `Revit did not accept the live connection (${reason}). Use Refresh to update.`;
       this.tell({ state: 'offline', message, document: 'open' });
       return;
     }
@@ -211,6 +219,14 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     });
   }
 
+  #noteUntold({ ids, revision, source: told }: HistorySet<number>): void {
+    const source = this.marks.isEditorChange(ids) ? 'editor' : told === 'agent' ? 'agent' : 'revit';
+    this.#write({ serial: this.#serial, revision }, { source, kind: 'doc-changed', ids });
+    const isCut = ids.length > MOST_IDS;
+    const shown = { ids: ids.slice(0, MOST_IDS), ...(isCut && { truncated: true }) };
+    this.#tellEvent({ kind: 'change', source, transactions: [], operation: null, ...shown });
+  }
+
   #noteSave(event: PostedEvent, kind: 'saved' | 'synced'): void {
     const source = this.marks.takeSave() ? 'editor' : 'revit';
     this.#write(event, { source, kind: `doc-${kind}`, ids: [] });
@@ -221,7 +237,11 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     this.#tellEvent({ kind, source, transactions: [], operation: null, ids: [] });
   }
 
-  #write({ serial, revision }: PostedEvent, what: RevitJournalFields, more: RevitJournalFields = {}): void {
+  #write(
+    { serial, revision }: Pick<PostedEvent, 'serial' | 'revision'>,
+    what: RevitJournalFields,
+    more: RevitJournalFields = {},
+  ): void {
     const { revision: revision_before, activeView: view } = this.state;
     void this.parts.journals.appendRevitJournal(this.file, {
       document_serial: serial ?? this.#serial,

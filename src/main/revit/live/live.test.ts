@@ -117,7 +117,7 @@ test('a Revit that takes no listener now is asked again', async () => {
   expect(await live.watchRevitDocument(path, openPage())).toMatchObject({
     state: 'offline',
     document: 'open',
-    message: 'Revit did not accept the live connection (Revit shows a dialog). Use Refresh to update.',
+    message: 'Revit is waiting in a dialog: Save Project. Edits there are followed again once it answers.',
   });
   revit.act('dialog', { title: null });
   expect(await live.watchRevitDocument(path, openPage())).toMatchObject({ state: 'live' });

@@ -4,7 +4,13 @@ import { fieldsOf } from '../../../shared/read';
 import { BurstReader } from '../../cad/BurstReader';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { DocumentPages } from '../../cad/DocumentPages';
-import { type DocumentChanges, type Unread, UnreadChanges, withHistory } from '../../cad/UnreadChanges';
+import {
+  type DocumentChanges,
+  type HistorySet,
+  type Unread,
+  UnreadChanges,
+  withHistory,
+} from '../../cad/UnreadChanges';
 import { isRhinoOccupied, rhinoRequest } from '../bridge';
 import { type RhinoChanges, readRhinoChanges, rhinoRevision } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoModels } from '../parts';
@@ -23,6 +29,8 @@ export interface FollowerParts {
 interface Link {
   /** Of the Rhino that has the document; null while none can be asked. */
   readonly port: () => number | null;
+  /** Called with each change that Rhino's history has, and of which no event came. */
+  readonly onUntold: (change: HistorySet<string>) => void;
   /** Called after each reading, when `patchedTo` may have changed: whether the changes wait, and for what. */
   readonly onTried: (problem: 'waiting' | 'unread' | null) => void;
 }
@@ -125,6 +133,7 @@ export class ChangeFollower {
     const history = await this.parts.bridge.inRhino(this.file, (holder) => readRhinoChanges(holder, since));
     if (!history || parseRevision(rhinoRevision(history))?.session !== session) return null;
     this.parts.models.noteRhino3DChanges(this.file, history.changed, history.deleted);
+    for (const change of this.#unread.takeUntold(history.sets)) this.link.onUntold(change);
     return withHistory(told, history);
   }
 }

@@ -40,6 +40,13 @@ type LinkFacts = Pick<RhinoFacts, 'agentWork' | 'noteModelChanged'>;
 type LinkState = Omit<RhinoLiveState, 'path'>;
 type Fields = Readonly<Record<string, unknown>>;
 
+interface ToldChange {
+  readonly ids: readonly string[];
+  readonly revision: string | null;
+  readonly source: unknown;
+  readonly label: string | null;
+}
+
 /** Follows one document in the Rhino that has it open, for all pages that show it. */
 export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
   readonly #follower: ChangeFollower;
@@ -68,6 +75,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     });
     this.#follower = new ChangeFollower(file, facts, parts, {
       port: () => this.state.port,
+      onUntold: ({ ids, revision, source }) => this.#tellChange({ ids, revision, source, label: null }),
       onTried: (problem) => {
         if (this.state.state !== 'live') return;
         this.tell({ planProblem: problem && PROBLEMS[problem], patchedTo: this.#follower.patchedTo });
@@ -185,16 +193,20 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
   }
 
   #noteChange(event: Fields): void {
-    const { agentBusy, counter: last, serial, session } = this.state;
+    const { counter: last, session } = this.state;
     const counter = numberOr(event.counter, last);
     const revision = textOr(event.revision, this.state.revision);
     const told = rhinoRevision({ session, counter });
     this.#follower.note(rhinoChangesOf(event), told, event.ids_capped === true);
     this.tell({ modified: true, ...(counter >= last && { counter, revision }) });
 
-    const source = event.source === 'editor' ? 'editor' : agentBusy ? 'agent' : 'rhino';
-    const label = textOr(event.label, null);
     const ids = [event.added, event.modified, event.deleted].flatMap(textsOf);
+    this.#tellChange({ ids, revision, source: event.source, label: textOr(event.label, null) });
+  }
+
+  #tellChange({ ids, revision, source: told, label }: ToldChange): void {
+    const { agentBusy, serial } = this.state;
+    const source = told === 'editor' ? 'editor' : agentBusy ? 'agent' : 'rhino';
     void this.parts.journals.appendRhinoJournal(this.file, {
       document_serial: serial,
       source,

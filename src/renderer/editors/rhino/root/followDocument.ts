@@ -141,14 +141,17 @@ export function followDocument(
     const { signal } = mine;
     run = mine;
     const reading = (async () => {
-      if (!isQuiet) load.setState({ state: { phase: 'preparing' } });
-      state().setError(null);
+      if (!isQuiet) {
+        load.setState({ state: { phase: 'preparing' } });
+        state().setError(null);
+      }
       if (force || !drawn || areRecordsBehind()) await readPackage(signal);
       if (signal.aborted) return;
       if (force || !drawn || isModelBehind()) {
         await readModel(signal, force, isQuiet);
       } else {
         load.setState({ state: { phase: 'ready', model: drawn } });
+        if (!areRecordsBehind()) state().setWarning(null);
         // Whoever missed a patch of the records has missed that of the model.
         lacksPatch = state().live?.state === 'live';
       }
@@ -165,6 +168,7 @@ export function followDocument(
     if (!run) return;
     run.abort();
     run = null;
+    if (drawn) load.setState({ state: { phase: 'ready', model: drawn } });
     // Whoever asks next would get the same model, which may be that of before.
     dolva.models.cancelPrepare(src).catch(() => {});
   }
@@ -207,12 +211,15 @@ export function followDocument(
     const before = state().live;
     state().setLive(live);
     // What is being read comes from where the document was open before.
-    if (before && sessionIn(before) !== sessionIn(live)) stopReading();
+    if (run && before && sessionIn(before) !== sessionIn(live)) {
+      stopReading();
+      if (!drawn) void read();
+    }
     current.look();
   }
 
   function takePatch(patch: RhinoPatch): void {
-    meanwhile.push(patch);
+    if (run) meanwhile.push(patch);
     snaps.forget([...patch.objects.map(({ id }) => id), ...patch.removed]);
     state().applyPatch(patch);
     current.look();
