@@ -158,15 +158,18 @@ test.skipIf(process.platform === 'win32').each([
   expect(readdirSync(folder).filter((name) => /\.(?:old|new|update)$/.test(name))).toEqual([]);
 });
 
-test('an app that macOS runs from a copy has to be moved first', async () => {
-  program = join(folder, 'AppTranslocation/1/d/Dolva.app/Contents/MacOS/Dolva');
-  mkdirSync(dirname(program), { recursive: true });
-  writeFileSync(program, 'old');
-  latest = releaseOf('2.0.0', content);
-  await open().check(false);
-  expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('into the Applications folder'));
-  expect(downloads).toBe(0);
-});
+test.skipIf(process.platform === 'win32')(
+  'an app that macOS runs from a copy has to be moved first',
+  async () => {
+    program = join(folder, 'AppTranslocation/1/d/Dolva.app/Contents/MacOS/Dolva');
+    mkdirSync(dirname(program), { recursive: true });
+    writeFileSync(program, 'old');
+    latest = releaseOf('2.0.0', content);
+    await open().check(false);
+    expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('into the Applications folder'));
+    expect(downloads).toBe(0);
+  },
+);
 
 test('a folder that the user may not write is told once, and nothing is downloaded', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
