@@ -260,13 +260,20 @@ test('walls without a fire rating are found and get one, a design option is adde
   await person.press('OK');
   await app.process.until('they have one', () => rated().length === before + count);
 
-  // It stays open beside the plan, and follows what is undone.
+  // It stays open beside the plan, can be dragged off it, and follows what is undone.
   await person.press('Document', 'menuitem');
   await person.press('Design Options', 'menuitem');
   await person.press('Terrace', 'option');
   await person.press('Option');
   await person.sees('3 Option');
   await person.press('3 Option', 'option');
+  const title = await (await page.waitForSelector('dialog h2'))?.boundingBox();
+  if (title) {
+    await page.mouse.move(title.x + 5, title.y + 5);
+    await page.mouse.down();
+    await page.mouse.move(title.x + 435, title.y + 5, { steps: 4 });
+    await page.mouse.up();
+  }
   await plan.click({ x: 9.6, y: 2 });
   await person.sees('The selection in the plan (1 element)');
   await person.press('Move into this option');

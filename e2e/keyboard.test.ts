@@ -198,5 +198,7 @@ test('F6 leads through the panes, and Tab passes the conversation in one step', 
   await person.page.keyboard.type('And the ');
   await person.page.click('[aria-label^="Hide explorer"]');
   await person.page.keyboard.type('roof');
-  expect(await person.page.$eval(message, ({ textContent }) => textContent)).toBe('And the roof');
+  await person.press('Close notes.txt');
+  await person.page.keyboard.type(', too');
+  expect(await person.page.$eval(message, ({ textContent }) => textContent)).toBe('And the roof, too');
 });

@@ -224,7 +224,8 @@ test('a dimension, a line and a text are put onto a plan, the text is written an
   await person.sees('82 elements');
   await person.key('Escape', 'Escape');
 
-  await person.key('KeyT', 'KeyX');
+  // Without snaps, the text stands where the click is.
+  await person.key('KeyT', 'KeyX', 'KeyS', 'KeyO');
   await plan.click({ x: -3, y: 7 });
   await page.waitForSelector('::-p-aria([name="New text note"]):focus');
   await page.keyboard.type('By others');

@@ -5,10 +5,13 @@ import { isWriting } from '../kit/commands/keys';
 
 const focusExplorer = () => document.querySelector<HTMLElement>('[data-pane=explorer] [role=tree]')?.focus();
 
-/** Gives what is typed in the chat, but in none of its fields, to the message. */
+/** Where letters begin or continue a message: the chat, and the middle of the window while no document is open. */
+const FOR_MESSAGE = '[data-pane=chat], [data-pane=document]:not(:has([role=tabpanel]))';
+
+/** Gives what is typed there, but in none of the fields, to the message. */
 export function typeToChat(event: KeyboardEvent, pane: Element | null): boolean {
   // The browser writes the character into the field that now has the focus, unless the key counts as taken.
-  if (isWriting(event) && pane?.matches('[data-pane=chat]')) focusMessageBox();
+  if (isWriting(event) && pane?.matches(FOR_MESSAGE)) focusMessageBox();
   return false;
 }
 
