@@ -87,6 +87,9 @@ test('each installed Archicad gets its add-on, which is fetched once and stays w
   await addon.enable({ userData, resolveConflicts: false });
   expect(readFileSync(join(addOnsOf(27), winFile(27)))).toEqual(releaseFile(winFile(27)));
   expect(asked).toHaveLength(2);
+  writeFileSync(copies[0]?.libraryPath ?? '', 'damaged');
+  await addon.enable({ userData, resolveConflicts: false });
+  expect(readFileSync(join(addOnsOf(27), winFile(27)))).toEqual(releaseFile(winFile(27)));
 
   expect(await addon.disable({ userData })).toMatchObject({ enabled: false, installed: true, copies });
   expect(await addon.status(userData, false)).toMatchObject({ enabled: false, installed: true, copies });

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { chmod, mkdir, rm, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import { moveOver } from '../../files/replaceFile';
@@ -42,7 +42,10 @@ export async function fetchAddonBundle(source: AddonSource, library: string, ver
   const name = `DolvaArchicad_AC${version}_${isMac ? 'Mac' : 'Win'}`;
   const file = isMac ? `${name}.bundle` : `${name}.apx`;
   const folder = join(library, `AC${version}`);
-  if (existsSync(join(folder, file))) return join(folder, file);
+  const kept = join(folder, file);
+  // A Mac unpacks what was released. On Windows, the file itself can be checked before an administrator installs it.
+  const digest = isMac ? null : digestIn(source.release.digests, file);
+  if (existsSync(kept) && (digest === null || sha256Of(await readFile(kept)) === digest)) return kept;
 
   const staging = join(library, `.tmp-AC${version}`);
   await rm(staging, { recursive: true, force: true });
@@ -73,7 +76,7 @@ export async function fetchAddonBundle(source: AddonSource, library: string, ver
   } finally {
     await rm(staging, { recursive: true, force: true });
   }
-  return join(folder, file);
+  return kept;
 }
 
 /** Archicad runs what this answers, so only the very files of the release will do. */

@@ -96,8 +96,11 @@ export class SingleFileUpdates implements ShellUpdates {
       moveOverSync(old, path);
       throw error;
     }
-    if (process.platform === 'win32') return;
-    for (const rest of [old, `${path}.new`]) rmSync(rest, { recursive: true, force: true });
+    try {
+      for (const rest of [`${path}.new`, old]) rmSync(rest, { recursive: true, force: true });
+    } catch {
+      // On Windows, the old version goes at the next start: it still runs.
+    }
   }
 
   async #lookForRelease(): Promise<void> {
