@@ -1,4 +1,4 @@
-// Builds and tests the app with Node for Windows under Wine. Arguments are passed to vitest.
+// Builds and tests the app with Node for Windows under Wine. Arguments, which vitest gets, choose other tests.
 import { spawn, spawnSync } from 'node:child_process';
 import { closeSync, openSync, readFileSync, readSync } from 'node:fs';
 import { join } from 'node:path';
@@ -85,9 +85,12 @@ async function runTests(...args) {
   return status === 0;
 }
 
-once(`${WORK}/project/dist/.dolva-build`, sourceState(), () =>
-  runStep('Building for Windows', 'scripts/builds.mjs'),
-);
-runStep('Checking types', 'node_modules/typescript/bin/tsc', '-b');
 const chosen = process.argv.slice(2);
-process.exit((await runTests(...(chosen.length > 0 ? chosen : TESTS))) ? 0 : 1);
+const isWhole = chosen.length === 0;
+// Unit tests need neither the built app nor its types.
+if (isWhole || chosen.some((word) => /\be2e\b|\bapp\b/.test(word))) {
+  const stamp = `${WORK}/project/dist/.dolva-build`;
+  once(stamp, sourceState(), () => runStep('Building for Windows', 'scripts/builds.mjs'));
+}
+if (isWhole) runStep('Checking types', 'node_modules/typescript/bin/tsc', '-b');
+process.exit((await runTests(...(isWhole ? TESTS : chosen))) ? 0 : 1);

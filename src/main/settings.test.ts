@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expectMode } from '../shell/testing/systems';
 import { openPage } from './handlers/testing/openPage';
 import { SettingsStore } from './settings';
 
@@ -22,7 +23,7 @@ test('keys are flat, values come back as they were, and only this user can read 
   store.setSetting('__proto__', 'an entry like any other');
   store.setStorageValue('session:a', '5');
   expect(written().settings).toMatchObject({ 'ui.workbench.leftW': 300, 'ui.off': false });
-  expect(statSync(file()).mode & 0o777).toBe(0o600);
+  expectMode(file(), 0o600);
 
   const again = new SettingsStore(folder);
   expect(again.getSetting('ui.workbench.leftW')).toBe(300);
@@ -88,7 +89,7 @@ test('without such a state, the app starts with the defaults', () => {
   store.setSetting('ui.theme', 'light');
   const kept = join(folder, readdirSync(folder).find((name) => name.includes('damaged')) ?? '');
   expect(readFileSync(kept, 'utf8')).toContain('"da');
-  expect(statSync(kept).mode & 0o777).toBe(0o600);
+  expectMode(kept, 0o600);
   expect(new SettingsStore(folder).getSetting('ui.theme')).toBe('light');
 });
 

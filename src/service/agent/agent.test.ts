@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openAgent } from '../../main/agent/testing/openAgent';
 import { searchFiles } from '../../main/agent/tools/files/search/searchFiles';
+import { hasLinks, isUnderWine } from '../../shell/testing/systems';
 import type { ChatPage, ToolRunner } from '../testing/ChatPage';
 import { TestService } from '../testing/TestService';
 
@@ -33,26 +34,29 @@ test('lists a folder', async () => {
   page.ask('list the folder', folder);
   await page.runNextTool(tools);
   expect(await page.answer()).toMatch(
-    / holds 1 folder and 1 file:\n\n- `plans\/`\n- \[``a `b`.txt``\]\(\S+\/a%20%60b%60.txt\)$/,
+    / holds 1 folder and 1 file:\n\n- `plans\/`\n- \[``a `b`.txt``\]\(\S+(?:\/|%5C)a%20%60b%60.txt\)$/,
   );
 });
 
-test('counts everything in a large folder', async () => {
+// Wine reads the whole folder for each new file.
+test.skipIf(isUnderWine)('counts everything in a large folder', async () => {
   for (let number = 0; number < 1500; number++) writeFileSync(join(folder, `drawing ${number}.dwg`), '');
   page.ask('list the folder', folder);
   await page.runNextTool(tools);
   expect(await page.answer()).toMatch(/ holds 1500 files:.*… and 1440 more\.$/s);
 });
 
-test.each([
+const LINK_OUTSIDE: [string, RegExp] = [
+  'read ./link.txt',
+  /^I couldn’t read `link.txt`: `It leads to \/etc\/hosts, which lies outside this project/,
+];
+
+test.each<[message: string, answer: RegExp]>([
   ['list the folder plans', /^I couldn’t list `plans`: `path does not exist: .*plans`$/],
   ['read ../secret.txt', /^I couldn’t read `.*secret.txt`: `It lies outside this project/],
-  [
-    'read ./link.txt',
-    /^I couldn’t read `link.txt`: `It leads to \/etc\/hosts, which lies outside this project/,
-  ],
+  ...(hasLinks ? [LINK_OUTSIDE] : []),
 ])('says why it can’t: %s', async (message, answer) => {
-  symlinkSync('/etc/hosts', join(folder, 'link.txt'));
+  if (hasLinks) symlinkSync('/etc/hosts', join(folder, 'link.txt'));
   page.ask(message, folder);
   await page.runNextTool(tools);
   expect(await page.answer()).toMatch(answer);
@@ -60,10 +64,10 @@ test.each([
 
 test('finds a text whatever signs it holds', async () => {
   const text = '-e $(touch hacked) "; touch hacked; " 100%';
-  writeFileSync(join(folder, 'costs: all.txt'), `Doors\n${text}\n`);
+  writeFileSync(join(folder, 'costs #1.txt'), `Doors\n${text}\n`);
   page.ask(`find ${text}`, folder);
   await page.runNextTool(tools);
-  expect(await page.answer()).toContain(`costs:%20all.txt)\n- 2: \`${text}\``);
+  expect(await page.answer()).toContain(`costs%20%231.txt)\n- 2: \`${text}\``);
 });
 
 test('reads the beginning of a long file, in whole lines, wherever in the project it lies', async () => {
@@ -73,7 +77,8 @@ test('reads the beginning of a long file, in whole lines, wherever in the projec
   await page.runNextTool(tools);
   await page.runNextTool(tools);
   const answer = await page.answer();
-  expect(answer).toMatch(/^This is the beginning of `lists\/Rooms.csv`:\n\n```\n(Küche;12,5 m²\n){400,}```$/);
+  expect(answer).toContain(`This is the beginning of \`${join('lists', 'Rooms.csv')}\`:`);
+  expect(answer).toMatch(/:\n\n```\n(Küche;12,5 m²\n){400,}```$/);
 });
 
 test('writes a new file and replaces one only with the user’s consent', async () => {
@@ -83,7 +88,9 @@ test('writes a new file and replaces one only with the user’s consent', async 
   await page.runNextTool(tools);
   await page.runNextTool(tools);
   const file = join(folder, 'lists/wood.txt');
-  expect(await page.answer()).toBe(`I’ve written \`lists/wood.txt\`.\n\n\`\`\`dolva-output\n${file}\n\`\`\``);
+  expect(await page.answer()).toBe(
+    `I’ve written \`${join('lists', 'wood.txt')}\`.\n\n\`\`\`dolva-output\n${file}\n\`\`\``,
+  );
   expect(readFileSync(file, 'utf8')).toBe('“oak, “pine” & $HOME”\n');
 
   page.ask('write “beech” to lists/wood.txt', folder);

@@ -38,7 +38,7 @@ export class TestService {
 
   end(): void {
     this.#running.stop();
-    rmSync(this.folder, { recursive: true });
+    rmSync(this.folder, { recursive: true, maxRetries: 10 });
   }
 
   get port(): number {

@@ -1,7 +1,8 @@
-import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs';
+import { chmodSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { expectMode } from '../testing/systems';
 import { openHostShell } from './HostShell';
 
 test('a quit cleans up once, and goes on when that fails; the data is nobody else’s to read', async () => {
@@ -38,8 +39,6 @@ test('a quit cleans up once, and goes on when that fails; the data is nobody els
   await vi.waitFor(() => expect(exit).toHaveBeenCalled());
   expect(cleanUp).toHaveBeenCalledTimes(1);
   expect(complaints).toHaveBeenCalledTimes(1);
-  // Windows keeps these rights elsewhere: a profile's folders are closed to other users.
-  const closed = process.platform === 'win32' ? [] : [folder, join(folder, 'Dolva')];
-  for (const own of closed) expect(statSync(own).mode & 0o777).toBe(0o700);
+  for (const own of [folder, join(folder, 'Dolva')]) expectMode(own, 0o700);
   rmSync(folder, { recursive: true });
 });

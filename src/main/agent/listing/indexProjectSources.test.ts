@@ -1,8 +1,9 @@
 import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { textOr } from '../../../shared/read';
+import { hasLinks } from '../../../shell/testing/systems';
 import { temporaryFolder } from '../testing/temporaryFolder';
 import { manifestEntryCost } from './fileRules';
 import { indexProjectSources } from './indexProjectSources';
@@ -20,7 +21,11 @@ function project(files: Readonly<Record<string, string | number>>) {
       sources: [{ path: folder, kind: 'folder' }],
       ...limits,
     });
-    return { ...rest, entries, names: entries.map(({ path }) => path.slice(folder.length + 1)) };
+    return {
+      ...rest,
+      entries,
+      names: entries.map(({ path }) => relative(folder, path).replaceAll(sep, '/')),
+    };
   };
   return { folder, list };
 }
@@ -39,10 +44,10 @@ test('lists folders and files in the order in which people read them', async () 
     'build.log': LARGE,
     'binary.txt': 'a\0b',
   });
-  symlinkSync(join(folder, 'a.txt'), join(folder, 'link.txt'));
+  if (hasLinks) symlinkSync(join(folder, 'a.txt'), join(folder, 'link.txt'));
   const { names, entries, skipped, truncated } = await list();
   expect(names).toEqual(['', '.env.example', 'a.txt', 'b', 'b/c.IFC', 'B.md', 'binary.txt', 'build.log']);
-  expect({ skipped, truncated }).toEqual({ skipped: 4, truncated: false });
+  expect({ skipped, truncated }).toEqual({ skipped: hasLinks ? 4 : 3, truncated: false });
   expect(entries[2]).toEqual({
     path: join(folder, 'a.txt'),
     kind: 'file',

@@ -1,16 +1,9 @@
-import {
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  statSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { TestService } from '../../../service/testing/TestService';
 import type { ScriptSync } from '../../../shared/protocol/rest';
+import { expectMode } from '../../../shell/testing/systems';
 import { createBackend } from '../../backend';
 import { sha256Of } from '../../files/sha256';
 import { openAgent } from '../testing/openAgent';
@@ -78,10 +71,8 @@ test('brings scripts here once, and tells running ones when theirs are replaced'
   expect(await fetch(scripts)).toEqual({ downloaded: 2, files: 2 });
   expect(await fetch(scripts)).toEqual({ downloaded: 0, files: 2 });
   expect(world.asked).toEqual(['created', 'rhino/scripts/run.py', 'rhino/go.sh']);
-  if (process.platform !== 'win32') {
-    const modeOf = (path: string) => statSync(path).mode & 0o777;
-    expect([modeOf(root), modeOf(join(root, 'rhino/go.sh'))]).toEqual([0o700, 0o755]);
-  }
+  expectMode(root, 0o700);
+  expectMode(join(root, 'rhino/go.sh'), 0o755);
   await fetch({ 'archicad/new.py': 'new' }, '2');
   expect(names()).toEqual(['.dolva-skills.json', 'archicad', 'rhino']);
   await fetch({ 'rhino/go.sh': 'go on' }, '2');

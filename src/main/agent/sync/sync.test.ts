@@ -3,6 +3,7 @@ import { mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:
 import { dirname, join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { hasLinks } from '../../../shell/testing/systems';
 import { createBackend } from '../../backend';
 import { temporaryFolder } from '../testing/temporaryFolder';
 import { createWorkspaces } from '../workspace';
@@ -65,8 +66,10 @@ const quiet = () => wait(3 * TIMES.latest);
 test('uploads what the chat and its project hold, then what changes, and nothing twice', async () => {
   write({ 'Dolva/chats/c1/outputs/a.txt': 'a', 'house/plans/b.dwg': 'b', 'house/c': '' });
   write({ 'house/.DS_Store': 'x', 'house/thumbs.DB': 'x', 'house/~$b.docx': 'x', 'secret/key': 'x' });
-  symlinkSync(join(home, 'secret'), join(project, 'link'));
-  symlinkSync(join(home, 'secret/key'), join(project, 'key'));
+  if (hasLinks) {
+    symlinkSync(join(home, 'secret'), join(project, 'link'));
+    symlinkSync(join(home, 'secret/key'), join(project, 'key'));
+  }
   track();
   const first = ['chat/outputs/a.txt: a', 'project/c: ', 'project/plans/b.dwg: b'];
   await until(() => expect(uploaded()).toEqual(first));

@@ -282,17 +282,21 @@ test('models wait for a plug-in, and the chat only where it can be installed', a
   expect(await index.offer('p', [root])).toEqual({ indexing: false, declined: false, models: 1 });
 });
 
-test('an index that somebody deletes is built anew, and nobody calls it fresh meanwhile', async () => {
-  await index.index('p', [root]);
-  await untilReady();
-  const { file = '' } = (await statusOf()) ?? {};
-  rmSync(file);
-  expect(await index.ensureFresh('p', house.file)).toMatchObject({ fresh: false });
-  await untilReady();
-  expect(existsSync(file)).toBe(true);
-  expect(await countWalls()).toBe(3);
-  expect(await index.ensureFresh('p', house.file)).toMatchObject({ fresh: true });
-});
+// Windows refuses to delete a file that is in use.
+test.skipIf(process.platform === 'win32')(
+  'an index that somebody deletes is built anew, and nobody calls it fresh meanwhile',
+  async () => {
+    await index.index('p', [root]);
+    await untilReady();
+    const { file = '' } = (await statusOf()) ?? {};
+    rmSync(file);
+    expect(await index.ensureFresh('p', house.file)).toMatchObject({ fresh: false });
+    await untilReady();
+    expect(existsSync(file)).toBe(true);
+    expect(await countWalls()).toBe(3);
+    expect(await index.ensureFresh('p', house.file)).toMatchObject({ fresh: true });
+  },
+);
 
 test('models that come and go are noticed', async () => {
   await index.index('p', [root]);

@@ -4,6 +4,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { isUnderWine } from '../../../../shell/testing/systems';
 import { buildWorker } from '../../../workers/testing/buildWorker';
 import { openAgent } from '../../testing/openAgent';
+import { plainPaths } from '../../testing/plainPaths';
 import { searchFiles } from './search/searchFiles';
 import { createSearchFilesTool } from './search/searchFilesTool';
 
@@ -18,9 +19,7 @@ function openFolder(files: Readonly<Record<string, string | Buffer>>) {
   const use = async (name: string, args: object) => {
     const answer = await call('function', { name, arguments: args }, { roots: [folder] });
     const told = answer.ok ? (answer.result as { output: unknown }).output : answer.error.message;
-    const separator = JSON.stringify(sep).slice(1, -1);
-    const inFolder = JSON.stringify(folder).slice(1, -1) + separator;
-    return JSON.parse(JSON.stringify(told).replaceAll(inFolder, '').replaceAll(separator, '/'));
+    return plainPaths(told, folder + sep, '');
   };
   const names = (output: { entries: { path: string }[] }) => output.entries.map(({ path }) => path);
   return { use, names, folder, agent, window };

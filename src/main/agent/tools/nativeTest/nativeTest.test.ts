@@ -4,6 +4,7 @@ import sharp from 'sharp';
 import { expect, test, vi } from 'vitest';
 import type { ToolExecContext } from '../../../../shared/records/tools';
 import { chunksOf, openAgent } from '../../testing/openAgent';
+import { plainPaths } from '../../testing/plainPaths';
 import type { FunctionTool, ToolServices } from '../tool';
 import { nativeTestTool } from './nativeTestTool';
 
@@ -46,7 +47,7 @@ function open(
   const state_path = join(home, state);
   writeFileSync(state_path, JSON.stringify({ client, worker }));
 
-  const plain = (value: unknown) => JSON.parse(JSON.stringify(value ?? null).replaceAll(home, '~'));
+  const plain = (value: unknown) => plainPaths(value, home, '~');
   const run = async (args = {}, context: Partial<ToolExecContext> = {}) => {
     const given = { state_path, request: { key: 'a b/c' }, ...args };
     const answer = await call('function', { name: 'native_test', arguments: given }, context);

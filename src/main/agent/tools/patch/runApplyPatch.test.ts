@@ -9,8 +9,9 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { hasLinks, posixTest } from '../../../../shell/testing/systems';
 import { chunksOf, openAgent } from '../../testing/openAgent';
 import { updateFileOp } from './fileOps';
 
@@ -27,11 +28,11 @@ function openProject() {
     const answer = await call('apply_patch_call', { operation: { type, path, diff } }, { roots: [folder] });
     if (!answer.ok) return `${answer.error.code}: ${answer.error.message}`;
     const { status, output } = answer.result as { status: string; output: string };
-    return `${status}: ${output}`;
+    return `${status}: ${output}`.replaceAll(sep, '/');
   };
   const at = (name: string) => join(folder, name);
   const read = (name: string) => readFileSync(at(name), 'latin1');
-  const shown = () => chunksOf(window).map(({ data }) => data);
+  const shown = () => chunksOf(window).map(({ data }) => data.replaceAll(sep, '/'));
   return { patch, at, read, shown, folder, home };
 }
 
@@ -59,7 +60,7 @@ test('creates, changes, moves and deletes files, and shows it', async () => {
   expect(readdirSync(folder, { recursive: true }).sort()).toEqual([
     'empty.txt',
     'lists',
-    'lists/doors.csv',
+    join('lists', 'doors.csv'),
     'plans',
   ]);
   expect(await patch('delete_file', 'lists/wood.txt')).toBe('failed: File not found: lists/wood.txt');
@@ -67,7 +68,7 @@ test('creates, changes, moves and deletes files, and shows it', async () => {
   await vi.waitFor(() => expect(shown().join('')).toContain(lines));
 });
 
-test('a changed file keeps its encoding, its permissions and the link that leads to it', async () => {
+posixTest('a changed file keeps its encoding, its permissions and the link that leads to it', async () => {
   const { patch, at, read } = openProject();
   writeFileSync(at('plans/rooms.txt'), 'K\xfcche \x80 12\r\nBad\r\n', 'latin1');
   writeFileSync(at('marked.txt'), '\uFEFFold\n');
@@ -88,7 +89,10 @@ test('a changed file keeps its encoding, its permissions and the link that leads
   expect(readdirSync(at('plans'))).toEqual(['rooms.txt']);
 });
 
-test.each<[type: string, path: unknown, diff: string | undefined, answer: string]>([
+type Refusal = [type: string, path: unknown, diff: string | undefined, answer: string];
+const LINK_OUTSIDE: Refusal[] = [['update_file', 'link.txt', '+x', 'path_not_allowed: Path is outside']];
+
+test.each<Refusal>([
   ['create_file', ' ', '+x', 'exec_failed: apply_patch operation without a path'],
   ['copy_file', 'doors.csv', '+x', 'exec_failed: Unknown apply_patch operation type: copy_file'],
   ['create_file', 'doors.csv', undefined, 'failed: create_file for doors.csv without a diff'],
@@ -106,14 +110,15 @@ test.each<[type: string, path: unknown, diff: string | undefined, answer: string
     'failed: Cannot move doors.csv to house.dwg: it exists already',
   ],
   ['update_file', 'doors.csv', '*** Move to: ../doors.csv\n+x', 'path_not_allowed: Path is outside'],
-  ['update_file', 'link.txt', '+x', 'path_not_allowed: Path is outside'],
+  ...(hasLinks ? LINK_OUTSIDE : []),
   ['delete_file', '../secret.txt', undefined, 'path_not_allowed: Path is outside'],
 ])('%s of %j with %j is refused and changes nothing', async (type, path, diff, answer) => {
   const { patch, at, read, home, folder } = openProject();
   writeFileSync(at('house.dwg'), 'AC1032\0');
   writeFileSync(at('large.txt'), '');
   truncateSync(at('large.txt'), 20 * MIB + 1);
-  symlinkSync(join(home, 'secret.txt'), at('link.txt'));
+  if (hasLinks) symlinkSync(join(home, 'secret.txt'), at('link.txt'));
+  else writeFileSync(at('link.txt'), 'secret\n');
   expect((await patch(type, path, diff)).slice(0, answer.length)).toBe(answer);
   expect([read('doors.csv'), read('house.dwg'), read('link.txt')]).toEqual([
     'D-01\nD-02\n',
