@@ -17,7 +17,7 @@ import type {
 } from '../parts';
 import { archicadEditFailure, type EditContext } from './editContext';
 import { type EditedArchicad, hasEffect, type OpResult } from './kinds';
-import { failureBefore, findOut, foundDone, type Looked } from './lostAnswers';
+import { failureBetween, findOut, foundDone, type Looked } from './lostAnswers';
 import { archicadOpLabel, createdIdsForUndo } from './opIds';
 import { uniqueIds } from './replies';
 import {
@@ -111,7 +111,7 @@ export async function applyOpsStep(
     failure && !isPartly
       ? mayHaveChanged
         ? await findOut(request, run, looked)
-        : failureBefore(failure.error)
+        : failureBetween(failure.error, rest !== null)
       : failed.length > 0 && !ran.some(tookEffect)
         ? { status: 'rejected' as const, failed, message: failed[0]?.message || 'Archicad refused the edit.' }
         : lapsed !== null

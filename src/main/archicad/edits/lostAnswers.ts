@@ -85,8 +85,13 @@ const nothingChanged = (why: string): EditFailure => ({
   message: `${why} Nothing was changed: try again.`,
 });
 
-/** The same for an edit that failed before it sent anything that changes the project. */
-export function failureBefore(error: unknown): EditFailure {
-  const isLate = error instanceof ArchicadBridgeError && error.code === 'timeout';
-  return isLate ? nothingChanged(asSentence(error.reason)) : archicadEditFailure(error);
+/**
+ * Returns the outcome of an edit that failed between two changes. `isUndoHalfDone` tells that an undo had made the
+ * first of its own.
+ */
+export function failureBetween(error: unknown, isUndoHalfDone: boolean): EditFailure {
+  if (!(error instanceof ArchicadBridgeError) || error.code !== 'timeout') return archicadEditFailure(error);
+  const why = asSentence(error.reason);
+  if (!isUndoHalfDone) return nothingChanged(why);
+  return { status: 'failed', code: 'not_done', message: `${why} A part is undone: undo again for the rest.` };
 }
