@@ -10,6 +10,7 @@ import { ChromiumWindow, startingAddress } from '../chromium/ChromiumWindow';
 import { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
 import { EmbeddedBrowser } from '../embedded/EmbeddedBrowser';
+import { powerShellRun } from '../powerShell';
 import type {
   DesktopShell,
   Display,
@@ -29,7 +30,7 @@ import { type MenuKey, menuKeysOf } from './menuKeys';
 import { PointerWatch } from './PointerWatch';
 import { profileRoot } from './profileRoot';
 import { queryRegistry } from './registry';
-import { makeSystem, runSystemProgram } from './system';
+import { activateScript, makeSystem, runSystemProgram } from './system';
 import { type SingleFileBuild, SingleFileUpdates } from './updates/SingleFileUpdates';
 import { picturesOfWindows, runPowerShell } from './windowPictures';
 
@@ -183,6 +184,9 @@ export function openHostShell(options: HostOptions): DesktopShell {
       app.onSecondStart.emit();
       // Without a dock icon of its own, starting the app again is the way back to it.
       app.onActivate.emit();
+      if (platform === 'win32' && chromium?.processId) {
+        void runSystemProgram(powerShellRun(activateScript(chromium.processId), process.env));
+      }
       return true;
     });
     if (lock === null) return false;

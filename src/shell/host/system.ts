@@ -57,13 +57,17 @@ const launch = (opener: string, target: string): Promise<string | null> =>
     child.unref();
   });
 
+/** Brings the foremost window of a process over those of all others, which Windows lets few programs do. */
+export const activateScript = (processId: string | number): string => `
+  Add-Type -AssemblyName Microsoft.VisualBasic;
+  [Microsoft.VisualBasic.Interaction]::AppActivate(${processId})`;
+
 /** Windows opens what a hidden program starts behind the app. Where no new program starts, there is nothing to do. */
 const startInFront = (program: string, line = "''") => `
   $process = [Diagnostics.Process]::Start(${program}, ${line});
   try {
     [void]$process.WaitForInputIdle(3000);
-    Add-Type -AssemblyName Microsoft.VisualBasic;
-    [Microsoft.VisualBasic.Interaction]::AppActivate($process.Id);
+    ${activateScript('$process.Id')}
   } catch { }`;
 const openScript = (target: string) => startInFront(powerShellData(target));
 // Explorer reads its command line in its own way: only the path may stand in quotes.
@@ -117,7 +121,8 @@ const MAC_TRASH_SCRIPT = `
     const error = $();
     const url = $.NSURL.fileURLWithPathIsDirectory(path, false);
     if ($.NSFileManager.defaultManager.trashItemAtURLResultingItemURLError(url, null, error)) return '';
-    return error.localizedDescription.js || 'macOS could not move it to the trash.';
+    const { js: reason } = error.localizedDescription || {};
+    return reason || 'macOS could not move it to the trash.';
   }));`;
 
 const SHOW_ITEMS = [
