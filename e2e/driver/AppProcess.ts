@@ -43,6 +43,7 @@ export class AppProcess {
         ...process.env,
         HOME: machine.home,
         USERPROFILE: machine.home,
+        LOCALAPPDATA: join(machine.home, 'AppData', 'Local'),
         DOLVA_USER_DATA: machine.userData,
         DOLVA_HEADLESS: '1',
         DOLVA_INSPECT: '1',

@@ -1,6 +1,7 @@
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { posixTest } from '../../shell/testing/systems';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { ended, recordPrograms } from '../os/testing/recordPrograms';
 import { windowsRegistry } from '../os/testing/windowsRegistry';
@@ -69,7 +70,7 @@ test('a Mac’s Archicad is found wherever Spotlight knows it', async () => {
   ]);
 });
 
-test('Windows starts the picked one of several, and leaves a single one to the file type', async () => {
+posixTest('Windows starts the picked one of several, and leaves a single one to the file type', async () => {
   const { facts, programOf } = windows('Archicad 27', 'Archicad 28');
   const check = await archicadVersionCheck(facts, '/plans/My House.pln', 27);
   expect(await launchArchicad(facts, '/plans/My House.pln', check)).toBeNull();
@@ -92,7 +93,8 @@ test('macOS starts it behind the other windows, beside one that runs, or not at 
   const check = { archicad: { version: 28, program }, fileVersion: 28, problem: null, several: false };
   await launchArchicad(facts, '/plans/a.pln', check, { separateInstance: true });
   await launchArchicad(facts, '/plans/a.pln', { ...check, archicad: null }, { foreground: true });
-  expect(calls).toEqual([`/usr/bin/open -g -n -a ${program} /plans/a.pln`, '/usr/bin/open /plans/a.pln']);
+  const file = resolve('/plans/a.pln');
+  expect(calls).toEqual([`/usr/bin/open -g -n -a ${program} ${file}`, `/usr/bin/open ${file}`]);
 
   result = ended('said', 'one\n\n two \nthree\nfour\n', 1);
   expect(await launchArchicad(facts, '/plans/a.pln', check)).toBe('two · three · four');

@@ -1,6 +1,7 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { posixTest } from '../../shell/testing/systems';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { createArchicadInstances } from './instances';
 import { type ArchicadAnswer, answerAsArchicad, answered, done, refused } from './testing/answerAsArchicad';
@@ -98,7 +99,7 @@ test('an Archicad that stops answering in the middle is busy with a long task', 
   ]);
 });
 
-test('a project is found through a link to it, in the Archicad whose port comes first', async () => {
+posixTest('a project is found through a link to it, in the Archicad whose port comes first', async () => {
   const folder = temporaryFolder();
   mkdirSync(join(folder, 'real'));
   writeFileSync(join(folder, 'real/Häuschen.pln'), '');

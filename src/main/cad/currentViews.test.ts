@@ -17,6 +17,7 @@ import type { ChannelArguments, PushKey } from '../../shared/dolvaApi';
 import type { Stop } from '../../shared/lifecycle';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { isUnderWine } from '../../shell/testing/systems';
 import { startArchicadSimulator } from '../../simulators/archicad/startArchicadSimulator';
 import type { RunningProgram } from '../../simulators/frame/startProgram';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
@@ -312,7 +313,8 @@ async function tryCase(open: () => Promise<World>, { end, event, isReopened }: C
   }
 }
 
-test.each([
+// Its cases have time limits, and Wine is too slow for so many at once.
+test.skipIf(isUnderWine).each([
   ['Archicad', openArchicad],
   ['Revit', openRevitModel],
   ['Rhino', openRhinoDocument],

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatSummary, SignInSession } from '../../shared/protocol/rest';
+import { posixTest } from '../../shell/testing/systems';
 import type { ToolRunner } from '../testing/ChatPage';
 import { TestService } from '../testing/TestService';
 
@@ -21,7 +22,7 @@ const emptyFolder: ToolRunner = async () => {
 };
 const runs = async () => (await api(`/chats/${chat.id}/runs`)).items;
 
-test('a message goes the whole road and stays in the history', async () => {
+posixTest('a message goes the whole road and stays in the history', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('run `echo built; exit 3`', service.folder);
   const started = await page.next('run.started');

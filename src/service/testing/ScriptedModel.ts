@@ -58,9 +58,9 @@ const USAGE = { prompt_tokens: 100, completion_tokens: 10, prompt_tokens_details
 /** Sends pieces as they are. */
 export function sends(...pieces: readonly object[]): ModelAnswer {
   return (response) => {
+    const events = [...pieces.map((piece) => JSON.stringify(piece)), '[DONE]'];
     response.writeHead(200, { 'Content-Type': 'text/event-stream' });
-    for (const piece of pieces) response.write(`data: ${JSON.stringify(piece)}\n\n`);
-    response.end('data: [DONE]\n\n');
+    response.end(events.map((event) => `data: ${event}\n\n`).join(''));
   };
 }
 

@@ -32,9 +32,7 @@ export interface RevitSimulator extends RunningProgram {
 export async function startRevitSimulator(options: BridgeOptions = {}): Promise<RevitSimulator> {
   const { port, project, elements, home } = options;
   const revit = new Revit();
-  if (home !== undefined) {
-    revit.token = tokenIn(process.env.LOCALAPPDATA ?? join(home, 'AppData', 'Local'), 'revit');
-  }
+  if (home !== undefined) revit.token = tokenIn(join(home, 'AppData', 'Local'), 'revit');
   if (project !== undefined) {
     const path = resolve(project);
     if (!existsSync(path)) saveDocumentFile(path);

@@ -53,4 +53,4 @@ export async function startRhinoSimulator(options: BridgeOptions = {}): Promise<
 const localDataIn = (home: string): string =>
   process.platform === 'darwin'
     ? join(home, 'Library', 'Application Support')
-    : (process.env.LOCALAPPDATA ?? join(home, 'AppData', 'Local'));
+    : join(home, 'AppData', 'Local');

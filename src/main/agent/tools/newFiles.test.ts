@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { posixTest } from '../../../shell/testing/systems';
 import { openAgent } from '../testing/openAgent';
 
 const PICTURE = 'a new picture';
@@ -50,9 +51,13 @@ test('text is written to IFC, DXF and OBJ files, but over no binary file, whatev
     expect(readFileSync(at(name), 'utf8')).toBe('D-100\n');
   }
   writeFileSync(at('binary.dxf'), 'AutoCAD Binary DXF\r\n\x1a\0');
+  expect((await write(at('binary.dxf')))[0]).toContain('binary file');
+});
+
+posixTest('no text is written over a binary file through a link to it', async () => {
+  const { write, at } = openProject();
   writeFileSync(at('Prices.xlsx'), 'PK');
   symlinkSync(at('Prices.xlsx'), at('prices.txt'));
-  expect((await write(at('binary.dxf')))[0]).toContain('binary file');
   expect((await write(at('prices.txt')))[0]).toContain('binary file (Excel files hold no plain text)');
   expect(readFileSync(at('Prices.xlsx'), 'utf8')).toBe('PK');
 });

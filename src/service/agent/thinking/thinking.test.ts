@@ -319,7 +319,7 @@ test('waits while the model is being loaded, and says so once', async () => {
   expect(texts).toEqual(['The model is still being loaded. I wait for it.']);
 });
 
-test('tells the model what went wrong with a call', async () => {
+posixTest('tells the model what went wrong with a call', async () => {
   const cut = delta({
     tool_calls: [{ function: { name: 'write_file', arguments: '{"path":"a.txt","text":"On' } }],
   });

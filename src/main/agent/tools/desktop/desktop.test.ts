@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { posixTest } from '../../../../shell/testing/systems';
 import { pngOf } from '../../../os/accessibility/testing/installHelper';
 import type { RunProcessOptions } from '../../../os/process';
 import { chunksOf, openAgent } from '../../testing/openAgent';
@@ -100,25 +101,28 @@ test('lists, focuses and captures the windows of a Mac', async () => {
   );
 });
 
-test('a script runs in the chat’s folder, where the user sees its first line and its output', async () => {
-  const bin = temporaryFolder();
-  writeFileSync(join(bin, 'osascript'), '#!/bin/sh\npwd; cat; echo done >&2; exit 3\n', { mode: 0o755 });
-  vi.stubEnv('PATH', `${bin}:${process.env.PATH}`);
-  const { use, shown, home } = open('darwin');
-  vi.unstubAllEnvs();
-  const script = '\n tell application "Plans"\nend tell';
-  expect(await use('run_applescript', { script })).toEqual({
-    output: { stdout: `${home}\n${script}\n`, stderr: 'done\n', exit_code: 3, timed_out: false },
-  });
-  expect(shown()).toMatch(/^\$ osascript tell application "Plans" … \(\+2 lines\)\r\n/);
-  expect(shown()).toMatch(/↳ exit 3\r\n$/);
-  expect(await use('run_powershell', { script })).toBe(
-    'not_supported: run_powershell is only available on win32 (this machine is darwin)',
-  );
-  expect(await use('run_applescript', { script, timeout_ms: 'soon' })).toContain(
-    '"timeout_ms" must be a number',
-  );
-});
+posixTest(
+  'a script runs in the chat’s folder, where the user sees its first line and its output',
+  async () => {
+    const bin = temporaryFolder();
+    writeFileSync(join(bin, 'osascript'), '#!/bin/sh\npwd; cat; echo done >&2; exit 3\n', { mode: 0o755 });
+    vi.stubEnv('PATH', `${bin}:${process.env.PATH}`);
+    const { use, shown, home } = open('darwin');
+    vi.unstubAllEnvs();
+    const script = '\n tell application "Plans"\nend tell';
+    expect(await use('run_applescript', { script })).toEqual({
+      output: { stdout: `${home}\n${script}\n`, stderr: 'done\n', exit_code: 3, timed_out: false },
+    });
+    expect(shown()).toMatch(/^\$ osascript tell application "Plans" … \(\+2 lines\)\r\n/);
+    expect(shown()).toMatch(/↳ exit 3\r\n$/);
+    expect(await use('run_powershell', { script })).toBe(
+      'not_supported: run_powershell is only available on win32 (this machine is darwin)',
+    );
+    expect(await use('run_applescript', { script, timeout_ms: 'soon' })).toContain(
+      '"timeout_ms" must be a number',
+    );
+  },
+);
 
 test('a script that takes too long says so at the end of what it complained of', () => {
   const end = { stdout: 'a', stderr: 'b', outcome: { type: 'timeout' } } as const;
