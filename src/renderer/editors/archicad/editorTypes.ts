@@ -580,6 +580,12 @@ export interface EditorCommand<Id extends string = string> {
   readonly selectionIn?: readonly ViewKind[];
   /** Why it can never be had. */
   readonly blocked?: string;
+  /** Returns what the command would act on now. Its label ends with this, as in "Undo Drag". */
+  readonly about?: (context: CommandContext) => string | null;
+  /** Returns why this command in particular is disabled now, or null. */
+  readonly refusal?: (context: CommandContext) => string | null;
+  /** Returns what the tooltip of the enabled command warns of, or null. */
+  readonly warning?: (context: CommandContext) => string | null;
   /** Shown in place of the label as its tooltip. */
   readonly note?: string;
 }

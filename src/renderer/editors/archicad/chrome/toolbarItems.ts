@@ -65,14 +65,20 @@ const rotateMenu = menuOf(
 );
 const mirrorMenu = menuOf('edit.mirror', 'edit.mirrorCopy');
 
-const button = (id: CommandId, width = 30): ToolbarItem => ({
+/** A command of the menus, with what the toolbar changes about it. Most buttons don't name the command's key. */
+function toolbarCommand(id: CommandId, changes: Partial<Omit<EditorCommand, 'id'>> = {}): EditorCommand {
+  const { keys, ...command } = commandOf(id);
+  return { ...command, ...changes };
+}
+
+const button = (...command: Parameters<typeof toolbarCommand>): ToolbarItem => ({
   kind: 'button',
-  command: commandOf(id),
-  width,
+  command: toolbarCommand(...command),
+  width: 30,
 });
 const named = (id: CommandId, width: number, more?: readonly MenuEntry[]): ToolbarItem => ({
   kind: 'button',
-  command: commandOf(id),
+  command: toolbarCommand(id),
   width,
   text: true,
   ...(more && { more }),
@@ -94,33 +100,34 @@ const menu = (
 
 export const standardToolbar: readonly ToolbarItem[] = [
   grip(8),
-  button('std.home'),
+  button('view.fit'),
   line(11),
-  button('std.undo'),
-  button('std.redo'),
+  button('edit.undo', { keys: ['Mod+Z'] }),
+  button('edit.redo', { keys: ['Mod+Shift+Z'] }),
   line(12),
-  button('std.findSelect'),
+  button('edit.findSelect', { label: 'Find & Select' }),
   button('std.pickUp'),
   button('std.inject'),
   line(11),
   menu('Guides', 98, guidesMenu, GuidesIcon),
   menu('Grids', 89, gridsMenu, GridsIcon),
   named('std.measure', 87),
-  button('std.groups'),
+  button('edit.suspendGroups'),
   menu('Groups', 70, groupsMenu),
   line(11),
-  button('std.trim'),
-  button('std.split'),
-  button('std.adjust'),
-  button('std.intersect'),
-  button('std.fillet'),
-  button('std.resize'),
-  button('std.trimRoof'),
+  button('edit.trim'),
+  // On a plan, the tool asks for the elements once the line is drawn.
+  button('edit.split', { needsSelection: false, selectionIn: ['layout', 'other'] }),
+  button('edit.adjust'),
+  button('edit.intersect'),
+  button('edit.fillet'),
+  button('edit.resize'),
+  button('design.trim'),
   grip(12),
-  named('std.drag', 68, dragMenu),
-  named('std.rotate', 77, rotateMenu),
-  named('std.mirror', 74, mirrorMenu),
-  named('std.multiply', 92),
+  named('edit.drag', 68, dragMenu),
+  named('edit.rotate', 77, rotateMenu),
+  named('edit.mirror', 74, mirrorMenu),
+  named('edit.multiply', 92),
 ];
 
 /** The same as a menu. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { NO_UNDO } from '../../../../shared/cad/archicad/operations';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import type { CommandContext } from '../editorTypes';
-import { commandState } from './availability';
+import { actionOf, commandState } from './availability';
 import { COMMANDS, type CommandId, commandOf } from './table';
 
 globalThis.dolva = fakeDolva().api;
@@ -25,7 +25,6 @@ const undo = { ...NO_UNDO, canUndo: true, undoLabel: 'Drag 3 elements' };
 
 test.each<[id: CommandId, context: Partial<CommandContext>, title: string, disabled?: 'disabled']>([
   ['edit.drag', {}, 'Drag (Ctrl+D)'],
-  ['std.drag', {}, 'Drag'],
   ['edit.drag', { ready: false }, 'Drag: the project is still loading', 'disabled'],
   [
     'edit.drag',
@@ -59,7 +58,7 @@ test.each<[id: CommandId, context: Partial<CommandContext>, title: string, disab
   ['nav.newFolder', { ready: false }, 'New Folder…: the Archicad plugin has no command for this', 'disabled'],
   ['view.guideLines', { ready: false }, 'Guide Lines: coming soon', 'disabled'],
 
-  ['std.undo', {}, 'Undo: nothing to undo', 'disabled'],
+  ['edit.undo', {}, 'Undo: nothing to undo', 'disabled'],
   ['edit.undo', { undo, selection: 0 }, 'Undo Drag (Ctrl+Z)'],
   [
     'edit.undo',
@@ -82,8 +81,11 @@ test.each<[id: CommandId, context: Partial<CommandContext>, title: string, disab
 });
 
 test('no command takes the id or the key of another', () => {
-  // Of these two, the toolbar's buttons name the keys as well.
-  const others = COMMANDS.filter(({ id }) => id !== 'std.undo' && id !== 'std.redo');
-  const taken = others.flatMap(({ id, keys = [] }) => [id, ...keys]);
+  const taken = COMMANDS.flatMap(({ id, keys = [] }) => [id, ...keys]);
   expect(taken.filter((name, at) => taken.indexOf(name) !== at)).toEqual([]);
+});
+
+test('a command that is still to come starts no tool of a similar name', () => {
+  expect(actionOf({ id: 'tool.line', label: 'Line' })).toBeDefined();
+  expect(actionOf({ id: 'document.line', label: 'Line' })).toBeUndefined();
 });

@@ -1,6 +1,6 @@
 import { chordText } from '../../../kit/commands/command';
 import type { ArchicadEditor, ArchicadEditorState, CommandContext, EditorCommand } from '../editorTypes';
-import { archicadUndoCan, editLabel, shortUndoLabel } from '../edits/labels';
+import { editLabel, shortUndoLabel } from '../edits/labels';
 import { activeView, commandInProgress, liveWriteBlock, viewKindOf } from '../store/readers';
 import { toolForCommand } from '../tools/table';
 import { toolRefusal } from '../tools/toolSession';
@@ -40,16 +40,10 @@ export function commandContext(state: ArchicadEditorState): CommandContext {
   return context;
 }
 
-/** With what Undo, Redo and Repeat are about. */
-export function commandLabel({ id, label }: EditorCommand, { undo, repeat }: CommandContext): string {
-  const about = {
-    'edit.undo': undo.undoLabel && shortUndoLabel(undo.undoLabel),
-    'std.undo': undo.undoLabel && shortUndoLabel(undo.undoLabel),
-    'edit.redo': undo.redoLabel && shortUndoLabel(undo.redoLabel),
-    'std.redo': undo.redoLabel && shortUndoLabel(undo.redoLabel),
-    'edit.repeat': repeat,
-  }[id];
-  return about ? `${label} ${about}` : label;
+/** The label with what the command is about, such as "Undo Drag". */
+export function commandLabel({ label, about }: EditorCommand, context: CommandContext): string {
+  const subject = about?.(context);
+  return subject ? `${label} ${subject}` : label;
 }
 
 export interface CommandState {
@@ -62,7 +56,6 @@ export function commandState(command: EditorCommand, context: CommandContext): C
   const name = commandLabel(command, context);
   const refuse = (reason: string, of = name): CommandState => ({ disabled: true, title: `${of}: ${reason}` });
   const { id, label, keys, blocked, draws, note } = command;
-  const { undo } = context;
   const [chord] = keys ?? [];
   const plain = { disabled: false, title: chord ? `${name} (${chordText(chord)})` : name };
 
@@ -75,31 +68,10 @@ export function commandState(command: EditorCommand, context: CommandContext): C
   }
   const reason = refusalOf(command, context);
   if (reason !== null) return refuse(reason);
-  switch (id) {
-    case 'edit.undo':
-    case 'std.undo':
-      if (!undo.canUndo) return refuse('nothing to undo', 'Undo');
-      if (undo.undoBlocked) {
-        return {
-          disabled: false,
-          title: `${name}: Dolva cannot undo this step; ${archicadUndoCan()}`,
-        };
-      }
-      if (undo.undoChanged) {
-        return {
-          disabled: false,
-          title: `${name}: these elements changed in Archicad since; Dolva asks first`,
-        };
-      }
-      break;
-    case 'edit.redo':
-    case 'std.redo':
-      if (!undo.canRedo) return refuse('nothing to redo', 'Redo');
-      break;
-    case 'edit.repeat':
-      if (context.repeat === null)
-        return refuse('drag, rotate, mirror or multiply something first', 'Repeat');
-  }
+  const ownReason = command.refusal?.(context);
+  if (ownReason) return refuse(ownReason, label);
+  const warning = command.warning?.(context);
+  if (warning) return { disabled: false, title: `${name}: ${warning}` };
   return note === undefined ? plain : { disabled: false, title: note };
 }
 

@@ -6,7 +6,6 @@ import { historyCommands } from './history';
 import { laterCommands } from './later';
 import { projectCommands } from './project';
 import { selectingCommands } from './selecting';
-import { toolbarCommands } from './toolbar';
 import { selectionTools, toolboxGroups } from './toolbox';
 import { viewCommands } from './views';
 
@@ -18,13 +17,12 @@ const listed = [
   ...projectCommands,
   ...viewCommands,
   ...selectionTools,
-  ...toolbarCommands,
   ...laterCommands,
 ];
 
 export type CommandId = (typeof listed)[number]['id'];
 
-/** All that can be done in the editor, from wherever it is offered. Of two with one key, the first has it. */
+/** Everything the editor can do, for menus, toolbars, palettes and keys. */
 export const COMMANDS: readonly EditorCommand[] = [...listed, ...toolboxGroups.flatMap(({ tools }) => tools)];
 
 const byId = new Map(COMMANDS.map((command) => [command.id, command]));

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { SnapPointOptions } from '../canvas/SnapPointOptions';
 import {
+  FitIcon,
   GridBackgroundIcon,
   GridSnapIcon,
   GuideSegmentIcon,
@@ -83,7 +84,12 @@ function switchedPanel<const Id extends string>(
 
 /** What is shown, and how. */
 export const viewCommands = commandList([
-  { id: 'view.fit', label: 'Fit in Window', run: ({ model, canvas }) => (model() ?? canvas())?.fit() },
+  {
+    id: 'view.fit',
+    label: 'Fit in Window',
+    icon: FitIcon,
+    run: ({ model, canvas }) => (model() ?? canvas())?.fit(),
+  },
   { id: 'window.floorPlan', label: 'Stories', run: openFloorPlan },
   { id: 'window.3d', label: '3D', run: ({ store }) => store.getState().openView(VIEW_3D) },
   { id: 'document.sections', label: 'Sections', run: navigates('ProjectMap') },

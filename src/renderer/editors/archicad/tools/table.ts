@@ -116,7 +116,7 @@ export const TOOLBOX: readonly ToolboxGroup[] = [
   },
 ];
 
-/** Each serves the commands that bear its `ribbonId`. */
+/** Each is started by the command whose id is its `ribbonId`. */
 export const TOOLS: readonly ArchicadToolSpec[] = [
   dragTool(),
   dragTool(undefined, 'copy'),
@@ -137,14 +137,10 @@ export const TOOLS: readonly ArchicadToolSpec[] = [
   guideTool,
 ];
 
-/** One command is the button of another with the same name, as "std.drag" is of "edit.drag". */
-const nameIn = (command: string) => command.split('.')[1];
+/** Keyed by `ribbonId`. Every change of the store looks up all commands. */
+const toolsByCommand = new Map<string, ArchicadToolSpec>(TOOLS.map((tool) => [tool.ribbonId, tool]));
 
-/** Every command is looked up at each change of the store. The first of a name counts. */
-const toolsByName = new Map(TOOLS.toReversed().map((tool) => [nameIn(tool.ribbonId), tool]));
-
-export const toolForCommand = (command: string): ArchicadToolSpec | undefined =>
-  toolsByName.get(nameIn(command));
+export const toolForCommand = (command: string): ArchicadToolSpec | undefined => toolsByCommand.get(command);
 
 /** By its own name, as the store keeps it. */
 export const toolOf = (name: string | null): ArchicadToolSpec | undefined =>
