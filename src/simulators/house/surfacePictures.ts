@@ -14,7 +14,9 @@ const grain = (x: number, y: number): number => {
 };
 
 const shaded = ([red, green, blue]: Colour, by: number, alpha = 255): Colour => [
-  ...([red * by, green * by, blue * by] as const),
+  red * by,
+  green * by,
+  blue * by,
   alpha,
 ];
 

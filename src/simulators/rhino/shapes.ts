@@ -144,7 +144,9 @@ export function boundsOf(shape: Shape, drawing: Drawing): readonly [RhinoPoint, 
   const axis = (place: 0 | 1 | 2, choose: typeof Math.min, from: number) =>
     points.reduce((found, point) => choose(found, point[place]), from);
   const corner = (choose: typeof Math.min, from: number): RhinoPoint => [
-    ...([axis(0, choose, from), axis(1, choose, from), axis(2, choose, from)] as const),
+    axis(0, choose, from),
+    axis(1, choose, from),
+    axis(2, choose, from),
   ];
   return [corner(Math.min, Infinity), corner(Math.max, -Infinity)];
 }
@@ -155,7 +157,9 @@ export function snapPointsOf(shape: Shape, { lines }: Drawing): RhinoSnapPoints[
     return [{ kind: 'point', p: moved(shape.matrix, [0, 0, 0]) }];
   }
   const middle = (a: RhinoPoint, b: RhinoPoint): RhinoPoint => [
-    ...([(a[0] + b[0]) / 2, (a[1] + b[1]) / 2, (a[2] + b[2]) / 2] as const),
+    (a[0] + b[0]) / 2,
+    (a[1] + b[1]) / 2,
+    (a[2] + b[2]) / 2,
   ];
   if (shape.kind === 'curve' && shape.center) {
     const [line = []] = lines;

@@ -126,7 +126,9 @@ function boundariesOf(zone: string, list: unknown): readonly RelationRow[] {
     }),
     ...[...via].map(
       ([neighbour, elements]): RelationRow => [
-        ...([zone, 'other', neighbour] as const),
+        zone,
+        'other',
+        neighbour,
         { rel: 'adjacent_zone', via: elements },
       ],
     ),

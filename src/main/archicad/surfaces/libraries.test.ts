@@ -60,7 +60,9 @@ function open() {
         alpha: 'none',
       } as const;
       const surfaces = textures.map((name, at) => ({
-        ...({ name: `Surface ${at}`, color: [1, 1, 1], transparency: 0 } as const),
+        name: `Surface ${at}`,
+        color: [1, 1, 1] as const,
+        transparency: 0,
         texture: { ...texture, name },
       }));
       const used = new Set(surfaces.map(({ name }) => name).slice(0, 5));

@@ -187,7 +187,9 @@ test.each<[string, string, number, (pc: ReturnType<typeof desk>['pc']) => void]>
   ],
   ['failed', 'Revit closed before it opened House.rvt.', 45, () => {}],
   [
-    ...(['app_missing', NO_BRIDGE, 90] as const),
+    'app_missing',
+    NO_BRIDGE,
+    90,
     (pc) => {
       pc.onStart = () => {
         pc.runs = true;

@@ -89,7 +89,9 @@ export const joinedBounds = (all: readonly (Bounds | null)[]): Bounds | null =>
   all.reduce<Bounds | null>((joined, bounds) => {
     if (!joined || !bounds) return joined ?? bounds;
     const pick = (choose: typeof Math.min, a: RhinoPoint, b: RhinoPoint): RhinoPoint => [
-      ...([choose(a[0], b[0]), choose(a[1], b[1]), choose(a[2], b[2])] as const),
+      choose(a[0], b[0]),
+      choose(a[1], b[1]),
+      choose(a[2], b[2]),
     ];
     return [pick(Math.min, joined[0], bounds[0]), pick(Math.max, joined[1], bounds[1])];
   }, null);

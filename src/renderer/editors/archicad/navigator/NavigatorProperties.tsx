@@ -103,7 +103,9 @@ function Names({ item, place, nameRef }: NamesProps) {
   const name = stripViewSuffix(item.name);
   const refusal = writeBlock ?? worksheetRenameRefusal(item, map, version);
   const field = {
-    ...({ variant: 'nav', allowEmpty: false, disabled: refusal !== null } as const),
+    variant: 'nav' as const,
+    allowEmpty: false,
+    disabled: refusal !== null,
     ...(refusal !== null && { title: refusal }),
   };
   if (map === 'ProjectMap' && item.type === 'StoryItem' && !isLocalNode(item)) {

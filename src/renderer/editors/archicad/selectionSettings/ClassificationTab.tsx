@@ -62,7 +62,9 @@ function classSetting(
       const itemId = String(shown ?? '') || null;
       const chosen = options.find((option) => option.value === shown);
       const spec = {
-        ...({ op: 'ac.classification', systemId: guid, itemId } as const),
+        op: 'ac.classification' as const,
+        systemId: guid,
+        itemId,
         ...(chosen && { named: chosen.label.trim() }),
       };
       stage(key, { shown, edit: () => spec });

@@ -113,7 +113,8 @@ test.each<[id: string, Partial<RibbonContext>, title: string]>([
   ['mod.properties', { away: true }, 'Properties (PP)'],
   ['arch.wall', { bridgePhase: null }, 'Wall (WA) — waiting for the Revit bridge to answer'],
   [
-    ...(['arch.wall', { bridgePhase: 2 }] as const),
+    'arch.wall',
+    { bridgePhase: 2 },
     `Wall (WA) — this Revit bridge implements Phase 2; placing elements needs Phase 3. ${reload}`,
   ],
   ['mod.delete', { selection: 1, inflight: true }, 'Delete (DE) — an edit is being applied in Revit'],

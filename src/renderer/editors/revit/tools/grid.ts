@@ -134,8 +134,15 @@ function createGrid(context: RevitToolContext<'grid'>, spec: RevitToolSpec): Rev
       const foot = footOnNearestGrid(draft.line, straightGrids());
       if (!foot) return;
       drawDimensionLine(
-        ...([ctx, foot, from, formatMillimetres(pointDistance(foot, from)), null] as const),
-        ...([view, dpr, paper, -1] as const),
+        ctx,
+        foot,
+        from,
+        formatMillimetres(pointDistance(foot, from)),
+        null,
+        view,
+        dpr,
+        paper,
+        -1,
       );
     },
     ui: () => ({

@@ -6,7 +6,15 @@ import { rhinoOsnapKinds } from '../snaps/osnapKinds';
 
 /** As in Rhino's own panel, which has them in another order than its status bar. */
 const ORDER: readonly RhinoSnapKind[] = [
-  ...(['end', 'near', 'point', 'mid', 'center', 'perp', 'quad', 'knot', 'vertex'] as const),
+  'end',
+  'near',
+  'point',
+  'mid',
+  'center',
+  'perp',
+  'quad',
+  'knot',
+  'vertex',
 ];
 
 export function RhinoOsnapPanel() {

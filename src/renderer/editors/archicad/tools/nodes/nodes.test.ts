@@ -273,7 +273,10 @@ const sorted = (ring: readonly PlanPoint[]) => ring.map(({ x, y }) => `${x} ${y}
 test.each<[string, EditHit, PlanElement, armed: string, first: string]>([
   ['a corner', CORNER, SLAB, 'pet.moveNode', 'moveNode filletNode filletAll addPolygon subtractPolygon'],
   [
-    ...(['an edge', TOP, SLAB, 'pet.insertNode'] as const),
+    'an edge',
+    TOP,
+    SLAB,
+    'pet.insertNode',
     'insertNode curveEdge tangentEdge offsetEdge offsetAll deleteEdge addPolygon subtractPolygon',
   ],
   ['an end of a wall', START, WALL, 'pet.moveEnd', 'moveEnd'],

@@ -63,7 +63,9 @@ export function petPaletteRows(
     case 'edge':
       if (isFixed) return plain;
       return withRow(
-        ...(['pet.insertNode', 'pet.curveEdge', 'pet.tangentEdge'] as const),
+        'pet.insertNode',
+        'pet.curveEdge',
+        'pet.tangentEdge',
         ...(isArea ? edgeRows(feature, element) : []),
       );
     case 'end':
@@ -136,7 +138,12 @@ const GENERAL_TOOLS = {
 const DIMENSION_ACTIONS: readonly DimensionAction[] = ['dimInsert', 'dimAlign', 'dimWitness'];
 
 const NODE_ACTIONS: readonly NodeAction[] = [
-  ...(['moveNode', 'insertNode', 'curveEdge', 'tangentEdge', 'offsetAll', 'moveEnd'] as const),
+  'moveNode',
+  'insertNode',
+  'curveEdge',
+  'tangentEdge',
+  'offsetAll',
+  'moveEnd',
 ];
 
 function run(editor: ArchicadEditor, palette: PetPaletteState, row: string): void {

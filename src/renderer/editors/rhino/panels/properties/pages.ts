@@ -56,7 +56,9 @@ const OF_SURFACES: readonly RhinoPropertiesPage[] = [
   object,
   own('material', 'Material', Palette, RhinoMaterialPage),
   inRhino(
-    ...(['texture', 'Texture Mapping', SquareStack] as const),
+    'texture',
+    'Texture Mapping',
+    SquareStack,
     'Texture mapping is edited in Rhino, where the mapping widget is.',
   ),
   inRhino('decals', 'Decals', Sticker, 'Decals are placed in Rhino, on the model.'),
