@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { elementGuids, elementsOf, tapirCall } from '../../src/main/archicad/bridge';
-import { createArchicadEdits } from '../../src/main/archicad/edits/edits';
+import { createEditRequests } from '../../src/main/archicad/edits/requests';
 import { createArchicadInstances } from '../../src/main/archicad/instances';
 import { createArchicadJournals } from '../../src/main/archicad/journal/journals';
 import { testFacts } from '../../src/main/archicad/testing/facts';
-import { ScriptedShell } from '../../src/shell/scripted/ScriptedShell';
 import { alternate, type Figure, timed } from './figure';
 import { withSimulated } from './simulatedProgram';
 
@@ -22,10 +21,9 @@ export const archicadEdit: Figure = {
       const journals = createArchicadJournals(facts, instances);
       const journal = await journals.acquireJournal(path, 'viewer');
       await journal.reconnect();
-      const edits = createArchicadEdits(facts, {
+      const edits = createEditRequests(facts, {
         instances,
         journals,
-        dialogs: new ScriptedShell().dialogs,
         // Nobody looks at the plan.
         plans: { noteCreatedElements: () => {} },
         watches: {

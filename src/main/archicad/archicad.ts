@@ -4,7 +4,8 @@ import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../models/modelIndex/session';
 import { type ArchicadAddon, createArchicadAddon } from './addon/addon';
 import { archicadCall } from './bridge';
-import { createArchicadEdits } from './edits/edits';
+import { createProjectFileActions } from './edits/projectFile';
+import { createEditRequests } from './edits/requests';
 import { createArchicadIndexAdapter } from './indexing/indexAdapter';
 import { createArchicadInstances } from './instances';
 import { createArchicadJournals } from './journal/journals';
@@ -74,7 +75,10 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
   const opener = createArchicadOpener(facts, { instances, journals });
   const plans = createArchicadPlans(facts, { instances, opener, journals });
   const watches = createArchicadWatches({ journals, plans });
-  const edits = createArchicadEdits(facts, { instances, journals, plans, watches, dialogs: facts.dialogs });
+  const edits: ArchicadEditing = {
+    ...createEditRequests(facts, { instances, journals, plans, watches }),
+    ...createProjectFileActions(facts, { instances, journals, dialogs: facts.dialogs }),
+  };
   const routes = createArchicadPageRoutes(instances);
   return {
     ...createArchicadSurfaces(facts),

@@ -16,9 +16,8 @@ import type {
   ArchicadWatches,
 } from '../parts';
 import { archicadEditFailure, type EditContext } from './editContext';
-import { type EditedArchicad, hasEffect, type OpResult } from './kinds';
+import { createdIdsForUndo, type EditedArchicad, hasEffect, type OpResult } from './kinds';
 import { failureBetween, findOut, foundDone, type Looked } from './lostAnswers';
-import { archicadOpLabel, createdIdsForUndo } from './opIds';
 import { uniqueIds } from './replies';
 import {
   archicadOpTouchedIds,
@@ -74,7 +73,7 @@ export async function applyOpsStep(
   const { file, journal } = ctx;
   const { operations, label } = request;
   const touched = uniqueIds(operations.flatMap(archicadOpTouchedIds));
-  const op = archicadOpLabel(operations);
+  const op = operations.length > 1 ? 'ac.batch' : (operations[0]?.op ?? null);
   const endNote = journal.noteEditorOp(operations.some(makesUnknownIds) ? [] : touched, op, label);
 
   const before = journal.revision();

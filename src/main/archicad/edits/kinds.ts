@@ -90,6 +90,18 @@ export const hasEffect = (result: OpResult): boolean => {
   );
 };
 
+/**
+ * Returns the ids of what an operation created, in the order of its request, so that a redo can match its new elements
+ * with the old ones. Returns null if the order is unknown.
+ */
+export function createdIdsForUndo(result: OpResult): readonly (string | null)[] | null {
+  const { created, createdByItem, createdGroups, createdNavigatorItems, createdAttributes } = result;
+  if (createdByItem) return createdByItem;
+  if (result.createdUnordered) return created.length === 1 ? created : null;
+  const attributes = createdAttributes.map(({ guid }) => guid);
+  return [...created, ...createdGroups, ...createdNavigatorItems, ...attributes];
+}
+
 /** How to take one operation back, as far as Archicad had to be asked before it ran. */
 export interface Undoing {
   /** An empty list when there is nothing to take back; null when nobody can. */

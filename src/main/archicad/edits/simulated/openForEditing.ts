@@ -15,7 +15,8 @@ import { createArchicadOpener } from '../../opener';
 import type { ArchicadEditing, ArchicadInstances, ArchicadJournal, ArchicadPlans } from '../../parts';
 import { createArchicadPlans } from '../../plan/plans';
 import { testFacts } from '../../testing/facts';
-import { createArchicadEdits } from '../edits';
+import { createProjectFileActions } from '../projectFile';
+import { createEditRequests } from '../requests';
 
 const ends: (() => Promise<void>)[] = [];
 afterEach(async () => {
@@ -63,7 +64,10 @@ export async function openForEditing(): Promise<OpenProject> {
     onArchicadWatched: watched.on,
   };
   const { dialogs } = shell;
-  const edits = createArchicadEdits(facts, { instances, journals, plans, watches, dialogs });
+  const edits = {
+    ...createEditRequests(facts, { instances, journals, plans, watches }),
+    ...createProjectFileActions(facts, { instances, journals, dialogs }),
+  };
   const journal = await journals.acquireJournal(file, 'viewer');
   await journal.reconnect();
 
