@@ -102,6 +102,10 @@ const NO_VALUES: Values = {};
 export const textOr = <Otherwise>(value: unknown, otherwise: Otherwise): string | Otherwise =>
   typeof value === 'string' ? value : otherwise;
 
+/** Like `textOr`, but an empty text counts as missing. */
+export const filledOr = <Otherwise>(value: unknown, otherwise: Otherwise): string | Otherwise =>
+  typeof value === 'string' && value !== '' ? value : otherwise;
+
 export const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise): number | Otherwise =>
   typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
 

@@ -1,6 +1,7 @@
 import type { ArchicadPlugin } from '../../shared/cad/archicad/link';
 import { classifyArchicadPlugin } from '../../shared/cad/archicad/plugin';
 import { isRecord } from '../../shared/isRecord';
+import { filledOr } from '../../shared/read';
 import { DocumentHolders, type HeldThere } from '../cad/DocumentHolders';
 import { sameDocument } from '../cad/documents';
 import { scanPorts } from '../cad/portRequest';
@@ -18,7 +19,6 @@ import {
 } from './bridge';
 import { archicadVersionCheck, launchArchicad } from './installs';
 import type { ArchicadFacts, ArchicadHolder, ArchicadInstance, ArchicadInstances } from './parts';
-import { filledOr } from './values';
 import { ANSWER_DIALOG, LONG_TASK_RUNS } from './waitTexts';
 
 const PRODUCT_MS = 6000;

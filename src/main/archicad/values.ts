@@ -2,11 +2,7 @@ import { NULL_GUID, upperGuids } from '../../shared/cad/archicad/guids';
 import type { OutlineArc, PlanPoint, PlanRing } from '../../shared/cad/plan';
 import { roundTo } from '../../shared/geometry/roundTo';
 import { isRecord } from '../../shared/isRecord';
-import { itemsOf, numberOr, recordsOf } from '../../shared/read';
-
-/** Where Archicad has no text, it may tell an empty one. */
-export const filledOr = <Fallback>(value: unknown, fallback: Fallback): string | Fallback =>
-  typeof value === 'string' && value !== '' ? value : fallback;
+import { filledOr, itemsOf, numberOr, recordsOf } from '../../shared/read';
 
 /** Undefined for what is no number, so that the field is left out. */
 export const numberIfAny = (value: unknown): number | undefined => numberOr(value, undefined);

@@ -3,9 +3,8 @@ import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsOf } from '../../../shared/read';
+import { filledOr, recordsOf } from '../../../shared/read';
 import { replaceFile } from '../../files/replaceFile';
-import { filledOr } from '../values';
 
 /** What was installed for one Archicad. */
 export interface AddonCopy {

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../shared/isRecord';
+import { filledOr } from '../../../shared/read';
 import { complaintOf, type ProcessResult, type RunProcess } from '../../os/process';
 import { type Python, pythonMissing } from '../../os/python';
-import { filledOr } from '../values';
 
 export interface ShapelyStatus {
   /** What the scripts' Python imports. */

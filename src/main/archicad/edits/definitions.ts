@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { itemsOf, recordsOf, textOr } from '../../../shared/read';
-import { filledOr, guidOf, textIfAny } from '../values';
+import { filledOr, itemsOf, recordsOf, textOr } from '../../../shared/read';
+import { guidOf, textIfAny } from '../values';
 import { heldBack, writeUnlessChanged } from './heldBack';
 import { deleteMade, restoreBefore } from './inverses';
 import type { CreatedAttribute, EditedArchicad, OperationKinds, OpResult } from './kinds';

@@ -1,8 +1,8 @@
 import type { ArchicadOp, SolidLink } from '../../../shared/cad/archicad/operations';
-import { fieldsOf, itemsOf, recordsOf } from '../../../shared/read';
+import { fieldsOf, filledOr, itemsOf, recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
-import { filledOr, guidOf, ownerGuidOf } from '../values';
+import { guidOf, ownerGuidOf } from '../values';
 import { forChanged, undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { elementId, errorMessage, madeGuid, perIdOutcome, sendToEach } from './replies';

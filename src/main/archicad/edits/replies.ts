@@ -1,9 +1,9 @@
 import type { OpPoint, OpVector, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { fieldsOf, itemsOf } from '../../../shared/read';
+import { fieldsOf, filledOr, itemsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
-import { filledOr, ownerGuidOf } from '../values';
+import { ownerGuidOf } from '../values';
 import type { EditedArchicad } from './kinds';
 
 type Fields = Readonly<Record<string, unknown>>;

@@ -1,5 +1,6 @@
+import { storiesIn, writtenStory } from '../../../shared/cad/archicad/answers/stories';
 import type { ArchicadOp, OpStory } from '../../../shared/cad/archicad/operations';
-import { numberOr, recordsOf, textOr } from '../../../shared/read';
+import { numberOr } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids } from '../bridge';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { readDetails, refusalMessage } from './replies';
@@ -31,15 +32,7 @@ async function readStories(
   archicad: EditedArchicad,
 ): Promise<{ readonly stories: readonly OpStory[]; readonly active: number }> {
   const reply = await archicad.tapir('GetStories');
-  return {
-    active: numberOr(reply.actStory, 0),
-    stories: recordsOf(reply.stories).map(({ index, name, level, dispOnSections }) => ({
-      index: numberOr(index, 0),
-      name: textOr(name, ''),
-      level: numberOr(level, 0),
-      dispOnSections: dispOnSections !== false,
-    })),
-  };
+  return { active: numberOr(reply.actStory, 0), stories: storiesIn(reply).map(writtenStory) };
 }
 
 const byIndex = (list: readonly OpStory[]) => new Map(list.map((story) => [story.index, story]));

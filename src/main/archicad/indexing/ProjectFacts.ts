@@ -1,8 +1,7 @@
-import { fieldsOf } from '../../../shared/read';
+import { fieldsOf, filledOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { ArchicadBridgeError, elementsOf, floorPlanGuids, withArchicadLock } from '../bridge';
 import type { ArchicadJournal } from '../parts';
-import { filledOr } from '../values';
 import { type ArchicadCommandSession, byElement } from './ArchicadCommandSession';
 import { type NamedGuid, readClassificationSystems } from './assignments';
 import { type MepElement, readMepElements } from './mep';

@@ -1,5 +1,4 @@
-import { fieldsOf, recordsOf, textOr } from '../../../shared/read';
-import { filledOr } from '../values';
+import { fieldsOf, filledOr, recordsOf, textOr } from '../../../shared/read';
 import { type ArchicadCommandSession, askAbout } from './ArchicadCommandSession';
 import { humanizeKey, idOf } from './values';
 

@@ -1,12 +1,12 @@
 import { createHash } from 'node:crypto';
 import { basename, extname } from 'node:path';
 import { UNDO_FAVORITE } from '../../../shared/cad/archicad/operations';
-import { fieldsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
+import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
 import type { IndexBatch, IndexEntity } from '../../models/modelIndex/batch';
 import { ArchicadBridgeError, withArchicadLock } from '../bridge';
 import { readProjectAttributes } from '../plan/attributes';
 import { readPlanStories } from '../plan/stories';
-import { filledOr, listIn } from '../values';
+import { listIn } from '../values';
 import type { ArchicadCommandSession, Fields } from './ArchicadCommandSession';
 import { readCategoryCatalogue, readDesignOptionSets } from './assignments';
 import type { ProjectFacts } from './ProjectFacts';

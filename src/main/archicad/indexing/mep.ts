@@ -1,6 +1,6 @@
-import { numberOr, recordsOf, textOr } from '../../../shared/read';
+import { filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
 import type { IndexBatch, IndexPort } from '../../models/modelIndex/batch';
-import { filledOr, listIn } from '../values';
+import { listIn } from '../values';
 import { type ArchicadCommandSession, askAbout, type Fields } from './ArchicadCommandSession';
 import type { RelationRow } from './relations';
 import { catalogueId, idOf } from './values';

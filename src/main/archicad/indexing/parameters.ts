@@ -1,8 +1,8 @@
 import { NULL_GUID } from '../../../shared/cad/archicad/guids';
-import { fieldsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
+import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { elementsOf } from '../bridge';
-import { filledOr, guidOf, listIn } from '../values';
+import { guidOf, listIn } from '../values';
 import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';
 import { booleanCell } from './properties';
 import { humanizeKey, idOf, type KeyedValue, type ValueCell } from './values';

@@ -1,8 +1,7 @@
 import { isRecord } from '../../../shared/isRecord';
-import { fieldsOf, itemsOf, recordsOf, textOr } from '../../../shared/read';
+import { fieldsOf, filledOr, itemsOf, recordsOf, textOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { elementsOf } from '../bridge';
-import { filledOr } from '../values';
 import { type ArchicadCommandSession, byElement, type Fields } from './ArchicadCommandSession';
 import { idOf, plainNumber, type ValueCell } from './values';
 

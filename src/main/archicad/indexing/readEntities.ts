@@ -1,4 +1,5 @@
 import type { PlanElement } from '../../../shared/cad/plan';
+import { filledOr } from '../../../shared/read';
 import type {
   IndexBatch,
   IndexEntity,
@@ -8,7 +9,6 @@ import type {
 } from '../../models/modelIndex/batch';
 import { withArchicadLock } from '../bridge';
 import { readPlanElementsFull } from '../plan/elements';
-import { filledOr } from '../values';
 import { askAbout, type Fields } from './ArchicadCommandSession';
 import {
   type DesignOption,

@@ -1,6 +1,7 @@
 import { NULL_GUID } from '../../../shared/cad/archicad/guids';
+import { filledOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
-import { filledOr, plainGuidOf } from '../values';
+import { plainGuidOf } from '../values';
 
 /** A value as an index keeps it: its number in SI units, and what Archicad shows. */
 export interface ValueCell {

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import type { ArchicadSelection } from '../../../shared/cad/archicad/link';
 import { isRecord } from '../../../shared/isRecord';
 import { Notice, Owner } from '../../../shared/lifecycle';
-import { numberOr } from '../../../shared/read';
+import { filledOr, numberOr } from '../../../shared/read';
 import { Burst } from '../../Burst';
 import { EventServer } from '../../cad/EventServer';
 import type { JournalFile } from '../../cad/JournalFile';
@@ -18,7 +18,6 @@ import type {
   JournalStatus,
   ProjectEvent,
 } from '../parts';
-import { filledOr } from '../values';
 import { Attribution } from './Attribution';
 import { ChangeLog, idsOf, type ObservedChanges } from './ChangeLog';
 import { Checks } from './Checks';

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../shared/isRecord';
-import { textOr } from '../../../shared/read';
+import { filledOr, textOr } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { filledOr, guidOf } from '../values';
+import { guidOf } from '../values';
 import { askInBatches, type PlanCommandClient, tolerate } from './client';
 
 const setOf = (names: string): ReadonlySet<string> => new Set(names.trim().split(/\s+/));

@@ -7,8 +7,8 @@ import type {
   Rgb,
 } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
-import { filledOr, guidOf, numberIfAny, textIfAny } from '../values';
+import { filledOr, itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
+import { guidOf, numberIfAny, textIfAny } from '../values';
 import { colorOf } from './attributes';
 
 type Fields = Readonly<Record<string, unknown>>;

@@ -1,6 +1,6 @@
+import { storiesIn, storyTitle } from '../../../shared/cad/archicad/answers/stories';
 import type { PlanStory } from '../../../shared/cad/plan';
-import { numberOr, recordsOf } from '../../../shared/read';
-import { filledOr, textIfAny } from '../values';
+import { numberOr } from '../../../shared/read';
 import { type PlanCommandClient, planCommandClient } from './client';
 
 export interface StoryReading {
@@ -10,20 +10,12 @@ export interface StoryReading {
 }
 
 export async function readStories(client: PlanCommandClient): Promise<StoryReading> {
-  const { stories: listed, actStory } = await client.tapir('GetStories');
-  const stories = recordsOf(listed)
-    .map((entry) => {
-      const index = numberOr(entry.index, 0);
-      return {
-        index,
-        name: filledOr(entry.name, `Story ${index}`),
-        level: numberOr(entry.level, 0),
-        height: numberOr(entry.height, 0),
-        ifcId: textIfAny(entry.ifcId),
-      };
-    })
-    .sort((a, b) => a.index - b.index);
-  return { stories, activeStory: numberOr(actStory, stories[0]?.index ?? 0) };
+  const response = await client.tapir('GetStories');
+  const stories = storiesIn(response).map(({ dispOnSections: _, ...story }) => ({
+    ...story,
+    name: storyTitle(story),
+  }));
+  return { stories, activeStory: numberOr(response.actStory, stories[0]?.index ?? 0) };
 }
 
 /** Call it under the port's lock. */

@@ -5,9 +5,9 @@ import {
   WORKSHEET_STORY,
 } from '../../../shared/cad/plan';
 import { primitiveBounds } from '../../../shared/cad/primitiveBounds';
-import { numberOr, recordsOf } from '../../../shared/read';
+import { filledOr, numberOr, recordsOf } from '../../../shared/read';
 import { tapirCall } from '../bridge';
-import { filledOr, guidOf, ownerGuidOf, plainGuidOf } from '../values';
+import { guidOf, ownerGuidOf, plainGuidOf } from '../values';
 import { planCommandClient } from './client';
 import { addHotspotSymbol } from './drawings';
 import { type PlanRecord, readPlanElements } from './elements';

@@ -6,8 +6,8 @@ import type {
   WallBlock,
 } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { fieldsOf, itemsOf, numberOr, textOr } from '../../../../shared/read';
-import { arcsOf, filledOr, guidOf, numberIfAny, pointOf, ringOf, textIfAny } from '../../values';
+import { fieldsOf, filledOr, itemsOf, numberOr, textOr } from '../../../../shared/read';
+import { arcsOf, guidOf, numberIfAny, pointOf, ringOf, textIfAny } from '../../values';
 
 export type Details = Readonly<Record<string, unknown>>;
 

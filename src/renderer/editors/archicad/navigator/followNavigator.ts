@@ -14,7 +14,7 @@ import type {
 } from '../editorTypes';
 import { archicadUndoCan } from '../edits/labels';
 import { databaseViewId, isWorksheetView, planViewOf, storyForPlanTab, VIEW_3D } from '../store/readers';
-import { readStories, storyEdits, withoutHeights } from '../stories/stories';
+import { readStories, storyEdits, writtenStories } from '../stories/stories';
 import { followDatabases } from '../views/databaseList';
 import { followViewDrawings } from '../views/viewDrawings';
 import {
@@ -151,8 +151,8 @@ export function followNavigator(
     if (!renamed) return false;
     const op = {
       op: 'ac.stories' as const,
-      stories: withoutHeights(storyEdits.name(stories, renamed.index, name)),
-      before: withoutHeights(stories),
+      stories: writtenStories(storyEdits.name(stories, renamed.index, name)),
+      before: writtenStories(stories),
     };
     const outcome = await edits.runEdit({ ...op, label: 'Rename the story' });
     return isAccepted(outcome);

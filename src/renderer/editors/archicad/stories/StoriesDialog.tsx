@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { toast } from 'sonner';
+import { type ArchicadStory, storyTitle } from '../../../../shared/cad/archicad/answers/stories';
 import { cn } from '../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../kit/Dialog';
 import { isAccepted } from '../../kit/edits/outcome';
@@ -15,10 +16,9 @@ import {
   removedStories,
   STORY_LIMIT_TEXT,
   type Stories,
-  type Story,
   storiesDiffer,
   storyEdits,
-  withoutHeights,
+  writtenStories,
 } from './stories';
 
 export interface StoriesDialogProps {
@@ -50,7 +50,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
     const next = edit(stories);
     const flat = next.find(({ height }) => height <= 0);
     if (flat) {
-      toast.message(`The height of ${flat.name || `story ${flat.index}`} must be above zero`, {
+      toast.message(`The height of ${storyTitle(flat)} must be above zero`, {
         id: 'typed',
       });
       return false;
@@ -70,8 +70,8 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
     const removed = removedStories(before, stories, store.getState().plan?.elements ?? []);
     const op = {
       op: 'ac.stories' as const,
-      stories: withoutHeights(stories),
-      before: withoutHeights(before),
+      stories: writtenStories(stories),
+      before: writtenStories(before),
       ...(removed.length > 0 && { allowDelete: removed.map(({ index }) => index) }),
     };
     const question = removed.length > 0 && { question: deletionQuestion(removed) };
@@ -180,7 +180,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
 }
 
 interface StoryRowProps {
-  readonly story: Story;
+  readonly story: ArchicadStory;
   readonly isTop: boolean;
   readonly isSelected: boolean;
   onSelect(): void;
@@ -191,7 +191,7 @@ function StoryRow({ story, isTop, isSelected, onSelect, onChange }: StoryRowProp
   const { index, name, level, height, dispOnSections } = story;
   const change = <Value,>(edit: (stories: Stories, index: number, value: Value) => Stories, value: Value) =>
     onChange((stories) => edit(stories, index, value));
-  const label = name || `Story ${index}`;
+  const label = storyTitle(story);
   return (
     <tr
       aria-selected={isSelected}
@@ -205,7 +205,8 @@ function StoryRow({ story, isTop, isSelected, onSelect, onChange }: StoryRowProp
           aria-label={`Name of ${label}`}
           width={180}
           allowEmpty={false}
-          value={name}
+          value={name || null}
+          placeholder={label}
           onCommit={(text) => change(storyEdits.name, text)}
         />
       </td>

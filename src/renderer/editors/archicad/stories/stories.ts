@@ -1,40 +1,26 @@
+import {
+  type ArchicadStory,
+  DEFAULT_STORY_HEIGHT,
+  storiesIn,
+  storyTitle,
+  writtenStory,
+} from '../../../../shared/cad/archicad/answers/stories';
 import type { OpStory } from '../../../../shared/cad/archicad/operations';
 import type { PlanElement } from '../../../../shared/cad/plan';
-import { readArchicad, recordsOf } from '../archicadReads';
-
-/** Lengths are metres. */
-export interface Story extends OpStory {
-  readonly height: number;
-}
+import { readArchicad } from '../archicadReads';
 
 /** From the lowest up. */
-export type Stories = readonly Story[];
+export type Stories = readonly ArchicadStory[];
 
 export const STORY_LIMIT_TEXT = "Archicad's API adds and deletes stories at the top or bottom only";
-const DEFAULT_STORY_HEIGHT = 3;
 
 /** Null when Archicad does not answer. */
 export async function readStories(path: string): Promise<Stories | null> {
-  const answer = await readArchicad(path, 'GetStories');
-  if (!answer || !Array.isArray(answer.stories)) return null;
-  const numberOr = (value: unknown, otherwise: number) =>
-    typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
-  return recordsOf(answer, 'stories')
-    .flatMap((story) => {
-      const index = numberOr(story?.index, Number.NaN);
-      if (Number.isNaN(index)) return [];
-      return {
-        index,
-        name: typeof story?.name === 'string' ? story.name : '',
-        level: numberOr(story?.level, 0),
-        height: numberOr(story?.height, DEFAULT_STORY_HEIGHT),
-        dispOnSections: story?.dispOnSections !== false,
-      };
-    })
-    .sort((a, b) => a.index - b.index);
+  const response = await readArchicad(path, 'GetStories');
+  return Array.isArray(response?.stories) ? storiesIn(response) : null;
 }
 
-const changed = (stories: Stories, index: number, change: Partial<Story>): Stories =>
+const changed = (stories: Stories, index: number, change: Partial<ArchicadStory>): Stories =>
   stories.map((story) => (story.index === index ? { ...story, ...change } : story));
 
 export const storyEdits = {
@@ -70,17 +56,14 @@ export const storyEdits = {
   remove: (stories: Stories, index: number) => stories.filter((story) => story.index !== index),
 };
 
-function newStory(index: number, level: number): Story {
+function newStory(index: number, level: number): ArchicadStory {
   return { index, name: 'New Story', level, height: DEFAULT_STORY_HEIGHT, dispOnSections: true };
 }
 
-/** As Archicad is told: heights follow from the levels. */
-export function withoutHeights(stories: Stories): readonly OpStory[] {
-  return stories.map(({ height, ...story }) => story);
-}
+export const writtenStories = (stories: Stories): readonly OpStory[] => stories.map(writtenStory);
 
 export function storiesDiffer(a: Stories, b: Stories): boolean {
-  return JSON.stringify(withoutHeights(a)) !== JSON.stringify(withoutHeights(b));
+  return JSON.stringify(writtenStories(a)) !== JSON.stringify(writtenStories(b));
 }
 
 export interface RemovedStory {
@@ -99,10 +82,10 @@ export function removedStories(
   const kept = new Set(after.map(({ index }) => index));
   return before
     .filter(({ index }) => !kept.has(index))
-    .map(({ index, name }) => ({
-      index,
-      name: `${index}. ${name}`,
-      count: elements.filter(({ story }) => story === index).length,
+    .map((story) => ({
+      index: story.index,
+      name: `${story.index}. ${storyTitle(story)}`,
+      count: elements.filter((element) => element.story === story.index).length,
     }))
     .filter(({ count }) => count > 0);
 }
