@@ -3,6 +3,7 @@ import { archicadDrag } from './archicadDrag';
 import { archicadEdit } from './archicadEdit';
 import { archicadAnswers, archicadOpening } from './archicadEditor';
 import { archicadPlan } from './archicadPlan';
+import { chatScrolling } from './chat';
 import { listing, scrolling } from './explorer';
 import type { Figure } from './figure';
 import { file } from './file';
@@ -10,6 +11,7 @@ import { journal } from './journal';
 import { look } from './look';
 import { indexBuild, indexChange, indexQuery } from './modelIndex';
 import { modelView } from './modelView';
+import { nextModel } from './nextModel';
 import { pdf } from './pdf';
 import { plan } from './plan';
 import { planScene } from './planScene';
@@ -29,6 +31,7 @@ export const FIGURES: readonly Figure[] = [
   pdf,
   listing,
   scrolling,
+  chatScrolling,
   journal,
   archicadPlan,
   archicadEdit,
@@ -39,6 +42,7 @@ export const FIGURES: readonly Figure[] = [
   planScene,
   plan,
   modelView,
+  nextModel,
   archicadDrag,
   archicadOpening,
   archicadAnswers,

@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { ElementPart } from './SceneElement';
+import { writeVector } from './writeVector';
 
 /** Vertices that are closer than this many metres count as one. */
 const WELD = 1e-4;
@@ -123,7 +124,7 @@ export class EdgeFinder {
     this.#edges[edge * 3] = from;
     this.#edges[edge * 3 + 1] = to;
     this.#edges[edge * 3 + 2] = 0;
-    normal.toArray(this.#normals, edge * 3);
+    writeVector(normal, this.#normals, edge * 3);
   }
 
   #meet(edge: number, side: number): void {
@@ -147,8 +148,8 @@ export class EdgeFinder {
       if (at(this.#edges, edge * 3 + 2) < 0) continue;
       a.fromArray(positions, (vertexStart + at(this.#edges, edge * 3)) * 3);
       b.fromArray(positions, (vertexStart + at(this.#edges, edge * 3 + 1)) * 3);
-      a.toArray(this.#points, this.count * 3);
-      b.toArray(this.#points, this.count * 3 + 3);
+      writeVector(a, this.#points, this.count * 3);
+      writeVector(b, this.#points, this.count * 3 + 3);
       this.count += 2;
     }
   }

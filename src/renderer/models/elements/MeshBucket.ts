@@ -12,6 +12,7 @@ import {
 import { BEHIND_LINES } from './materials';
 import type { ElementPart } from './SceneElement';
 import { planarTextureCoordinates, textureFrameOf } from './TextureFrame';
+import { writeVector } from './writeVector';
 
 /** What a material needs of each vertex beside position and normal. */
 interface Extra {
@@ -85,9 +86,10 @@ export class MeshBucket {
     normalMatrix.getNormalMatrix(place);
     for (let vertex = 0; vertex < part.vertexCount; vertex += 1) {
       const at = (part.vertexStart + vertex) * 3;
-      vector.fromBufferAttribute(position, vertex).applyMatrix4(place).toArray(this.positions, at);
+      writeVector(vector.fromBufferAttribute(position, vertex).applyMatrix4(place), this.positions, at);
       box.expandByPoint(vector);
-      vector.fromBufferAttribute(normal, vertex).applyNormalMatrix(normalMatrix).toArray(this.normals, at);
+      vector.fromBufferAttribute(normal, vertex).applyNormalMatrix(normalMatrix);
+      writeVector(vector, this.normals, at);
     }
   }
 

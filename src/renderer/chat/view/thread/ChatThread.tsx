@@ -59,8 +59,12 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
         >
           {session?.error && <ErrorNote role="alert">{session.error}</ErrorNote>}
           {entries.slice(waiting).map((entry) => (
-            // A run that has nothing to show takes no room.
-            <div key={entry.key} className="group/entry relative has-[>:empty]:hidden">
+            // A run that has nothing to show takes no room. Entries out of view are neither laid out nor painted; the
+            // margin shows the buttons below a message, which reach out of it.
+            <div
+              key={entry.key}
+              className="group/entry relative [contain-intrinsic-size:auto_200px] [content-visibility:auto] [overflow-clip-margin:24px] has-[>:empty]:hidden"
+            >
               <PieceBoundary of={entry}>{entryView(entry, chatId, session?.projectId ?? null)}</PieceBoundary>
             </div>
           ))}

@@ -108,6 +108,8 @@ export class RhinoViewportEngine implements RhinoEngine {
   #maximised: RhinoViewName | null = null;
   #frame = 0;
   #slowFrames = 0;
+  /** Whether no view has shown the model as it is now. Its first pictures take much longer than all others. */
+  #isNewModel = false;
   #hint: ReturnType<typeof setTimeout> | undefined;
 
   /** Throws where there is no WebGL. */
@@ -329,16 +331,23 @@ export class RhinoViewportEngine implements RhinoEngine {
   /** Materials have come to the model. */
   invalidateLook(): void {
     this.#look.forget();
+    this.#isNewModel = true;
     this.requestRender();
   }
 
   touch(name: RhinoViewName): void {
     this.#dirty.add(name);
+    this.#requestFrame();
+  }
+
+  #requestFrame(): void {
     if (this.#owner.ended || this.#frame !== 0) return;
     const askedAt = performance.now();
     this.#frame = requestAnimationFrame(() => {
       this.#slowFrames = performance.now() - askedAt > SLOW_MS ? this.#slowFrames + 1 : 0;
-      this.draw();
+      // All views at once would stop the page for as long as they take together.
+      const isSlow = this.#isNewModel || this.#slowFrames >= SLOW_FRAMES;
+      this.draw(isSlow ? 1 : this.views.size);
     });
   }
 
@@ -353,11 +362,12 @@ export class RhinoViewportEngine implements RhinoEngine {
     else this.#hint = setTimeout(this.requestRender, REST_MS);
   }
 
-  /** Whatever has changed, at once. */
-  draw(): void {
+  /** Draws the views that have changed: all at once, or a number of them in each frame. */
+  draw(most = this.views.size): void {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     if (this.#renderer.getPixelRatio() !== pixelRatio()) this.layout();
+    let left = this.#hasOldPlaces ? this.views.size : most;
     if (this.#hasOldPlaces) {
       // Between the views nothing else draws over what was there.
       this.#renderer.setScissor(0, 0, this.container.clientWidth, this.container.clientHeight);
@@ -365,10 +375,17 @@ export class RhinoViewportEngine implements RhinoEngine {
       this.#hasOldPlaces = false;
     }
     for (const name of this.#dirty) {
+      if (left === 0) {
+        this.#requestFrame();
+        return;
+      }
+      this.#dirty.delete(name);
       const view = this.views.get(name);
-      if (view && isDrawn(view) && (this.#maximised ?? name) === name) this.#drawView(view);
+      if (!view || !isDrawn(view) || (this.#maximised ?? name) !== name) continue;
+      this.#drawView(view);
+      left -= 1;
     }
-    this.#dirty.clear();
+    this.#isNewModel = false;
   }
 
   #drawView(view: EngineView): void {
