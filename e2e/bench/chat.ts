@@ -24,6 +24,8 @@ export const chatScrolling: Figure = {
     const ours = async () => {
       await gallery.show('kit/dialogs');
       await gallery.show('chat/view/gallery/longChat');
+      await gallery.person.press('Open the chat');
+      await page.waitForSelector(THREAD);
       return drawingTime(page, THREAD);
     };
     const plain = async () => {

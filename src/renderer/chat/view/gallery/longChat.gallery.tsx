@@ -1,3 +1,5 @@
+import { useState } from 'react';
+import { GlassButton } from '../../../kit/GlassButton';
 import { ChatView } from '../thread/ChatView';
 import { showChat } from './sampleChats';
 import { says } from './sampleSteps';
@@ -24,10 +26,16 @@ showChat(
   })),
 );
 
-export default {
-  'A chat of 500 messages': () => (
+/** Opens on a click: all messages together keep the page busy for seconds. */
+function LongChat() {
+  const [isOpen, setOpen] = useState(false);
+  return isOpen ? (
     <div className="h-215 w-190 border">
       <ChatView chatId="long" projectId="lindenhof" active={false} />
     </div>
-  ),
-};
+  ) : (
+    <GlassButton onClick={() => setOpen(true)}>Open the chat</GlassButton>
+  );
+}
+
+export default { 'A chat of 500 messages': () => <LongChat /> };

@@ -22,22 +22,25 @@ const NUMBERS_A_VERTEX = 6;
 export class IfcModelBuilder {
   readonly #root = new Group();
   readonly #materials = new Map<string, MeshStandardMaterial>();
-  readonly #forms = new Map<number, BufferGeometry>();
+  /** Keyed by id, for each reader of the file. */
+  readonly #forms: Map<number, BufferGeometry>[] = [];
   readonly #elements = new Map<string, ElementDescriptor>();
   /** The undersides of each storey's elements in metres, keyed by the storey's index. */
   readonly #bottoms = new Map<number, number[]>();
 
-  add({ forms, products, vertices, indices }: IfcBatch): void {
+  add({ forms, products, vertices, indices }: IfcBatch, reader = 0): void {
+    const known = this.#forms[reader] ?? new Map<number, BufferGeometry>();
+    this.#forms[reader] = known;
     for (const form of forms) {
       const geometry = geometryOf(vertices.subarray(...form.vertices), indices.subarray(...form.indices));
-      this.#forms.set(form.id, geometry);
+      known.set(form.id, geometry);
     }
-    for (const product of products) this.#addProduct(product);
+    for (const product of products) this.#addProduct(product, known);
   }
 
-  #addProduct({ element, storey, parts }: IfcProduct): void {
+  #addProduct({ element, storey, parts }: IfcProduct, forms: ReadonlyMap<number, BufferGeometry>): void {
     const group = new Group();
-    for (const part of parts) group.add(this.#place(part));
+    for (const part of parts) group.add(this.#place(part, forms));
     setElementTag(group, element.id);
     this.#elements.set(element.id, element);
     this.#root.add(group);
@@ -62,8 +65,8 @@ export class IfcModelBuilder {
     disposeObjectTree(this.#root);
   }
 
-  #place({ form, colour, style, placement }: IfcPart): Mesh {
-    const mesh = new Mesh(this.#forms.get(form), this.#materialFor(colour, style));
+  #place({ form, colour, style, placement }: IfcPart, forms: ReadonlyMap<number, BufferGeometry>): Mesh {
+    const mesh = new Mesh(forms.get(form), this.#materialFor(colour, style));
     mesh.matrix.fromArray(placement);
     mesh.matrixAutoUpdate = false;
     return mesh;

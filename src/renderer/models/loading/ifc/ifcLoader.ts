@@ -1,38 +1,90 @@
 import { ReadProblem } from '../../../app/files/readAs';
 import { aborted, isAbort, throwIfAborted } from '../../aborted';
-import type { ModelLoader } from '../../preparedModel';
+import type { LoadOptions, ModelLoader, PreparedModel } from '../../preparedModel';
 import { IfcModelBuilder } from './IfcModelBuilder';
 import type { IfcBatch, IfcNews, IfcStorey } from './records';
+import type { IfcReading } from './worker';
 import IfcWorker from './worker?worker';
 
 const STOPPED = "This IFC file can't be read: the reader stopped, perhaps for want of memory.";
 
+const MIB = 1024 * 1024;
+/** Number of readers by the size of the file, and the processor cores that they need. Each holds the whole file. */
+const READERS = [
+  { count: 4, fromBytes: 50 * MIB, cores: 8, memoryGb: 8 },
+  { count: 2, fromBytes: 5 * MIB, cores: 4, memoryGb: 4 },
+];
+
 /** Starting the reader takes longer than reading a small file, so one waits ready for the next. */
 let waiting: Worker | undefined;
 
-export const loadIfc: ModelLoader['load'] = async (bytes, { signal, onProgress } = {}) => {
-  throwIfAborted(signal);
+/** The reader ended, most often because it ran out of memory. */
+class ReaderStopped extends ReadProblem {}
+
+export const loadIfc: ModelLoader['load'] = async (bytes, options = {}) => {
+  throwIfAborted(options.signal);
   const isCut = endsInMiddle(bytes);
-  const builder = new IfcModelBuilder();
-  const worker = waiting ?? new IfcWorker();
-  waiting = undefined;
   try {
-    const storeys = await readFile(worker, bytes, signal, (batch) => {
-      builder.add(batch);
-      onProgress?.(batch.done, batch.total);
-    });
-    const model = await builder.finish(storeys, signal);
+    const model = await loadWith(readerCount(bytes.length), bytes, options);
     if (isCut) model.warnings.push('This file ends in its middle: parts of the model are missing.');
     return model;
   } catch (error) {
-    builder.dispose();
     if (!isCut || isAbort(error)) throw error;
     throw new ReadProblem("This IFC file can't be read: it ends in its middle.", { cause: error });
   } finally {
-    worker.terminate();
     startIfcReader();
   }
 };
+
+function readerCount(bytes: number): number {
+  // Browsers tell the memory in powers of two, 8 GB at the most, and some don't tell it.
+  const { hardwareConcurrency, deviceMemory = 8 } = navigator as Navigator & {
+    readonly deviceMemory?: number;
+  };
+  const fitting = READERS.find(
+    ({ fromBytes, cores, memoryGb }) =>
+      bytes >= fromBytes && hardwareConcurrency >= cores && deviceMemory >= memoryGb,
+  );
+  return fitting?.count ?? 1;
+}
+
+/** Loads a file with several readers, and with one if there isn't memory for more. */
+async function loadWith(
+  count: number,
+  bytes: Uint8Array<ArrayBuffer>,
+  options: LoadOptions,
+): Promise<PreparedModel> {
+  const { signal, onProgress } = options;
+  const builder = new IfcModelBuilder();
+  const done = Array<number>(count).fill(0);
+  const workers = done.map(() => takeWorker());
+  try {
+    const reading = workers.map((worker, index) =>
+      readFile(worker, { bytes, share: { index, of: count } }, signal, (batch) => {
+        builder.add(batch, index);
+        done[index] = batch.done;
+        onProgress?.(
+          done.reduce((sum, part) => sum + part, 0),
+          batch.total,
+        );
+      }),
+    );
+    const [storeys = []] = await Promise.all(reading);
+    return await builder.finish(storeys, signal);
+  } catch (error) {
+    builder.dispose();
+    if (count === 1 || !(error instanceof ReaderStopped)) throw error;
+  } finally {
+    for (const worker of workers) worker.terminate();
+  }
+  return loadWith(1, bytes, options);
+}
+
+function takeWorker(): Worker {
+  const worker = waiting ?? new IfcWorker();
+  waiting = undefined;
+  return worker;
+}
 
 /** For the next file, which then needn't wait for it. */
 export function startIfcReader(): void {
@@ -57,7 +109,7 @@ function startWaiting(): Worker {
 
 function readFile(
   worker: Worker,
-  bytes: Uint8Array<ArrayBuffer>,
+  reading: IfcReading,
   signal: AbortSignal | undefined,
   onBatch: (batch: IfcBatch) => void,
 ): Promise<readonly IfcStorey[]> {
@@ -74,8 +126,9 @@ function readFile(
         reject(error);
       }
     });
-    worker.addEventListener('error', () => reject(new ReadProblem(STOPPED)));
+    worker.addEventListener('error', () => reject(new ReaderStopped(STOPPED)));
     signal?.addEventListener('abort', () => reject(aborted()), { once: true });
-    worker.postMessage(bytes, [bytes.buffer]);
+    // Only a single reader may take the file over: several need a copy each.
+    worker.postMessage(reading, reading.share.of === 1 ? [reading.bytes.buffer] : []);
   });
 }

@@ -3,23 +3,27 @@ import { beforeAll, expect, test } from 'vitest';
 import { IfcAPI } from 'web-ifc';
 import type { PreparedModel } from '../../preparedModel';
 import { IfcModelBuilder } from './IfcModelBuilder';
+import type { IfcNews, IfcStorey } from './records';
 import { guidOf, ifcOfWalls } from './testing/ifcOfWalls';
 import { readIfcModel } from './worker/readIfcModel';
 
 const api = new IfcAPI();
 beforeAll(() => api.Init());
 
-/** As the loader does it, without the worker between. */
-function load(file: string): Promise<PreparedModel> {
+/** As the loader does it, without workers between. */
+async function load(file: string, readers = 1): Promise<PreparedModel> {
   const builder = new IfcModelBuilder();
-  const model = api.OpenModel(new TextEncoder().encode(file), { COORDINATE_TO_ORIGIN: true });
-  return new Promise((resolve) => {
-    readIfcModel(api, model, (news) => {
-      if (news.kind === 'batch') builder.add(news);
-      if (news.kind === 'end') resolve(builder.finish(news.storeys));
-    });
+  let storeys: readonly IfcStorey[] = [];
+  for (let index = 0; index < readers; index += 1) {
+    const model = api.OpenModel(new TextEncoder().encode(file), { COORDINATE_TO_ORIGIN: true });
+    const take = (news: IfcNews) => {
+      if (news.kind === 'batch') builder.add(news, index);
+      if (news.kind === 'end') storeys = news.storeys;
+    };
+    readIfcModel(api, model, take, { index, of: readers });
     api.CloseModel(model);
-  });
+  }
+  return builder.finish(storeys);
 }
 
 const walls = ifcOfWalls(2, 3);
@@ -86,6 +90,22 @@ test('storeys that all have one height get it once, and a wall far away changes 
   const floor = new Box3().setFromObject(wall).min.y;
   expect(storeys.at(-1)?.elevation).toBeCloseTo(floor);
   expect(new Box3().setFromObject(root).getSize(new Vector3()).x).toBeCloseTo(2004);
+});
+
+test('several readers give the same model as one', async () => {
+  const file = ifcOfWalls(3, 250);
+  const contentOf = (model: PreparedModel) => {
+    const elements = model.elements.map((element) => {
+      const [group] = model.objectsByElement.get(element.id) as readonly [Object3D];
+      const { min, max } = new Box3().setFromObject(group);
+      const box = [...min.toArray(), ...max.toArray()].map((place) => place.toFixed(3));
+      return [element.id, { element, box, style: materialOf(model, element.id).name }];
+    });
+    return { elements: Object.fromEntries(elements), storeys: model.storeys };
+  };
+  const whole = contentOf(await load(file));
+  expect(Object.keys(whole.elements)).toHaveLength(750);
+  expect(contentOf(await load(file, 3))).toEqual(whole);
 });
 
 test('what has the same form shares it, but not with the one that has a hole', async () => {

@@ -42,6 +42,12 @@ export interface IfcBatch {
   readonly total: number;
 }
 
+/** Which part of a file's products a reader reads: large files have several readers. */
+export interface IfcShare {
+  readonly index: number;
+  readonly of: number;
+}
+
 export interface IfcStorey {
   readonly name: string;
   readonly globalId: string | undefined;

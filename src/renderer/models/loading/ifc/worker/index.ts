@@ -1,13 +1,18 @@
 import { IfcAPI, LogLevel } from 'web-ifc';
 import readerFile from 'web-ifc/web-ifc.wasm?url';
 import { ReadProblem, readAs } from '../../../../app/files/readAs';
-import type { IfcNews } from '../records';
+import type { IfcNews, IfcShare } from '../records';
 import { readIfcModel } from './readIfcModel';
 
 /*
  * Reads one file and is ended by the page. The reader's memory only ever grows, so that of a large model
  * would otherwise stay taken until the page closes.
  */
+
+export interface IfcReading {
+  readonly bytes: Uint8Array;
+  readonly share: IfcShare;
+}
 
 const page = self as unknown as Worker;
 const post = (news: IfcNews) => {
@@ -34,13 +39,13 @@ function open(api: IfcAPI, bytes: Uint8Array): number {
   throw new ReadProblem("This IFC file can't be read: it is damaged, or no IFC model of a known version.");
 }
 
-async function read(bytes: Uint8Array): Promise<void> {
+async function read(bytes: Uint8Array, share: IfcShare): Promise<void> {
   const api = await starting;
-  readIfcModel(api, open(api, bytes), post);
+  readIfcModel(api, open(api, bytes), post, share);
 }
 
-page.addEventListener('message', ({ data }: MessageEvent<Uint8Array>) => {
-  readAs('IFC', data, () => read(data)).catch((error: unknown) => {
+page.addEventListener('message', ({ data: { bytes, share } }: MessageEvent<IfcReading>) => {
+  readAs('IFC', bytes, () => read(bytes, share)).catch((error: unknown) => {
     post({ kind: 'failure', message: error instanceof Error ? error.message : String(error) });
   });
 });

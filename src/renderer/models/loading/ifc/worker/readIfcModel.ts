@@ -1,12 +1,14 @@
 import {
+  type FlatMesh,
   IFCOPENINGELEMENT,
+  IFCOPENINGSTANDARDCASE,
   IFCPRODUCT,
   IFCSPACE,
   type IfcAPI,
   type PlacedGeometry,
   type Vector,
 } from 'web-ifc';
-import type { Colour, IfcNews, IfcPart, IfcProduct } from '../records';
+import type { Colour, IfcNews, IfcPart, IfcProduct, IfcShare } from '../records';
 import { IfcForms } from './IfcForms';
 import { IfcLines, textOf } from './IfcLines';
 import { placedStoreys, readIfcStoreys } from './storeys';
@@ -15,8 +17,13 @@ import { readIfcStyles, styleForGeometry } from './styles';
 /** The page builds products in less time than it takes to read them, so it never falls behind. */
 const BATCH_MS = 24;
 
-/** Posts the products of an open model as they are read, then the storeys. */
-export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) => void): void {
+/** Number of products that a reader reads in a row before the next reader's turn. */
+const BLOCK = 200;
+
+const WHOLE: IfcShare = { index: 0, of: 1 };
+
+/** Posts the products of an open model, or a share of them, as they are read, then the storeys. */
+export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) => void, share = WHOLE): void {
   const lines = new IfcLines(api, model);
   const styles = readIfcStyles(lines);
   const { storeys, byProduct } = readIfcStoreys(lines);
@@ -58,14 +65,43 @@ export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) =
     began = performance.now();
   };
   let done = 0;
-  api.StreamAllMeshes(model, ({ expressID, geometries }) => {
+  const take = ({ expressID, geometries }: FlatMesh) => {
     const parts = readParts(expressID, geometries);
     if (parts.length > 0) products.push({ ...describe(expressID), parts });
     done += 1;
     if (performance.now() - began > BATCH_MS) postBatch(done);
-  });
+  };
+  if (share.of === 1) api.StreamAllMeshes(model, take);
+  else {
+    const all = productsOf(api, model, lines);
+    moveToFirst(api, model, all);
+    const own = all.filter((_, place) => Math.floor(place / BLOCK) % share.of === share.index);
+    api.StreamMeshes(model, own, take);
+  }
   // Products without geometry were passed over.
-  postBatch(total);
+  postBatch(share.of === 1 ? total : done);
   // Where the reader has moved everything is known only now.
   post({ kind: 'end', storeys: placedStoreys(api, model, lines, storeys) });
+}
+
+const UNSEEN: ReadonlySet<number> = new Set([IFCOPENINGELEMENT, IFCOPENINGSTANDARDCASE, IFCSPACE]);
+
+/** Returns the products that `StreamAllMeshes` goes through, in the same order for every reader of the file. */
+function productsOf(api: IfcAPI, model: number, lines: IfcLines): number[] {
+  return api
+    .GetAllTypesOfModel(model)
+    .filter(({ typeID }) => api.IsIfcElement(typeID) && !UNSEEN.has(typeID))
+    .flatMap(({ typeID }) => lines.idsOf(typeID))
+    .sort((a, b) => a - b);
+}
+
+/** The library moves a model to the first product that it reads, so all readers have to begin with the same one. */
+function moveToFirst(api: IfcAPI, model: number, products: readonly number[]): void {
+  products.some((product) => {
+    let hasGeometry = false;
+    api.StreamMeshes(model, [product], ({ geometries }) => {
+      hasGeometry = geometries.size() > 0;
+    });
+    return hasGeometry;
+  });
 }
