@@ -39,11 +39,14 @@ export function createConnect(platform: NodeJS.Platform, env: NodeJS.ProcessEnv)
     const host = hostname.replace(/^\[|\]$/g, '');
     const isSecure = protocol === 'https:';
     const actualPort = Number(port) || (isSecure ? 443 : 80);
-    const proxy = await findProxy({ protocol, hostname, port });
+    const { proxy, advice } = await findProxy({ protocol, hostname, port });
     if (!proxy) {
-      return isSecure
+      const direct = isSecure
         ? encrypt(null, host, actualPort)
         : arrives(net.connect({ host, port: actualPort }), 'connect');
+      return direct.catch((error: unknown) => {
+        throw advice === undefined ? error : new Error(advice, { cause: error });
+      });
     }
     const way = await tunnel(proxy, `${host.includes(':') ? `[${host}]` : host}:${actualPort}`);
     return isSecure ? encrypt(way, host, actualPort) : way;

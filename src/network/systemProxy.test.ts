@@ -56,7 +56,7 @@ test.each([
     if (file !== 'powershell.exe') return printed;
     return `${env?.DOLVA_TARGET?.includes('direct') ? env.DOLVA_TARGET : 'http://chosen:8080/'}\r\n`;
   });
-  expect((await find(new URL(address)))?.href).toBe(proxy && new URL(proxy).href);
+  expect((await find(new URL(address))).proxy?.href).toBe(proxy && new URL(proxy).href);
 });
 
 test('asks the system for nothing that the environment names, nor for this machine', async () => {
@@ -64,6 +64,19 @@ test('asks the system for nothing that the environment names, nor for this machi
     throw new Error('The system was asked.');
   };
   const find = createProxyFinder('win32', { HTTPS_PROXY: 'http://named:1' }, refuse);
-  expect((await find(new URL('https://service.example')))?.host).toBe('named:1');
-  expect(await createProxyFinder('win32', {}, refuse)(new URL('http://dolva.localhost:4000'))).toBeNull();
+  expect((await find(new URL('https://service.example'))).proxy?.host).toBe('named:1');
+  const toItself = await createProxyFinder('win32', {}, refuse)(new URL('http://dolva.localhost:4000'));
+  expect(toItself.proxy).toBeNull();
+});
+
+test('says what to do where a Mac finds its proxy by a script', async () => {
+  const printed = MAC.replace('HTTPSEnable : 1', 'ProxyAutoConfigEnable : 1').replace(
+    'HTTPSPort : 3128',
+    'ProxyAutoConfigURLString : http://wpad.office/p.pac',
+  );
+  const find = createProxyFinder('darwin', {}, async () => printed);
+  expect(await find(new URL('https://service.example'))).toEqual({
+    proxy: null,
+    advice: expect.stringContaining('http://wpad.office/p.pac'),
+  });
 });

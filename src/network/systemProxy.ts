@@ -7,6 +7,12 @@ const KNOWN_MS = 60_000;
 const INTERNET_SETTINGS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings';
 const ASK_WINDOWS = '[Net.WebRequest]::GetSystemWebProxy().GetProxy($env:DOLVA_TARGET).AbsoluteUri';
 
+export interface Way {
+  readonly proxy: URL | null;
+  /** What to do if the server can't be reached this way. */
+  readonly advice?: string;
+}
+
 interface ProxySettings {
   /** As the environment would name them. */
   readonly variables: NodeJS.ProcessEnv;
@@ -31,7 +37,7 @@ export function createProxyFinder(
   platform: NodeJS.Platform,
   env: NodeJS.ProcessEnv,
   run: Ask = ask,
-): (target: Target) => Promise<URL | null> {
+): (target: Target) => Promise<Way> {
   const isNamed = ['http_proxy', 'https_proxy', 'all_proxy'].some(
     (name) => env[name] || env[name.toUpperCase()],
   );
@@ -41,14 +47,16 @@ export function createProxyFinder(
   }[platform as string];
   const remember = createMemory();
   return async (target) => {
-    if (isNamed || !read || isLoopback(target.hostname)) return proxyFor(target, env);
+    if (isNamed || !read || isLoopback(target.hostname)) return { proxy: proxyFor(target, env) };
     const { variables, script } = await remember('', read);
     const exceptions = [env.no_proxy || env.NO_PROXY, variables.no_proxy].filter(Boolean).join();
-    const named = proxyFor(target, { ...variables, no_proxy: exceptions });
-    if (named || script === null) return named;
+    const proxy = proxyFor(target, { ...variables, no_proxy: exceptions });
+    if (proxy || script === null) return { proxy };
     if (platform === 'darwin') {
-      console.warn(`[network] set HTTPS_PROXY: Dolva can’t run the script that names the proxies, ${script}`);
-      return null;
+      return {
+        proxy,
+        advice: `This Mac finds its proxy by ${script}, which Dolva can’t do. Put the proxy’s address into HTTPS_PROXY.`,
+      };
     }
     const { protocol, hostname, port } = target;
     const origin = `${protocol}//${hostname}${port ? `:${port}` : ''}/`;
@@ -59,7 +67,8 @@ export function createProxyFinder(
     );
     const address = answer.trim();
     // Without a proxy, Windows returns the address itself.
-    return URL.canParse(address) && new URL(address).host !== new URL(origin).host ? new URL(address) : null;
+    const isProxy = URL.canParse(address) && new URL(address).host !== new URL(origin).host;
+    return { proxy: isProxy ? new URL(address) : null };
   };
 }
 
