@@ -1,4 +1,3 @@
-import { NULL_GUID, upperGuids } from '../../shared/cad/archicad/guids';
 import type { OutlineArc, PlanPoint, PlanRing } from '../../shared/cad/plan';
 import { roundTo } from '../../shared/geometry/roundTo';
 import { isRecord } from '../../shared/isRecord';
@@ -13,23 +12,6 @@ export const textIfAny = (value: unknown): string | undefined => filledOr(value,
 /** For answers that consist of one list, which each command names in its own way. */
 export const listIn = (answer: Readonly<Record<string, unknown>>): readonly unknown[] =>
   itemsOf(Object.values(answer).find(Array.isArray));
-
-/** The GUID in a reference to an element or an attribute. */
-export function guidOf(reference: unknown): string | null {
-  if (!isRecord(reference)) return null;
-  const { guid, elementId, attributeId } = reference;
-  return filledOr(guid, null) ?? guidOf(elementId) ?? guidOf(attributeId);
-}
-
-/** For places where some commands tell the GUID itself instead of a reference. */
-export const plainGuidOf = (value: unknown): string | null =>
-  typeof value === 'string' && value !== '' ? upperGuids(value) : guidOf(value);
-
-/** The same as `guidOf` for an owner, which may be none. */
-export function ownerGuidOf(reference: unknown): string | null {
-  const guid = guidOf(reference);
-  return guid === NULL_GUID ? null : guid;
-}
 
 export function pointOf(value: unknown, decimals = 4): PlanPoint | null {
   if (!isRecord(value)) return null;

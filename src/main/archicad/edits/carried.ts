@@ -1,8 +1,9 @@
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { OpPoint, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { ownerGuidOf, pointOf } from '../values';
+import { pointOf } from '../values';
 import type { EditedArchicad } from './kinds';
 import { ifRefused, type PerIdOutcome, readConnected, readDetails } from './replies';
 
@@ -60,7 +61,7 @@ async function withoutHung(archicad: EditedArchicad, ids: readonly string[]): Pr
   const details = await readDetails(archicad, hung, ['details']);
   for (const id of hung) {
     const own = details.get(id)?.details;
-    const owner = isRecord(own) ? ownerGuidOf(own.ownerElementId) : null;
+    const owner = isRecord(own) ? namedGuidOf(own.ownerElementId) : null;
     const carrier = selected.get(owner ?? '');
     if (carrier !== undefined) carriedBy.set(id, carrier);
     else if (typeOf(id) === 'Door' || typeOf(id) === 'Window') lone.push({ id, wall: owner });
@@ -89,7 +90,7 @@ async function readGroups(
   const { suspendGroups } = await archicad.tapir('GetSuspendGroupsMode');
   if (suspendGroups === true) return [];
   const { groupGuids } = await archicad.tapir('GetGroupsOfElements', { elements: elementsOf(ids) });
-  return itemsOf(groupGuids).map((entry) => (isRecord(entry) ? ownerGuidOf(entry.groupId) : null));
+  return itemsOf(groupGuids).map((entry) => (isRecord(entry) ? namedGuidOf(entry.groupId) : null));
 }
 
 /** What was taken along fared as its carrier did. */

@@ -1,8 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
+import { guidOf } from '../../../shared/cad/archicad/guids';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { filledOr, itemsOf, recordsOf, textOr } from '../../../shared/read';
-import { guidOf, textIfAny } from '../values';
+import { textIfAny } from '../values';
 import { heldBack, writeUnlessChanged } from './heldBack';
 import { deleteMade, restoreBefore } from './inverses';
 import type { CreatedAttribute, EditedArchicad, OperationKinds, OpResult } from './kinds';

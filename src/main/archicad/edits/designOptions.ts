@@ -1,8 +1,7 @@
-import { NULL_GUID } from '../../../shared/cad/archicad/guids';
+import { NULL_GUID, namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, recordsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { ownerGuidOf } from '../values';
 import { madeAttribute, notMade } from './definitions';
 import { writeUnlessChanged } from './heldBack';
 import { deleteMade, restoreBefore } from './inverses';
@@ -164,10 +163,10 @@ const change = (
     before,
     async readNow() {
       const entry = recordsOf((await archicad.tapir(command))[list]).find(
-        (listed) => ownerGuidOf(listed[idField]) === guid,
+        (listed) => namedGuidOf(listed[idField]) === guid,
       );
       const active = recordsOf(entry?.activeDesignOptions).map((option) =>
-        ownerGuidOf(option.designOptionId),
+        namedGuidOf(option.designOptionId),
       );
       return entry && { ...entry, activeDesignOptions: active };
     },
@@ -206,7 +205,7 @@ async function readOptions(archicad: EditedArchicad, ids: Ids): Promise<Readonly
     ids.flatMap((id, place) => {
       const entry = entries[place];
       if (!isRecord(entry) || entry.error) return [];
-      return [[id, ownerGuidOf(entry.designOptionId)]];
+      return [[id, namedGuidOf(entry.designOptionId)]];
     }),
   );
 }

@@ -1,8 +1,9 @@
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { OpPoint } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, itemsOf, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { ownerGuidOf, textIfAny } from '../values';
+import { textIfAny } from '../values';
 import {
   type Creation,
   createElement,
@@ -112,7 +113,7 @@ async function readWitnesses(
     const entry = entries[place];
     return recordsOf(isRecord(entry) ? entry.witnessPoints : null).flatMap((witness) => {
       const at = exactPoint(witness.coordinate);
-      return at ? [{ at, element: ownerGuidOf(witness.baseElementId) }] : [];
+      return at ? [{ at, element: namedGuidOf(witness.baseElementId) }] : [];
     });
   });
 }

@@ -1,7 +1,7 @@
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { itemsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { ownerGuidOf } from '../values';
 import { type GeometryOp, insertWallNode, sentLine, split, trim } from './cutting';
 import { geometrySnapshotFields, modifyElements, writablePolygon } from './elementTypes';
 import { openingsBeyondSplit, snapshotGeometry, trimTouchesOpenings, undoesCut } from './geometrySnapshots';
@@ -86,7 +86,7 @@ async function connect(archicad: EditedArchicad, op: GeometryOp<'fillet' | 'cham
         ];
   const elementPairs = pairs.map((pair) => ({ ...sentPair(pair), ...shape }));
   const entries = itemsOf((await archicad.tapir(command, { elementPairs })).connectingElements);
-  const made = pairs.map((_, place) => ownerGuidOf(entries[place]));
+  const made = pairs.map((_, place) => namedGuidOf(entries[place]));
   return {
     ok: [...new Set(pairs.filter((_, place) => made[place]).flat())],
     failed: pairs.flatMap((pair, place) => {
@@ -136,7 +136,7 @@ async function resize(archicad: EditedArchicad, { ids, origin, ratio, copy }: Ge
   const parameters = { origin: sentPoint(origin), ratio, ...(copy && { copy }) };
   const reply = await archicad.tapir('ResizeElements', { elements: elementsOf(ids), ...parameters });
   const entries = itemsOf(reply.resizedElements);
-  const resized = ids.map((_, place) => ownerGuidOf(entries[place]));
+  const resized = ids.map((_, place) => namedGuidOf(entries[place]));
   return {
     ok: ids.filter((_, place) => resized[place]),
     failed: ids.flatMap((id, place) => {

@@ -1,8 +1,8 @@
+import { guidOf, namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { ArchicadOp, SolidLink } from '../../../shared/cad/archicad/operations';
 import { fieldsOf, filledOr, itemsOf, recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
-import { guidOf, ownerGuidOf } from '../values';
 import { forChanged, undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { elementId, errorMessage, madeGuid, perIdOutcome, sendToEach } from './replies';
@@ -148,7 +148,7 @@ export async function readGroupMembers(archicad: EditedArchicad): Promise<Readon
   const ask = async (batch: Ids) =>
     (await archicad.tapir('GetGroupsOfElements', { elements: elementsOf(batch) })).groupGuids;
   await askInBatches(elementGuids(elements), GROUPS_AT_ONCE, ask, (id, entry) => {
-    const group = ownerGuidOf(entry?.groupId);
+    const group = namedGuidOf(entry?.groupId);
     if (group) members.set(group, [...(members.get(group) ?? []), id]);
   });
   return members;

@@ -1,9 +1,9 @@
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { OpPoint, OpVector, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, filledOr, itemsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
-import { ownerGuidOf } from '../values';
 import type { EditedArchicad } from './kinds';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -60,7 +60,7 @@ export const ifRefused =
 /** For entries that name what was made, in a field of its own; null when they tell of an error. */
 export function madeGuid(entry: unknown, field: string): string | null {
   if (!isRecord(entry) || entry.error) return null;
-  return ownerGuidOf(entry[field]);
+  return namedGuidOf(entry[field]);
 }
 
 /** For lists whose entries have an id, in a field that tells its kind, beside what is the same for all of them. */

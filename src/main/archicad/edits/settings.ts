@@ -1,8 +1,8 @@
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { OpParameter } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { ownerGuidOf } from '../values';
 import { restoring } from './inverses';
 import type { EditedArchicad, OperationKinds } from './kinds';
 import { modification } from './modification';
@@ -69,7 +69,7 @@ export const settings = {
           const [entry] = recordsOf(classificationIds);
           if (entry?.error) return undefined;
           const id = isRecord(entry?.classificationId) ? entry.classificationId : entry;
-          return ownerGuidOf(id?.classificationItemId);
+          return namedGuidOf(id?.classificationItemId);
         },
       });
       return restoring(old, (of, itemId) => ({ op: 'ac.classification', ids: of, systemId, itemId }));
@@ -86,7 +86,7 @@ export const settings = {
         command: 'GetCategoryValuesOfElements',
         list: 'categoryValuesOfElements',
         pick: ({ categoryValues }) =>
-          ownerGuidOf(recordsOf(categoryValues).find((value) => value.type === type)?.categoryValueId) ??
+          namedGuidOf(recordsOf(categoryValues).find((value) => value.type === type)?.categoryValueId) ??
           undefined,
       });
       return restoring(old, (of, valueId) => ({ op: 'ac.category', ids: of, type, valueId }));

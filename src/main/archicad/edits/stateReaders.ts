@@ -1,3 +1,4 @@
+import { guidOf, namedGuidOf } from '../../../shared/cad/archicad/guids';
 import {
   type ArchicadOp,
   type OpPoint,
@@ -9,7 +10,7 @@ import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, itemsOf, numberOr, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
 import { witnessReference } from '../plan/details/dimension';
-import { guidOf, ownerGuidOf, textIfAny } from '../values';
+import { textIfAny } from '../values';
 import type { EditedArchicad, OpPlace, Undoing } from './kinds';
 import { elementId, exactPoint, perIdOutcome, readDetails, uniqueIds } from './replies';
 
@@ -140,7 +141,7 @@ function currentStructure(type: 'Wall' | 'Slab', details: Fields, written: Field
 function currentHatchField(name: string, details: Fields, entry: Fields): Fields {
   const { buildingMaterialId, fillPenIndex, foregroundColor, fillBackgroundPenIndex, backgroundColor } =
     details;
-  if ((name === 'fillId' || name === 'buildingMaterialId') && ownerGuidOf(buildingMaterialId)) {
+  if ((name === 'fillId' || name === 'buildingMaterialId') && namedGuidOf(buildingMaterialId)) {
     return { buildingMaterialId };
   }
   if (name === 'fillPenIndex' || name === 'foregroundColor') {
@@ -252,7 +253,7 @@ export async function readDimensionForReplace(
   return {
     points: recordsOf(data.witnessPoints).flatMap((witness) => {
       const at = exactPoint(witness.coordinate);
-      const element = ownerGuidOf(witness.baseElementId);
+      const element = namedGuidOf(witness.baseElementId);
       return at ? [{ at, ...(element && { element, ref: witnessReference(witness) }) }] : [];
     }),
     direction,

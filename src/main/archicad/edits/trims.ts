@@ -1,8 +1,9 @@
+import { guidOf } from '../../../shared/cad/archicad/guids';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, recordsOf } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { guidOf, textIfAny } from '../values';
+import { textIfAny } from '../values';
 import type { EditedArchicad, OperationKinds } from './kinds';
 import { perIdOutcome, uniqueIds } from './replies';
 

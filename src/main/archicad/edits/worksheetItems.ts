@@ -1,6 +1,6 @@
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { CreatedType } from '../../../shared/cad/archicad/operations';
 import { fieldsOf, itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
-import { ownerGuidOf } from '../values';
 import { writablePolygon } from './elementTypes';
 import { keptStyle } from './modification';
 
@@ -77,7 +77,7 @@ function shapeOf(type: string, details: Fields): Shape | null {
       return {
         kind: type,
         fields: pick(details, ['coordinates', ...arcs, 'linePenIndex', 'roomSeparator']),
-        ...(ownerGuidOf(details.lineTypeId) && { modify: pick(details, ['lineTypeId']) }),
+        ...(namedGuidOf(details.lineTypeId) && { modify: pick(details, ['lineTypeId']) }),
       };
     }
     case 'Spline':
@@ -132,8 +132,8 @@ function hatchFields(details: Fields): Fields {
     ...(itemsOf(arcs).length > 0 && { arcs }),
     ...(itemsOf(holes).length > 0 && { holes }),
     ...pick(details, ['contourPenIndex', 'roomSpecial', 'showArea']),
-    ...(ownerGuidOf(details.buildingMaterialId)
+    ...(namedGuidOf(details.buildingMaterialId)
       ? pick(details, ['buildingMaterialId'])
-      : pick(details, [...(ownerGuidOf(details.fillId) ? ['fillId'] : []), ...fill])),
+      : pick(details, [...(namedGuidOf(details.fillId) ? ['fillId'] : []), ...fill])),
   };
 }

@@ -1,6 +1,7 @@
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { fieldsOf, filledOr, recordsOf, textOr } from '../../../shared/read';
 import { type ArchicadCommandSession, askAbout } from './ArchicadCommandSession';
-import { humanizeKey, idOf } from './values';
+import { humanizeKey } from './values';
 
 /*
  * What elements are assigned to: classifications, categories, design options and groups. A GUID that is null or
@@ -38,7 +39,7 @@ export type Classifications = ReadonlyMap<string, string>;
 export async function readClassificationSystems(io: ArchicadCommandSession): Promise<readonly NamedGuid[]> {
   const answer = await io.tryTapir('GetClassificationSystems');
   return recordsOf(answer?.classificationSystems).flatMap((entry) => {
-    const guid = idOf(entry.classificationSystemId);
+    const guid = namedGuidOf(entry.classificationSystemId);
     return guid ? [{ guid, name: filledOr(entry.name, guid) }] : [];
   });
 }
@@ -54,8 +55,8 @@ export async function readClassifications(
     const items = new Map<string, string>();
     recordsOf(classificationIds).forEach((entry, place) => {
       const id = entry.classificationId ? fieldsOf(entry.classificationId) : entry;
-      const system = idOf(id.classificationSystemId) ?? systems[place]?.guid;
-      const item = idOf(id.classificationItemId);
+      const system = namedGuidOf(id.classificationSystemId) ?? systems[place]?.guid;
+      const item = namedGuidOf(id.classificationItemId);
       if (system && item) items.set(system, item);
     });
     return items;
@@ -69,7 +70,7 @@ export function readElementCategories(
 ): Promise<ReadonlyMap<string, readonly CategoryValue[]>> {
   return askAbout(io, 'GetCategoryValuesOfElements', ids, ({ categoryValues }) =>
     recordsOf(categoryValues).flatMap((entry) => {
-      const guid = idOf(entry.categoryValueId);
+      const guid = namedGuidOf(entry.categoryValueId);
       const type = filledOr(entry.type, null);
       return guid && type ? [{ guid, type, name: filledOr(entry.name, guid) }] : [];
     }),
@@ -86,7 +87,7 @@ export function readDesignOptionOfElements(
 }
 
 function designOptionOf(entry: Readonly<Record<string, unknown>>): DesignOption | null {
-  const guid = idOf(entry.designOptionId);
+  const guid = namedGuidOf(entry.designOptionId);
   if (!guid) return null;
   const { name, id, ownerSetName } = entry;
   return { guid, name: textOr(name, ''), code: filledOr(id, null), set: filledOr(ownerSetName, null) };
@@ -96,7 +97,7 @@ export function readGroupsOfElements(
   io: ArchicadCommandSession,
   ids: readonly string[],
 ): Promise<ReadonlyMap<string, string>> {
-  return askAbout(io, 'GetGroupsOfElements', ids, ({ groupId }) => idOf(groupId));
+  return askAbout(io, 'GetGroupsOfElements', ids, ({ groupId }) => namedGuidOf(groupId));
 }
 
 export async function readDesignOptionSets(io: ArchicadCommandSession): Promise<{
@@ -107,10 +108,10 @@ export async function readDesignOptionSets(io: ArchicadCommandSession): Promise<
   const options = recordsOf((await io.tryTapir('GetDesignOptions'))?.designOptions);
   return {
     sets: sets.flatMap((entry) => {
-      const guid = idOf(entry.designOptionSetId);
+      const guid = namedGuidOf(entry.designOptionSetId);
       if (!guid) return [];
       const members = recordsOf(entry.designOptions).flatMap(
-        ({ designOptionId }) => idOf(designOptionId) ?? [],
+        ({ designOptionId }) => namedGuidOf(designOptionId) ?? [],
       );
       return [{ guid, name: textOr(entry.name, ''), options: members }];
     }),
@@ -121,11 +122,11 @@ export async function readDesignOptionSets(io: ArchicadCommandSession): Promise<
 export async function readCategoryCatalogue(io: ArchicadCommandSession): Promise<readonly ElementCategory[]> {
   const answer = await io.tryTapir('GetElementCategories');
   return recordsOf(answer?.categories).flatMap((entry) => {
-    const guid = idOf(entry.categoryId);
+    const guid = namedGuidOf(entry.categoryId);
     if (!guid) return [];
     const type = textOr(entry.type, '');
     const values = recordsOf(entry.values).flatMap((value) => {
-      const id = idOf(value.categoryValueId);
+      const id = namedGuidOf(value.categoryValueId);
       return id ? [{ guid: id, name: filledOr(value.name, id) }] : [];
     });
     return [{ guid, type, name: filledOr(entry.name, humanizeKey(type)), values }];

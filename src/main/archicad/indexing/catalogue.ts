@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { basename, extname } from 'node:path';
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { UNDO_FAVORITE } from '../../../shared/cad/archicad/operations';
 import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
 import type { IndexBatch, IndexEntity } from '../../models/modelIndex/batch';
@@ -10,7 +11,7 @@ import { listIn } from '../values';
 import type { ArchicadCommandSession, Fields } from './ArchicadCommandSession';
 import { readCategoryCatalogue, readDesignOptionSets } from './assignments';
 import type { ProjectFacts } from './ProjectFacts';
-import { catalogueId, idOf, joinedName } from './values';
+import { catalogueId, joinedName } from './values';
 
 /* What a project has beside its elements: each domain fits one batch. */
 
@@ -74,7 +75,7 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
   for (const [attributeType, kind, prefix] of ATTRIBUTES) {
     const answer = await io.tryTapir('GetAttributesByType', { attributeType });
     for (const entry of recordsOf(answer?.attributes)) {
-      const guid = idOf(entry);
+      const guid = namedGuidOf(entry);
       // Elements name their layer by its number.
       const id = prefix === 'layer' ? `layer:${numberOr(entry.index, 0)}` : catalogueId(prefix, guid);
       if (!guid || !id) continue;
@@ -226,7 +227,7 @@ function navigatorEntities(
           name: joinedName(item.uiId, name),
           parent,
           kind: type === 'LayoutItem' ? 'sheet' : /Folder|Root|Subset/i.test(type) ? 'other' : kind,
-          extra: { map, source: idOf(item.sourceNavigatorItemId) },
+          extra: { map, source: namedGuidOf(item.sourceNavigatorItemId) },
         },
       ]
     : [];

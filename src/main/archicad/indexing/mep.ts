@@ -1,9 +1,10 @@
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
 import type { IndexBatch, IndexPort } from '../../models/modelIndex/batch';
 import { listIn } from '../values';
 import { type ArchicadCommandSession, askAbout, type Fields } from './ArchicadCommandSession';
 import type { RelationRow } from './relations';
-import { catalogueId, idOf } from './values';
+import { catalogueId } from './values';
 
 /** A duct, a pipe or a piece of equipment. */
 export interface MepElement {
@@ -21,7 +22,7 @@ export interface MepPorts {
 export async function readMepElements(io: ArchicadCommandSession): Promise<readonly MepElement[]> {
   const answer = await io.tryTapir('GetMEPElements');
   return recordsOf(answer && listIn(answer)).flatMap((entry) => {
-    const guid = idOf(entry.elementId);
+    const guid = namedGuidOf(entry.elementId);
     return guid ? [{ guid, type: filledOr(entry.type, null), domain: filledOr(entry.domain, null) }] : [];
   });
 }
@@ -31,7 +32,7 @@ export async function readMepPorts(io: ArchicadCommandSession, ids: readonly str
   const byId = await askAbout(io, 'GetMEPPorts', ids, ({ ports }) => recordsOf(ports));
   const all = [...byId].flatMap(([id, ports]) =>
     ports.flatMap((port) => {
-      const guid = idOf(port.portId);
+      const guid = namedGuidOf(port.portId);
       return guid ? [{ id, port: guid, told: port }] : [];
     }),
   );
@@ -44,7 +45,7 @@ export async function readMepPorts(io: ArchicadCommandSession, ids: readonly str
   return {
     ports: all.map(({ id, port, told }) => portRow(id, port, told)),
     port_links: all.flatMap(({ id, port, told }) => {
-      const [other, otherPort] = [idOf(told.connectedElementId), idOf(told.connectedPortId)];
+      const [other, otherPort] = [namedGuidOf(told.connectedElementId), namedGuidOf(told.connectedPortId)];
       return other && otherPort ? [[id, port, other, otherPort] as const] : [];
     }),
     relations: [...memberships.values()],

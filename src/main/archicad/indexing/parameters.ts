@@ -1,11 +1,11 @@
-import { NULL_GUID } from '../../../shared/cad/archicad/guids';
+import { guidOf, NULL_GUID, namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { elementsOf } from '../bridge';
-import { guidOf, listIn } from '../values';
+import { listIn } from '../values';
 import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';
 import { booleanCell } from './properties';
-import { humanizeKey, idOf, type KeyedValue, type ValueCell } from './values';
+import { humanizeKey, type KeyedValue, type ValueCell } from './values';
 
 export interface Quantities {
   readonly values: ReadonlyMap<string, number>;
@@ -42,7 +42,7 @@ function quantitiesOf({ quantities }: Fields): Quantities {
     typeof value === 'number' && Number.isFinite(value) ? [[name, value] as const] : [],
   );
   const skins = recordsOf(fields.skins).flatMap((skin) => {
-    const material = idOf(skin.buildingMaterialId);
+    const material = namedGuidOf(skin.buildingMaterialId);
     if (!material) return [];
     const [volume, area] = [numberOr(skin.volume, null), numberOr(skin.projectedArea, null)];
     return [{ material, volume, area, core: skin.isCore === true, finish: skin.isFinish === true }];
@@ -224,7 +224,7 @@ function settingOf(path: string, name: string, value: unknown): SettingValue | n
     return isShort && isPlain ? setting('string', { num: null, text: value.join('; ') }) : null;
   }
   const record = fieldsOf(value);
-  const guid = Object.keys(record).length <= 2 ? idOf(record) : null;
+  const guid = Object.keys(record).length <= 2 ? namedGuidOf(record) : null;
   if (guid === null) return null;
   const prefix = REFERENCES.find(([pattern]) => pattern.test(name))?.[1];
   return setting('ref', { num: null, text: guid }, prefix ? `${prefix}:${guid}` : guid);

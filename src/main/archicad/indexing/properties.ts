@@ -1,9 +1,10 @@
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, filledOr, itemsOf, recordsOf, textOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { elementsOf } from '../bridge';
 import { type ArchicadCommandSession, byElement, type Fields } from './ArchicadCommandSession';
-import { idOf, plainNumber, type ValueCell } from './values';
+import { plainNumber, type ValueCell } from './values';
 
 export interface PropertyDefinition {
   readonly guid: string;
@@ -34,7 +35,7 @@ export async function readPropertyDefinitions(
 ): Promise<readonly PropertyDefinition[]> {
   const { properties } = await io.tapir('GetAllProperties');
   return recordsOf(properties).flatMap((entry) => {
-    const guid = idOf(entry.propertyId);
+    const guid = namedGuidOf(entry.propertyId);
     if (!guid) return [];
     const { propertyType } = entry;
     return [

@@ -1,9 +1,10 @@
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { roundTo } from '../../../shared/geometry/roundTo';
 import { fieldsOf, numberOr, recordsOf } from '../../../shared/read';
 import type { IndexBatch } from '../../models/modelIndex/batch';
 import { elementsOf } from '../bridge';
 import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';
-import { humanizeKey, idOf } from './values';
+import { humanizeKey } from './values';
 
 export type RelationRow = NonNullable<IndexBatch['relations']>[number];
 
@@ -49,7 +50,7 @@ const rowsOf = (byId: ReadonlyMap<string, readonly RelationRow[]>): readonly Rel
 function relationsOf(entry: Fields, id: string): readonly RelationRow[] {
   const { wallRelations, beamRelations, openingRelations, roofRelations, shellRelations } = entry;
   const { fromRoom, toRoom } = fieldsOf(openingRelations);
-  const [from, to] = [idOf(fromRoom), idOf(toRoom)];
+  const [from, to] = [namedGuidOf(fromRoom), namedGuidOf(toRoom)];
   return [
     ...jointsOf(wallRelations).map(([other, data]): RelationRow => [id, 'wall_join', other, data]),
     ...jointsOf(beamRelations).map(
@@ -59,7 +60,7 @@ function relationsOf(entry: Fields, id: string): readonly RelationRow[] {
     ...(to ? [[id, 'to_room', to, null] as const] : []),
     ...[roofRelations, shellRelations]
       .flatMap((relations) => recordsOf(fieldsOf(relations).connectedRooms))
-      .flatMap((room) => idOf(room) ?? [])
+      .flatMap((room) => namedGuidOf(room) ?? [])
       .map((room): RelationRow => [id, 'other', room, { rel: 'connected_zone' }]),
   ];
 }
@@ -67,7 +68,7 @@ function relationsOf(entry: Fields, id: string): readonly RelationRow[] {
 function jointsOf(relations: unknown): readonly (readonly [other: string, data: Fields])[] {
   return JOINTS.flatMap(([list, at]) =>
     recordsOf(fieldsOf(relations)[list]).flatMap((joint) => {
-      const other = idOf(joint);
+      const other = namedGuidOf(joint);
       const isBegin = joint.connectedWithBeginPoint;
       const otherAt = typeof isBegin === 'boolean' ? (isBegin ? 'begin' : 'end') : null;
       return other ? [[other, { at, other_at: otherAt }] as const] : [];
@@ -86,7 +87,7 @@ export async function readSubelements(
         field.replace(/^(cWall|stair|railing|beam|column)(?=[A-Z])/, ''),
       ).toLowerCase();
       return recordsOf(list)
-        .flatMap((member) => idOf(member) ?? [])
+        .flatMap((member) => namedGuidOf(member) ?? [])
         .filter((member) => member !== id)
         .map((member): RelationRow => [id, 'has_part', member, { part }]);
     });
@@ -106,13 +107,13 @@ export async function readZoneBoundaries(
 function boundariesOf(zone: string, list: unknown): readonly RelationRow[] {
   const bounds = new Map<string, { area: number; external: boolean; readonly neighbours: Set<string> }>();
   for (const item of recordsOf(list)) {
-    const element = idOf(item.connectedElementId);
+    const element = namedGuidOf(item.connectedElementId);
     if (!element) continue;
     const bound = bounds.get(element) ?? { area: 0, external: false, neighbours: new Set() };
     bounds.set(element, bound);
     bound.area += numberOr(item.area, 0);
     bound.external ||= item.isExternal === true;
-    const neighbour = idOf(item.neighbouringZoneElementId);
+    const neighbour = namedGuidOf(item.neighbouringZoneElementId);
     if (neighbour && neighbour !== zone) bound.neighbours.add(neighbour);
   }
   const via = new Map<string, string[]>();

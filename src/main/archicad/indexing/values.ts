@@ -1,7 +1,6 @@
-import { NULL_GUID } from '../../../shared/cad/archicad/guids';
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { filledOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
-import { plainGuidOf } from '../values';
 
 /** A value as an index keeps it: its number in SI units, and what Archicad shows. */
 export interface ValueCell {
@@ -24,15 +23,9 @@ export function humanizeKey(key: string): string {
   return words.charAt(0).toUpperCase() + words.slice(1);
 }
 
-/** Of what an answer names; null for Archicad's "none". */
-export function idOf(reference: unknown): string | null {
-  const guid = plainGuidOf(reference);
-  return guid === null || guid === NULL_GUID ? null : guid;
-}
-
 /** The id of something that stands in a catalogue, such as "mat:" and the GUID of a building material. */
 export function catalogueId(prefix: string, reference: unknown): string | null {
-  const guid = idOf(reference);
+  const guid = namedGuidOf(reference);
   return guid === null ? null : `${prefix}:${guid}`;
 }
 

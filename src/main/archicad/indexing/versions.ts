@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { PlanElement } from '../../../shared/cad/plan';
 import { recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
@@ -6,7 +7,6 @@ import { listIn } from '../values';
 import type { ArchicadCommandSession } from './ArchicadCommandSession';
 import type { CategoryValue, Classifications } from './assignments';
 import type { PropertyValues } from './properties';
-import { idOf } from './values';
 
 /** What people may change of an element without Archicad counting it as a change of the element itself. */
 export interface DigestInputs {
@@ -55,7 +55,7 @@ export async function readModificationStamps(
   if (!answer) return null;
   const stamps = new Map<string, string>();
   for (const entry of recordsOf(listIn(answer))) {
-    const guid = idOf(entry);
+    const guid = namedGuidOf(entry);
     const { modiStamp } = entry;
     if (guid && (typeof modiStamp === 'string' || typeof modiStamp === 'number')) {
       stamps.set(guid, `s${modiStamp}`);

@@ -1,6 +1,7 @@
+import { guidOf, namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementsOf, floorPlanGuids, tapirCall } from '../bridge';
-import { guidOf, listIn, ownerGuidOf } from '../values';
+import { listIn } from '../values';
 import { elementGuid, guidsOf } from './references';
 
 const CAPTURE_MS = 60_000;
@@ -77,5 +78,5 @@ export async function ownersOf(port: number, guids: readonly string[]): Promise<
   );
   return recordsOf(listIn(answer))
     .filter(({ hierarchicalElementType }) => hierarchicalElementType === 'ChildElement')
-    .flatMap(({ ownerElementId }) => elementGuid(ownerGuidOf(ownerElementId)) ?? []);
+    .flatMap(({ ownerElementId }) => elementGuid(namedGuidOf(ownerElementId)) ?? []);
 }

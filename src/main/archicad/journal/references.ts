@@ -1,7 +1,5 @@
+import { guidOf } from '../../../shared/cad/archicad/guids';
 import { recordsOf } from '../../../shared/read';
-import { guidOf } from '../values';
-
-const GUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 
 export interface ElementReference {
   readonly guid: string;
@@ -14,8 +12,8 @@ export interface ElementReference {
  * answers: its notifications, and the lines that scripts write.
  */
 export function elementGuid(value: unknown): string | null {
-  const guid = typeof value === 'string' ? value : guidOf(value);
-  return guid !== null && GUID.test(guid) ? guid.toUpperCase() : null;
+  // Checked once more: a reference from elsewhere may hold any text.
+  return guidOf(guidOf(value));
 }
 
 /** What is no reference is left out. */

@@ -1,3 +1,4 @@
+import { guidOf } from '../../../shared/cad/archicad/guids';
 import {
   FILL_KINDS,
   type PlanAttribute,
@@ -13,7 +14,7 @@ import {
 } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, flag, itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
-import { guidOf, numberIfAny, textIfAny } from '../values';
+import { numberIfAny, textIfAny } from '../values';
 import { type PlanCommandClient, planCommandClient, tolerate } from './client';
 
 type Fields = Readonly<Record<string, unknown>>;

@@ -1,7 +1,7 @@
+import { guidOf } from '../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../shared/isRecord';
 import { filledOr, textOr } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { guidOf } from '../values';
 import { askInBatches, type PlanCommandClient, tolerate } from './client';
 
 const setOf = (names: string): ReadonlySet<string> => new Set(names.trim().split(/\s+/));

@@ -1,10 +1,10 @@
-import { NULL_GUID } from '../../../shared/cad/archicad/guids';
+import { guidOf, NULL_GUID } from '../../../shared/cad/archicad/guids';
 import type { PlanElement } from '../../../shared/cad/plan';
 import { roundTo } from '../../../shared/geometry/roundTo';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { guidOf, ringOf } from '../values';
+import { ringOf } from '../values';
 import { askInBatches, countedProgress, type PlanCommandClient, planCommandClient, tolerate } from './client';
 import { readDimension } from './details/dimension';
 import { readElementDetails } from './details/elementDetails';

@@ -1,3 +1,4 @@
+import { guidOf } from '../../../shared/cad/archicad/guids';
 import type {
   OutlineArc,
   PlanPoint,
@@ -8,7 +9,7 @@ import type {
 } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import { filledOr, itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
-import { guidOf, numberIfAny, textIfAny } from '../values';
+import { numberIfAny, textIfAny } from '../values';
 import { colorOf } from './attributes';
 
 type Fields = Readonly<Record<string, unknown>>;

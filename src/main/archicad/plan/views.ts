@@ -1,3 +1,5 @@
+import { VIEW_DATABASE_TYPES, viewDatabasesIn } from '../../../shared/cad/archicad/answers/viewDatabases';
+import { guidOf, namedGuidOf } from '../../../shared/cad/archicad/guids';
 import {
   type PlanElement,
   type ViewDatabase,
@@ -7,7 +9,6 @@ import {
 import { primitiveBounds } from '../../../shared/cad/primitiveBounds';
 import { filledOr, numberOr, recordsOf } from '../../../shared/read';
 import { tapirCall } from '../bridge';
-import { guidOf, ownerGuidOf, plainGuidOf } from '../values';
 import { planCommandClient } from './client';
 import { addHotspotSymbol } from './drawings';
 import { type PlanRecord, readPlanElements } from './elements';
@@ -15,35 +16,14 @@ import { convertDrawingPrimitives, rectangleOf } from './primitives';
 
 const LIST_MS = 30_000;
 const DRAW_MS = 180_000;
-const VIEW_KINDS = [
-  'Section',
-  'Elevation',
-  'InteriorElevation',
-  'Detail',
-  'Worksheet',
-  'DocumentFrom3D',
-  'Layout',
-];
 /** Of what Archicad draws without an element that could be named. */
 const NAMELESS = 'prim-';
 
 /** The project's views other than its floor plans; null when the add-on can't list them. */
 export async function listViewDatabases(port: number): Promise<readonly ViewDatabase[] | null> {
-  const answer = await tapirCall(port, 'GetDatabases', { types: VIEW_KINDS }, LIST_MS).catch(() => null);
-  if (!answer) return null;
-  return recordsOf(answer.databases).flatMap((entry) => {
-    const databaseId = guidOf(entry.databaseId);
-    if (!databaseId) return [];
-    return [
-      {
-        databaseId,
-        kind: filledOr(entry.type, 'View'),
-        name: filledOr(entry.name, 'View'),
-        referenceId: filledOr(entry.referenceId, null),
-        navigatorItemId: plainGuidOf(entry.navigatorItemId) ?? undefined,
-      },
-    ];
-  });
+  const parameters = { types: VIEW_DATABASE_TYPES };
+  const response = await tapirCall(port, 'GetDatabases', parameters, LIST_MS).catch(() => null);
+  return response && viewDatabasesIn(response);
 }
 
 /** Archicad may have to open the view's window for it. `rebuild` draws the view anew first. */
@@ -66,7 +46,7 @@ export async function drawViewDatabase(
     if (primitives.length === 0 && entry.elementType !== 'Hotspot') continue;
     const drawIndex = elements.length;
     elements.push({
-      guid: ownerGuidOf(entry.ownerElementId) ?? guidOf(entry.elementId) ?? `${NAMELESS}${drawIndex}`,
+      guid: namedGuidOf(entry.ownerElementId) ?? guidOf(entry.elementId) ?? `${NAMELESS}${drawIndex}`,
       type: filledOr(entry.ownerElementType, filledOr(entry.elementType, 'Primitive')),
       id: '',
       story: 0,

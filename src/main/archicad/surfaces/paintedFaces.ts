@@ -1,9 +1,9 @@
+import { guidOf } from '../../../shared/cad/archicad/guids';
 import type { SurfaceBox } from '../../../shared/cad/archicad/surfaces';
 import { roundTo } from '../../../shared/geometry/roundTo';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, itemsOf, numberOr, recordsOf } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { plainGuidOf } from '../values';
 
 /** All points p with normal · p = offset, in metres with Z up. */
 interface PaintedPlane {
@@ -86,7 +86,7 @@ function facesOf(
     const points = itemsOf(vertices).map(pointOf);
     for (const point of points) corners.push(point);
     for (const { surfaceId, vertexIds } of recordsOf(polygons)) {
-      const surface = surfaceNames.get(plainGuidOf(surfaceId) ?? '');
+      const surface = surfaceNames.get(guidOf(surfaceId) ?? '');
       const ring = itemsOf(vertexIds).flatMap((id) => {
         const point = points[Number(id)];
         return point ? [point] : [];

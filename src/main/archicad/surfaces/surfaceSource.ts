@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { guidOf } from '../../../shared/cad/archicad/guids';
 import type { ArchicadSurface, SurfaceTexture } from '../../../shared/cad/archicad/surfaces';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
 import { elementsOf, officialCall, tapirCall } from '../bridge';
-import { guidOf } from '../values';
 import { gdlValueOf } from './gdl/values';
 import { type IfcSurfaceStyles, readIfcSurfaceStyles } from './ifcSurfaceStyles';
 import type { Library } from './libraries/libraries';

@@ -57,6 +57,8 @@ const square = (surfaceId: string, z = 0) => ({
   polygons: [{ surfaceId, vertexIds: [0, 1, 2, 3] }],
 });
 
+const BRICK = 'A1B2C3D4-0000-4000-A000-000000000001';
+
 test('what Archicad refuses to tell is left out, and the rest stays', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const walls = Array.from({ length: 250 }, (_, at) => ({ elementId: { guid: `WALL-${at}` } }));
@@ -64,7 +66,7 @@ test('what Archicad refuses to tell is left out, and the rest stays', async () =
   const port = await answerAsArchicad((command, parameters) => {
     switch (command) {
       case 'GetAttributesByType':
-        return done({ attributes: [{ attributeId: { guid: 'A-1' }, name: 'Brick' }] });
+        return done({ attributes: [{ attributeId: { guid: BRICK }, name: 'Brick' }] });
       case 'GetSurfaces':
         return done({
           surfaces: [{ surface: { name: 'Brick', transparency: 400 } }, { error: { code: 1 } }],
@@ -74,7 +76,7 @@ test('what Archicad refuses to tell is left out, and the rest stays', async () =
       case 'Get3DGeometryOfElements':
         batches += 1;
         if (batches === 2) return done({ error: { code: 1, message: 'Too much' } });
-        return done({ geometries3D: Array(100).fill({ bodies: [square('A-1', 3), square('A-2', 4)] }) });
+        return done({ geometries3D: Array(100).fill({ bodies: [square(BRICK, 3), square('A-2', 4)] }) });
       default:
         return refused(1);
     }

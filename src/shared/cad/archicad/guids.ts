@@ -1,3 +1,5 @@
+import { isRecord } from '../../isRecord';
+
 /*
  * Archicad, its add-on, scripts and people spell the same GUID each in their own case. Inside Dolva all of them are
  * upper case, made so where they come in, and are compared as they are.
@@ -7,6 +9,25 @@
 export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
 
 const GUID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/gi;
+
+const isGuid = (text: string): boolean => text.length === 36 && text.search(GUID) === 0;
+
+/**
+ * Returns the GUID in a reference to an element or an attribute, or the GUID itself, which some commands give in place
+ * of a reference. Null without one.
+ */
+export function guidOf(reference: unknown): string | null {
+  if (typeof reference === 'string') return isGuid(reference) ? reference.toUpperCase() : null;
+  if (!isRecord(reference)) return null;
+  const { guid, elementId, attributeId } = reference;
+  return typeof guid === 'string' && guid !== '' ? guid : (guidOf(elementId) ?? guidOf(attributeId));
+}
+
+/** Like `guidOf`, but null also for Archicad's "no element" and "no attribute". */
+export function namedGuidOf(reference: unknown): string | null {
+  const guid = guidOf(reference);
+  return guid === NULL_GUID ? null : guid;
+}
 
 /** Also of one within an id, as the index has them: "layer:…". */
 export const upperGuids = (id: string): string => id.replace(GUID, (guid) => guid.toUpperCase());

@@ -1,3 +1,4 @@
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type {
   ElementStructure,
   OpeningBlock,
@@ -7,7 +8,7 @@ import type {
 } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
 import { fieldsOf, filledOr, itemsOf, numberOr, textOr } from '../../../../shared/read';
-import { arcsOf, guidOf, numberIfAny, pointOf, ringOf, textIfAny } from '../../values';
+import { arcsOf, numberIfAny, pointOf, ringOf, textIfAny } from '../../values';
 
 export type Details = Readonly<Record<string, unknown>>;
 

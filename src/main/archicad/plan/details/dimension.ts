@@ -1,7 +1,8 @@
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { DimensionBlock, DimensionWitness, WitnessReference } from '../../../../shared/cad/plan';
 import { roundTo } from '../../../../shared/geometry/roundTo';
 import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../../shared/read';
-import { guidOf, pointOf } from '../../values';
+import { pointOf } from '../../values';
 import type { Details } from './construction';
 
 const SHORTEST_DIRECTION = 1e-9;

@@ -1,7 +1,8 @@
+import { guidOf, namedGuidOf } from '../../../../shared/cad/archicad/guids';
 import type { LineStyle, PlanPoint, TextStyle } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
 import { fieldsOf, flag, numberOr, textOr } from '../../../../shared/read';
-import { arcsOf, guidOf, numberIfAny, ownerGuidOf, pointOf, ringOf, textIfAny } from '../../values';
+import { arcsOf, numberIfAny, pointOf, ringOf, textIfAny } from '../../values';
 import { type Details, type ElementParts, ORIGIN, outlineOf } from './construction';
 
 const lineStyle = (details: Details): LineStyle => ({
@@ -117,7 +118,7 @@ const LEADER_SHAPES = ['Segmented', 'Splinear', 'SquareRoot'] as const;
 const LABEL_CLASSES = ['Text', 'Symbol'] as const;
 
 export function readLabel(details: Details): ElementParts {
-  const parent = ownerGuidOf(details.ownerElementId) ?? undefined;
+  const parent = namedGuidOf(details.ownerElementId) ?? undefined;
   const [begin, middle, end] = [details.begCoordinate, details.midCoordinate, details.endCoordinate].map(
     (point) => pointOf(point),
   );
@@ -147,7 +148,7 @@ export function readLabel(details: Details): ElementParts {
 }
 
 export function readLevelDimension(details: Details): ElementParts {
-  const owner = ownerGuidOf(details.ownerElementId) ?? undefined;
+  const owner = namedGuidOf(details.ownerElementId) ?? undefined;
   const position = pointOf(details.position);
   if (!position) return { parent: owner };
   return {

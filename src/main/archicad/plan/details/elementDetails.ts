@@ -1,7 +1,8 @@
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
 import { numberOr } from '../../../../shared/read';
-import { guidOf, numberIfAny } from '../../values';
+import { numberIfAny } from '../../values';
 import {
   type Details,
   type ElementParts,

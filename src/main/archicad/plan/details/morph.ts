@@ -1,8 +1,9 @@
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { PlanRing } from '../../../../shared/cad/plan';
 import { roundTo } from '../../../../shared/geometry/roundTo';
 import { isRecord } from '../../../../shared/isRecord';
 import { fieldsOf, numberOr, numbersOf, recordsOf } from '../../../../shared/read';
-import { guidOf, numberIfAny } from '../../values';
+import { numberIfAny } from '../../values';
 import type { Details, ElementParts } from './construction';
 
 type Point3 = readonly [x: number, y: number, z: number];

@@ -1,3 +1,4 @@
+import { VIEW_DATABASE_TYPES, viewDatabasesIn } from '../../../../shared/cad/archicad/answers/viewDatabases';
 import type { ViewDatabase } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
@@ -5,15 +6,6 @@ import { readArchicad, recordsOf } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
 import { activeDatabaseId } from '../store/readers';
 
-const VIEW_DATABASE_TYPES = [
-  'Section',
-  'Elevation',
-  'InteriorElevation',
-  'Detail',
-  'Worksheet',
-  'DocumentFrom3D',
-  'Layout',
-];
 const LIST_EVERY_MS = 5000;
 const WORKSHEET_EVERY_MS = 2000;
 const TYPES_AT_ONCE = 500;
@@ -44,7 +36,7 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
     const { plan } = state();
     if (mine !== latest || !plan) return;
     const before = plan.databases ?? [];
-    const list = databasesOf(recordsOf(answer, 'databases'), before);
+    const list = viewDatabasesIn(answer);
     if (worksheetsOf(list) === worksheetsOf(before)) return;
     state().setDatabaseList(list);
     options.onChanged();
@@ -91,23 +83,6 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
 }
 
 type Entries = ReturnType<typeof recordsOf>;
-
-function databasesOf(entries: Entries, before: Databases): Databases {
-  const known = new Map(before.map((database) => [database.databaseId, database]));
-  const textOf = (value: unknown) => (typeof value === 'string' && value !== '' ? value : null);
-  return entries.flatMap((entry) => {
-    const databaseId = textOf(isRecord(entry?.databaseId) ? entry.databaseId.guid : null);
-    if (!databaseId) return [];
-    const navigatorItemId = known.get(databaseId)?.navigatorItemId;
-    return {
-      databaseId,
-      kind: textOf(entry?.type) ?? 'View',
-      name: textOf(entry?.name) ?? 'View',
-      referenceId: textOf(entry?.referenceId),
-      ...(navigatorItemId !== undefined && { navigatorItemId }),
-    };
-  });
-}
 
 /** The same text for the same worksheets, in whatever order. */
 function worksheetsOf(list: Databases): string {
