@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { posixTest } from '../../shell/testing/systems';
+import { isUnderWine, posixTest } from '../../shell/testing/systems';
 import { buildWorker } from '../workers/testing/buildWorker';
 import { type RunProcessOptions, runProcess } from './process';
 import { killProcessTree } from './processTree';
@@ -13,7 +13,7 @@ import { isRunning } from './testing/isRunning';
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'dolva-process-'));
+  folder = realpathSync(mkdtempSync(join(tmpdir(), 'dolva-process-')));
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -30,19 +30,20 @@ function bash(script: string, options: Partial<RunProcessOptions> = {}, platform
 /** Scripts write the id of what they start to files in the folder. */
 const pidIn = (file: string) => Number(readFileSync(join(folder, file), 'utf8'));
 
-test('runs a program on every system, and ends it with what it started after the time-out', async () => {
-  const node = (script: string, timeoutMs = 10_000) =>
-    runProcess({ file: process.execPath, args: ['-e', script], cwd: folder, timeoutMs });
-  const finished = await node('console.log("Küche"); console.error(process.cwd()); process.exit(3)');
-  expect(finished).toMatchObject({ stdout: 'Küche\n', stderr: `${folder}\n`, exit_code: 3 });
+const node = (script: string, timeoutMs = 10_000) =>
+  runProcess({ file: process.execPath, args: ['-e', script], cwd: folder, timeoutMs });
 
-  const child = 'spawn(process.execPath, ["-e", "setInterval(() => {}, 1000)"]).pid';
-  const late = await node(
-    `console.log(require('child_process').${child}); setInterval(() => {}, 1000)`,
-    3000,
-  );
-  expect(late).toMatchObject({ exit_code: 124, timed_out: true });
-  await vi.waitFor(() => expect(isRunning(Number(late.stdout))).toBe(false));
+test('a program runs in the folder that is named, and its output keeps its umlauts', async () => {
+  const result = await node('console.log("Küche"); console.error(process.cwd()); process.exit(3)');
+  expect(result).toMatchObject({ stdout: 'Küche\n', stderr: `${folder}\n`, exit_code: 3 });
+});
+
+// The `taskkill` of Wine leaves a program's children running.
+test.skipIf(isUnderWine)('a program that takes too long is ended with its children', async () => {
+  const child = 'require("child_process").spawn(process.execPath, ["-e", "setInterval(() => {}, 1000)"])';
+  const result = await node(`console.log(${child}.pid); setInterval(() => {}, 1000)`, 3000);
+  expect(result).toMatchObject({ exit_code: 124, timed_out: true });
+  await vi.waitFor(() => expect(isRunning(Number(result.stdout))).toBe(false));
 });
 
 posixTest('answers the output and the exit code, and never rejects', async () => {

@@ -1,12 +1,14 @@
-import { mkdtempSync, realpathSync, rmSync } from 'node:fs';
+import { mkdtempSync, realpathSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach } from 'vitest';
 
 const folders: string[] = [];
-afterEach(() => {
-  // Windows keeps a folder for a moment after its last file was closed.
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+afterEach(async () => {
+  // Windows keeps a folder until its last file is closed, which may take a moment.
+  const options = { recursive: true, force: true, maxRetries: 10 };
+  for (const folder of folders.splice(0)) await rm(folder, options);
 });
 
 /** An empty folder that goes with the test. */
