@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
+import { propertiesIn } from '../../../shared/cad/archicad/answers/properties';
 import { guidOf } from '../../../shared/cad/archicad/guids';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
@@ -277,9 +278,9 @@ async function createClassificationItem(
 }
 
 async function readProperty(archicad: EditedArchicad, guid: string): Promise<Fields | undefined> {
-  const { properties } = await archicad.tapir('GetAllProperties', { propertyTypes: ['Custom'] });
-  const found = recordsOf(properties).find(({ propertyId }) => guidOf(propertyId) === guid);
-  return found && { name: found.propertyName, description: found.propertyDescription };
+  const response = await archicad.tapir('GetAllProperties', { propertyTypes: ['Custom'] });
+  const found = propertiesIn(response).find((property) => property.guid === guid);
+  return found && { name: found.name, description: found.description };
 }
 
 type ClassificationItem = {

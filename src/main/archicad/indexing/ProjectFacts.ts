@@ -1,3 +1,4 @@
+import { type PropertyDefinition, propertiesIn } from '../../../shared/cad/archicad/answers/properties';
 import { fieldsOf, filledOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { ArchicadBridgeError, elementsOf, floorPlanGuids, withArchicadLock } from '../bridge';
@@ -5,7 +6,7 @@ import type { ArchicadJournal } from '../parts';
 import { type ArchicadCommandSession, byElement } from './ArchicadCommandSession';
 import { type NamedGuid, readClassificationSystems } from './assignments';
 import { type MepElement, readMepElements } from './mep';
-import { type PropertyDefinition, propertyKey, readPropertyDefinitions } from './properties';
+import { propertyKey } from './properties';
 import { readModificationStamps } from './versions';
 
 export interface PropertySets {
@@ -78,16 +79,17 @@ export class ProjectFacts {
 
   readonly sets = (): Promise<PropertySets> =>
     this.#once('sets', async () => {
-      const all = await readPropertyDefinitions(this.io).catch((error: unknown) => {
+      const response = await this.io.tapir('GetAllProperties').catch((error: unknown) => {
         const { code } = error instanceof ArchicadBridgeError ? error : {};
-        if (code === 'command_failed' || code === 'not_registered') return [];
+        if (code === 'command_failed' || code === 'not_registered') return {};
         throw error;
       });
+      const all = propertiesIn(response);
       return {
         all,
         perElement: all.filter(({ source }) => source !== 'StaticBuiltIn'),
         perType: all.filter(({ source }) => source === 'StaticBuiltIn'),
-        digest: all.filter(({ source, expression }) => source === 'Custom' && !expression),
+        digest: all.filter(({ source, isExpression }) => source === 'Custom' && !isExpression),
       };
     });
 
@@ -96,9 +98,8 @@ export class ProjectFacts {
       const { all } = await this.sets();
       return new Map(
         all.map((property) => {
-          const { guid, editable, expression, source } = property;
-          const isReadOnly = !editable || expression || source !== 'Custom';
-          return [guid, { key: propertyKey(property), isReadOnly }];
+          const isReadOnly = !property.isEditable || property.source !== 'Custom';
+          return [property.guid, { key: propertyKey(property), isReadOnly }];
         }),
       );
     });

@@ -1,26 +1,10 @@
-import { namedGuidOf } from '../../../shared/cad/archicad/guids';
+import type { PropertyDefinition } from '../../../shared/cad/archicad/answers/properties';
 import { isRecord } from '../../../shared/isRecord';
-import { fieldsOf, filledOr, itemsOf, recordsOf, textOr } from '../../../shared/read';
+import { fieldsOf, filledOr, itemsOf, textOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { elementsOf } from '../bridge';
 import { type ArchicadCommandSession, byElement, type Fields } from './ArchicadCommandSession';
 import { plainNumber, type ValueCell } from './values';
-
-export interface PropertyDefinition {
-  readonly guid: string;
-  readonly name: string;
-  readonly group: string | null;
-  /** Custom ones belong to the project, static ones to a type of elements. */
-  readonly source: 'Custom' | 'DynamicBuiltIn' | 'StaticBuiltIn';
-  readonly valueType: string;
-  readonly collection: string;
-  readonly measure: string;
-  readonly editable: boolean;
-  /** Archicad works its value out. */
-  readonly expression: boolean;
-  /** What a choice is called, by that name and by the one that no language changes. */
-  readonly enums: ReadonlyMap<string, string>;
-}
 
 /** By the GUIDs of the properties that the element has; null where it has no value. */
 export type PropertyValues = ReadonlyMap<string, ValueCell | null>;
@@ -30,64 +14,25 @@ const SAMPLES = 3;
 
 const UNITS: Readonly<Record<string, string>> = { Length: 'm', Area: 'm2', Volume: 'm3', Angle: 'rad' };
 
-export async function readPropertyDefinitions(
-  io: ArchicadCommandSession,
-): Promise<readonly PropertyDefinition[]> {
-  const { properties } = await io.tapir('GetAllProperties');
-  return recordsOf(properties).flatMap((entry) => {
-    const guid = namedGuidOf(entry.propertyId);
-    if (!guid) return [];
-    const { propertyType } = entry;
-    return [
-      {
-        guid,
-        name: filledOr(entry.propertyName, guid),
-        group: filledOr(entry.propertyGroupName, null),
-        source:
-          propertyType === 'Custom' || propertyType === 'DynamicBuiltIn' ? propertyType : 'StaticBuiltIn',
-        valueType: textOr(entry.propertyValueType, ''),
-        collection: filledOr(entry.propertyCollectionType, 'Single'),
-        measure: textOr(entry.propertyMeasureType, ''),
-        editable: entry.propertyIsEditable === true,
-        expression: entry.isExpressionBased === true,
-        enums: choicesOf(entry.possibleEnumValues),
-      },
-    ];
-  });
-}
-
-function choicesOf(list: unknown): ReadonlyMap<string, string> {
-  const names = new Map<string, string>();
-  for (const entry of recordsOf(list)) {
-    const { displayValue, nonLocalizedValue } = isRecord(entry.enumValue) ? entry.enumValue : entry;
-    const shown = filledOr(displayValue, null);
-    if (shown === null) continue;
-    names.set(shown, shown);
-    const constant = filledOr(nonLocalizedValue, null);
-    if (constant !== null) names.set(constant, shown);
-  }
-  return names;
-}
-
 export function propertyKey(property: PropertyDefinition): IndexPropKey {
-  const { guid, name, group, source, valueType, collection, measure, expression } = property;
+  const { guid, name, group, source, type, collection, measure, isExpression } = property;
   const isText = ['List', 'MultipleChoiceEnumeration', 'SingleChoiceEnumeration'].includes(collection);
   const isNumbered = collection !== 'List' && collection !== 'MultipleChoiceEnumeration';
   return {
     key: guid,
     name,
-    group,
+    group: group || null,
     unit: isNumbered ? (UNITS[measure] ?? null) : null,
     storage:
-      isText || valueType === 'String' || valueType === 'Guid'
+      isText || type === 'String' || type === 'Guid'
         ? 'string'
-        : valueType === 'Integer' || valueType === 'Boolean'
+        : type === 'Integer' || type === 'Boolean'
           ? 'integer'
           : 'double',
     project: source === 'Custom',
     extra: {
       source,
-      ...(expression && { expression }),
+      ...(isExpression && { expression: true }),
       ...(collection !== 'Single' && { collection }),
     },
   };
@@ -127,21 +72,21 @@ type CellReader = (entry: Fields, definition: PropertyDefinition) => ValueCell |
 const officialCell: CellReader = ({ propertyValue }, definition) =>
   propertyValueCell(propertyValue, definition);
 
-const addOnCell: CellReader = ({ isAvailable, propertyValue }, { valueType, measure }) => {
+const addOnCell: CellReader = ({ isAvailable, propertyValue }, { type, measure }) => {
   if (isAvailable === false) return undefined;
   const text = textOr(fieldsOf(propertyValue).value, '').trim();
   if (text === '') return null;
   // With a measure the text is in the project's units, which only Archicad knows.
-  const isPlain = isNumberType(valueType) && ['', 'Undefined', 'Default'].includes(measure);
+  const isPlain = isNumberType(type) && ['', 'Undefined', 'Default'].includes(measure);
   return { num: isPlain ? plainNumber(text) : null, text };
 };
 
-const isNumberType = (valueType: string): boolean => valueType === 'Integer' || valueType === 'Real';
+const isNumberType = (type: string): boolean => type === 'Integer' || type === 'Real';
 
 /** Of an answer of Archicad itself. */
 export function propertyValueCell(
   propertyValue: unknown,
-  { valueType, enums }: Pick<PropertyDefinition, 'valueType' | 'enums'>,
+  { type: valueType, choices }: Pick<PropertyDefinition, 'type' | 'choices'>,
 ): ValueCell | null | undefined {
   const { status, type, value } = fieldsOf(propertyValue);
   if (!isRecord(propertyValue) || status === 'notAvailable') return undefined;
@@ -150,14 +95,14 @@ export function propertyValueCell(
   if (kind === 'string') return textCell(value);
   if (kind === 'boolean') return typeof value === 'boolean' ? booleanCell(value) : null;
   if (kind === 'singleEnum') {
-    const text = chosenText(value, enums);
+    const text = chosenText(value, choices);
     if (text === null) return null;
     return { num: isNumberType(valueType) ? plainNumber(text) : null, text };
   }
   if (kind === 'multiEnum') {
     return textCell(
       itemsOf(value)
-        .flatMap((choice) => chosenText(choice, enums) ?? [])
+        .flatMap((choice) => chosenText(choice, choices) ?? [])
         .join('; '),
     );
   }
@@ -178,12 +123,12 @@ export const booleanCell = (value: boolean): ValueCell => ({
 const listedText = (item: unknown): string =>
   typeof item === 'boolean' ? (item ? 'Yes' : 'No') : String(item ?? '');
 
-function chosenText(choice: unknown, enums: ReadonlyMap<string, string>): string | null {
+function chosenText(choice: unknown, choices: PropertyDefinition['choices']): string | null {
   const entry = fieldsOf(choice);
   const { displayValue, nonLocalizedValue } = isRecord(entry.enumValue) ? entry.enumValue : entry;
   const shown = filledOr(displayValue, null);
   const constant = filledOr(nonLocalizedValue, null);
-  return shown ?? (constant === null ? null : (enums.get(constant) ?? constant));
+  return shown ?? (constant === null ? null : (choices?.get(constant) ?? constant));
 }
 
 /**

@@ -27,12 +27,12 @@ test.each([
   ['Boolean', 'booleanList', [true, false], { num: null, text: 'Yes; No' }],
   ['Real', 'numberList', [], null],
 ])('keeps a %s that comes as %s %j', (valueType, type, value, cell) => {
-  const definition = { valueType, enums: new Map([['ext', 'Außen']]) };
+  const definition = { type: valueType, choices: new Map([['ext', 'Außen']]) };
   expect(propertyValueCell({ status: 'normal', type, value }, definition)).toEqual(cell);
 });
 
 test('tells a property without a value from one that the element does not have', () => {
-  const definition = { valueType: 'String', enums: new Map() };
+  const definition = { type: 'String', choices: null };
   expect(propertyValueCell({ status: 'userUndefined' }, definition)).toBeNull();
   expect(propertyValueCell({ status: 'notAvailable' }, definition)).toBeUndefined();
 });
@@ -143,14 +143,15 @@ test('learns the properties of a type from three of its elements, once', async (
   const io = new ArchicadCommandSession(port);
   const definition = {
     name: '',
-    group: null,
-    valueType: 'String',
+    group: '',
+    description: '',
+    type: 'String',
     collection: 'Single',
     measure: '',
     source: 'StaticBuiltIn' as const,
-    editable: false,
-    expression: false,
-    enums: new Map(),
+    isEditable: false,
+    isExpression: false,
+    choices: null,
   };
   const learned = new Map<string, ReadonlySet<string>>();
   const ids = ['1', '2', '3', '4', '5', '6'];

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import type { PropertyDefinition } from '../../../../shared/cad/archicad/answers/properties';
 import { isAccepted } from '../../kit/edits/outcome';
 import { DialogButton } from '../chrome/dialogKit';
 import { useArchicad } from '../editorContext';
@@ -16,7 +17,6 @@ import {
   creationOf,
   type NewProperty,
   newProperty,
-  type PropertyDefinition,
   propertyGroups,
   readPropertyDefinitions,
 } from './propertyDefinitions';

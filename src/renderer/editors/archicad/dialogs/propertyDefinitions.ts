@@ -1,35 +1,15 @@
+import { type PropertyDefinition, propertiesIn } from '../../../../shared/cad/archicad/answers/properties';
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import { recordOf, text } from '../../../../shared/read';
-import { readArchicad, recordsOf } from '../archicadReads';
-import { textOf } from '../elementReads/answers';
-import { guidValue } from '../fields/values';
-
-export interface PropertyDefinition {
-  readonly guid: string;
-  readonly name: string;
-  readonly group: string;
-  readonly description: string;
-  /** As Archicad names it. */
-  readonly type: string;
-}
+import { readArchicad } from '../archicadReads';
 
 /** The project's own, by group and name; null when Archicad does not answer. */
 export async function readPropertyDefinitions(path: string): Promise<readonly PropertyDefinition[] | null> {
-  const answer = await readArchicad(path, 'GetAllProperties', { propertyTypes: ['Custom'] });
-  if (!answer) return null;
-  return recordsOf(answer, 'properties')
-    .flatMap((entry) => {
-      const guid = guidValue(entry?.propertyId);
-      if (!entry || guid === undefined) return [];
-      return {
-        guid,
-        name: textOf(entry.propertyName),
-        group: textOf(entry.propertyGroupName),
-        description: textOf(entry.propertyDescription),
-        type: textOf(entry.propertyValueType),
-      };
-    })
-    .sort((a, b) => a.group.localeCompare(b.group) || a.name.localeCompare(b.name));
+  const response = await readArchicad(path, 'GetAllProperties', { propertyTypes: ['Custom'] });
+  return (
+    response &&
+    propertiesIn(response).toSorted((a, b) => a.group.localeCompare(b.group) || a.name.localeCompare(b.name))
+  );
 }
 
 /** With those that have no property yet. */

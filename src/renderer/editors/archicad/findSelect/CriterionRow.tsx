@@ -1,3 +1,4 @@
+import type { PropertyDefinition } from '../../../../shared/cad/archicad/answers/properties';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { GlassInput } from '../../../kit/Field';
 import { useAnswer } from '../../kit/useAnswer';
@@ -5,7 +6,6 @@ import { CloseIcon } from '../chrome/icons/controls';
 import { useArchicad } from '../editorContext';
 import type { FieldOption } from '../editorTypes';
 import { type ClassificationSystem, readClassificationTree } from '../elementReads/classifications';
-import type { CustomProperty } from '../elementReads/properties';
 import { SelectField } from '../fields/fields';
 import {
   type Criterion,
@@ -23,7 +23,7 @@ export interface CriterionRowProps {
   /** Of its elements. */
   readonly types: readonly string[];
   /** Null until Archicad has told them. */
-  readonly properties: readonly CustomProperty[] | null;
+  readonly properties: readonly PropertyDefinition[] | null;
   readonly systems: readonly ClassificationSystem[] | null;
   onField(field: CriterionField): void;
   onChange(changes: Partial<Criterion>): void;
@@ -139,7 +139,7 @@ function Value({ criterion, plan, types, properties, onChange }: CriterionRowPro
       <SelectField
         {...shared}
         emptyLabel="(empty)"
-        options={choices.map((choice) => ({ value: choice, label: choice }))}
+        options={[...choices.values()].map((choice) => ({ value: choice, label: choice }))}
       />
     );
   }

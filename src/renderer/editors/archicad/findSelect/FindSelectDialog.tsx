@@ -9,10 +9,10 @@ import { readArchicad } from '../archicadReads';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
 import { MinusIcon, PlusIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
+import { readPropertyDefinitions } from '../dialogs/propertyDefinitions';
 import { useArchicad, useArchicadSelector, useTabMemory } from '../editorContext';
 import type { ArchicadEditor } from '../editorTypes';
 import { classificationSystemsIn } from '../elementReads/classifications';
-import { customPropertiesIn } from '../elementReads/properties';
 import { activePlan, activeView } from '../store/readers';
 import { CriterionRow } from './CriterionRow';
 import {
@@ -201,15 +201,7 @@ function TakeButton({ how, icon: Icon, label, title, disabled, onTake }: TakeBut
 /** What properties and classifications the project has. */
 function useLists() {
   const { src } = useArchicad();
-  const properties = useAnswer(`properties ${src}`, async () => {
-    const answer = await readArchicad(src, 'GetAllProperties', { propertyTypes: ['Custom'] });
-    return (
-      answer &&
-      customPropertiesIn(answer).toSorted(
-        (a, b) => a.group.localeCompare(b.group) || a.name.localeCompare(b.name),
-      )
-    );
-  });
+  const properties = useAnswer(`properties ${src}`, () => readPropertyDefinitions(src));
   const systems = useAnswer(`systems ${src}`, async () => {
     const answer = await readArchicad(src, 'GetClassificationSystems');
     return answer && classificationSystemsIn(answer);

@@ -74,7 +74,7 @@ function classSetting(
 }
 
 function propertySetting(
-  { guid, name, editable, choices, value }: Data['properties'][number],
+  { guid, name, isEditable, choices, value }: Data['properties'][number],
   { changes, block, stage }: SettingsTabProps,
 ): ShownSetting {
   const key = `prop.${guid}`;
@@ -83,9 +83,9 @@ function propertySetting(
     label: name,
     kind: choices ? 'select' : 'text',
     placeholder: VARIES_TEXT,
-    options: choices?.map((choice) => ({ value: choice, label: choice })) ?? [],
+    options: [...(choices?.values() ?? [])].map((choice) => ({ value: choice, label: choice })),
     value: changes.get(key)?.shown ?? value,
-    blocked: editable ? block : 'Read only (an expression or a locked property)',
+    blocked: isEditable ? block : 'Read only (an expression or a locked property)',
     commit(shown) {
       const spec = {
         op: 'ac.property',

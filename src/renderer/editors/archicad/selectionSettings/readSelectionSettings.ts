@@ -1,3 +1,4 @@
+import { type PropertyDefinition, propertiesIn } from '../../../../shared/cad/archicad/answers/properties';
 import { isRecord } from '../../../../shared/isRecord';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
 import type { FieldOption } from '../editorTypes';
@@ -10,12 +11,7 @@ import {
   readClassificationTree,
   UNCLASSIFIED,
 } from '../elementReads/classifications';
-import {
-  type CustomProperty,
-  customPropertiesIn,
-  propertyValueIn,
-  readPropertyValues,
-} from '../elementReads/properties';
+import { propertyValueIn, readPropertyValues } from '../elementReads/properties';
 import { guidValue } from '../fields/values';
 import { type GdlParameter, gdlParametersIn } from './gdlParameters';
 
@@ -30,7 +26,7 @@ const MOST_WITH_PARAMETERS = 50;
 export interface SelectionSettingsData {
   readonly details: ReadonlyMap<string, Fields>;
   /** Those that every element can have. */
-  readonly properties: readonly (CustomProperty & { readonly value: string | null })[];
+  readonly properties: readonly (PropertyDefinition & { readonly value: string | null })[];
   readonly systems: readonly (ClassificationSystem & {
     readonly options: readonly FieldOption[];
     readonly value: string | null;
@@ -67,7 +63,7 @@ export async function readSelectionSettings(
   ]);
   return {
     details: detailsIn(details, ids),
-    properties: await readProperties(src, ids, customPropertiesIn(properties)),
+    properties: await readProperties(src, ids, propertiesIn(properties ?? {})),
     systems: await readSystems(src, ids, classificationSystemsIn(systems)),
     categories: categoriesIn(categories, chosen, ids.length),
     parameters: gdlParametersIn(parameters, ids.length),
@@ -88,7 +84,7 @@ function detailsIn(answer: Fields | null, ids: readonly string[]): ReadonlyMap<s
 async function readProperties(
   src: string,
   ids: readonly string[],
-  all: readonly CustomProperty[],
+  all: readonly PropertyDefinition[],
 ): Promise<SelectionSettingsData['properties']> {
   const found: SelectionSettingsData['properties'][number][] = [];
   for (const batch of batches(all, MOST_PROPERTIES)) {

@@ -132,7 +132,9 @@ test('the elements share what all of them have; an element or a list that is mis
   globalThis.dolva = fakeDolva({ archicad: { call: call as never } }).api;
   const data = await readSelectionSettings('/House.pln', ['a', 'b'], true);
   expect([...data.details]).toEqual([['a', { height: 2 }]]);
-  expect(data.properties).toMatchObject([{ name: 'Rating', choices: ['F90'], value: 'F90' }]);
+  expect(data.properties).toMatchObject([
+    { name: 'Rating', choices: new Map([['F90', 'F90']]), value: 'F90' },
+  ]);
   expect(data.systems).toMatchObject([{ name: 'Parts 2', value: null }]);
   expect(data.systems[0]?.options.map(({ label }) => label)).toEqual(['Unclassified', '1 Wall']);
   expect(data.categories).toMatchObject([{ name: 'Position', value: 'V' }]);
