@@ -121,12 +121,12 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
     const { port } = this.#state;
     const there = port === null ? null : await this.documents.at(this.file, port);
     if (there?.is !== 'open') return there?.is === 'closed';
-    return this.isNews(there.holder.document);
+    return this.isNews(there.holder);
   }
 
   /** Whether the program reports a state of the document that it hasn't told of. */
-  protected isNews({ revision }: Program['documents'][number]): boolean {
-    return isNewerRevision(this.#state.revision, revision);
+  protected isNews({ document }: HolderOf<Program>): boolean {
+    return isNewerRevision(this.#state.revision, document.revision);
   }
 
   protected note(news: Partial<State>): void {

@@ -20,6 +20,7 @@ import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell'
 import { isUnderWine } from '../../shell/testing/systems';
 import { startArchicadSimulator } from '../../simulators/archicad/startArchicadSimulator';
 import type { RunningProgram } from '../../simulators/frame/startProgram';
+import { Document as RevitDocument } from '../../simulators/revit/Document';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { createArchicadInstances } from '../archicad/instances';
 import { createArchicadJournals } from '../archicad/journal/journals';
@@ -313,6 +314,18 @@ async function tryCase(open: () => Promise<World>, { end, event, isReopened }: C
   }
 }
 
+async function tryAll(open: () => Promise<World>, cases: Case[]): Promise<void> {
+  const wrong: string[] = [];
+  const tryInTurn = async () => {
+    for (let next = cases.pop(); next; next = cases.pop()) {
+      const outcome = await tryCase(open, next);
+      if (outcome !== 'agrees') wrong.push(`${JSON.stringify(next)} ${outcome}`);
+    }
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, tryInTurn));
+  expect(wrong).toEqual([]);
+}
+
 // Its cases have time limits, and Wine is too slow for so many at once.
 test.skipIf(isUnderWine).each([
   ['Archicad', openArchicad],
@@ -320,20 +333,27 @@ test.skipIf(isUnderWine).each([
   ['Rhino', openRhinoDocument],
 ])(
   'however a reading ends, and whatever happens in %s meanwhile, the view is as there in the end',
-  async (_name, open) => {
-    const cases = Object.keys(ENDS).flatMap((end) =>
-      Object.keys(EVENTS).flatMap((event) =>
-        [false, true].map((isReopened): Case => ({ end, event, isReopened })),
+  (_name, open) =>
+    tryAll(
+      open,
+      Object.keys(ENDS).flatMap((end) =>
+        Object.keys(EVENTS).flatMap((event) =>
+          [false, true].map((isReopened) => ({ end, event, isReopened })),
+        ),
       ),
-    );
-    const outcomes: string[] = [];
-    const tryInTurn = async () => {
-      for (let next = cases.pop(); next; next = cases.pop()) {
-        outcomes.push(`${JSON.stringify(next)} ${await tryCase(open, next)}`);
-      }
-    };
-    await Promise.all(Array.from({ length: AT_ONCE }, tryInTurn));
-    expect(outcomes.filter((outcome) => !outcome.endsWith('agrees'))).toEqual([]);
-  },
+    ),
   180_000,
+);
+
+test.skipIf(isUnderWine).each([null, 'revision 17'])(
+  'where a bridge in Revit reports "%s" for a revision, only a change without an event stays unseen',
+  async (revision) => {
+    vi.spyOn(RevitDocument.prototype, 'revision', 'get').mockReturnValue(revision as string);
+    const events = ['a change', 'a restart', 'another opening'];
+    await tryAll(
+      openRevitModel,
+      ['done', 'busy'].flatMap((end) => events.map((event) => ({ end, event, isReopened: false }))),
+    );
+  },
+  90_000,
 );

@@ -18,7 +18,7 @@ export const rhinoRevision = ({
 }: {
   readonly session: string | null;
   readonly counter: number;
-}): string | null => (session === null ? null : revisionText({ session, counter }));
+}): string => revisionText({ session: session ?? 'unnamed', counter });
 
 interface RhinoHistory extends RhinoChanges {
   readonly session: string | null;

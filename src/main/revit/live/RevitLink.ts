@@ -1,4 +1,5 @@
-import { covers } from '../../../shared/cad/revision';
+import { randomUUID } from 'node:crypto';
+import { covers, parseRevision, revisionText } from '../../../shared/cad/revision';
 import type { RevitEvent, RevitLiveState } from '../../../shared/cad/revit/link';
 import { textOr } from '../../../shared/read';
 import { BridgeError } from '../../cad/bridgeRequest';
@@ -44,12 +45,18 @@ export interface LinkParts extends FollowerParts {
 type LinkFacts = Pick<RevitFacts, 'agentWork' | 'noteModelChanged'>;
 type LinkState = Omit<RevitLiveState, 'path'>;
 
+/** Another text for each time that a Revit opens the document. */
+const openingOf = ({ instance, document, port }: RevitHolder): string =>
+  [port, instance.pid, instance.session, document.serial].join();
+
 /** Follows one document in the Revit that has it open, for all pages that show it. */
 export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
   readonly marks = new EditorMarks();
   readonly #follower: ChangeFollower;
   #serial: RevitHolder['document']['serial'] = null;
   #subscriber: string | null = null;
+  /** Tells one opening of the document from another, also where Revit reports no revision that can be compared. */
+  #opening: string | null = null;
   #problem: PlanProblem | null = null;
 
   constructor(
@@ -118,7 +125,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     }
     if (this.owner.ended) return this.unsubscribe();
     // Before it is said to be live, or pages would compare what they show with an earlier revision.
-    this.#follower.noteRevision(document.revision);
+    this.#follower.noteRevision(this.#comparableRevision({ instance, document, port }));
     const { revision, activeView, workshared, savedAt } = this.state;
     const savedSeconds = Math.max(document.saved_at ?? 0, document.synced_at ?? 0);
     // The view in front may be another document's, whose ids mean nothing here.
@@ -134,6 +141,23 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       workshared: document.is_workshared ?? workshared,
       savedAt: Math.max(savedAt ?? 0, Math.round(savedSeconds * 1000)) || null,
     });
+  }
+
+  /**
+   * Older bridges report no revision that can be compared. When the document was away or opened again, a session is made
+   * up, so that pages read everything again; the first opening needs none, since they read the document after it.
+   */
+  #comparableRevision(holder: RevitHolder): string | null {
+    const { document } = holder;
+    const opening = openingOf(holder);
+    const isAgain = this.#opening !== null && (this.state.state !== 'live' || opening !== this.#opening);
+    this.#opening = opening;
+    if (parseRevision(document.revision)) return document.revision;
+    return isAgain ? revisionText({ session: randomUUID(), counter: 0 }) : null;
+  }
+
+  protected override isNews(holder: RevitHolder): boolean {
+    return super.isNews(holder) || openingOf(holder) !== this.#opening;
   }
 
   #planState(): Pick<LinkState, 'message' | 'planProblem' | 'patchedTo'> {

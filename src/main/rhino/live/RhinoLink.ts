@@ -6,14 +6,7 @@ import type { NotHeld } from '../../cad/DocumentHolders';
 import { ProgramLink } from '../../cad/ProgramLink';
 import { isRhinoOccupied, rhinoRequest } from '../bridge';
 import { rhinoChangesOf, rhinoRevision } from '../changes';
-import type {
-  RhinoBridge,
-  RhinoDocument,
-  RhinoFacts,
-  RhinoHolder,
-  RhinoInstance,
-  RhinoJournals,
-} from '../parts';
+import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoInstance, RhinoJournals } from '../parts';
 import { rhinoCommandOf } from '../records';
 import { ChangeFollower, type FollowerParts } from './ChangeFollower';
 
@@ -130,7 +123,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     });
   }
 
-  protected override isNews(document: RhinoDocument): boolean {
+  protected override isNews({ document }: RhinoHolder): boolean {
     return isNewerRevision(this.#follower.toldTo, rhinoRevision(document));
   }
 

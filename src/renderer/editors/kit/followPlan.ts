@@ -107,8 +107,11 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
     if (shown) setRefreshing(true);
     let unread: string | null = null;
     try {
-      const { prepared, plan } = await readPreparedPlan(src, options, mine.signal);
+      const { prepared, plan: read } = await readPreparedPlan(src, options, mine.signal);
       const isKept = prepared.source === 'cache';
+      // A program that reports no revision has just given all that was asked for.
+      const isUnnamed = read && !isKept && options.needs && !parseRevision(read.revision);
+      const plan = isUnnamed ? { ...read, revision: options.needs } : read;
       if (!plan || isKept) unread = prepared.message ?? null;
       if (plan && (!shown || !isKept || covers(plan.revision, options.needs))) show(plan, prepared, !shown);
       else if (!shown) state().setBlocked(prepared);

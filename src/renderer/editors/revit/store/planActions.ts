@@ -57,14 +57,13 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
   const openViews = viewsThatFit(state.openViews, plan);
   const story = plan.stories.find(({ index }) => index === plan.activeStory) ?? plan.stories[0];
   if (openViews.length === 0) openViews.push(storyPlanView(story?.index ?? 0, plan), REVIT_3D_VIEW);
-  const { optimistic, revision, textEdit } = state;
+  const { optimistic, textEdit } = state;
   return {
     phase: 'ready',
     plan,
     prepared,
     error: null,
     levelProgress: null,
-    revision: newerRevision(revision, plan.revision),
     ...shownViews(openViews, state),
     selected: state.selected.filter((id) => guids.has(id)),
     hovered: null,

@@ -73,7 +73,8 @@ export function followDocument(
   /** Whether the records lack something that no patch will bring, or have what Rhino hasn't saved and has closed. */
   function areRecordsBehind(): boolean {
     const { live, revision } = state();
-    if (live?.state === 'live') return !covers(revision, live.patchedTo);
+    if (live?.state === 'live')
+      return parseRevision(live.patchedTo) !== null && !covers(revision, live.patchedTo);
     return live !== null && revision !== null && revision !== live.savedTo;
   }
 
