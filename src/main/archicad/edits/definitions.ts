@@ -1,10 +1,14 @@
 import { isDeepStrictEqual } from 'node:util';
+import {
+  type ClassificationItem,
+  classificationItemsIn,
+  classificationSystemsIn,
+} from '../../../shared/cad/archicad/answers/classifications';
 import { propertiesIn } from '../../../shared/cad/archicad/answers/properties';
 import { guidOf } from '../../../shared/cad/archicad/guids';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { filledOr, itemsOf, recordsOf, textOr } from '../../../shared/read';
-import { textIfAny } from '../values';
 import { heldBack, writeUnlessChanged } from './heldBack';
 import { deleteMade, restoreBefore } from './inverses';
 import type { CreatedAttribute, EditedArchicad, OperationKinds, OpResult } from './kinds';
@@ -127,7 +131,10 @@ export const definitions = {
       return writeUnlessChanged(archicad, {
         set,
         before,
-        readNow: async () => (await allClassificationItems(archicad)).find(({ guid }) => guid === itemId),
+        async readNow() {
+          const item = (await allClassificationItems(archicad)).find(({ guid }) => guid === itemId);
+          return item && { id: item.code, name: item.name, description: item.description };
+        },
         nameOf: ({ id, name }) => filledOr(name, textOr(id, '')),
         write: (fields) => sendToEach(archicad, command, [itemId], fields),
       });
@@ -283,40 +290,20 @@ async function readProperty(archicad: EditedArchicad, guid: string): Promise<Fie
   return found && { name: found.name, description: found.description };
 }
 
-type ClassificationItem = {
-  readonly guid: string;
-  readonly id?: string;
-  readonly name: unknown;
-  readonly description: unknown;
-  readonly parent: string | null;
-};
-
-/** Parents come before their children. */
-function itemsIn(list: unknown, parent: string | null = null): readonly ClassificationItem[] {
-  return recordsOf(list).flatMap((entry) => {
-    const item = isRecord(entry.classificationItem) ? entry.classificationItem : entry;
-    const guid = guidOf(item.classificationItemId);
-    const { name, description } = item;
-    const own = guid ? [{ guid, id: textIfAny(item.id), name, description, parent }] : [];
-    return [...own, ...itemsIn(item.children, guid ?? parent)];
-  });
-}
-
 async function classificationItems(
   archicad: EditedArchicad,
   system: string,
 ): Promise<readonly ClassificationItem[]> {
   const parameters = { classificationSystemId: { guid: system } };
-  return itemsIn((await archicad.official('GetAllClassificationsInSystem', parameters)).classificationItems);
+  return classificationItemsIn(await archicad.official('GetAllClassificationsInSystem', parameters));
 }
 
 /** Of all systems. */
 async function allClassificationItems(archicad: EditedArchicad): Promise<readonly ClassificationItem[]> {
   const reply = await archicad.tapir('GetClassificationSystems');
   const items: ClassificationItem[] = [];
-  for (const { classificationSystemId } of recordsOf(reply.classificationSystems)) {
-    const system = guidOf(classificationSystemId);
-    if (system) items.push(...(await classificationItems(archicad, system)));
+  for (const { guid } of classificationSystemsIn(reply)) {
+    items.push(...(await classificationItems(archicad, guid)));
   }
   return items;
 }
@@ -329,6 +316,6 @@ async function findClassificationItem(
   parent: string | null,
 ): Promise<string | null> {
   const items = await classificationItems(archicad, system);
-  const found = items.find((item) => item.id === id && item.parent === parent);
+  const found = items.find((item) => item.code === id && item.parent === parent);
   return found?.guid ?? null;
 }

@@ -1,3 +1,4 @@
+import { onlyClassificationIn } from '../../../shared/cad/archicad/answers/classifications';
 import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { OpParameter } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
@@ -65,12 +66,7 @@ export const settings = {
         command: 'GetClassificationsOfElements',
         parameters: { classificationSystemIds: [{ classificationSystemId: { guid: systemId } }] },
         list: 'elementClassifications',
-        pick({ classificationIds }) {
-          const [entry] = recordsOf(classificationIds);
-          if (entry?.error) return undefined;
-          const id = isRecord(entry?.classificationId) ? entry.classificationId : entry;
-          return namedGuidOf(id?.classificationItemId);
-        },
+        pick: (entry) => onlyClassificationIn(entry)?.item,
       });
       return restoring(old, (of, itemId) => ({ op: 'ac.classification', ids: of, systemId, itemId }));
     },

@@ -1,10 +1,13 @@
+import {
+  type ClassificationSystem,
+  classificationSystemsIn,
+} from '../../../shared/cad/archicad/answers/classifications';
 import { type PropertyDefinition, propertiesIn } from '../../../shared/cad/archicad/answers/properties';
 import { fieldsOf, filledOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
 import { ArchicadBridgeError, elementsOf, floorPlanGuids, withArchicadLock } from '../bridge';
 import type { ArchicadJournal } from '../parts';
 import { type ArchicadCommandSession, byElement } from './ArchicadCommandSession';
-import { type NamedGuid, readClassificationSystems } from './assignments';
 import { type MepElement, readMepElements } from './mep';
 import { propertyKey } from './properties';
 import { readModificationStamps } from './versions';
@@ -104,8 +107,10 @@ export class ProjectFacts {
       );
     });
 
-  readonly systems = (): Promise<readonly NamedGuid[]> =>
-    this.#once('systems', () => readClassificationSystems(this.io));
+  readonly systems = (): Promise<readonly ClassificationSystem[]> =>
+    this.#once('systems', async () =>
+      classificationSystemsIn((await this.io.tryTapir('GetClassificationSystems')) ?? {}),
+    );
 
   /** Null when this Archicad gives none. */
   readonly stamps = async (ids: readonly string[]): Promise<ReadonlyMap<string, string> | null> => {

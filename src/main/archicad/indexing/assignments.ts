@@ -1,5 +1,6 @@
+import { elementClassificationsIn } from '../../../shared/cad/archicad/answers/classifications';
 import { namedGuidOf } from '../../../shared/cad/archicad/guids';
-import { fieldsOf, filledOr, recordsOf, textOr } from '../../../shared/read';
+import { filledOr, recordsOf, textOr } from '../../../shared/read';
 import { type ArchicadCommandSession, askAbout } from './ArchicadCommandSession';
 import { humanizeKey } from './values';
 
@@ -36,14 +37,6 @@ export interface ElementCategory extends NamedGuid {
 /** By the GUIDs of the classification systems. */
 export type Classifications = ReadonlyMap<string, string>;
 
-export async function readClassificationSystems(io: ArchicadCommandSession): Promise<readonly NamedGuid[]> {
-  const answer = await io.tryTapir('GetClassificationSystems');
-  return recordsOf(answer?.classificationSystems).flatMap((entry) => {
-    const guid = namedGuidOf(entry.classificationSystemId);
-    return guid ? [{ guid, name: filledOr(entry.name, guid) }] : [];
-  });
-}
-
 export async function readClassifications(
   io: ArchicadCommandSession,
   ids: readonly string[],
@@ -51,13 +44,11 @@ export async function readClassifications(
 ): Promise<ReadonlyMap<string, Classifications>> {
   if (systems.length === 0) return new Map();
   const classificationSystemIds = systems.map(({ guid }) => ({ classificationSystemId: { guid } }));
-  const read = ({ classificationIds }: Readonly<Record<string, unknown>>): Classifications => {
+  const read = (entry: Readonly<Record<string, unknown>>): Classifications => {
     const items = new Map<string, string>();
-    recordsOf(classificationIds).forEach((entry, place) => {
-      const id = entry.classificationId ? fieldsOf(entry.classificationId) : entry;
-      const system = namedGuidOf(id.classificationSystemId) ?? systems[place]?.guid;
-      const item = namedGuidOf(id.classificationItemId);
-      if (system && item) items.set(system, item);
+    elementClassificationsIn(entry).forEach((classification, place) => {
+      const system = classification?.system ?? systems[place]?.guid;
+      if (system && classification?.item) items.set(system, classification.item);
     });
     return items;
   };

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { basename, extname } from 'node:path';
+import { classificationItemsIn } from '../../../shared/cad/archicad/answers/classifications';
 import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { UNDO_FAVORITE } from '../../../shared/cad/archicad/operations';
 import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
@@ -95,7 +96,7 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
     entities.push({ id, kind: 'category', class: 'ClassificationSystem', name });
     const classificationSystemId = { guid };
     const answer = await io.tryOfficial('GetAllClassificationsInSystem', { classificationSystemId });
-    entities.push(...classificationItems(answer?.classificationItems, id, name));
+    entities.push(...classificationItems(answer ?? {}, id, name));
   }
   for (const { guid, name, type, values } of await readCategoryCatalogue(io)) {
     const parent = `elcat:${guid}`;
@@ -110,23 +111,15 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
   return { ...batchOf('catalog', entities), prop_keys: [...keys.values()].map(({ key }) => key) };
 }
 
-function classificationItems(list: unknown, parent: string, system: string): readonly IndexEntity[] {
-  return recordsOf(list).flatMap((entry) => {
-    const item = entry.classificationItem ? fieldsOf(entry.classificationItem) : entry;
-    const id = catalogueId('clsitem', item.classificationItemId);
-    if (!id) return [];
-    const code = filledOr(item.id, null);
-    const name = joinedName(code, item.name);
-    const entity = {
-      id,
-      kind: 'category',
-      class: 'ClassificationItem',
-      name,
-      parent,
-      extra: { code, system },
-    };
-    return [entity, ...classificationItems(item.children, id, system)];
-  });
+function classificationItems(answer: Fields, systemId: string, system: string): readonly IndexEntity[] {
+  return classificationItemsIn(answer).map(({ guid, code, name, parent }) => ({
+    id: `clsitem:${guid}`,
+    kind: 'category',
+    class: 'ClassificationItem',
+    name: joinedName(code, name),
+    parent: parent === null ? systemId : `clsitem:${parent}`,
+    extra: { code: code || null, system },
+  }));
 }
 
 async function designOptions(io: ArchicadCommandSession): Promise<readonly IndexEntity[]> {

@@ -1,15 +1,15 @@
 import { useMemo, useState } from 'react';
+import {
+  type ClassificationItem,
+  classificationSystemsIn,
+} from '../../../../shared/cad/archicad/answers/classifications';
 import { recordOf, text } from '../../../../shared/read';
 import { isAccepted } from '../../kit/edits/outcome';
 import { useAnswer } from '../../kit/useAnswer';
 import { readArchicad } from '../archicadReads';
 import { useArchicad, useTabMemory } from '../editorContext';
 import type { ArchicadEditor } from '../editorTypes';
-import {
-  type ClassificationItem,
-  classificationSystemsIn,
-  readClassificationItems,
-} from '../elementReads/classifications';
+import { readClassificationItems } from '../elementReads/classifications';
 import { SelectField } from '../fields/fields';
 import { EntryForm, NewEntryButtons } from './kit/EntryForm';
 import { AddDeleteButtons, EntryList, ListAndPane } from './kit/EntryList';
@@ -133,7 +133,7 @@ export function ClassificationManagerDialog() {
           value={system}
           placeholder="—"
           disabled={!systems || systems.length === 0}
-          options={(systems ?? []).map(({ guid, name }) => ({ value: guid, label: name }))}
+          options={(systems ?? []).map(({ guid, title }) => ({ value: guid, label: title }))}
           onCommit={(guid) => {
             setChosen(guid);
             setSelected(null);

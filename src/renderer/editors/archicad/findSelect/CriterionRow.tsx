@@ -1,3 +1,4 @@
+import type { ClassificationSystem } from '../../../../shared/cad/archicad/answers/classifications';
 import type { PropertyDefinition } from '../../../../shared/cad/archicad/answers/properties';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { GlassInput } from '../../../kit/Field';
@@ -5,7 +6,7 @@ import { useAnswer } from '../../kit/useAnswer';
 import { CloseIcon } from '../chrome/icons/controls';
 import { useArchicad } from '../editorContext';
 import type { FieldOption } from '../editorTypes';
-import { type ClassificationSystem, readClassificationTree } from '../elementReads/classifications';
+import { readClassificationTree } from '../elementReads/classifications';
 import { SelectField } from '../fields/fields';
 import {
   type Criterion,
@@ -80,7 +81,7 @@ function Subject({ criterion: { field, key }, properties, systems, onChange }: C
         value: guid,
         label: group ? `${group} › ${name}` : name,
       }))
-    : systems?.map(({ guid, name }) => ({ value: guid, label: name }));
+    : systems?.map(({ guid, title }) => ({ value: guid, label: title }));
   const isNone = options?.length === 0;
   const chosen = options?.find(({ value }) => value === key);
   return (

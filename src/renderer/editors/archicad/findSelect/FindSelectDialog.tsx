@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { toast } from 'sonner';
+import { classificationSystemsIn } from '../../../../shared/cad/archicad/answers/classifications';
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 import { cn } from '../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../kit/Dialog';
@@ -12,7 +13,6 @@ import type { EditorIcon } from '../chrome/icons/drawIcon';
 import { readPropertyDefinitions } from '../dialogs/propertyDefinitions';
 import { useArchicad, useArchicadSelector, useTabMemory } from '../editorContext';
 import type { ArchicadEditor } from '../editorTypes';
-import { classificationSystemsIn } from '../elementReads/classifications';
 import { activePlan, activeView } from '../store/readers';
 import { CriterionRow } from './CriterionRow';
 import {

@@ -46,13 +46,13 @@ export function ClassificationTab(props: SettingsTabProps) {
 type Data = SettingsTabProps['data'];
 
 function classSetting(
-  { guid, name, options, value }: Data['systems'][number],
+  { guid, title, options, value }: Data['systems'][number],
   { changes, block, stage }: SettingsTabProps,
 ): ShownSetting {
   const key = `cls.${guid}`;
   return {
     key,
-    label: name,
+    label: title,
     kind: 'select',
     options,
     blocked: block,

@@ -1,16 +1,14 @@
+import {
+  type ClassificationSystem,
+  classificationSystemsIn,
+  elementClassificationsIn,
+} from '../../../../shared/cad/archicad/answers/classifications';
 import { type PropertyDefinition, propertiesIn } from '../../../../shared/cad/archicad/answers/properties';
 import { isRecord } from '../../../../shared/isRecord';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
 import type { FieldOption } from '../editorTypes';
 import { batches, commonValue, textOf } from '../elementReads/answers';
-import {
-  type ClassificationSystem,
-  classificationIn,
-  classificationSystemsIn,
-  readClassifications,
-  readClassificationTree,
-  UNCLASSIFIED,
-} from '../elementReads/classifications';
+import { readClassifications, readClassificationTree, UNCLASSIFIED } from '../elementReads/classifications';
 import { propertyValueIn, readPropertyValues } from '../elementReads/properties';
 import { guidValue } from '../fields/values';
 import { type GdlParameter, gdlParametersIn } from './gdlParameters';
@@ -64,7 +62,7 @@ export async function readSelectionSettings(
   return {
     details: detailsIn(details, ids),
     properties: await readProperties(src, ids, propertiesIn(properties ?? {})),
-    systems: await readSystems(src, ids, classificationSystemsIn(systems)),
+    systems: await readSystems(src, ids, classificationSystemsIn(systems ?? {})),
     categories: categoriesIn(categories, chosen, ids.length),
     parameters: gdlParametersIn(parameters, ids.length),
     isUnread: [details, properties, systems].includes(null),
@@ -113,10 +111,10 @@ async function readSystems(
   const ofElements = entries.map(
     (entry) =>
       new Map(
-        recordsOf(entry ?? null, 'classificationIds').map((each, at) => {
-          const { system, item } = classificationIn(each);
-          return [system ?? guids[at], item];
-        }),
+        elementClassificationsIn(entry ?? {}).map((each, at) => [
+          each?.system ?? guids[at],
+          each ? (each.item ?? '') : undefined,
+        ]),
       ),
   );
   const rows: SelectionSettingsData['systems'][number][] = [];

@@ -135,7 +135,7 @@ test('the elements share what all of them have; an element or a list that is mis
   expect(data.properties).toMatchObject([
     { name: 'Rating', choices: new Map([['F90', 'F90']]), value: 'F90' },
   ]);
-  expect(data.systems).toMatchObject([{ name: 'Parts 2', value: null }]);
+  expect(data.systems).toMatchObject([{ title: 'Parts 2', value: null }]);
   expect(data.systems[0]?.options.map(({ label }) => label)).toEqual(['Unclassified', '1 Wall']);
   expect(data.categories).toMatchObject([{ name: 'Position', value: 'V' }]);
   expect(data.parameters).toMatchObject([
