@@ -8,6 +8,7 @@ export interface PlanDocument extends PlanAttributes {
   /** The path of the project's file. */
   readonly source: string;
   readonly projectName: string;
+  /** An ISO time: when the plan was read, or last changed by a patch. */
   readonly createdAt: string;
   readonly app: 'archicad' | 'revit';
   readonly units?: 'm';

@@ -1,5 +1,6 @@
 import type { ArchicadOpsOutcome } from '../../../shared/cad/archicad/operations';
 import { addonProblemText } from '../../../shared/cad/archicad/plugin';
+import { parseRevision } from '../../../shared/cad/revision';
 import type { NotHeld } from '../../cad/DocumentHolders';
 import { ArchicadBridgeError } from '../bridge';
 import { idsOf } from '../journal/ChangeLog';
@@ -78,10 +79,9 @@ export function checkOpsFresh(
 ): Extract<ArchicadOpsOutcome, { readonly status: 'stale' }> | null {
   const { revision: current, session } = journal.revision();
   if (!expected || expected === current || ids.length === 0) return null;
-  const [prefix, count = ''] = expected.split('.');
-  const counter = count === '' ? Number.NaN : Number(count);
-  if (session && prefix === session.slice(0, 8) && Number.isFinite(counter)) {
-    const { complete, sets } = journal.changesSince(counter, session);
+  const known = parseRevision(expected);
+  if (session && known?.session === session.slice(0, 8)) {
+    const { complete, sets } = journal.changesSince(known.counter, session);
     if (complete) {
       const asked = new Set(uniqueIds(ids));
       const others = sets.filter(({ source }) => source !== 'editor').flatMap(idsOf);
