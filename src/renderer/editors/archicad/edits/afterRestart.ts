@@ -46,7 +46,7 @@ export async function sendAfterRestart(
   const until = Date.now() + LONGEST_READ_MS;
   while (!signal.aborted && Date.now() < until) {
     const revision = revisionOfPlan(state(), edit.databaseId);
-    const plan = edit.databaseId === null ? state().plan : planOfDatabase(state(), edit.databaseId);
+    const plan = planOfDatabase(state(), edit.databaseId);
     if (plan && digestOfElements(plan, edit) !== edit.digest) return null;
     const answer = plan && revision !== null ? await send(revision) : null;
     if (answer && (answer.status !== 'stale' || answer.ids.length > 0)) return answer;

@@ -1,9 +1,19 @@
 import { toast } from 'sonner';
-import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
+import type { ArchicadOpsOutcome, RefusedElement } from '../../../../shared/cad/archicad/operations';
+import type { Owner } from '../../../../shared/lifecycle';
 import { countLabel } from '../../../kit/text';
 import { lostAnswerMessage } from '../../kit/edits/lostAnswer';
 import { refusedEdit } from '../../kit/edits/outcome';
-import type { ArchicadOutcome } from '../editorTypes';
+import { type FailureOptions, tellFailure } from '../../kit/edits/tellFailure';
+import type {
+  ArchicadEditorStore,
+  ArchicadEdits,
+  ArchicadOutcome,
+  EditSpec,
+  PendingEdit,
+} from '../editorTypes';
+import { archicadUndoCan } from './labels';
+import { elementTypesOf, isOfProject, withoutKeepSelection } from './operations';
 
 /** Answers that mean that nothing has been tried. */
 const UNSEEN: ReadonlySet<ArchicadOpsOutcome['status']> = new Set(['offline', 'outdated', 'dialog']);
@@ -66,5 +76,80 @@ export function warnEditProblems(title: string, warnings: readonly string[] = []
     descriptionClassName: 'whitespace-pre-line',
     duration: Number.POSITIVE_INFINITY,
     closeButton: true,
+  });
+}
+
+export interface EditedDocument {
+  readonly store: ArchicadEditorStore;
+  /** Ends with the document's tab. */
+  readonly owner: Owner;
+  /** Runs what a notice offers. */
+  readonly edits: ArchicadEdits;
+}
+
+/** Tells the user what an edit did not do, and offers what may help: to retry it, or to reserve its elements. */
+export function tellEditProblems(
+  { store, owner, edits }: EditedDocument,
+  { spec, ids, databaseId }: PendingEdit,
+  label: string,
+  answer: ArchicadOpsOutcome,
+  /** Whether the edit stays in the queue if Archicad hasn't seen it. */
+  isQueued: boolean,
+): void {
+  const { src, teamwork } = store.getState();
+  const tell = (options: FailureOptions) =>
+    tellFailure({ document: owner, src, label }, editResultMessage(answer, label), options);
+  const reserveAction = (failed: readonly RefusedElement[]): FailureOptions => {
+    const refused = spec.op === 'create' ? (spec.hostIds ?? []) : failed.map(({ id }) => id);
+    const isReservation = spec.op === 'ac.reserve' || spec.op === 'ac.release';
+    if (!teamwork || isReservation || failed.length === 0 || refused.length === 0) return {};
+    const onClick = () => void edits.runEdit({ op: 'ac.reserve' }, refused);
+    return { action: { label: 'Reserve them first', onClick } };
+  };
+  if (answer.status === 'ok') {
+    const { failed, warnings } = answer.result;
+    if (spec.op !== 'create') warnEditProblems(label, warnings);
+    else if (warnings?.[0]) toast.warning(`${label}: ${warnings[0]}`);
+    if (failed.length > 0) tell({ kind: 'warning', ...reserveAction(failed) });
+    return;
+  }
+  const outcome = archicadOutcome(answer, label);
+  if (outcome.became === 'waiting') return;
+  // The notice stays until the user answers it, because the edit is kept nowhere else.
+  const untilAnswered = { duration: Number.POSITIVE_INFINITY, closeButton: true };
+  const tellWithRetry = (again: EditSpec) => {
+    const run = () => {
+      if (again.op === 'create') void edits.runCreate(again, databaseId);
+      else void edits.runEdit(again, ids, databaseId);
+    };
+    const onClick = () => (again.op === 'ac.delete' ? askToDelete(store, ids, run) : run());
+    tell({ ...untilAnswered, action: { label: 'Retry', onClick } });
+  };
+  if (answer.status === 'stale') tellWithRetry(withoutKeepSelection(spec));
+  else if (!isQueued && outcome.became === 'refused' && outcome.isUnseen && isNowhereElse(spec)) {
+    tellWithRetry(spec);
+  } else if (outcome.became === 'unknown') tell(untilAnswered);
+  else tell(reserveAction(answer.status === 'rejected' ? answer.failed : []));
+}
+
+/**
+ * Whether the user would have to draw or enter the edit again. Dialogs about the project stay open until their edit is
+ * done, except for the one of the stories.
+ */
+const isNowhereElse = (spec: EditSpec): boolean =>
+  spec.op === 'ac.stories' || (!isOfProject(spec) && !('isKept' in spec && spec.isKept === true));
+
+export function askToDelete(store: ArchicadEditorStore, ids: readonly string[], onConfirm: () => void): void {
+  const { plan, ask } = store.getState();
+  const hasWorksheet = [...elementTypesOf(plan, ids).values()].includes('Worksheet');
+  const what = hasWorksheet
+    ? 'The worksheet goes with its marker, with everything drawn in it. Dolva cannot undo this'
+    : 'Dolva cannot undo deleting elements';
+  ask({
+    title: ids.length === 1 ? 'Delete this element?' : `Delete ${ids.length} elements?`,
+    description: `${what}. ${archicadUndoCan()}.`,
+    confirmLabel: 'Delete',
+    destructive: true,
+    onConfirm,
   });
 }

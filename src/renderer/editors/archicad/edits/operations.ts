@@ -47,6 +47,13 @@ export function isTransformSpec(spec: EditSpec): spec is TransformSpec {
   return ['ac.move', 'ac.rotate', 'ac.mirror', 'ac.multiply'].includes(spec.op);
 }
 
+/** Returns the edit as it is when it runs later: it then selects its copies. */
+export function withoutKeepSelection(spec: EditSpec): EditSpec {
+  if (!('keepSelection' in spec)) return spec;
+  const { keepSelection, ...rest } = spec;
+  return rest;
+}
+
 /** Whether it is for elements and names none. */
 export function specNeedsElements(spec: EditSpec): boolean {
   if (spec.op === 'batch') return spec.specs.some(specNeedsElements);

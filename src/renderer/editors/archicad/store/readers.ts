@@ -50,9 +50,10 @@ export function activePlan(state: State): PlanDocument | null {
   return planOfDatabase(state, activeDatabaseId(state)) ?? state.plan;
 }
 
-/** Null without a worksheet, and before it was read. */
+/** Returns the plan of the project for null, else the worksheet's. Null until it has been read. */
 export function planOfDatabase({ plan, databases }: State, databaseId: string | null): PlanDocument | null {
-  const drawing = databaseId === null ? undefined : databases.get(databaseId)?.view;
+  if (databaseId === null) return plan;
+  const drawing = databases.get(databaseId)?.view;
   return plan && drawing ? worksheetPlan(plan, drawing) : null;
 }
 

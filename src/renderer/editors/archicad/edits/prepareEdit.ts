@@ -1,0 +1,41 @@
+import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import { refusedEdit } from '../../kit/edits/outcome';
+import type { ArchicadEditorState, ArchicadOutcome, PendingEdit } from '../editorTypes';
+import { dropOwnedIds } from '../geometry/openings';
+import { liveWriteBlock, planOfDatabase } from '../store/readers';
+import { editLabel } from './labels';
+import { applyOpeningRules } from './openingRules';
+import type { OpeningOffsets } from './openingSlides';
+import { elementTypesOf, isTransformSpec, operationsOf, specNeedsElements } from './operations';
+
+/** An edit that can be sent now. */
+export interface PreparedEdit {
+  readonly label: string;
+  readonly operations: readonly ArchicadOp[];
+  /** Types of the edited elements, keyed by their ids. */
+  readonly types: ReadonlyMap<string, string>;
+  /** For doors and windows that are dragged along their walls: how far each of them moves. */
+  readonly offsets: OpeningOffsets | undefined;
+}
+
+/** Translates an edit into operations for the core. Returns the outcome instead if the edit can't be sent now. */
+export function prepareEdit(
+  state: ArchicadEditorState,
+  { spec, ids, databaseId }: PendingEdit,
+): PreparedEdit | ArchicadOutcome {
+  const { live } = state;
+  // The drawing that the edit was made in. Another one may be shown by now.
+  const plan = planOfDatabase(state, databaseId);
+  const acting = isTransformSpec(spec) && plan ? dropOwnedIds(plan, ids) : ids;
+  if (specNeedsElements(spec) && acting.length === 0) return refusedEdit('Select elements first.');
+  const label = editLabel(spec, acting);
+  const writeBlock = liveWriteBlock(live);
+  if (writeBlock !== null) return refusedEdit(`${label}: ${writeBlock}`, true);
+  if (live?.agentBusy) return { became: 'waiting' };
+  const rules = plan ? applyOpeningRules(plan, spec, ids) : {};
+  if (rules.refusal) return refusedEdit(rules.refusal);
+  const types = elementTypesOf(plan, acting);
+  const operations = rules.operations ?? operationsOf(spec, acting, types);
+  if (operations.length === 0) return refusedEdit(`${label}: nothing to change for these elements.`);
+  return { label, operations, types, offsets: rules.offsets };
+}

@@ -1,0 +1,103 @@
+import type { ArchicadOpsOutcome, ArchicadOpsResult } from '../../../../shared/cad/archicad/operations';
+import type { Owner } from '../../../../shared/lifecycle';
+import type { ArchicadEditorStore, EditSpec, PendingEdit } from '../editorTypes';
+import { movedBy } from './ahead';
+import { isTransformSpec } from './operations';
+import type { PreparedEdit } from './prepareEdit';
+import { remapSelection } from './remapSelection';
+
+type Ids = readonly string[];
+
+const MOVE_HOLD_MS = 10_000;
+const GHOST_KEEP_MS = 20_000;
+const WORKSHEET_EMPTY_NOTICE =
+  'The new worksheet is empty: the Archicad plugin cannot copy the drawing into it.';
+
+/**
+ * Shows what an edit does before Archicad responds. Returns a function that takes the response, and updates the
+ * drawing and the selection accordingly.
+ */
+export function showEdit(
+  store: ArchicadEditorStore,
+  document: Owner,
+  edit: PendingEdit,
+  { types, offsets }: PreparedEdit,
+): (answer: ArchicadOpsOutcome) => void {
+  const state = () => store.getState();
+  const { spec, ids, databaseId } = edit;
+  const later = (ms: number, run: () => void) => setTimeout(() => document.ended || run(), ms);
+  const selectedBefore = state().selected;
+  const isCopy = isCopyEdit(spec);
+  const inFlight = spec.op === 'create' ? [`create:${spec.key}`, ...ids] : ids;
+
+  const until = Date.now() + MOVE_HOLD_MS;
+  const moved = movedBy(spec, ids, until, offsets);
+  if (spec.op === 'ac.delete') state().hide(ids);
+  else if (moved) state().setMoved(moved);
+  if (spec.op === 'ac.delete' || moved) {
+    // If no patch arrives, the drawing shows again what the plan says.
+    later(MOVE_HOLD_MS + 50, () => {
+      if ((state().moved?.until ?? Number.POSITIVE_INFINITY) <= Date.now()) state().setMoved(null);
+      if (spec.op === 'ac.delete') state().unhide(ids);
+    });
+  }
+  state().beginOp(inFlight);
+  if (isCopy) state().holdSelectionEcho(null);
+
+  function selectCopies(created: Ids): void {
+    const { selected, holdSelectionEcho, setSelected } = state();
+    const keeps = created.length === 0 || ('keepSelection' in spec && spec.keepSelection === true);
+    holdSelectionEcho(keeps ? [...selected, ...created] : created);
+    if (!keeps) setSelected(created);
+  }
+
+  function takeBack(): void {
+    if (spec.op === 'ac.delete') state().unhide(ids);
+    if (state().moved?.ids.some((id) => ids.includes(id))) state().setMoved(null);
+  }
+
+  function settle({ created, failed, undo }: ArchicadOpsResult): void {
+    const actions = state();
+    actions.setUndo(undo);
+    if (spec.op === 'create') {
+      if (created.length > 0) {
+        actions.settleGhost(spec.key, created);
+        later(GHOST_KEEP_MS, () => state().dropGhost(spec.key));
+        if (spec.kind === 'Worksheet') actions.setCanvasNotice(WORKSHEET_EMPTY_NOTICE);
+      } else actions.dropGhost(spec.key);
+    }
+    if (changesNavigator(spec, types)) actions.bumpNavRevision();
+    if (databaseId !== null) actions.staleDatabase(databaseId);
+    if (spec.op === 'ac.reserve' || spec.op === 'ac.release') actions.bumpReservations();
+    if (failed.length > 0) {
+      if (spec.op === 'ac.delete') actions.unhide(failed.map(({ id }) => id));
+      if (isTransformSpec(spec)) actions.setMoved(null);
+    }
+    if (isTransformSpec(spec)) {
+      // Repeat applies to what is selected then.
+      const { ids: _ids, keepSelection, ...lastTransform } = spec;
+      actions.setLastTransform(lastTransform);
+    }
+  }
+
+  return (answer) => {
+    state().endOp(inFlight);
+    const result = answer.status === 'ok' ? answer.result : null;
+    if (isCopy) selectCopies(result?.created ?? []);
+    if (result) {
+      remapSelection(store, result.replaced, selectedBefore);
+      settle(result);
+    } else takeBack();
+  };
+}
+
+const changesNavigator = (spec: EditSpec, types: ReadonlyMap<string, string>): boolean =>
+  spec.op.startsWith('ac.nav.') ||
+  (spec.op === 'create' && spec.kind === 'Worksheet') ||
+  (spec.op === 'ac.delete' && [...types.values()].includes('Worksheet'));
+
+function isCopyEdit(spec: EditSpec): boolean {
+  if (spec.op === 'batch') return spec.specs.some(isCopyEdit);
+  if (spec.op === 'ac.paste') return !spec.cut;
+  return isTransformSpec(spec) && (spec.op === 'ac.multiply' || spec.copy === true);
+}
