@@ -306,8 +306,6 @@ export interface ArchicadEditorState {
   readonly prepared: PrepareResult | null;
   readonly error: string | null;
   /** The last five. */
-  readonly progressLines: readonly string[];
-  readonly progressHint: string | null;
   readonly refreshing: boolean;
   /** Why the last reading brought nothing newer than the plan on screen; null if it did. */
   readonly unread: string | null;
@@ -362,7 +360,6 @@ export interface ArchicadEditorState {
   readonly modifyTool: string | null;
   readonly drawTool: string | null;
   readonly toolUi: ToolUiState | null;
-  readonly lastPlaced: Ids;
   readonly drawSettings: Readonly<Record<string, DrawSettings>>;
   /** Archicad's own settings of each tool. */
   readonly toolDefaults: Readonly<Record<string, Fields>>;
@@ -403,7 +400,6 @@ export interface ArchicadEditorActions {
   setPlan(plan: PlanDocument, prepared: PrepareResult | null): void;
   setBlocked(prepared: PrepareResult): void;
   setError(message: string, prepared?: PrepareResult | null): void;
-  pushProgress(message: string, hint?: string | null): void;
   setRefreshing(isRefreshing: boolean): void;
   setUnread(reason: string | null): void;
 
@@ -464,7 +460,6 @@ export interface ArchicadEditorActions {
   setModifyTool(id: string | null): void;
   setDrawTool(id: string | null): void;
   setToolUi(toolUi: ToolUiState | null): void;
-  setLastPlaced(ids: Ids): void;
   setPetPalette(palette: PetPaletteState | null): void;
   armWand(isArmed: boolean): void;
   openInPlaceText(text: InPlaceText): void;

@@ -3,7 +3,6 @@ import type { Camera, Group, Matrix4, OrthographicCamera, PerspectiveCamera, Ray
 import type {
   RhinoCatalog,
   RhinoObject,
-  RhinoObjectDetails,
   RhinoPackage,
   RhinoPoint,
   RhinoSnapKind,
@@ -304,8 +303,6 @@ export interface RhinoDocState {
   /** File: the saved file is shown, which can't be changed here. */
   readonly tier: 'loading' | 'live' | 'file';
   readonly error: string | null;
-  /** Why the 3D model is not as in Rhino. */
-  readonly warning: string | null;
   /** State of the document in Rhino up to which the objects have every change; null for those of the saved file. */
   readonly revision: string | null;
   readonly catalog: RhinoCatalog | null;
@@ -316,8 +313,6 @@ export interface RhinoDocState {
   readonly hovered: string | null;
   /** Deleted here and not yet gone in Rhino. */
   readonly optimisticHidden: ReadonlySet<string>;
-  /** Read when a panel asks for them. */
-  readonly details: ReadonlyMap<string, RhinoObjectDetails>;
   readonly live: RhinoLiveState | null;
   /** The command that runs in Rhino's own window. */
   readonly command: RhinoCommandState | null;
@@ -328,8 +323,6 @@ export interface RhinoDocState {
   readonly history: readonly RhinoHistoryLine[];
   readonly pointer: RhinoPoint | null;
   readonly activeView: RhinoViewName;
-  /** The only view shown; null for all four. */
-  readonly maximised: RhinoViewName | null;
   readonly modes: Readonly<Record<RhinoViewName, RhinoDisplayMode>>;
   readonly grid: boolean;
   readonly gumball: boolean;
@@ -348,12 +341,10 @@ export interface RhinoDocActions {
   setHovered(id: string | null): void;
   setLive(live: RhinoLiveState): void;
   setCommand(command: RhinoCommandState | null): void;
-  setDetails(details: readonly RhinoObjectDetails[]): void;
   setRunner(runner: RhinoRunnerState): void;
   log(text: string, kind?: RhinoHistoryLine['kind']): void;
   setPointer(point: RhinoPoint | null): void;
   setActiveView(view: RhinoViewName): void;
-  setMaximised(view: RhinoViewName | null): void;
   setMode(view: RhinoViewName, mode: RhinoDisplayMode): void;
   setDisplay(view: RhinoViewName, changes: Partial<RhinoDisplaySettings>): void;
   toggleOsnap(kind: RhinoSnapKind): void;
@@ -365,7 +356,6 @@ export interface RhinoDocActions {
   clearOptimistic(ids?: Iterable<string>): void;
   setPending(edits: readonly RhinoQueuedEdit[]): void;
   setError(error: string | null): void;
-  setWarning(warning: string | null): void;
   setPlacing(placing: RhinoPlacing | null): void;
   setSafeFrame(settings: RhinoPanels['safe_frame'] | null): void;
   setFocusPoint(point: RhinoPoint | null): void;

@@ -5,6 +5,7 @@ import type { PlanScene } from '../../../plans/planTypes';
 import { DrawingNote, DrawingWarnings, EmptyDrawing } from '../../kit/DrawingNote';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { activeView, drawingWarnings, isWorksheetView, viewName } from '../store/readers';
+import { useReadingProgress } from './readingProgress';
 
 /** What has to be known of the drawing that is shown, along its edges. */
 export function DrawingNotes() {
@@ -23,14 +24,13 @@ export function DrawingNotes() {
 /** The whole project is being read, or some of it can't be read exactly. */
 function ReadingNote() {
   const isRefreshing = useArchicadSelector((state) => state.refreshing);
-  const line = useArchicadSelector(({ progressLines }) => progressLines.at(-1));
-  const hint = useArchicadSelector((state) => state.progressHint);
+  const { message, hint } = useReadingProgress();
   const rough = useArchicadSelector((state) => state.pendingPolygons);
   if (isRefreshing) {
     return (
       <DrawingNote title={hint ?? 'Reading the whole project again from Archicad'}>
         <BusyRing className="size-3" />
-        <span className="truncate">{line ?? 'Refreshing from Archicad…'}</span>
+        <span className="truncate">{message ?? 'Refreshing from Archicad…'}</span>
       </DrawingNote>
     );
   }

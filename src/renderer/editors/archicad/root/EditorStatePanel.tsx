@@ -1,5 +1,6 @@
 import { HostStatePanel } from '../../kit/HostStatePanel';
 import { useArchicad, useArchicadSelector } from '../editorContext';
+import { useReadingProgress } from './readingProgress';
 
 /** In place of a plan that is being read or could not be. */
 export function EditorStatePanel() {
@@ -7,13 +8,12 @@ export function EditorStatePanel() {
   const phase = useArchicadSelector((state) => state.phase);
   const prepared = useArchicadSelector((state) => state.prepared);
   const error = useArchicadSelector((state) => state.error);
-  const line = useArchicadSelector(({ progressLines }) => progressLines.at(-1));
-  const hint = useArchicadSelector((state) => state.progressHint);
+  const { message, hint = null } = useReadingProgress();
   return (
     <HostStatePanel
       {...{ src, phase, prepared, error, hint }}
       app="archicad"
-      message={line ?? 'Reading the floor plan from Archicad…'}
+      message={message ?? 'Reading the floor plan from Archicad…'}
       onRetry={retry}
     />
   );

@@ -9,6 +9,7 @@ import { behindLine } from '../../kit/followPlan';
 import type { ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { followProject } from './followProject';
+import { readingProgressOf } from './readingProgress';
 
 const PATH = '/house.pln';
 
@@ -103,7 +104,7 @@ test('patches that come while a plan is read are laid over it, but for those tha
   prepare = () => new Promise((resolve) => (finish = resolve));
   await begin();
   page.push('models.onPrepareProgress', { path: PATH, message: 'Reading the walls' });
-  expect(store.getState().progressLines).toEqual(['Reading the walls']);
+  expect(readingProgressOf(store).getState().message).toBe('Reading the walls');
   page.push('models.onArchicadPatch', patch('old', 's1.1.a', 's1.2.b'));
   page.push('models.onArchicadPatch', patch('b', 's1.3.c', 's1.4.d'));
   finish(ready('converted'));

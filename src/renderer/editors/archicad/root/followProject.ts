@@ -4,6 +4,7 @@ import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { type FollowedPlan, followPlan } from '../../kit/followPlan';
 import { readArchicad } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
+import { readingProgressOf } from './readingProgress';
 
 /** Loads the project of a tab and keeps its plan as Archicad has it, until the tab closes. */
 export function followProject(
@@ -50,7 +51,16 @@ export function followProject(
       () => {},
     );
 
-  owner.own(dolva.models.onPrepareProgress(ours(({ message, hint }) => state().pushProgress(message, hint))));
+  const progress = readingProgressOf(store);
+  owner.own(
+    dolva.models.onPrepareProgress(ours(({ message, hint }) => progress.setState({ message, hint }))),
+  );
+  owner.own(
+    store.subscribe((now, before) => {
+      const begins = now.phase === 'loading' && before.phase !== 'loading';
+      if (begins) progress.setState({}, true);
+    }),
+  );
   if (!isHttpUrl(src)) {
     owner.own(() => void dolva.models.unwatchArchicad(src));
     owner.own(dolva.models.onArchicadLive(ours(takeLive)));

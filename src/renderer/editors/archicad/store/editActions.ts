@@ -56,7 +56,6 @@ export function editActions(set: SetState) {
           : { drawTool, modifyTool: null, tool: 'arrow', petPalette: null },
       ),
     setToolUi: (toolUi) => set(() => ({ toolUi })),
-    setLastPlaced: (lastPlaced) => set(() => ({ lastPlaced })),
     setPetPalette: (petPalette) => set(() => ({ petPalette })),
     armWand: (wandArmed) => set(() => ({ wandArmed })),
     openInPlaceText: (inPlaceText) => set(() => ({ inPlaceText })),

@@ -23,16 +23,12 @@ type State = ArchicadEditorState;
 type Change = Partial<State>;
 export type SetState = (change: (state: State) => Change) => void;
 
-const PROGRESS_LINES = 5;
-
 /** The project itself: its plan, how it stands in Archicad, and the views that are open. */
 export function planActions(set: SetState) {
   return {
     startLoading: () =>
       set(() => ({
         phase: 'loading',
-        progressLines: [],
-        progressHint: null,
         selected: [],
         pickedHole: null,
         hovered: null,
@@ -41,11 +37,6 @@ export function planActions(set: SetState) {
     setPlan: (plan, prepared) => set((state) => withPlan(state, plan, prepared)),
     setBlocked: (prepared) => set(() => ({ phase: 'blocked', prepared })),
     setError: (error, prepared = null) => set(() => ({ phase: 'error', error, prepared })),
-    pushProgress: (message, progressHint = null) =>
-      set(({ progressLines }) => ({
-        progressLines: [...progressLines, message].slice(-PROGRESS_LINES),
-        progressHint,
-      })),
 
     setUnread: (unread) => set(() => ({ unread })),
     setRefreshing: (refreshing) => set(() => ({ refreshing })),

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { createStore, type StoreApi } from 'zustand/vanilla';
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanStory } from '../../../../shared/cad/plan';
 import type { Stop } from '../../../../shared/lifecycle';
@@ -24,10 +25,16 @@ import { initialDrawSettings, resolveToolValues } from './settings/toolSettings'
 
 type State = ArchicadEditorState;
 
+/** Ids of the elements that the running tool has placed. */
+export type PlacedElements = StoreApi<{ readonly ids: readonly string[] }>;
+
+export const noPlacedElements = (): PlacedElements => createStore(() => ({ ids: [] }));
+
 /** Runs the tools of one tab. */
 export function createToolSession(
   store: ArchicadEditorStore,
   edits: ArchicadEdits,
+  placed: PlacedElements,
 ): DrawingToolSession<State> {
   const state = () => store.getState();
   // The tools that start here are the editor's own.
@@ -79,7 +86,7 @@ export function createToolSession(
       else state().setModifyTool(tool);
     },
     toolRunning: ({ modifyTool, drawTool }) => modifyTool !== null || drawTool !== null,
-    setLastPlaced: state().setLastPlaced,
+    setLastPlaced: (ids) => placed.setState({ ids }),
     selectPlaced: (placed) => state().setSelected(placed),
     subscribe: store.subscribe,
   });

@@ -32,7 +32,7 @@ export function RhinoViewer({ tab }: ViewerProps) {
         <RhinoToolbar editor={editor} tab={tab} />
         <RhinoConnectionBanner opened={editor.opened} />
         <AgentNote />
-        <WarningNote />
+        <WarningNote editor={editor} />
         <Bars dock="top" />
         <div className="flex min-h-0 flex-1">
           <div data-drawing className="relative min-w-0 flex-1">
@@ -60,8 +60,8 @@ function AgentNote() {
   );
 }
 
-function WarningNote() {
-  const warning = useRhinoState((state) => state.warning);
+function WarningNote({ editor }: { readonly editor: RhinoTabEditor }) {
+  const warning = useStore(editor.load, (load) => load.warning);
   if (!warning) return null;
   return (
     <p

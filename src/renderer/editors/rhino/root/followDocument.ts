@@ -25,8 +25,14 @@ const UNPATCHED = 'The 3D view lacks the last changes, since Rhino did not give 
 /** Of what a command in Rhino has written. */
 const OUTPUT_LINES = 6;
 
+interface DocumentLoad {
+  readonly state: ViewerLoadState<DrawnModel>;
+  /** Why the 3D model is not as in Rhino. */
+  readonly warning: string | null;
+}
+
 export interface FollowedDocument {
-  readonly load: ReadonlyStore<{ readonly state: ViewerLoadState<DrawnModel> }>;
+  readonly load: ReadonlyStore<DocumentLoad>;
   /** The last one stays until the next is there. */
   drawn(): DrawnModel | null;
   /** Reads everything again. */
@@ -43,9 +49,8 @@ export function followDocument(
   const state = () => store.getState();
   const { src } = state();
   const owner = new Owner(`Rhino document ${src}`);
-  const load = createStore<{ readonly state: ViewerLoadState<DrawnModel> }>(() => ({
-    state: { phase: 'preparing' },
-  }));
+  const load = createStore<DocumentLoad>(() => ({ state: { phase: 'preparing' }, warning: null }));
+  const setWarning = (warning: string | null) => load.setState({ warning });
   let drawn: DrawnModel | null = null;
   /** State of the document in Rhino that the 3D model was exported from; null for the model of the saved file. */
   let drawnFrom: string | null = null;
@@ -92,7 +97,7 @@ export function followDocument(
       const { revision } = answer.package;
       state().setPackage(answer.package);
       for (const patch of meanwhile) if (takesPatch(revision, patch.reach)) state().applyPatch(patch);
-    } else if (drawn) state().setWarning(`The model is shown as it was read last. ${answer.message}`);
+    } else if (drawn) setWarning(`The model is shown as it was read last. ${answer.message}`);
     else state().setError(answer.message);
   }
 
@@ -114,7 +119,7 @@ export function followDocument(
         },
         async show(model, { patches = [], warning = null }, build) {
           const next = await DrawnModel.build(model, patches, { ...build, signal });
-          state().setWarning(warning);
+          setWarning(warning);
           return next;
         },
       },
@@ -130,7 +135,7 @@ export function followDocument(
       tell(end);
     } else if (drawn) {
       const reason = end.phase === 'blocked' ? end.prepared.message : end.phase === 'error' && end.error;
-      state().setWarning(reason || 'The 3D model could not be read.');
+      setWarning(reason || 'The 3D model could not be read.');
       tell({ phase: 'ready', model: drawn });
     } else tell(end);
   }
@@ -152,7 +157,7 @@ export function followDocument(
         await readModel(signal, force, isQuiet);
       } else {
         load.setState({ state: { phase: 'ready', model: drawn } });
-        if (!areRecordsBehind()) state().setWarning(null);
+        if (!areRecordsBehind()) setWarning(null);
         // Whoever missed a patch of the records has missed that of the model.
         lacksPatch = state().live?.state === 'live';
       }
@@ -191,14 +196,14 @@ export function followDocument(
           await drawn?.patch(answer);
           onDrawn();
         }
-        if (state().warning === UNPATCHED) state().setWarning(null);
+        if (load.getState().warning === UNPATCHED) setWarning(null);
       }
     } catch (error) {
       if (!isAbort(error) && !owner.ended) {
-        if (state().warning !== UNPATCHED) {
+        if (load.getState().warning !== UNPATCHED) {
           state().log(`The 3D view did not update: ${coreErrorMessage(error)}`, 'error');
         }
-        state().setWarning(UNPATCHED);
+        setWarning(UNPATCHED);
         lacksPatch = true;
         clearTimeout(timer);
         timer = setTimeout(() => void patch3d(), PATCH_AGAIN_MS);

@@ -17,7 +17,6 @@ export const idleRunner: RhinoRunnerState = {
 const EMPTY: Omit<RhinoDocState, 'src'> = {
   tier: 'loading',
   error: null,
-  warning: null,
   revision: null,
   catalog: null,
   objects: new Map(),
@@ -25,7 +24,6 @@ const EMPTY: Omit<RhinoDocState, 'src'> = {
   selected: new Set(),
   hovered: null,
   optimisticHidden: new Set(),
-  details: new Map(),
   live: null,
   command: null,
   pending: [],
@@ -33,7 +31,6 @@ const EMPTY: Omit<RhinoDocState, 'src'> = {
   history: [],
   pointer: null,
   activeView: 'Perspective',
-  maximised: null,
   modes: { Top: 'wireframe', Perspective: 'shaded', Front: 'wireframe', Right: 'wireframe' },
   grid: true,
   gumball: true,
@@ -64,22 +61,18 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
         objects: new Map(objects.map((object) => [object.id, object])),
         error: null,
         optimisticHidden: new Set(),
-        details: new Map(),
       })),
 
     applyPatch(patch) {
       const state = get();
       const objects = new Map(state.objects);
-      const details = new Map(state.details);
       const optimisticHidden = new Set(state.optimisticHidden);
       for (const object of patch.objects) {
         objects.set(object.id, object);
-        details.delete(object.id);
         optimisticHidden.delete(object.id);
       }
       for (const id of patch.removed) {
         objects.delete(id);
-        details.delete(id);
         optimisticHidden.delete(id);
       }
       const selected = patch.removed.some((id) => state.selected.has(id))
@@ -91,7 +84,6 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
       set({
         revision: patchedRevision(state.revision, patch.reach),
         objects,
-        details,
         optimisticHidden,
         selected,
         catalog,
@@ -104,10 +96,6 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
     setLive: (live) =>
       set(({ tier }) => ({ live, command: live.command, tier: tier === 'loading' ? tier : tierOf(live) })),
     setCommand: (command) => set({ command }),
-    setDetails: (list) =>
-      set(({ details }) => ({
-        details: new Map([...details, ...list.map((one) => [one.id, one] as const)]),
-      })),
     setRunner: (runner) =>
       // Clicks are for the command from now on.
       set((state) => (runner.name === state.runner.name ? { runner } : { runner, placing: null })),
@@ -115,7 +103,6 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
       set(({ history }) => ({ history: [...history, { text, kind }].slice(-HISTORY_LINES) })),
     setPointer: (pointer) => set({ pointer }),
     setActiveView: (activeView) => get().activeView !== activeView && set({ activeView }),
-    setMaximised: (maximised) => set({ maximised }),
     setMode: (view, mode) => set(({ modes }) => ({ modes: { ...modes, [view]: mode } })),
     setDisplay: (view, changes) =>
       set(({ display }) => ({ display: { ...display, [view]: { ...display[view], ...changes } } })),
@@ -132,7 +119,6 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
       set(({ optimisticHidden }) => ({ optimisticHidden: ids ? without(optimisticHidden, ids) : new Set() })),
     setPending: (pending) => set({ pending }),
     setError: (error) => set({ error }),
-    setWarning: (warning) => set({ warning }),
     setPlacing: (placing) => set({ placing }),
     setSafeFrame: (safeFrame) => set({ safeFrame }),
     setFocusPoint: (focusPoint) => set({ focusPoint }),

@@ -57,6 +57,8 @@ export interface ViewPlaces {
   /** Around the model, as the grids suit it. */
   readonly sphere: Sphere;
   readonly cameras: ReadonlyMap<RhinoViewName, ViewPlace>;
+  /** The only view shown; null for all four. */
+  readonly maximised: RhinoViewName | null;
 }
 
 interface ViewPlace {
@@ -164,7 +166,7 @@ export class RhinoViewportEngine implements RhinoEngine {
       this.views.values(),
       ({ name, camera, controls }) => [name, { camera, target: controls.target }] as const,
     );
-    return { sphere: this.#sphere, cameras: new Map(cameras) };
+    return { sphere: this.#sphere, cameras: new Map(cameras), maximised: this.#maximised };
   }
 
   addView(name: RhinoViewName, element: HTMLElement, place?: ViewPlace): void {

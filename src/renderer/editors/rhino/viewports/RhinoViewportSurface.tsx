@@ -15,10 +15,12 @@ import { isDarkBackground } from './viewBackground';
 /** The four views of a document, or the one that somebody wants alone. */
 export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEditor }) {
   const surface = useRef<HTMLDivElement>(null);
+  const bound = useRef<RhinoViewportEngine>(null);
   const cells = useRef(new Map<RhinoViewName, HTMLElement>());
   const [pointer, setPointer] = useState<ViewPointer | null>(null);
   const [marks, setMarks] = useState(noMarks);
   const [failed, setFailed] = useState(false);
+  const [maximised, setMaximised] = useState(() => editor.places()?.maximised ?? null);
   const tool = useRhinoState(({ runner }) => runner.name);
 
   useLayoutEffect(() => {
@@ -31,6 +33,7 @@ export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEdit
       setFailed(true);
       return;
     }
+    bound.current = engine;
     const owner = new Owner('Rhino viewport surface');
     owner.own(() => engine.dispose());
     const places = editor.places();
@@ -54,6 +57,12 @@ export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEdit
     };
   }, [editor]);
 
+  // Runs after the effect that makes the engine, when the cells have their new sizes.
+  useLayoutEffect(() => {
+    bound.current?.setMaximised(maximised);
+    bound.current?.layout();
+  }, [maximised]);
+
   if (failed) return <ErrorState title="The views need WebGL, which this computer does not offer." />;
   return (
     <div ref={surface} data-rhino-tool={tool ?? ''} className="absolute inset-0 isolate bg-canvas">
@@ -68,6 +77,8 @@ export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEdit
             name={name}
             marks={marks}
             pointer={pointer}
+            maximised={maximised}
+            onMaximise={setMaximised}
           />
         ))}
       </div>
@@ -96,17 +107,9 @@ function followStore(
   theme.observe(document.documentElement, { attributeFilter: ['class', 'data-theme'] });
   owner.own(() => theme.disconnect());
 
-  let frame = 0;
-  owner.own(() => cancelAnimationFrame(frame));
   const follow = (next: RhinoDocState, before: RhinoDocState | null): void => {
     const changed = (...keys: readonly (keyof RhinoDocState)[]) =>
       keys.some((key) => next[key] !== before?.[key]);
-    if (changed('maximised')) {
-      engine.setMaximised(next.maximised);
-      // Their cells change with the next drawing of the page.
-      cancelAnimationFrame(frame);
-      frame = requestAnimationFrame(() => engine.layout());
-    }
     for (const name of rhinoViewNames) {
       if (changed('modes')) engine.setMode(name, next.modes[name]);
       if (changed('display')) engine.setDisplay(name, next.display[name]);

@@ -20,13 +20,17 @@ export interface ViewCellProps {
   readonly name: RhinoViewName;
   readonly marks: PointerMarks;
   readonly pointer: ViewPointer | null;
+  /** The only view shown; null for all four. */
+  readonly maximised: RhinoViewName | null;
+  readonly onMaximise: (name: RhinoViewName | null) => void;
 }
 
 /** One view with what stands around its drawing, which lies in a canvas over all cells. */
-export function ViewCell({ ref, name, marks: { band, snap }, pointer }: ViewCellProps) {
+export function ViewCell({ ref, name, marks, pointer, maximised, onMaximise }: ViewCellProps) {
+  const { band, snap } = marks;
   const settings = useRhinoState(({ display }) => display[name]);
-  const isHidden = useRhinoState(({ maximised }) => maximised !== null && maximised !== name);
-  const isAlone = useRhinoState(({ maximised }) => maximised === name);
+  const isHidden = maximised !== null && maximised !== name;
+  const isAlone = maximised === name;
   const isPicking = useRhinoState(({ runner, placing }) => runner.name !== null || placing !== null);
   const { wallpaper, wallpaperShow, wallpaperGray } = settings;
 
@@ -71,7 +75,12 @@ export function ViewCell({ ref, name, marks: { band, snap }, pointer }: ViewCell
           </span>
         )}
       </section>
-      <ViewTitle name={name} title={settings.title} onActivate={() => pointer?.activate(name)} />
+      <ViewTitle
+        name={name}
+        title={settings.title}
+        onActivate={() => pointer?.activate(name)}
+        onMaximise={() => onMaximise(isAlone ? null : name)}
+      />
     </div>
   );
 }
@@ -87,13 +96,14 @@ interface ViewTitleProps {
   readonly name: RhinoViewName;
   readonly title: string;
   readonly onActivate: () => void;
+  /** Called to show this view alone, or all four again. */
+  readonly onMaximise: () => void;
 }
 
-function ViewTitle({ name, title, onActivate }: ViewTitleProps) {
+function ViewTitle({ name, title, onActivate, onMaximise }: ViewTitleProps) {
   const isActive = useRhinoState(({ activeView }) => activeView === name);
-  const isAlone = useRhinoState(({ maximised }) => maximised === name);
   const mode = useRhinoState(({ modes }) => modes[name]);
-  const { setMaximised, setMode } = useRhinoStore().getState();
+  const { setMode } = useRhinoStore().getState();
   const look = cn(
     'flex h-5 items-center rounded-sm px-1.5 text-xs',
     isActive ? 'bg-[#2f6fdb] text-white' : 'bg-raised/80 text-ink-2 hover:text-ink',
@@ -107,7 +117,7 @@ function ViewTitle({ name, title, onActivate }: ViewTitleProps) {
           aria-pressed={isActive}
           className={look}
           onClick={onActivate}
-          onDoubleClick={() => setMaximised(isAlone ? null : name)}
+          onDoubleClick={onMaximise}
         >
           {title}
         </button>

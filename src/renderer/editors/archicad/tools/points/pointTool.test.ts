@@ -23,7 +23,7 @@ test('what is drawn on a layer that is hidden here is told of once, and can be s
   hand.store.getState().toggleLayer(4);
   hand.take(columnTool, 'point', { layerIndex: 4 });
   hand.click([2, 3], [5, 3]);
-  await vi.waitFor(() => expect(hand.store.getState().lastPlaced).toHaveLength(1));
+  await vi.waitFor(() => expect(hand.placed.getState().ids).toHaveLength(1));
   expect(told.texts).toEqual([expect.stringContaining("can't be seen")]);
   told.press('Show layer');
   expect(hand.store.getState().hiddenLayers).toEqual([]);

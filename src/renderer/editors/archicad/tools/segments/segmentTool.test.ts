@@ -150,7 +150,7 @@ test('Escape gives up the chain, then the tool, and selects what was drawn', asy
   hand.tools.escape();
   expect(hand.created).toHaveLength(1);
   expect(hand.store.getState().drawTool).toBe('line');
-  await vi.waitFor(() => expect(hand.store.getState().lastPlaced).toEqual(['new 0']));
+  await vi.waitFor(() => expect(hand.placed.getState().ids).toEqual(['new 0']));
   hand.tools.escape();
   expect(hand.store.getState()).toMatchObject({ drawTool: null, selected: ['new 0'] });
 });

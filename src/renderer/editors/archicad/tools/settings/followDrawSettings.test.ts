@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ArchicadLiveState } from '../../../../../shared/cad/archicad/link';
 import { fakeDolva } from '../../../../dev/fakeDolva';
 import { createArchicadEditorStore } from '../../store/createArchicadEditorStore';
+import { noPlacedElements } from '../toolSession';
 import { followDrawSettings } from './followDrawSettings';
 
 const KEY = 'ui.archicad.toolSettings';
@@ -28,7 +29,7 @@ test('the settings of 40 projects are kept, also those made just before a tab go
   );
   await dolva.store.set(KEY, Object.fromEntries(old.reverse()));
   const store = createArchicadEditorStore('/mine.pln');
-  const end = followDrawSettings(store);
+  const end = followDrawSettings(store, noPlacedElements());
   await vi.waitFor(() => expect(store.getState().drawSettings).toEqual({ wall: WALL }));
   const door = { method: 'place', values: { width: 1 } };
   store.getState().setDrawSettings('door', door);
@@ -41,7 +42,7 @@ test('the settings of 40 projects are kept, also those made just before a tab go
 
 test("Archicad's own settings of the tools are read with the project, and again for the next tool", async () => {
   const store = createArchicadEditorStore('/mine.pln');
-  const end = followDrawSettings(store);
+  const end = followDrawSettings(store, noPlacedElements());
   const addon = { kind: 'dolva', version: '1.7.4-dolva.7', ok: true };
   store.getState().setLive({ state: 'live', addon, revision: '1' } as ArchicadLiveState);
   await vi.waitFor(() =>

@@ -5,6 +5,7 @@ import { keptSettings } from '../../../../app/settings/keptSettings';
 import { elementRefs, readArchicad, recordsOf } from '../../archicadReads';
 import type { ArchicadEditorState, ArchicadEditorStore, DrawSettings } from '../../editorTypes';
 import { TOOLS, toolOf } from '../table';
+import type { PlacedElements } from '../toolSession';
 
 type Fields = Readonly<Record<string, unknown>>;
 type ByTool = Readonly<Record<string, DrawSettings>>;
@@ -40,11 +41,11 @@ function drawSettingsIn(stored: unknown): DrawSettings | null {
 }
 
 /** Keeps what the tools of a project are set to, and knows what Archicad's own are. */
-export function followDrawSettings(store: ArchicadEditorStore): Stop {
+export function followDrawSettings(store: ArchicadEditorStore, placed: PlacedElements): Stop {
   const { src } = store.getState();
   const owner = new Owner(`tool settings of ${src}`);
   owner.own(keepDrawSettings(src, store));
-  owner.own(followToolDefaults(src, store));
+  owner.own(followToolDefaults(src, store, placed));
   return owner.end;
 }
 
@@ -83,7 +84,7 @@ function keepDrawSettings(src: string, store: ArchicadEditorStore): Stop {
   };
 }
 
-function followToolDefaults(src: string, store: ArchicadEditorStore): Stop {
+function followToolDefaults(src: string, store: ArchicadEditorStore, placed: PlacedElements): Stop {
   const version = ({ live }: ArchicadEditorState) =>
     live?.state === 'live' ? live.addon?.version : undefined;
   /** What makes Archicad's answer another one. */
@@ -92,7 +93,7 @@ function followToolDefaults(src: string, store: ArchicadEditorStore): Stop {
       version(state),
       state.drawTool,
       toolInSettings(state),
-      !canReadAll(version(state)) && state.lastPlaced.at(-1),
+      !canReadAll(version(state)) && placed.getState().ids.at(-1),
     ].join();
   let latest = 0;
 
@@ -100,18 +101,24 @@ function followToolDefaults(src: string, store: ArchicadEditorStore): Stop {
     const run = ++latest;
     const found = canReadAll(version(state))
       ? await readAll(src, version(state))
-      : await readLastPlaced(src, state);
+      : await readLastPlaced(src, state, placed.getState().ids.at(-1));
     if (run === latest && Object.keys(found).length > 0) {
       store.getState().setToolDefaults(found);
     }
   }
 
-  const stop = store.subscribe((now, before) => {
-    if (version(now) !== undefined && occasion(now) !== occasion(before)) void read(now);
-  });
+  let last = occasion(store.getState());
+  const readIfChanged = () => {
+    const state = store.getState();
+    const now = occasion(state);
+    if (now === last) return;
+    last = now;
+    if (version(state) !== undefined) void read(state);
+  };
+  const stops = [store.subscribe(readIfChanged), placed.subscribe(readIfChanged)];
   return () => {
     latest++;
-    stop();
+    for (const stop of stops) stop();
   };
 }
 
@@ -138,9 +145,9 @@ async function readAll(src: string, version: string | undefined): Promise<Readon
 async function readLastPlaced(
   src: string,
   state: ArchicadEditorState,
+  last: string | undefined,
 ): Promise<Readonly<Record<string, Fields>>> {
   const tool = toolOf(state.drawTool ?? toolInSettings(state));
-  const last = state.lastPlaced.at(-1);
   if (!tool?.draws?.defaultsType || last === undefined) return {};
   const answer = await readArchicad(src, 'GetDetailsOfElements', { elements: elementRefs([last]) });
   const [entry] = recordsOf(answer, 'detailsOfElements');

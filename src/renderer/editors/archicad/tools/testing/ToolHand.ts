@@ -12,7 +12,7 @@ import type {
 } from '../../editorTypes';
 import { createArchicadEditorStore } from '../../store/createArchicadEditorStore';
 import { initialDrawSettings } from '../settings/toolSettings';
-import { createToolSession, endUnfitTools } from '../toolSession';
+import { createToolSession, endUnfitTools, noPlacedElements } from '../toolSession';
 
 /** Works with the tools of a project that is open in Archicad, and notes what they ask for. Nothing snaps. */
 export class ToolHand extends PlanHand<ArchicadEditorState> {
@@ -21,6 +21,7 @@ export class ToolHand extends PlanHand<ArchicadEditorState> {
   readonly edited: { readonly spec: EditSpec; readonly ids: readonly string[] | undefined }[] = [];
   /** What becomes of each edit. */
   outcome: ArchicadOutcome = { became: 'waiting' };
+  readonly placed = noPlacedElements();
   readonly tools;
 
   constructor(elements: readonly PlanElement[] = [], changes: Partial<PlanDocument> = {}) {
@@ -40,7 +41,7 @@ export class ToolHand extends PlanHand<ArchicadEditorState> {
       },
     };
     // Tools use no other of them.
-    this.tools = createToolSession(this.store, edits as ArchicadEdits);
+    this.tools = createToolSession(this.store, edits as ArchicadEdits, this.placed);
     endUnfitTools(this.store, this.tools);
     this.store.getState().setPlan(planOf(elements, changes), null);
     this.store.getState().changeSnaps({ off: true });

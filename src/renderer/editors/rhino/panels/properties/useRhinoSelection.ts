@@ -1,10 +1,26 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { createStore } from 'zustand/vanilla';
 import type { RhinoObject, RhinoObjectDetails } from '../../../../../shared/cad/rhino/document';
 import type { RhinoAttributeChanges } from '../../../../../shared/cad/rhino/operations';
 import { useRhino, useRhinoState } from '../../editorContext';
 
 /** Of more objects the attributes aren't read. */
 const MOST_DETAILS = 50;
+
+/** Keyed by the objects' records: an object that changes gets another record, whose attributes have to be read. */
+const detailsOf = new WeakMap<RhinoObject, RhinoObjectDetails>();
+/** Counts what `detailsOf` got, so that the panels are drawn again. */
+const arrivals = createStore(() => ({ count: 0 }));
+
+function keepDetails(records: readonly RhinoObject[], details: readonly RhinoObjectDetails[]): void {
+  const byId = new Map(details.map((each) => [each.id, each]));
+  for (const record of records) {
+    const read = byId.get(record.id);
+    if (read) detailsOf.set(record, read);
+  }
+  arrivals.setState(({ count }) => ({ count: count + 1 }));
+}
 
 /** The selected objects that the document has. */
 export function useSelectedObjects(): readonly RhinoObject[] {
@@ -18,9 +34,8 @@ export function useSelectedObjects(): readonly RhinoObject[] {
 
 /** Has the attributes of the selected objects read, again after each change of them. */
 export function useDetailsReads(records: readonly RhinoObject[]): void {
-  const { src, store } = useRhino();
+  const { src } = useRhino();
   const isLive = useRhinoState(({ tier }) => tier === 'live');
-  const details = useRhinoState((state) => state.details);
   const selected = useRhinoState((state) => state.selected);
   /** By their records, which are new after each change. What Rhino left out is asked for with the next selection. */
   const asked = useRef({ selected, records: new WeakSet<RhinoObject>() });
@@ -28,17 +43,17 @@ export function useDetailsReads(records: readonly RhinoObject[]): void {
     if (!isLive || records.length > MOST_DETAILS) return;
     if (asked.current.selected !== selected) asked.current = { selected, records: new WeakSet() };
     const known = asked.current.records;
-    const missing = records.filter((record) => !details.has(record.id) && !known.has(record));
+    const missing = records.filter((record) => !detailsOf.has(record) && !known.has(record));
     if (missing.length === 0) return;
     for (const record of missing) known.add(record);
     const read = async () => {
       const ids = missing.map(({ id }) => id);
       const answer = await dolva.rhino.details(src, ids).catch(() => null);
-      if (answer?.status === 'ok') store.getState().setDetails(answer.result.objects ?? []);
+      if (answer?.status === 'ok') keepDetails(missing, answer.result.objects ?? []);
       else for (const record of missing) known.delete(record);
     };
     void read();
-  }, [isLive, records, details, selected, src, store]);
+  }, [isLive, records, selected, src]);
 }
 
 export interface SelectionAttributes {
@@ -57,17 +72,18 @@ export interface SelectionAttributes {
 export function useRhinoSelectionAttributes(): SelectionAttributes {
   const { edits } = useRhino();
   const records = useSelectedObjects();
-  const details = useRhinoState((state) => state.details);
+  const arrived = useStore(arrivals, ({ count }) => count);
   const live = useRhinoState(({ tier }) => tier === 'live');
   // While changed objects are read anew their fields keep what they had: a disabled one would lose the keyboard.
-  const [before, setBefore] = useState(details);
-  const isWhole = records.every(({ id }) => details.has(id));
+  const [before, setBefore] = useState<ReadonlyMap<string, RhinoObjectDetails>>(new Map());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: details arrive without another record.
   useEffect(() => {
-    if (isWhole) setBefore(details);
-  }, [isWhole, details]);
+    const details = records.flatMap((record) => detailsOf.get(record) ?? []);
+    if (details.length === records.length) setBefore(new Map(details.map((each) => [each.id, each])));
+  }, [records, arrived]);
 
   const loaded = records
-    .map(({ id }) => details.get(id) ?? before.get(id))
+    .map((record) => detailsOf.get(record) ?? before.get(record.id))
     .filter((record) => record !== undefined);
   const attributes = loaded.length === records.length ? loaded.map((record) => record.attributes) : [];
   const ids = records.map(({ id }) => id);
