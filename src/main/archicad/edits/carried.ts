@@ -1,5 +1,5 @@
 import { namedGuidOf } from '../../../shared/cad/archicad/guids';
-import type { OpPoint, RefusedElement } from '../../../shared/cad/archicad/operations';
+import { OPENING_REFUSALS, type OpPoint, type RefusedElement } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
@@ -124,9 +124,7 @@ export async function mirrorOpeningRefusals(
   isCopy: boolean,
 ): Promise<readonly RefusedElement[]> {
   if (isCopy) {
-    const message =
-      'Mirror a Copy does not work on a door or window on its own. Copy it along its wall instead.';
-    return lone.map(({ id }) => ({ id, message }));
+    return lone.map(({ id }) => ({ id, message: OPENING_REFUSALS.mirroredCopy }));
   }
   const walls = lone.flatMap(({ wall }) => wall ?? []);
   const entries = await readDetails(archicad, walls, ['details']).catch(ifRefused(new Map()));
@@ -139,9 +137,7 @@ export async function mirrorOpeningRefusals(
     const across = Math.abs(wall.x * axis.y - wall.y * axis.x);
     return across <= 1e-6 * Math.hypot(wall.x, wall.y) * Math.hypot(axis.x, axis.y);
   };
-  const message =
-    'Mirrored along its wall, a door or window lands off the wall. Pick an axis across the wall.';
   return lone
     .filter(({ wall }) => wall !== null && runsAlong(entries.get(wall)?.details))
-    .map(({ id }) => ({ id, message }));
+    .map(({ id }) => ({ id, message: OPENING_REFUSALS.mirroredAlong }));
 }

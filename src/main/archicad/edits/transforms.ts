@@ -1,4 +1,4 @@
-import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
+import { type ArchicadOp, OPENING_REFUSALS } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, numberOr } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
@@ -57,7 +57,7 @@ async function multiply(
   { ids, count, by, rotation, distribute }: ArchicadOp<'ac.multiply'>,
 ): Promise<Partial<OpResult>> {
   const selection = await carriedSelection(archicad, ids, true);
-  const message = 'A door or window turned in place lands on itself. Copy it along its wall instead.';
+  const message = OPENING_REFUSALS.rotatedCopy;
   const refused = rotation ? selection.lone.map(({ id }) => ({ id, message })) : [];
   const send = withoutRefused(selection, refused);
   if (send.length === 0) return settleCarried({ ok: [], failed: refused }, selection);

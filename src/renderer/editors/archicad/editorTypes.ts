@@ -10,6 +10,7 @@ import type {
   ArchicadOpsResult,
   ArchicadUndoState,
   CreatedType,
+  KindWithoutIds,
   OpPoint,
   OpRotation,
 } from '../../../shared/cad/archicad/operations';
@@ -61,8 +62,11 @@ interface EditNotes {
 
 type WithOptionalIds<Op> = Op extends { readonly ids: Ids } ? Omit<Op, 'ids'> & { readonly ids?: Ids } : Op;
 
-/** A change as tools, palettes and dialogs ask for it: any operation of the core, or one of those made of some. */
-export type EditSpec =
+/** Operations that aren't for elements need a label: "Change 2 elements" would be wrong. These have one. */
+type NeedsLabel = Exclude<KindWithoutIds, 'ac.ungroup' | `ac.nav.${string}`>;
+
+/** One of several changes in a step, whose label is enough for all of them. */
+export type EditStep =
   /** Without `ids` it is for the selection, or for those that `runEdit` is given. */
   | (WithOptionalIds<ArchicadOp> & EditNotes)
   /** Sets fields of each element by its type. */
@@ -74,8 +78,13 @@ export type EditSpec =
       readonly isKept?: boolean;
     }
   /** Several in one step. */
-  | { readonly op: 'batch'; readonly specs: readonly EditSpec[]; readonly label?: string }
+  | { readonly op: 'batch'; readonly specs: readonly EditStep[]; readonly label?: string }
   | CreateSpec;
+
+/** A change as tools, palettes and dialogs ask for it: any operation of the core, or one of those made of some. */
+export type EditSpec =
+  | Exclude<EditStep, { readonly op: NeedsLabel }>
+  | (Extract<EditStep, { readonly op: NeedsLabel }> & { readonly label: string });
 
 export type EditSpecOf<Op extends EditSpec['op']> = Extract<EditSpec, { readonly op: Op }>;
 

@@ -242,7 +242,7 @@ interface Arguments {
 
 export type ArchicadOpKind = keyof Arguments;
 
-type KindWithoutIds = {
+export type KindWithoutIds = {
   [Kind in ArchicadOpKind]: Arguments[Kind] extends { readonly ids: Ids } ? never : Kind;
 }[ArchicadOpKind];
 
@@ -375,6 +375,14 @@ export type ArchicadOpsOutcome =
       readonly message: string;
       readonly undo: ArchicadUndoState;
     };
+
+/** Why a door or window isn't turned or mirrored. The editor and the core both refuse it. */
+export const OPENING_REFUSALS = {
+  rotatedCopy: 'A door or window turned in place lands on itself. Copy it along its wall instead.',
+  mirroredCopy: 'Mirror a Copy does not work on a door or window on its own. Copy it along its wall instead.',
+  mirroredAlong:
+    'Mirrored along its wall, a door or window lands off the wall. Pick an axis across the wall.',
+} as const;
 
 /** What the names of favorites begin with in which the old settings of elements are kept for undo. */
 export const UNDO_FAVORITE = 'Dolva undo ';

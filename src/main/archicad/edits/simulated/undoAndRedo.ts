@@ -82,6 +82,9 @@ export function contentOf(project: Project, known: ReadonlySet<string>): Content
   };
 }
 
+/** What a setting has that nobody has set. Undo writes it where there was nothing. */
+const DEFAULTS: readonly unknown[] = [undefined, null, false, ''];
+
 /** The same text for the same content, whichever field was written last. */
 function ordered(value: unknown): unknown {
   if (typeof value === 'number') return roundTo(value, 6);
@@ -90,7 +93,7 @@ function ordered(value: unknown): unknown {
   if (!isRecord(value)) return value;
   const fields = Object.entries(value)
     .map(([name, field]) => [name, ordered(field)] as const)
-    .filter(([, field]) => field !== undefined)
+    .filter(([, field]) => !DEFAULTS.includes(field))
     .sort(([one], [other]) => (one < other ? -1 : 1));
   return fields.length > 0 ? Object.fromEntries(fields) : undefined;
 }

@@ -209,7 +209,7 @@ test('what was drawn while Archicad could not take it can be sent again, and a t
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
   await edits.runCreate({ ...CREATE, isKept: true });
   // Its dialog is still open.
-  await edits.runEdit({ op: 'ac.projectNotes', set: { city: 'Lindau' } });
+  await edits.runEdit({ op: 'ac.projectNotes', set: { city: 'Lindau' }, label: 'Change the notes' });
   expect(offers).toEqual({});
   await edits.runCreate(CREATE);
   expect(state().added.size).toBe(0);

@@ -1,7 +1,7 @@
 import type { GeometryCommand } from '../../../../shared/cad/archicad/operations';
 import { chordText } from '../../../kit/commands/command';
 import { countLabel } from '../../../kit/text';
-import type { EditSpec, EditSpecOf } from '../editorTypes';
+import type { EditSpecOf, EditStep } from '../editorTypes';
 
 const ELEMENT_TYPE_LABELS: Readonly<Record<string, string>> = {
   Hatch: 'Fill',
@@ -31,13 +31,13 @@ const GEOMETRY_COMMAND_LABELS: Readonly<Record<GeometryCommand['command'], strin
 };
 
 /** What undo, messages and the list of held edits call an edit. */
-export function editLabel(spec: EditSpec, ids: readonly string[]): string {
+export function editLabel(spec: EditStep, ids: readonly string[]): string {
   // Mirrored is mirrored, whatever it was for.
   const own = spec.op === 'ac.mirror' ? undefined : spec.label;
   return own ?? usualLabel(spec, ids);
 }
 
-function usualLabel(spec: EditSpec, ids: readonly string[]): string {
+function usualLabel(spec: EditStep, ids: readonly string[]): string {
   const elements = ids.length === 1 ? 'element' : countLabel(ids.length, 'element');
   const copied = (verb: string, copy?: boolean) => `${verb} ${copy ? 'a copy of ' : ''}${elements}`;
   switch (spec.op) {

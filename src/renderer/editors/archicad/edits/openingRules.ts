@@ -1,4 +1,9 @@
-import type { ArchicadOp, OpPoint, OpVector } from '../../../../shared/cad/archicad/operations';
+import {
+  type ArchicadOp,
+  OPENING_REFUSALS,
+  type OpPoint,
+  type OpVector,
+} from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { EditSpec } from '../editorTypes';
 import { dropOwnedIds } from '../geometry/openings';
@@ -30,11 +35,6 @@ type TransformOp = ArchicadOp<'ac.move' | 'ac.rotate' | 'ac.mirror' | 'ac.multip
 
 const refused = (refusal: string): OpeningRulesResult => ({ refusal });
 
-const ROTATED_COPY = 'A door or window turned in place lands on itself. Copy it along its wall instead.';
-const MIRRORED_COPY =
-  'Mirror a Copy does not work on a door or window on its own. Copy it along its wall instead.';
-const MIRRORED_ALONG =
-  'Mirrored along its wall, a door or window lands off the wall. Pick an axis across the wall.';
 const MIRRORED_OFF =
   'Mirrored over this axis, a door or window lands off its wall. Pick an axis nearer to it.';
 const COPY_OFF = 'A copy of a door or window would land off its wall. Use a shorter distance.';
@@ -123,7 +123,7 @@ export function slideOpeningsForMultiply(
 
 /** The refusal, if there is one. Turning an opening in place is left to Archicad. */
 export function checkOpeningRotate({ slides, refusal }: OpeningMoves, copy: boolean): string | null {
-  return copy && (slides.length > 0 || refusal) ? ROTATED_COPY : null;
+  return copy && (slides.length > 0 || refusal) ? OPENING_REFUSALS.rotatedCopy : null;
 }
 
 export function checkOpeningMirror(
@@ -131,14 +131,14 @@ export function checkOpeningMirror(
   axis: readonly [OpPoint, OpPoint] | null,
   copy: boolean,
 ): string | null {
-  if (copy) return slides.length > 0 || refusal ? MIRRORED_COPY : null;
+  if (copy) return slides.length > 0 || refusal ? OPENING_REFUSALS.mirroredCopy : null;
   if (!axis) return null;
   const [a, b] = axis.map(([x, y]) => ({ x, y }));
   if (!a || !b) return null;
   for (const slide of slides) {
     const { hit, dir, from } = slide;
     const across = Math.abs(dir.x * (b.y - a.y) - dir.y * (b.x - a.x));
-    if (across <= 1e-6 * Math.hypot(b.x - a.x, b.y - a.y)) return MIRRORED_ALONG;
+    if (across <= 1e-6 * Math.hypot(b.x - a.x, b.y - a.y)) return OPENING_REFUSALS.mirroredAlong;
     const centre = mirrorPoint({ x: hit.a.x + dir.x * from, y: hit.a.y + dir.y * from }, a, b);
     const wanted = alongWall(slide, [centre.x - hit.a.x, centre.y - hit.a.y]);
     const { problem, along } = fitOpeningAt(slide, wanted - from);

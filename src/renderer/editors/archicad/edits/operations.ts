@@ -2,7 +2,7 @@ import type { ElementFields } from '../../../../shared/cad/archicad/elementField
 import { type ArchicadOp, type OpParameter, subjectOfOp } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import type { EditSpec, EditSpecOf } from '../editorTypes';
+import type { EditSpec, EditSpecOf, EditStep } from '../editorTypes';
 
 type Ids = readonly string[];
 type Fields = Readonly<Record<string, unknown>>;
@@ -16,7 +16,7 @@ export function elementTypesOf(plan: PlanDocument | null, ids: Ids): ReadonlyMap
 
 /** What the core is asked for: `ids` where the edit names no elements. Nothing where it concerns none of them. */
 export function operationsOf(
-  spec: EditSpec,
+  spec: EditStep,
   ids: Ids,
   types: ReadonlyMap<string, string>,
 ): readonly ArchicadOp[] {
@@ -43,7 +43,7 @@ export function operationsOf(
 
 export type TransformSpec = EditSpecOf<'ac.move' | 'ac.rotate' | 'ac.mirror' | 'ac.multiply'>;
 
-export function isTransformSpec(spec: EditSpec): spec is TransformSpec {
+export function isTransformSpec(spec: EditStep): spec is TransformSpec {
   return ['ac.move', 'ac.rotate', 'ac.mirror', 'ac.multiply'].includes(spec.op);
 }
 
@@ -55,14 +55,14 @@ export function withoutKeepSelection(spec: EditSpec): EditSpec {
 }
 
 /** Whether it is for elements and names none. */
-export function specNeedsElements(spec: EditSpec): boolean {
+export function specNeedsElements(spec: EditStep): boolean {
   if (spec.op === 'batch') return spec.specs.some(specNeedsElements);
   if (spec.op === 'create') return false;
   return spec.op === 'modify' || (subjectOfOp(spec.op) === 'elements' && !('ids' in spec));
 }
 
 /** Changes the project rather than elements, so it never goes to a worksheet. */
-export function isOfProject(spec: EditSpec): boolean {
+export function isOfProject(spec: EditStep): boolean {
   if (spec.op === 'batch') return spec.specs.every(isOfProject);
   return spec.op !== 'create' && spec.op !== 'modify' && subjectOfOp(spec.op) === 'project';
 }

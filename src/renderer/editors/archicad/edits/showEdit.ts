@@ -1,6 +1,6 @@
 import type { ArchicadOpsOutcome, ArchicadOpsResult } from '../../../../shared/cad/archicad/operations';
 import type { Owner } from '../../../../shared/lifecycle';
-import type { ArchicadEditorStore, EditSpec, PendingEdit } from '../editorTypes';
+import type { ArchicadEditorStore, EditSpec, EditStep, PendingEdit } from '../editorTypes';
 import { movedBy } from './ahead';
 import { isTransformSpec } from './operations';
 import type { PreparedEdit } from './prepareEdit';
@@ -96,7 +96,7 @@ const changesNavigator = (spec: EditSpec, types: ReadonlyMap<string, string>): b
   (spec.op === 'create' && spec.kind === 'Worksheet') ||
   (spec.op === 'ac.delete' && [...types.values()].includes('Worksheet'));
 
-function isCopyEdit(spec: EditSpec): boolean {
+function isCopyEdit(spec: EditStep): boolean {
   if (spec.op === 'batch') return spec.specs.some(isCopyEdit);
   if (spec.op === 'ac.paste') return !spec.cut;
   return isTransformSpec(spec) && (spec.op === 'ac.multiply' || spec.copy === true);

@@ -1,25 +1,20 @@
-import { type PlanPoint, type PlanRing, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+import { type PlanRing, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
 import { arcSegmentsOf } from '../../../../../shared/geometry/arcs';
-import { roundTo } from '../../../../../shared/geometry/roundTo';
 import { STRUCTURE_PREFIX } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
+import { roundCoord, roundPoint } from '../../geometry/points';
 import type { PayloadContext } from './createElements';
 
 /** Parts of the data from which Archicad makes elements. Fields that are undefined never reach it. */
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** To a thousandth of a millimetre. */
-export const round6 = (value: number): number => roundTo(value, 6);
-
-export const roundedPoint = ({ x, y }: PlanPoint): PlanPoint => ({ x: round6(x), y: round6(y) });
-
 /** The height of something that is set as an offset to its story. */
 export function heightOf<Name extends string>(
   { story, values, resolved }: PayloadContext<Name>,
   key: NoInfer<Name>,
 ): number {
-  return round6(story.level + (numberValue(values[key]) ?? numberValue(resolved[key]) ?? 0));
+  return roundCoord(story.level + (numberValue(values[key]) ?? numberValue(resolved[key]) ?? 0));
 }
 
 export const layerAndFavorite = ({ values }: PayloadContext<'layerIndex'>) => ({
@@ -29,7 +24,7 @@ export const layerAndFavorite = ({ values }: PayloadContext<'layerIndex'>) => ({
 
 /** A closed outline as Archicad wants it: with its first point once more at the end. */
 export const polygonPayload = (points: PlanRing, arcs: readonly number[]) => ({
-  polygonCoordinates: [...points, ...points.slice(0, 1)].map(roundedPoint),
+  polygonCoordinates: [...points, ...points.slice(0, 1)].map(roundPoint),
   ...arcsPayload('polygonArcs', arcs),
 });
 

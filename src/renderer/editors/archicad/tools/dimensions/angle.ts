@@ -9,8 +9,9 @@ import { AngleDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue } from '../../fields/values';
 import { type PointPair, segmentIntersection } from '../../geometry/contours';
+import { roundPoint } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
-import { dimensionPayload, roundedPoint } from '../creating/payloads';
+import { dimensionPayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
@@ -116,7 +117,7 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
     const arc = angleArc(one, other, point, isSmall());
     if (!arc) return;
     reset();
-    const ends = ([a, b]: PointPair) => ({ begCoordinate: roundedPoint(a), endCoordinate: roundedPoint(b) });
+    const ends = ([a, b]: PointPair) => ({ begCoordinate: roundPoint(a), endCoordinate: roundPoint(b) });
     void createElements(context, {
       kind: 'AngleDimension',
       label: 'Angle Dim.',
@@ -126,7 +127,7 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
           ...dimensionPayload(payload),
           firstLine: ends(one),
           secondLine: ends(other),
-          arcPoint: roundedPoint(point),
+          arcPoint: roundPoint(point),
           smallArc: boolValue(payload.values.smallArc),
         },
       ],

@@ -5,8 +5,8 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import { LevelDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue, textValue } from '../../fields/values';
+import { roundCoord, roundPoint } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
-import { round6, roundedPoint } from '../creating/payloads';
 import { onPaper } from '../drafting/typedText';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
@@ -81,8 +81,8 @@ function tellsLevels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
           const form = numberValue(values.dimForm);
           return [
             {
-              position: roundedPoint(point),
-              ...(surface ? { parentElementId: { guid: surface.guid } } : { level: round6(story.level) }),
+              position: roundPoint(point),
+              ...(surface ? { parentElementId: { guid: surface.guid } } : { level: roundCoord(story.level) }),
               floorIndex: story.index,
               layerIndex: numberValue(values.layerIndex),
               ...(form !== undefined &&

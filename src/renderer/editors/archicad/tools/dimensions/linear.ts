@@ -7,9 +7,8 @@ import { DimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, FieldOption } from '../../editorTypes';
 import { DIMENSION_TYPES, MARKER_TYPES, TEXT_POSITIONS, WITNESS_FORMS } from '../../fields/choices';
 import { numberValue } from '../../fields/values';
-import { unitVector } from '../../geometry/points';
+import { roundCoord, unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
-import { round6 } from '../creating/payloads';
 import { unknownDefault } from '../drafting/typedText';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
@@ -105,9 +104,12 @@ function measuresLines(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
         );
         return [
           {
-            points: measured.map((point) => ({ ...point, at: [round6(point.at.x), round6(point.at.y)] })),
+            points: measured.map((point) => ({
+              ...point,
+              at: [roundCoord(point.at.x), roundCoord(point.at.y)],
+            })),
             direction: [x, y],
-            linePos: [round6(at.x), round6(at.y)],
+            linePos: [roundCoord(at.x), roundCoord(at.y)],
             ...(Object.keys(settings).length > 0 && { settings }),
             ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),
             layerIndex: numberValue(values.layerIndex),

@@ -7,9 +7,9 @@ import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import { RadialDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, textValue } from '../../fields/values';
-import { unitVector } from '../../geometry/points';
+import { roundPoint, unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
-import { dimensionPayload, roundedPoint } from '../creating/payloads';
+import { dimensionPayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
@@ -105,8 +105,8 @@ function measuresRadii(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
         {
           ...dimensionPayload(payload),
           elementId: { guid: curve.element },
-          pointOnArc: roundedPoint(onCurve),
-          endCoordinate: roundedPoint(figure),
+          pointOnArc: roundPoint(onCurve),
+          endCoordinate: roundPoint(figure),
           showOrigin: boolValue(payload.values.showOrigin),
           prefix: textValue(payload.values.prefix)?.slice(0, PREFIX_LENGTH),
         },

@@ -12,9 +12,9 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { ArcToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { roundCoord } from '../../geometry/points';
+import { roundCoord, roundPoint } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
-import { draftingPayload, linePenAndType, round6, roundedPoint } from '../creating/payloads';
+import { draftingPayload, linePenAndType } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 
@@ -97,15 +97,19 @@ function itemOf(figure: Figure, context: PayloadContext) {
   const style = { ...linePenAndType(context), ...draftingPayload(context) };
   if (figure.kind === 'arc') {
     const { origin, radius, begAngle, endAngle } = arcToCircleArc(figure.arc);
-    const numbers = { radius: round6(radius), begAngle: round6(begAngle), endAngle: round6(endAngle) };
-    return { origin: roundedPoint(origin), ...numbers, ...style };
+    const numbers = {
+      radius: roundCoord(radius),
+      begAngle: roundCoord(begAngle),
+      endAngle: roundCoord(endAngle),
+    };
+    return { origin: roundPoint(origin), ...numbers, ...style };
   }
   const { centre } = figure;
   if (figure.kind === 'circle')
-    return { origin: roundedPoint(centre), radius: round6(figure.radius), ...style };
+    return { origin: roundPoint(centre), radius: roundCoord(figure.radius), ...style };
   // Archicad makes a circle, and then gives it its other axis.
   const modify = { ratio: roundCoord(figure.a / figure.b), angle: roundCoord(figure.angle) };
-  return { origin: roundedPoint(centre), radius: round6(figure.a), ...style, post: { modify } };
+  return { origin: roundPoint(centre), radius: roundCoord(figure.a), ...style, post: { modify } };
 }
 
 const NAMES = { arc: 'an arc', circle: 'a circle', ellipse: 'an ellipse' };

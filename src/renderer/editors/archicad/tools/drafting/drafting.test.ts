@@ -38,7 +38,7 @@ test.each<[string, [number, number][], string, object]>([
       [-5, 0],
     ],
     'Draw an arc',
-    { begAngle: 1.570796, endAngle: expect.closeTo(Math.PI) },
+    { begAngle: 1.570796327, endAngle: expect.closeTo(Math.PI) },
   ],
   [
     'arc3',

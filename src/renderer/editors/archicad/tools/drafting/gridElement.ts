@@ -9,9 +9,8 @@ import { readArchicad, recordsOf } from '../../archicadReads';
 import { GridElementToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { numberValue, textValue } from '../../fields/values';
-import { unitVector } from '../../geometry/points';
+import { roundPoint, unitVector } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
-import { roundedPoint } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
 
@@ -82,8 +81,8 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
       ghost: shapes(from, to, text),
       items: ({ story, values }) => [
         {
-          begCoordinate: roundedPoint(from),
-          endCoordinate: roundedPoint(to),
+          begCoordinate: roundPoint(from),
+          endCoordinate: roundPoint(to),
           floorIndex: story.index,
           layerIndex: numberValue(values.layerIndex),
           parameters: [...look, { name: MARKER_TEXT, value: text }],

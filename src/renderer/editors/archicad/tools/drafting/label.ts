@@ -6,8 +6,9 @@ import { LabelToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { LEADER_SHAPES } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
+import { roundPoint } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
-import { draftingPayload, roundedPoint } from '../creating/payloads';
+import { draftingPayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import {
@@ -107,9 +108,9 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
               ...(parent !== null && { parentElementId: { guid: parent } }),
               labelClass: 'Text',
               text: first,
-              begCoordinate: roundedPoint(begin),
-              midCoordinate: roundedPoint(middle),
-              endCoordinate: roundedPoint(end),
+              begCoordinate: roundPoint(begin),
+              midCoordinate: roundPoint(middle),
+              endCoordinate: roundPoint(end),
               ...textStylePayload(values, changes, {
                 height: changes.heightMm ?? numberValue(values.textHeight),
               }),

@@ -4,8 +4,9 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import { SplineToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { roundPoint } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
-import { draftingPayload, linePenAndType, roundedPoint } from '../creating/payloads';
+import { draftingPayload, linePenAndType } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
@@ -63,7 +64,7 @@ function drawsSplines(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
       label: 'Draw a spline',
       items: (payload) => [
         {
-          coordinates: drawn.map(roundedPoint),
+          coordinates: drawn.map(roundPoint),
           closed,
           ...linePenAndType(payload),
           ...draftingPayload(payload),

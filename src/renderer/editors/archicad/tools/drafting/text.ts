@@ -5,8 +5,9 @@ import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import { TextToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue } from '../../fields/values';
+import { roundPoint } from '../../geometry/points';
 import { createElements } from '../creating/createElements';
-import { layerAndFavorite, roundedPoint } from '../creating/payloads';
+import { layerAndFavorite } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { TEXT_HEIGHT_SETTING, TEXT_STYLE_SETTINGS, TypedText, textStylePayload } from './typedText';
@@ -55,7 +56,7 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
           const { story, values } = payload;
           return [
             {
-              coordinate: { ...roundedPoint(at), z: 0 },
+              coordinate: { ...roundPoint(at), z: 0 },
               text,
               height: changes.heightMm ?? numberValue(values.textHeight),
               ...textStylePayload(values, changes, {

@@ -14,8 +14,8 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { OPENING_PROBLEMS } from '../../edits/openingSlides';
 import { numberValue, textValue } from '../../fields/values';
 import { openingSideFromHand } from '../../geometry/openings';
+import { roundCoord } from '../../geometry/points';
 import { createElements, type PayloadContext } from '../creating/createElements';
-import { round6 } from '../creating/payloads';
 import { LIBRARY_PART_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
@@ -170,7 +170,7 @@ function openingPayload(
   const libraryPartName = textValue(values.libraryPartName);
   return {
     ownerWallId: { guid: wall },
-    centerOffset: round6(Math.max(0, along)),
+    centerOffset: roundCoord(Math.max(0, along)),
     ...side,
     width: numberValue(values.width),
     height: numberValue(values.height),

@@ -5,9 +5,9 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import { OpeningToolIcon, SkylightToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { numberValue } from '../../fields/values';
+import { roundCoord, roundPoint } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
 import { createElements, type PayloadContext } from '../creating/createElements';
-import { round6, roundedPoint } from '../creating/payloads';
 import { elementUnder } from '../dimensions/level';
 import { drawTool } from '../drawTool';
 import { sizeSetting, toolSetting } from '../settings/toolSettings';
@@ -69,7 +69,7 @@ export const skylightTool = drawTool({
     hostOutline: ({ roof }) => roof?.outline,
     payload: ({ values }, { host, at }) => ({
       ownerElementId: { guid: host.guid },
-      anchorPosition: roundedPoint(at),
+      anchorPosition: roundPoint(at),
       width: numberValue(values.width),
       height: numberValue(values.height),
     }),
@@ -106,8 +106,8 @@ export const openingTool = drawTool({
     payload: ({ story, values }, { host, at }) => ({
       parentElementId: { guid: host.guid },
       point: {
-        ...roundedPoint(at),
-        z: round6(story.level + (numberValue(values.sillHeight) ?? (host.wall ? SILL_IN_WALL : 0))),
+        ...roundPoint(at),
+        z: roundCoord(story.level + (numberValue(values.sillHeight) ?? (host.wall ? SILL_IN_WALL : 0))),
       },
     }),
   }),

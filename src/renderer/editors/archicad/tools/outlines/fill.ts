@@ -2,7 +2,8 @@ import { isRecord } from '../../../../../shared/isRecord';
 import { FillToolIcon } from '../../chrome/icons/tools';
 import { colourHex, colourOf } from '../../fields/colours';
 import { boolValue, guidValue, numberValue, textValue } from '../../fields/values';
-import { arcsPayload, draftingPayload, roundedPoint } from '../creating/payloads';
+import { roundPoint } from '../../geometry/points';
+import { arcsPayload, draftingPayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { POLYGON_METHODS } from './methods';
@@ -51,7 +52,7 @@ export const fillTool = drawTool({
       const { values } = context;
       const guid = textValue(values.fillId);
       return {
-        coordinates: points.map(roundedPoint),
+        coordinates: points.map(roundPoint),
         ...arcsPayload('arcs', arcs),
         ...(guid && { fillId: { guid } }),
         fillPenIndex: numberValue(values.fillPenIndex),

@@ -1,5 +1,6 @@
 import { MeshToolIcon } from '../../chrome/icons/tools';
-import { heightOf, layerAndFavorite, roundedPoint } from '../creating/payloads';
+import { roundPoint } from '../../geometry/points';
+import { heightOf, layerAndFavorite } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
 import { POLYGON_METHODS } from './methods';
@@ -25,7 +26,7 @@ export const meshTool = drawTool({
       floorIndex: context.story.index,
       level: heightOf(context, 'level'),
       polygonCoordinates: [...points, ...points.slice(0, 1)].map((point) => ({
-        ...roundedPoint(point),
+        ...roundPoint(point),
         z: 0,
       })),
       ...layerAndFavorite(context),

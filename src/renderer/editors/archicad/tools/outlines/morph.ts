@@ -1,7 +1,8 @@
 import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bounds';
 import { MorphToolIcon } from '../../chrome/icons/tools';
 import { numberValue } from '../../fields/values';
-import { heightOf, layerAndFavorite, round6 } from '../creating/payloads';
+import { roundCoord } from '../../geometry/points';
+import { heightOf, layerAndFavorite } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { outlineTool } from './outlineTool';
@@ -28,10 +29,10 @@ export const morphTool = drawTool({
     payload(context, { points }) {
       const { minX, minY, maxX, maxY } = extendBounds(EMPTY_BOUNDS, points);
       return {
-        basePoint: { x: round6(minX), y: round6(minY), z: heightOf(context, 'bottomOffset') },
+        basePoint: { x: roundCoord(minX), y: roundCoord(minY), z: heightOf(context, 'bottomOffset') },
         size: {
-          x: round6(maxX - minX),
-          y: round6(maxY - minY),
+          x: roundCoord(maxX - minX),
+          y: roundCoord(maxY - minY),
           z: numberValue(context.values.height) ?? USUAL_HEIGHT,
         },
         floorIndex: context.story.index,

@@ -1,6 +1,7 @@
 import { CurtainWallToolIcon, RailingToolIcon, StairToolIcon } from '../../chrome/icons/tools';
 import { numberValue } from '../../fields/values';
-import { heightOf, layerAndFavorite, roundedPoint } from '../creating/payloads';
+import { roundPoint } from '../../geometry/points';
+import { heightOf, layerAndFavorite } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { type DrawnOutline, outlineTool } from './outlineTool';
@@ -8,7 +9,7 @@ import { type DrawnOutline, outlineTool } from './outlineTool';
 /** Building parts that follow a path. */
 
 const onPath = ({ points, isClosed }: DrawnOutline) =>
-  (isClosed ? [...points, ...points.slice(0, 1)] : points).map(roundedPoint);
+  (isClosed ? [...points, ...points.slice(0, 1)] : points).map(roundPoint);
 
 export const curtainWallTool = drawTool({
   tool: 'curtainWall',

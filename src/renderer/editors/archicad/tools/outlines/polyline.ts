@@ -1,8 +1,9 @@
 import type { PlanDocument } from '../../../../../shared/cad/plan';
 import { PolylineToolIcon } from '../../chrome/icons/tools';
 import { numberValue, textValue } from '../../fields/values';
+import { roundPoint } from '../../geometry/points';
 import { activePlan } from '../../store/readers';
-import { arcsPayload, draftingPayload, roundedPoint } from '../creating/payloads';
+import { arcsPayload, draftingPayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 import { POLYLINE_METHODS } from './methods';
@@ -26,7 +27,7 @@ export const polylineTool = drawTool({
     prompt: (method, points) =>
       method === 'polygon' && points === 0 ? 'Enter First Node of Polyline.' : undefined,
     payload: (context, { points, arcs, isClosed }) => ({
-      coordinates: (isClosed ? [...points, ...points.slice(0, 1)] : points).map(roundedPoint),
+      coordinates: (isClosed ? [...points, ...points.slice(0, 1)] : points).map(roundPoint),
       ...arcsPayload('arcs', arcs),
       linePenIndex: numberValue(context.values.linePenIndex),
       ...lineTypePayload(activePlan(store.getState()), textValue(context.values.lineTypeId)),

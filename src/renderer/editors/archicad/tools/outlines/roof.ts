@@ -3,7 +3,8 @@ import { RoofToolIcon } from '../../chrome/icons/tools';
 import type { SettingValues } from '../../editorTypes';
 import { PITCH } from '../../fields/choices';
 import { numberValue } from '../../fields/values';
-import { heightOf, polygonPayload, roundedPoint, structurePayload } from '../creating/payloads';
+import { roundPoint } from '../../geometry/points';
+import { heightOf, polygonPayload, structurePayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, structureSetting, toolSetting } from '../settings/toolSettings';
 import { type DrawnOutline, outlineTool } from './outlineTool';
@@ -66,5 +67,5 @@ function pivotOf([a, b]: NonNullable<DrawnOutline['line']>, ring: PlanRing) {
   const middle = (axis: 'x' | 'y') => ring.reduce((sum, point) => sum + point[axis], 0) / ring.length;
   const isLeft = (b.x - a.x) * (middle('y') - a.y) - (b.y - a.y) * (middle('x') - a.x) > 0;
   const [begin, end] = isLeft ? [a, b] : [b, a];
-  return { begCoordinate: roundedPoint(begin), endCoordinate: roundedPoint(end) };
+  return { begCoordinate: roundPoint(begin), endCoordinate: roundPoint(end) };
 }

@@ -5,6 +5,7 @@ import type { ArchicadToolContext } from '../../editorTypes';
 import { noPluginCommandText } from '../../fields/choices';
 import { boolValue, numberValue, textValue } from '../../fields/values';
 import { centreOf } from '../../geometry/outlines';
+import { roundPoint } from '../../geometry/points';
 import { drawingScale } from '../../store/readers';
 import {
   isWorksheetIdTaken,
@@ -12,7 +13,7 @@ import {
   uniqueWorksheetId,
   worksheetIdTakenText,
 } from '../../views/worksheetIds';
-import { layerAndFavorite, polygonPayload, roundedPoint } from '../creating/payloads';
+import { layerAndFavorite, polygonPayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
 import { POLYLINE_METHODS } from './methods';
@@ -98,8 +99,8 @@ function marksWorksheets(context: ArchicadToolContext): OutlineKind {
         setWished(next);
       }
       return {
-        position: roundedPoint(centreOf(extendBounds(EMPTY_BOUNDS, points))),
-        markerPosition: mark && roundedPoint(mark),
+        position: roundPoint(centreOf(extendBounds(EMPTY_BOUNDS, points))),
+        markerPosition: mark && roundPoint(mark),
         ...polygonPayload(points, arcs),
         floorIndex: story.index,
         name: textValue(values.worksheetName) ?? USUAL_NAME,

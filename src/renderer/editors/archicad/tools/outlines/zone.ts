@@ -3,7 +3,8 @@ import { nextElementName } from '../../../../plans/rooms/nextElementName';
 import { ZoneToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolContext } from '../../editorTypes';
 import { numberValue, textValue } from '../../fields/values';
-import { layerPayload, polygonPayload, roundedPoint } from '../creating/payloads';
+import { roundPoint } from '../../geometry/points';
+import { layerPayload, polygonPayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { type DrawnOutline, type OutlineKind, outlineTool } from './outlineTool';
@@ -65,8 +66,8 @@ function numbersZones(context: ArchicadToolContext): OutlineKind {
         floorIndex: story.index,
         name: nameOf(),
         numberStr,
-        stampPosition: roundedPoint(stampOf(outline)),
-        geometry: mark ? { referencePosition: roundedPoint(mark) } : polygonPayload(points, arcs),
+        stampPosition: roundPoint(stampOf(outline)),
+        geometry: mark ? { referencePosition: roundPoint(mark) } : polygonPayload(points, arcs),
         height: numberValue(values.height),
         bottomOffset: numberValue(values.bottomOffset),
         ...(category && { categoryAttributeId: { guid: category } }),

@@ -1,7 +1,8 @@
 import { rotatedRectangle } from '../../../../plans/rooms/wallHits';
 import { ColumnToolIcon } from '../../chrome/icons/tools';
 import { boolValue, numberValue } from '../../fields/values';
-import { heightOf, layerAndFavorite, roundedPoint } from '../creating/payloads';
+import { roundPoint } from '../../geometry/points';
+import { heightOf, layerAndFavorite } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { PLACING_METHODS, pointTool } from './pointTool';
@@ -34,7 +35,7 @@ export const columnTool = drawTool({
       const { story, values } = context;
       const [width, depth] = [numberValue(values.width), numberValue(values.depth)];
       return {
-        coordinates: { ...roundedPoint(at), z: heightOf(context, 'bottomOffset') },
+        coordinates: { ...roundPoint(at), z: heightOf(context, 'bottomOffset') },
         floorIndex: story.index,
         height: numberValue(values.height),
         width: width ?? depth,

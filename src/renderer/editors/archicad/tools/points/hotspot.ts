@@ -1,5 +1,6 @@
 import { HotspotToolIcon } from '../../chrome/icons/tools';
-import { draftingPayload, roundedPoint } from '../creating/payloads';
+import { roundPoint } from '../../geometry/points';
+import { draftingPayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING } from '../settings/toolSettings';
 import { pointTool } from './pointTool';
@@ -17,7 +18,7 @@ export const hotspotTool = drawTool({
   },
   create: pointTool({
     noun: 'hotspot',
-    payload: (context, at) => ({ position: roundedPoint(at), ...draftingPayload(context) }),
+    payload: (context, at) => ({ position: roundPoint(at), ...draftingPayload(context) }),
     ghost: (at) => [{ kind: 'circle', center: at, r: 0.05 }],
   }),
 });

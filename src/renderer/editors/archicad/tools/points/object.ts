@@ -4,8 +4,9 @@ import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { LampToolIcon, ObjectToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue, pointValue, textValue } from '../../fields/values';
+import { roundCoord, roundPoint } from '../../geometry/points';
 import type { PayloadContext } from '../creating/createElements';
-import { heightOf, layerPayload, round6, roundedPoint } from '../creating/payloads';
+import { heightOf, layerPayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, LIBRARY_PART_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { PLACING_METHODS, pointTool } from './pointTool';
@@ -95,9 +96,9 @@ function objectPayload(context: PayloadContext, at: PlanPoint, facing?: number) 
   });
   return {
     libraryPartName: textValue(values.libraryPartName) ?? textValue(resolved.libraryPartName) ?? '',
-    coordinates: { ...roundedPoint(at), z: heightOf(context, 'elevation') },
+    coordinates: { ...roundPoint(at), z: heightOf(context, 'elevation') },
     floorIndex: story.index,
-    angle: round6(facing ?? numberValue(resolved.angle) ?? 0),
+    angle: roundCoord(facing ?? numberValue(resolved.angle) ?? 0),
     reflected: boolValue(values.reflected),
     favoriteName: textValue(values.favoriteName),
     ...layerPayload(context, sizes.length > 0 ? { gdl: sizes } : {}),

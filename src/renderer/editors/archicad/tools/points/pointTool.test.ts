@@ -37,7 +37,7 @@ test('an object faces the second click, in steps with Shift, and is sized and so
   // 40 degrees.
   hand.press(0.766, 0.643, { shift: true });
   expect(itemsOf(hand)).toMatchObject([
-    { angle: 0.785398, post: { header: { layerIndex: 4 }, gdl: [{ name: 'A', value: 0.5 }] } },
+    { angle: 0.785398163, post: { header: { layerIndex: 4 }, gdl: [{ name: 'A', value: 0.5 }] } },
   ]);
 });
 

@@ -2,7 +2,8 @@ import { arcFromChord, arcToPrimitive } from '../../../../../shared/geometry/arc
 import { wallPolygon } from '../../../../plans/rooms/wallHits';
 import { BeamToolIcon } from '../../chrome/icons/tools';
 import { numberValue } from '../../fields/values';
-import { heightOf, layerAndFavorite, round6, roundedPoint } from '../creating/payloads';
+import { roundCoord, roundPoint } from '../../geometry/points';
+import { heightOf, layerAndFavorite } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { segmentTool } from './segmentTool';
@@ -38,13 +39,13 @@ export const beamTool = drawTool({
       const { story, values } = context;
       const isTurned = arcAngle < 0;
       return {
-        begCoordinate: roundedPoint(isTurned ? b : a),
-        endCoordinate: roundedPoint(isTurned ? a : b),
+        begCoordinate: roundPoint(isTurned ? b : a),
+        endCoordinate: roundPoint(isTurned ? a : b),
         zCoordinate: heightOf(context, 'level'),
         floorIndex: story.index,
         width: numberValue(values.width),
         height: numberValue(values.height),
-        ...(arcAngle !== 0 && { arcAngle: round6(Math.abs(arcAngle)) }),
+        ...(arcAngle !== 0 && { arcAngle: roundCoord(Math.abs(arcAngle)) }),
         ...layerAndFavorite(context),
       };
     },

@@ -1,5 +1,6 @@
 import { LineToolIcon } from '../../chrome/icons/tools';
-import { draftingPayload, linePenAndType, roundedPoint } from '../creating/payloads';
+import { roundPoint } from '../../geometry/points';
+import { draftingPayload, linePenAndType } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 import { segmentTool } from './segmentTool';
@@ -24,8 +25,8 @@ export const lineTool = drawTool({
     noun: 'line',
     curves: false,
     payload: (context, { a, b }) => ({
-      begCoordinate: roundedPoint(a),
-      endCoordinate: roundedPoint(b),
+      begCoordinate: roundPoint(a),
+      endCoordinate: roundPoint(b),
       ...linePenAndType(context),
       ...draftingPayload(context),
     }),

@@ -2,7 +2,8 @@ import { segmentNormal } from '../../../../../shared/geometry/arcs';
 import { wallPolygon } from '../../../../plans/rooms/wallHits';
 import { ShellToolIcon } from '../../chrome/icons/tools';
 import { numberValue } from '../../fields/values';
-import { heightOf, layerAndFavorite, round6, roundedPoint, structurePayload } from '../creating/payloads';
+import { roundCoord, roundPoint } from '../../geometry/points';
+import { heightOf, layerAndFavorite, structurePayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { segmentTool } from './segmentTool';
@@ -39,12 +40,12 @@ export const shellTool = drawTool({
       const half = spanOf(values.span) / 2;
       const rise = Math.min(half, numberValue(values.rise) ?? half);
       const thickness = numberValue(values.thickness);
-      const arcAngle = round6(4 * Math.atan(rise / half));
+      const arcAngle = roundCoord(4 * Math.atan(rise / half));
       return {
         floorIndex: story.index,
-        begCoordinate: { ...roundedPoint(a), z: heightOf(context, 'bottomOffset') },
-        extrusionVector: { x: round6(b.x - a.x), y: round6(b.y - a.y), z: 0 },
-        shapeDirection: roundedPoint(segmentNormal(a, b)),
+        begCoordinate: { ...roundPoint(a), z: heightOf(context, 'bottomOffset') },
+        extrusionVector: { x: roundCoord(b.x - a.x), y: roundCoord(b.y - a.y), z: 0 },
+        shapeDirection: roundPoint(segmentNormal(a, b)),
         profile: {
           coordinates: [
             { x: half, y: 0 },
