@@ -1,5 +1,5 @@
+import { categoryValuesIn } from '../../../shared/cad/archicad/answers/categories';
 import { onlyClassificationIn } from '../../../shared/cad/archicad/answers/classifications';
-import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { OpParameter } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, recordsOf } from '../../../shared/read';
@@ -81,9 +81,7 @@ export const settings = {
       const old = await readAll(archicad, ids, {
         command: 'GetCategoryValuesOfElements',
         list: 'categoryValuesOfElements',
-        pick: ({ categoryValues }) =>
-          namedGuidOf(recordsOf(categoryValues).find((value) => value.type === type)?.categoryValueId) ??
-          undefined,
+        pick: (entry) => categoryValuesIn(entry).find((value) => value.type === type)?.guid,
       });
       return restoring(old, (of, valueId) => ({ op: 'ac.category', ids: of, type, valueId }));
     },

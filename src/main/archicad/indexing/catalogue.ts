@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto';
 import { basename, extname } from 'node:path';
+import { categoriesIn } from '../../../shared/cad/archicad/answers/categories';
 import { classificationItemsIn } from '../../../shared/cad/archicad/answers/classifications';
+import { designOptionSetsIn, designOptionsIn } from '../../../shared/cad/archicad/answers/designOptions';
 import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { UNDO_FAVORITE } from '../../../shared/cad/archicad/operations';
 import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
@@ -10,9 +12,8 @@ import { readProjectAttributes } from '../plan/attributes';
 import { readPlanStories } from '../plan/stories';
 import { listIn } from '../values';
 import type { ArchicadCommandSession, Fields } from './ArchicadCommandSession';
-import { readCategoryCatalogue, readDesignOptionSets } from './assignments';
 import type { ProjectFacts } from './ProjectFacts';
-import { catalogueId, joinedName } from './values';
+import { catalogueId, humanizeKey, joinedName } from './values';
 
 /* What a project has beside its elements: each domain fits one batch. */
 
@@ -98,9 +99,16 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
     const answer = await io.tryOfficial('GetAllClassificationsInSystem', { classificationSystemId });
     entities.push(...classificationItems(answer ?? {}, id, name));
   }
-  for (const { guid, name, type, values } of await readCategoryCatalogue(io)) {
+  const categories = categoriesIn((await io.tryTapir('GetElementCategories')) ?? {});
+  for (const { guid, name, type, values } of categories) {
     const parent = `elcat:${guid}`;
-    entities.push({ id: parent, kind: 'category', class: 'ElementCategory', name, extra: { type } });
+    entities.push({
+      id: parent,
+      kind: 'category',
+      class: 'ElementCategory',
+      name: name || humanizeKey(type),
+      extra: { type },
+    });
     for (const value of values) {
       const common = { kind: 'category', class: 'ElementCategoryValue', parent };
       entities.push({ ...common, id: `catval:${value.guid}`, name: value.name });
@@ -123,16 +131,18 @@ function classificationItems(answer: Fields, systemId: string, system: string): 
 }
 
 async function designOptions(io: ArchicadCommandSession): Promise<readonly IndexEntity[]> {
-  const { sets, options } = await readDesignOptionSets(io);
+  const sets = designOptionSetsIn((await io.tryTapir('GetDesignOptionSets')) ?? {});
+  const options = designOptionsIn((await io.tryTapir('GetDesignOptions')) ?? {});
   return [
     ...sets.map(({ guid, name }): IndexEntity => {
       return { id: `optset:${guid}`, kind: 'option', class: 'DesignOptionSet', name };
     }),
     ...options.map(({ guid, name, code, set }): IndexEntity => {
-      const owner = sets.find((one) => one.options.includes(guid)) ?? sets.find((one) => one.name === set);
+      const owner =
+        sets.find((one) => one.options.includes(guid)) ?? sets.find((one) => set !== '' && one.name === set);
       const parent = owner ? `optset:${owner.guid}` : null;
       const common = { id: `opt:${guid}`, kind: 'option', class: 'DesignOption', parent };
-      return { ...common, name: joinedName(code, name), extra: { code, set } };
+      return { ...common, name: joinedName(code, name), extra: { code: code || null, set: set || null } };
     }),
   ];
 }

@@ -1,3 +1,4 @@
+import type { DesignOption } from '../../../shared/cad/archicad/answers/designOptions';
 import type { PlanElement } from '../../../shared/cad/plan';
 import { filledOr } from '../../../shared/read';
 import type {
@@ -11,7 +12,6 @@ import { withArchicadLock } from '../bridge';
 import { readPlanElementsFull } from '../plan/elements';
 import { askAbout, type Fields } from './ArchicadCommandSession';
 import {
-  type DesignOption,
   readClassifications,
   readDesignOptionOfElements,
   readElementCategories,

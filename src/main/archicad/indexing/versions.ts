@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto';
+import type { CategoryValue } from '../../../shared/cad/archicad/answers/categories';
 import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { PlanElement } from '../../../shared/cad/plan';
 import { recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
 import { listIn } from '../values';
 import type { ArchicadCommandSession } from './ArchicadCommandSession';
-import type { CategoryValue, Classifications } from './assignments';
+import type { Classifications } from './assignments';
 import type { PropertyValues } from './properties';
 
 /** What people may change of an element without Archicad counting it as a change of the element itself. */

@@ -1,4 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import type {
+  DesignOption,
+  DesignOptionCombination,
+} from '../../../../shared/cad/archicad/answers/designOptions';
 import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
 import { countLabel } from '../../../kit/text';
@@ -16,8 +20,6 @@ import {
   addCombination,
   addOption,
   addSet,
-  type Combination,
-  type DesignOption,
   type DesignOptionItem,
   type DesignOptionsData,
   deleteItem,
@@ -282,7 +284,11 @@ function Names({ shown, onShow, item, send }: ItemProps<DesignOptionItem> & Show
   );
 }
 
-function ShownOptions({ item, data, send }: ItemProps<Combination> & { readonly data: DesignOptionsData }) {
+function ShownOptions({
+  item,
+  data,
+  send,
+}: ItemProps<DesignOptionCombination> & { readonly data: DesignOptionsData }) {
   return (
     <section aria-label="Shown in this combination" className="flex flex-col gap-1.5">
       <h3 className="text-(--ac-text-2)">Shown in this combination</h3>

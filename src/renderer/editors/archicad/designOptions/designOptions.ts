@@ -1,44 +1,28 @@
+import {
+  type DesignOption,
+  type DesignOptionCombination,
+  type DesignOptionSet,
+  designOptionCombinationsIn,
+  designOptionSetsIn,
+  designOptionsIn,
+} from '../../../../shared/cad/archicad/answers/designOptions';
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import { countedNoun } from '../../../kit/text';
-import { readArchicad, recordsOf } from '../archicadReads';
+import { readArchicad } from '../archicadReads';
 import type { ProjectEdit } from '../dialogs/kit/useProjectEdits';
 import { uniqueName } from '../dialogs/projectChoices';
-import { textOf } from '../elementReads/answers';
-import { guidValue } from '../fields/values';
 
 type Ids = readonly string[];
-type Fields = Readonly<Record<string, unknown>>;
 
-interface Named {
-  readonly guid: string;
-  readonly name: string;
-}
-
-export interface OptionSet extends Named {
-  readonly kind: 'set';
-  readonly options: Ids;
-}
-
-export interface DesignOption extends Named {
-  readonly kind: 'option';
-  readonly code: string;
-  /** The name of its set. */
-  readonly set: string;
-}
-
-/** Shows one option of each set. */
-export interface Combination extends Named {
-  readonly kind: 'combination';
-  readonly active: Ids;
-}
+type Named = Pick<DesignOption, 'guid' | 'name'>;
 
 export interface DesignOptionsData {
-  readonly sets: readonly OptionSet[];
+  readonly sets: readonly DesignOptionSet[];
   readonly options: readonly DesignOption[];
-  readonly combinations: readonly Combination[];
+  readonly combinations: readonly DesignOptionCombination[];
 }
 
-export type DesignOptionItem = OptionSet | DesignOption | Combination;
+export type DesignOptionItem = DesignOptionSet | DesignOption | DesignOptionCombination;
 
 export interface NameAndCode {
   readonly name: string;
@@ -60,37 +44,20 @@ export async function readDesignOptions(src: string): Promise<DesignOptionsData 
   ]);
   if (!sets || !options || !combinations) return null;
   return {
-    sets: namedIn(sets, 'designOptionSets', 'designOptionSetId', (entry) => ({
-      kind: 'set',
-      options: optionIds(entry, 'designOptions'),
-    })),
-    options: namedIn(options, 'designOptions', 'designOptionId', (entry) => ({
-      kind: 'option',
-      code: textOf(entry.id),
-      set: textOf(entry.ownerSetName),
-    })),
-    combinations: namedIn(combinations, 'designOptionCombinations', 'designOptionCombinationId', (entry) => ({
-      kind: 'combination',
-      active: optionIds(entry, 'activeDesignOptions'),
-    })),
+    sets: designOptionSetsIn(sets),
+    options: designOptionsIn(options),
+    combinations: designOptionCombinationsIn(combinations),
   };
 }
 
-function namedIn<Rest>(answer: Fields, list: string, id: string, rest: (entry: Fields) => Rest) {
-  return recordsOf(answer, list).flatMap((entry): (Named & Rest)[] => {
-    const guid = guidValue(entry?.[id]);
-    return entry && guid !== undefined ? [{ guid, name: textOf(entry.name), ...rest(entry) }] : [];
-  });
-}
-
-const optionIds = (entry: Fields, list: string): Ids =>
-  recordsOf(entry, list).flatMap((reference) => guidValue(reference?.designOptionId) ?? []);
-
-export const optionsOf = ({ options }: DesignOptionsData, set: OptionSet): readonly DesignOption[] =>
+export const optionsOf = ({ options }: DesignOptionsData, set: DesignOptionSet): readonly DesignOption[] =>
   options.filter((option) => set.options.includes(option.guid) || option.set === set.name);
 
 /** The set itself, or the one that the option belongs to. */
-export function setOf(data: DesignOptionsData, item: DesignOptionItem | undefined): OptionSet | undefined {
+export function setOf(
+  data: DesignOptionsData,
+  item: DesignOptionItem | undefined,
+): DesignOptionSet | undefined {
   if (item?.kind === 'set') return item;
   return item?.kind === 'option' ? data.sets.find((set) => optionsOf(data, set).includes(item)) : undefined;
 }
@@ -109,7 +76,7 @@ export function addSet({ sets }: DesignOptionsData): ProjectEdit {
   return edit('Add a design option set', { op: 'ac.option.setCreate', name });
 }
 
-export function addOption(data: DesignOptionsData, set: OptionSet): ProjectEdit {
+export function addOption(data: DesignOptionsData, set: DesignOptionSet): ProjectEdit {
   const name = uniqueName('Option', namesOf(data.options));
   const code = String(optionsOf(data, set).length + 1);
   return edit(`Add an option to ${set.name}`, { op: 'ac.option.create', set: set.name, name, code });
@@ -179,7 +146,7 @@ export function renameItem(item: DesignOptionItem, { name, code }: NameAndCode):
 
 /** Has a combination show another option of a set; empty for none. */
 export function showOption(
-  { guid, name, active: before }: Combination,
+  { guid, name, active: before }: DesignOptionCombination,
   ofSet: readonly DesignOption[],
   option: string,
 ): ProjectEdit {

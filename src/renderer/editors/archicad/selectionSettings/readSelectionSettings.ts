@@ -1,3 +1,4 @@
+import { categoriesIn, categoryValuesIn } from '../../../../shared/cad/archicad/answers/categories';
 import {
   type ClassificationSystem,
   classificationSystemsIn,
@@ -7,10 +8,9 @@ import { type PropertyDefinition, propertiesIn } from '../../../../shared/cad/ar
 import { isRecord } from '../../../../shared/isRecord';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
 import type { FieldOption } from '../editorTypes';
-import { batches, commonValue, textOf } from '../elementReads/answers';
+import { batches, commonValue } from '../elementReads/answers';
 import { readClassifications, readClassificationTree, UNCLASSIFIED } from '../elementReads/classifications';
 import { propertyValueIn, readPropertyValues } from '../elementReads/properties';
-import { guidValue } from '../fields/values';
 import { type GdlParameter, gdlParametersIn } from './gdlParameters';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -63,7 +63,7 @@ export async function readSelectionSettings(
     details: detailsIn(details, ids),
     properties: await readProperties(src, ids, propertiesIn(properties ?? {})),
     systems: await readSystems(src, ids, classificationSystemsIn(systems ?? {})),
-    categories: categoriesIn(categories, chosen, ids.length),
+    categories: readCategories(categories, chosen, ids.length),
     parameters: gdlParametersIn(parameters, ids.length),
     isUnread: [details, properties, systems].includes(null),
   };
@@ -129,31 +129,21 @@ async function readSystems(
   return rows;
 }
 
-function categoriesIn(
+function readCategories(
   answer: Fields | null,
   chosen: Fields | null,
   elements: number,
 ): readonly ElementCategory[] {
   const ofElements = recordsOf(chosen, 'categoryValuesOfElements').map(
-    (entry) =>
-      new Map(
-        recordsOf(entry ?? null, 'categoryValues').map((each) => [
-          textOf(each?.type),
-          guidValue(each?.categoryValueId),
-        ]),
-      ),
+    (entry) => new Map(categoryValuesIn(entry ?? {}).map(({ type, guid }) => [type, guid])),
   );
-  return recordsOf(answer, 'categories').flatMap((category) => {
-    const type = textOf(category?.type);
-    // Those of the project's renovation filters are no property of elements.
-    if (!category || type === '' || type === 'RenovationFilter') return [];
-    const options = recordsOf(category, 'values').flatMap((value) => {
-      const guid = guidValue(value?.categoryValueId);
-      return guid === undefined || value?.isVisibleOnUI === false
-        ? []
-        : [{ value: guid, label: textOf(value?.name) }];
-    });
+  return categoriesIn(answer ?? {}).flatMap(({ type, name, values }) => {
+    const options = values.flatMap((value) =>
+      value.isVisible ? { value: value.guid, label: value.name } : [],
+    );
+    // The categories of the project's renovation filters are no property of elements.
+    if (type === 'RenovationFilter' || options.length === 0) return [];
     const value = ofElements.length === elements ? commonValue(ofElements.map((of) => of.get(type))) : null;
-    return options.length === 0 ? [] : [{ type, name: textOf(category.name) || type, options, value }];
+    return { type, name: name || type, options, value };
   });
 }

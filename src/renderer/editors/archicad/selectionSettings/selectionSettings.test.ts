@@ -102,9 +102,9 @@ const ANSWERS: Readonly<Record<string, object>> = {
   },
   GetElementCategories: {
     categories: [
-      { type: 'Position', values: [{ categoryValueId: id('V'), name: 'Interior' }] },
-      { type: 'RenovationFilter', values: [{ categoryValueId: id('r'), name: 'All' }] },
-      { type: 'Unseen', values: [{ categoryValueId: id('u'), isVisibleOnUI: false }] },
+      { categoryId: id('1'), type: 'Position', values: [{ categoryValueId: id('V'), name: 'Interior' }] },
+      { categoryId: id('2'), type: 'RenovationFilter', values: [{ categoryValueId: id('r'), name: 'All' }] },
+      { categoryId: id('3'), type: 'Unseen', values: [{ categoryValueId: id('u'), isVisibleOnUI: false }] },
     ],
   },
   GetCategoryValuesOfElements: {

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { designOptionCombinationsIn } from '../../../../../shared/cad/archicad/answers/designOptions';
 import type { ArchicadUiRequest } from '../../../../../shared/cad/archicad/link';
 import { isRecord } from '../../../../../shared/isRecord';
 import { Notice } from '../../../../../shared/lifecycle';
@@ -177,7 +178,10 @@ const windowSettings = settingList([
         readArchicad(path, 'GetDesignOptionCombinationOfWindow'),
       ]);
       if (!all) return null;
-      const combinations = itemsIn(all, 'designOptionCombinations', 'designOptionCombinationId');
+      const combinations = designOptionCombinationsIn(all).map(({ guid, name }) => ({
+        value: guid,
+        label: name,
+      }));
       const isMainModel = now?.status === 'MainModelOnly';
       return {
         choices: [MAIN_MODEL_ONLY, ...combinations],
