@@ -102,6 +102,20 @@ test('what is selected is dragged by its lines and points, and elsewhere a drag 
   expect(actions.onDragStart(pointer(2, 0.1))).toBe(false);
 });
 
+test('what an edit still moves is where it is drawn: pressed there it stays selected and starts nothing', () => {
+  state().setSelected(['a']);
+  state().setMoved({ ids: ['a'], by: [0, 3], until: Date.now() + 1000 });
+  actions.onPick('b', false, pointer(2, 3));
+  expect(state().selected).toEqual(['a']);
+  expect(actions.onDragStart(pointer(2, 3))).toBe(true);
+  expect(dragStart).not.toHaveBeenCalled();
+
+  // Where the plan still has it, nothing is drawn any more.
+  expect(actions.onDragStart(pointer(2, 0))).toBe(false);
+  expect(dragStart).toHaveBeenCalledOnce();
+  expect(state().modifyTool).toBeNull();
+});
+
 test('a double click opens a selected text, but not at its corners', () => {
   actions.onDoubleClickAt(pointer(10.6, 9.7));
   expect(state().inPlaceText).toBeNull();

@@ -1,9 +1,13 @@
+import { toast } from 'sonner';
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanCanvasProps } from '../../../plans/canvas/planCanvasTypes';
 import type { PlanPointer, PlanScene } from '../../../plans/planTypes';
 import { canvasScale } from '../../../plans/tools/canvasScale';
 import type { ArchicadEditor, EditHit } from '../editorTypes';
+import { movedElements } from '../edits/ahead';
 import { hitTestElement } from '../geometry/hits';
+import { withOwnedIds } from '../geometry/openings';
+import { isHit } from '../picking/pickElementAt';
 import { activeView, isPlanOrWorksheetView, liveWriteBlock } from '../store/readers';
 import { dragTool } from '../tools/drag';
 import { openPetPalette } from '../tools/nodes/petPaletteRows';
@@ -30,7 +34,26 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
 
   /** What of the selection is under the pointer, if it can be edited. */
   function featureUnder({ plan }: PlanPointer): EditHit | null {
-    return isFreeToEdit() ? featureAt(state(), scene(), plan, reach()) : null;
+    const feature = isFreeToEdit() ? featureAt(state(), scene(), plan, reach()) : null;
+    // The plan still has it there, but it is already drawn elsewhere.
+    return feature && state().moved?.ids.includes(feature.id) ? null : feature;
+  }
+
+  /** Whether the pointer is on an element that is already drawn in its new position, but not yet there in the plan. */
+  function isOnMoving({ plan: point }: PlanPointer): boolean {
+    const { moved, plan } = state();
+    const drawing = scene();
+    if (!moved || !plan || !drawing) return false;
+    const elements = shownElements(state());
+    const moving = withOwnedIds([...elements.values()], moved.ids);
+    const scale = canvasScale(editor.canvas());
+    return movedElements(moved, moving).some(({ ids, map }) =>
+      drawing.hits.some((hit) => {
+        if (!ids.has(hit.element)) return false;
+        const rings = hit.rings.map((ring) => ring.map(map));
+        return isHit({ ...hit, rings }, point, scale, elements.get(hit.element));
+      }),
+    );
   }
 
   /** The first click on a hole of the only selected element picks the hole. Answers whether it did. */
@@ -58,6 +81,8 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
       // The click only ends the text.
       if (inPlaceText) return undefined;
       if (tool === 'marquee') return areas.begin(pointer);
+      // The click is not meant for what lies below.
+      if (isOnMoving(pointer)) return undefined;
       if (!additive) {
         if (pickHole(pointer)) return undefined;
         const feature = featureUnder(pointer);
@@ -77,6 +102,10 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
     },
     onDragStart(press) {
       if (state().inPlaceText) return true;
+      if (state().tool === 'arrow' && isOnMoving(press)) {
+        toast.message('An edit is still on its way to Archicad.');
+        return true;
+      }
       const feature = featureUnder(press);
       if (!feature) return areas.dragStart(press);
       // A node or an end of the only selected element goes alone; whatever else is dragged takes all along.

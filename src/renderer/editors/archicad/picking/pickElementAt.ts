@@ -51,7 +51,7 @@ export function pickElementAt(
   return best?.element ?? null;
 }
 
-function isHit(
+export function isHit(
   { rings }: PlanHit,
   point: PlanPoint,
   scale: number,
