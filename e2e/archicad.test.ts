@@ -213,7 +213,17 @@ test('a surface gets another name and a classification is added, and both are ta
   await page.keyboard.type('Foundation');
   await person.key('Enter');
   await person.press('1.9 Foundation', 'option');
-  await person.press('Close');
+
+  // Closing the dialog while one change is on its way asks about the text typed for another entry.
+  await person.fill('Name', 'Foundations');
+  await person.press('1 Structure', 'option');
+  await person.fill('Name', 'Structures');
+  program.act('delay', { ms: 3000, times: 1 });
+  await person.press('Apply');
+  await person.key('Escape');
+  await person.press('Discard');
+  await isClosed();
+  await person.press('Undo Change the classification 1');
   await person.press('Undo Add the classification 1.9');
   await person.press('Undo Change the attributes');
   await app.process.until('the surface has its name again', () => surfaces().includes('Oak'));

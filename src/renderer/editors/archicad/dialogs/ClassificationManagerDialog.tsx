@@ -121,7 +121,7 @@ export function ClassificationManagerDialog() {
       title="Classification Manager"
       note="Items keep their identity when renamed, so classified elements follow."
       className="sm:max-w-[680px]"
-      isChanged={typed.hasChanges || !isFormEmpty}
+      hasUnsent={edits.hasUnsent(!isFormEmpty)}
       isSending={isSending}
       onMain={form ? add : apply}
     >

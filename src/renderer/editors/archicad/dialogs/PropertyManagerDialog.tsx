@@ -80,7 +80,7 @@ export function PropertyManagerDialog() {
       title="Property Manager"
       note="Custom properties by group. A new property is available for every classification."
       className="sm:max-w-[680px]"
-      isChanged={typed.hasChanges || (form !== null && form.name.trim() !== '')}
+      hasUnsent={edits.hasUnsent(form !== null && form.name.trim() !== '')}
       isSending={isSending}
       onMain={form ? add : apply}
     >

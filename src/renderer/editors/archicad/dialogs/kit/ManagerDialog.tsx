@@ -4,17 +4,16 @@ import { useArchicad } from '../../editorContext';
 import { ProjectDialog, type ProjectDialogProps, useDiscardQuestion } from './ProjectDialog';
 
 export interface ManagerDialogProps extends Omit<ProjectDialogProps, 'onLeave'> {
-  /** Something was typed in it that has not been applied. */
-  readonly isChanged: boolean;
+  /** Whether something was typed that closing the dialog would lose. */
+  readonly hasUnsent: boolean;
   readonly isSending: boolean;
   readonly children: ReactNode;
 }
 
 /** What is done in it goes to Archicad at once, each thing as a step of its own. */
-export function ManagerDialog({ isChanged, isSending, children, ...rest }: ManagerDialogProps) {
+export function ManagerDialog({ hasUnsent, isSending, children, ...rest }: ManagerDialogProps) {
   const { closeDialog } = useArchicad().store.getState();
-  // What is on its way can't be called back.
-  const askFirst = useDiscardQuestion(isChanged && !isSending);
+  const askFirst = useDiscardQuestion(hasUnsent);
   const leave = () => askFirst(closeDialog);
   return (
     <ProjectDialog {...rest} onLeave={leave}>

@@ -46,9 +46,10 @@ export function textChange<Field extends string>(
 const typedTexts = eachOf(eachOf(text));
 
 export interface Typed<Entry, Field extends string> {
-  readonly hasChanges: boolean;
   /** The GUID of the first entry with a change. */
   readonly first: string | null;
+  /** Whether entries other than these have a change. */
+  hasChangesBeside(guids: readonly string[]): boolean;
   changeOf(entry: Entry): TextChange<Field> | null;
   textsOf(entry: Entry): Readonly<Record<Field, string>>;
   type(entry: Entry, field: Field, text: string): void;
@@ -75,7 +76,7 @@ export function useTyped<Entry extends { readonly guid: string }, Field extends 
   useEffect(() => forgetApplied(), [entries]);
   return {
     changeOf,
-    hasChanges: Object.keys(typed).length > 0,
+    hasChangesBeside: (guids) => Object.keys(typed).some((guid) => !guids.includes(guid)),
     first: Object.keys(typed)[0] ?? null,
     textsOf: (entry) => ({ ...textsOf(entry), ...typed[entry.guid] }),
     type(entry, field, text) {
@@ -88,22 +89,28 @@ export function useTyped<Entry extends { readonly guid: string }, Field extends 
 }
 
 /** Changes and deletions of entries, after which their list tells what has become of it. */
-export function useEntryEdits<Entry>(
-  { forget }: Pick<Typed<Entry, string>, 'forget'>,
+export function useEntryEdits<Entry extends { readonly guid: string }>(
+  { forget, hasChangesBeside }: Pick<Typed<Entry, string>, 'forget' | 'hasChangesBeside'>,
   readAgain: () => void,
 ) {
   const edits = useProjectEdits();
+  const { sent } = edits;
   return {
     ...edits,
+    /** Whether something was typed that Archicad neither has nor is being sent. An edit on its way can't be called back. */
+    hasUnsent(isNewEntryTyped: boolean): boolean {
+      const isNewEntrySent = sent !== null && !sent.entries;
+      return hasChangesBeside(sent?.entries ?? []) || (isNewEntryTyped && !isNewEntrySent);
+    },
     change: (entry: Entry, edit: ProjectEdit) =>
-      edits.send(edit, ({ became }) => {
+      edits.send({ ...edit, entries: [entry.guid] }, ({ became }) => {
         if (became === 'waiting') forget([entry]);
         // After a refusal, too: somebody else may have changed the entry.
         else readAgain();
       }),
     /** `entries` has all that go with the deleted one. */
     remove: (entries: readonly Entry[], edit: ProjectEdit) =>
-      edits.send(edit, ({ became }) => {
+      edits.send({ ...edit, entries: entries.map(({ guid }) => guid) }, ({ became }) => {
         if (became === 'refused') return;
         forget(entries);
         readAgain();
