@@ -9,6 +9,8 @@ const CLOSING_MS = 3000;
  * with the port.
  */
 export function startBrowserRelay({ program, linuxPathOf, home }) {
+  const running = new Set();
+  process.on('exit', () => running.forEach(killGroup));
   const server = createServer((socket) => {
     let received = Buffer.alloc(0);
     const args = [];
@@ -31,13 +33,17 @@ export function startBrowserRelay({ program, linuxPathOf, home }) {
         detached: true,
         env: { ...process.env, HOME: home },
       });
+      running.add(browser);
       const [, , , commands, events] = browser.stdio;
       // A browser that has ended closes the socket below; nothing else is left to do then.
       commands.on('error', () => {});
       commands.write(firstCommands);
       socket.pipe(commands);
       events.pipe(socket);
-      browser.on('exit', () => socket.destroy());
+      browser.on('exit', () => {
+        running.delete(browser);
+        socket.destroy();
+      });
       socket.on('close', () => {
         commands.destroy();
         setTimeout(() => killGroup(browser), CLOSING_MS).unref();
