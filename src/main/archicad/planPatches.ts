@@ -1,6 +1,6 @@
 import type { ArchicadPlanPatch } from '../../shared/cad/archicad/link';
 import { covers, sessionStart } from '../../shared/cad/revision';
-import { BurstReader, type WaitingChanges } from '../cad/BurstReader';
+import { BurstReader, type ChangeQueue } from '../cad/BurstReader';
 import { ChangedIds, type Changes } from '../cad/ChangedIds';
 import { isArchicadAway } from './openProject';
 import type { ArchicadJournal, ArchicadPlans, ChangeSet, PlanPatch } from './parts';
@@ -24,7 +24,7 @@ interface Unread extends Changes<string> {
   readonly hasStories: boolean;
 }
 
-class UnreadChanges implements WaitingChanges<Unread> {
+class UnreadPlanChanges implements ChangeQueue<Unread> {
   readonly #ids = new ChangedIds<string>();
   #hasStories = false;
 
@@ -59,7 +59,7 @@ const hasElements = ({ changed, deleted }: Changes<string>): boolean => changed.
  * can't be read in the end is left to the pages: `patchedTo` moves past it, so they see that they lack something.
  */
 export class PlanPatches {
-  readonly #unread = new UnreadChanges();
+  readonly #unread = new UnreadPlanChanges();
   readonly #reader: BurstReader<Unread>;
   #patchedTo: string;
   /** Elements that Archicad can't draw yet. */

@@ -1,7 +1,7 @@
 const RETRIES = 3;
 
 /** What has changed in a document and is still to be read, as `ChangedIds` keeps it. */
-export interface WaitingChanges<Taken> {
+export interface ChangeQueue<Taken> {
   readonly isEmpty: boolean;
   take(): Taken;
   putBack(taken: Taken): void;
@@ -34,7 +34,7 @@ export class BurstReader<Taken> {
   #timer: NodeJS.Timeout | undefined;
 
   constructor(
-    private readonly waiting: WaitingChanges<Taken>,
+    private readonly waiting: ChangeQueue<Taken>,
     private readonly reading: Reading<Taken>,
   ) {}
 

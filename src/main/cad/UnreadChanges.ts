@@ -1,5 +1,5 @@
 import { covers, type PatchReach, parseRevision, patchedRevision } from '../../shared/cad/revision';
-import type { WaitingChanges } from './BurstReader';
+import type { ChangeQueue } from './BurstReader';
 import { ChangedIds, type Changes } from './ChangedIds';
 
 export interface DocumentChanges<Id> extends Changes<Id> {
@@ -24,7 +24,7 @@ export interface HistorySet<Id> {
  * What has changed in a document and is still to be read, as far as its program has told. What nobody can tell, or the
  * program doesn't give, is left to the pages: `patchedTo` moves past it, so they see that they lack something.
  */
-export class UnreadChanges<Id> implements WaitingChanges<Unread<Id>> {
+export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
   readonly #ids = new ChangedIds<Id>();
   #tables = false;
   #since: number | null = null;

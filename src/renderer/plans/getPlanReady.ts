@@ -1,11 +1,11 @@
 import type { PlanDocument } from '../../shared/cad/plan';
 import { piecesOf } from './draw/pieces';
-import { inTurns } from './inTurns';
+import { runInSlices } from './runInSlices';
 import { planSceneSteps } from './scene/buildPlanScene';
 
 /** Builds the story that a plan opens with, which takes a second for a large one. */
 export const getPlanReady = (document: PlanDocument, signal: AbortSignal): Promise<void> =>
-  inTurns(readySteps(document), signal);
+  runInSlices(readySteps(document), signal);
 
 function* readySteps(document: PlanDocument): Generator<void, void> {
   const { drawables } = yield* planSceneSteps(document, document.activeStory);

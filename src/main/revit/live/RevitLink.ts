@@ -16,9 +16,9 @@ import type {
   RevitJournalFields,
   RevitJournals,
 } from '../parts';
-import { ChangeFollower, type FollowerParts, type PlanProblem } from './ChangeFollower';
 import { EditorMarks } from './EditorMarks';
 import { activeViewOf, changeOf, type PostedChange, type PostedEvent, postedEventOf } from './postedEvent';
+import { type FollowerParts, type PlanProblem, RevitChangeFollower } from './RevitChangeFollower';
 
 const SUBSCRIBE_MS = 15_000;
 const UNSUBSCRIBE_MS = 5000;
@@ -52,7 +52,7 @@ const openingOf = ({ instance, document, port }: RevitHolder): string =>
 /** Follows one document in the Revit that has it open, for all pages that show it. */
 export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
   readonly marks = new EditorMarks();
-  readonly #follower: ChangeFollower;
+  readonly #follower: RevitChangeFollower;
   #serial: RevitHolder['document']['serial'] = null;
   #subscriber: string | null = null;
   /** Tells one opening of the document from another, also where Revit reports no revision that can be compared. */
@@ -77,7 +77,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       workshared: null,
       savedAt: null,
     });
-    this.#follower = new ChangeFollower(file, facts, parts, {
+    this.#follower = new RevitChangeFollower(file, facts, parts, {
       port: () => this.state.port,
       onRevision: (revision) => this.adoptRevision(revision),
       onUntold: (change) => this.#noteUntold(change),

@@ -9,7 +9,7 @@ import { revitRequest } from '../bridge';
 import { revitCacheFile } from '../cache';
 import type { RevitEditorCalls, RevitFacts, RevitHolder } from '../parts';
 import { revitOpIds } from './batches';
-import { createRevitEdits, type EditParts } from './edits';
+import { createRevitEditCalls, type EditParts } from './edits';
 
 const CAPTURE_MS = 120_000;
 const UI_MS = 30_000;
@@ -62,7 +62,7 @@ export function createRevitEditorCalls(
 
   return {
     revitOpIds,
-    ...createRevitEdits(parts),
+    ...createRevitEditCalls(parts),
 
     async revitReadCall(request) {
       if (!isRecord(request) || !request.path || typeof request.route !== 'string') {

@@ -52,7 +52,7 @@ interface Edit {
   readonly journal: (fields: RevitJournalFields) => Promise<void>;
 }
 
-export function createRevitEdits({
+export function createRevitEditCalls({
   bridge,
   journals,
   live,

@@ -1,12 +1,12 @@
 import type { ModelChanges } from '../../cad/ModelChanges';
 import type { TaskQueue } from '../../taskQueue';
-import type { ModelFiles } from './ModelFiles';
+import type { RevitModelFiles } from './RevitModelFiles';
 
 /** The 3D model of one document. */
 export interface Model {
   /** Of the document. */
   readonly path: string;
-  readonly files: ModelFiles;
+  readonly files: RevitModelFiles;
   readonly changes: ModelChanges<number>;
   /** Patches won't do any more. */
   needsExport: boolean;

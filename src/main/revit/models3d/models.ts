@@ -2,10 +2,10 @@ import { DocumentMap } from '../../cad/DocumentMap';
 import { ModelChanges } from '../../cad/ModelChanges';
 import { createTaskQueue } from '../../taskQueue';
 import type { RevitBridge, RevitFacts, RevitModels, RevitOpener, RevitPlans } from '../parts';
-import { ModelFiles } from './ModelFiles';
 import type { Model } from './model';
 import { patchModel } from './patchModel';
 import { prepareModel } from './prepareModel';
+import { RevitModelFiles } from './RevitModelFiles';
 
 interface ModelParts {
   readonly bridge: RevitBridge;
@@ -18,7 +18,7 @@ export function createRevitModels({ home }: Pick<RevitFacts, 'home'>, parts: Mod
   const modelOf = (path: string): Model => {
     const known = models.get(path);
     if (known) return known;
-    const files = new ModelFiles(path, home);
+    const files = new RevitModelFiles(path, home);
     const model: Model = {
       path,
       files,

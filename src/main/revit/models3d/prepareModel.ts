@@ -7,9 +7,9 @@ import { cancelledResult, type PrepareProgressListener } from '../../models/prep
 import { revitBusyMessage, revitRequest } from '../bridge';
 import { readRevitChanges } from '../changes';
 import type { RevitBridge, RevitOpener, RevitPlans } from '../parts';
-import { presentPatches } from './ModelFiles';
 import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
 import { patchModel } from './patchModel';
+import { presentPatches } from './RevitModelFiles';
 
 /** While Revit can't say whether a model is current, a young one counts as such. */
 const REVIT_EXPORT_TTL_MS = 120_000;

@@ -8,7 +8,7 @@ import { isRhinoOccupied, rhinoRequest } from '../bridge';
 import { rhinoChangesOf, rhinoRevision } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoInstance, RhinoJournals } from '../parts';
 import { rhinoCommandOf } from '../records';
-import { ChangeFollower, type FollowerParts } from './ChangeFollower';
+import { type FollowerParts, RhinoChangeFollower } from './RhinoChangeFollower';
 
 const SUBSCRIBE_MS = 5000;
 const UNSUBSCRIBE_MS = 3000;
@@ -42,7 +42,7 @@ interface ToldChange {
 
 /** Follows one document in the Rhino that has it open, for all pages that show it. */
 export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
-  readonly #follower: ChangeFollower;
+  readonly #follower: RhinoChangeFollower;
   #subscriber: string | null = null;
 
   constructor(
@@ -66,7 +66,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       command: null,
       outdated: false,
     });
-    this.#follower = new ChangeFollower(file, facts, parts, {
+    this.#follower = new RhinoChangeFollower(file, facts, parts, {
       port: () => this.state.port,
       onUntold: ({ ids, revision, source }) => this.#tellChange({ ids, revision, source, label: null }),
       onTried: (problem) => {

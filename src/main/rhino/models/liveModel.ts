@@ -14,7 +14,7 @@ import { rhinoRequest } from '../bridge';
 import { readRhinoChanges, rhinoRevision } from '../changes';
 import type { RhinoBridge, RhinoHolder } from '../parts';
 import { rhinoPointOf } from '../records';
-import type { ModelFiles } from './ModelFiles';
+import type { RhinoModelFiles } from './RhinoModelFiles';
 import { type AskRhino, whenFree } from './whenFree';
 
 const STEP_MS = 60_000;
@@ -27,7 +27,7 @@ type Fields = Readonly<Record<string, unknown>>;
 export interface LiveModel {
   /** Of the document. */
   readonly path: string;
-  readonly files: ModelFiles;
+  readonly files: RhinoModelFiles;
   readonly changes: ModelChanges<string>;
   /** For everything that reads or writes the files. */
   readonly queue: TaskQueue;

@@ -11,7 +11,7 @@ import type { RhinoBridge, RhinoFacts, RhinoModels } from '../parts';
 import { FileModels, type ReadRhinoFile } from './fileModel';
 import { type LiveModel, patchLiveModel, prepareLiveModel } from './liveModel';
 import { readLivePackage } from './livePackage';
-import { ModelFiles } from './ModelFiles';
+import { RhinoModelFiles } from './RhinoModelFiles';
 import { type AskRhino, whenFree } from './whenFree';
 
 const OFFLINE = { status: 'offline', message: 'The document is not open in Rhino.' } as const;
@@ -28,7 +28,13 @@ export function createRhinoModels(
     if (known) return known;
     const changes = new ModelChanges<string>();
     const { inRhino } = bridge;
-    const model = { path, files: new ModelFiles(path, home), changes, queue: createTaskQueue(), inRhino };
+    const model = {
+      path,
+      files: new RhinoModelFiles(path, home),
+      changes,
+      queue: createTaskQueue(),
+      inRhino,
+    };
     models.set(path, model);
     return model;
   };

@@ -6,8 +6,8 @@ import type { PrepareOptions, PrepareResult } from '../../../shared/records/mode
 import { readFileBytes } from '../../app/files/fileBytes';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { getPlanReady } from '../../plans/getPlanReady';
-import { inTurns } from '../../plans/inTurns';
 import { parseJsonSteps } from '../../plans/parseJsonSteps';
+import { runInSlices } from '../../plans/runInSlices';
 
 export interface PreparedPlan {
   readonly prepared: PrepareResult;
@@ -42,7 +42,7 @@ async function readPlanFile(prepared: PrepareResult, signal: AbortSignal): Promi
   const bytes = await readFileBytes(prepared.path, signal);
   const isOld = prepared.app === 'archicad' && prepared.source !== 'converted';
   const steps = parseJsonSteps(bytes, 'elements', isOld ? upperPlan : undefined);
-  const file = planIn(await inTurns(steps, signal));
+  const file = planIn(await runInSlices(steps, signal));
   signal.throwIfAborted();
   // Nobody will bring the levels that are missing, so the plan covers nothing.
   const plan = prepared.isPartial ? { ...file, revision: null } : file;

@@ -48,7 +48,7 @@ export function movedElements(moved: MovedState, moving: ReadonlySet<string>): r
   return a && b ? [{ ids: moving, map: (point) => mirrorPoint(point, a, b) }] : [];
 }
 
-export interface WaitingChanges {
+export interface QueuedPlanChanges {
   /** Where they will be, by all edits that wait. */
   readonly moved: readonly MovedElements[];
   readonly deleted: Ids;
@@ -56,11 +56,11 @@ export interface WaitingChanges {
 }
 
 /** What the edits of a drawing that wait for the agent will have changed of it. */
-export function waitingChanges(
+export function queuedPlanChanges(
   pending: readonly PendingEdit[],
   plan: PlanDocument,
   databaseId: string | null,
-): WaitingChanges {
+): QueuedPlanChanges {
   const places = new Map<string, { readonly way: string; readonly map: PointMap }>();
   const deleted: string[] = [];
   const added: EditGhost[] = [];

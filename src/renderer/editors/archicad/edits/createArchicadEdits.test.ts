@@ -12,7 +12,7 @@ import { fakeDolva } from '../../../dev/fakeDolva';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditorStore, CreateSpec, EditSpecOf } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
-import { waitingChanges } from './ahead';
+import { queuedPlanChanges } from './ahead';
 import { createArchicadEdits } from './createArchicadEdits';
 import { createdGroupsOf, groupCreationLabel, noteGroupStep } from './createdGroups';
 
@@ -196,7 +196,7 @@ test('edits that could not be sent keep their place and their drawing', async ()
   expect(state().pending).toEqual(queue);
   const plan = state().plan as PlanDocument;
   // Both are drawn where they will be.
-  expect(waitingChanges(queue, plan, null)).toMatchObject({
+  expect(queuedPlanChanges(queue, plan, null)).toMatchObject({
     added: [{ key: 'new', queued: true }],
     moved: [{ ids: new Set(['a']) }],
   });

@@ -4,7 +4,7 @@ import type { PlanScene, PlanStyleMaps } from '../../../plans/planTypes';
 import { buildPlanScene, buildViewScene } from '../../../plans/scene/buildPlanScene';
 import { planStyleMaps } from '../../../plans/scene/planStyleMaps';
 import { useArchicadSelector } from '../editorContext';
-import { type WaitingChanges, waitingChanges } from '../edits/ahead';
+import { type QueuedPlanChanges, queuedPlanChanges } from '../edits/ahead';
 import { withOwnedIds } from '../geometry/openings';
 import { activeDatabaseId, activePlan, activeView, drawingScale } from '../store/readers';
 
@@ -16,11 +16,11 @@ export interface ShownScene {
   /** Empty while nothing moves. */
   readonly moving: ReadonlySet<string>;
   /** What the edits that wait for the agent will have changed. */
-  readonly waiting: WaitingChanges;
+  readonly waiting: QueuedPlanChanges;
 }
 
 const NONE: ReadonlySet<string> = new Set();
-const NOTHING_WAITS: WaitingChanges = { moved: [], deleted: [], added: [] };
+const NOTHING_WAITS: QueuedPlanChanges = { moved: [], deleted: [], added: [] };
 
 /** Without the layers that are hidden in Archicad, and those hidden in this tab. */
 export function stylesOf(plan: PlanDocument, hiddenLayers: readonly number[]): PlanStyleMaps {
@@ -81,7 +81,8 @@ export function useShownScene(): ShownScene {
     [movedIds, elements],
   );
   const waiting = useMemo(
-    () => (shownPlan && pending.length > 0 ? waitingChanges(pending, shownPlan, databaseId) : NOTHING_WAITS),
+    () =>
+      shownPlan && pending.length > 0 ? queuedPlanChanges(pending, shownPlan, databaseId) : NOTHING_WAITS,
     [pending, shownPlan, databaseId],
   );
   const shown = useMemo(() => {

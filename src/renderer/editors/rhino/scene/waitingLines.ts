@@ -5,13 +5,13 @@ import type { RhinoFrame, RhinoQueuedEdit } from '../editorTypes';
 import { rhinoMatrixToViewer, rhinoToViewer } from './frame';
 
 /** What the edits that wait do to objects that are there. */
-export interface WaitingChanges {
+export interface QueuedObjectChanges {
   readonly deleted: ReadonlySet<string>;
   /** Transforms of the model, of those that will stand elsewhere. */
   readonly moved: ReadonlyMap<string, Matrix4>;
 }
 
-export function waitingChanges(pending: readonly RhinoQueuedEdit[]): WaitingChanges {
+export function queuedObjectChanges(pending: readonly RhinoQueuedEdit[]): QueuedObjectChanges {
   const deleted = new Set<string>();
   const moved = new Map<string, Matrix4>();
   for (const operation of pending.flatMap(({ operations }) => operations)) {
@@ -33,7 +33,7 @@ export function waitingLines(
 ): Float32Array {
   const points: number[] = [];
   const point = new Vector3();
-  for (const [id, transform] of waitingChanges(pending).moved) {
+  for (const [id, transform] of queuedObjectChanges(pending).moved) {
     const matrix = rhinoMatrixToViewer(frame, transform);
     const { positions = new Float32Array() } = wires.get(id) ?? {};
     for (let at = 0; at < positions.length; at += 3) {

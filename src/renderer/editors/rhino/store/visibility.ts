@@ -1,5 +1,5 @@
 import type { RhinoDocState } from '../editorTypes';
-import { waitingChanges } from '../scene/waitingLines';
+import { queuedObjectChanges } from '../scene/waitingLines';
 
 type Layers = Pick<RhinoDocState, 'tier' | 'catalog' | 'localHiddenLayers'>;
 
@@ -26,7 +26,7 @@ type Visibility = Layers & Pick<RhinoDocState, 'objects' | 'optimisticHidden' | 
 /** Tells of an object whether it is shown. What waits to be moved is drawn in its new place instead. */
 export function rhinoVisibilityFilter(state: Visibility): (id: string) => boolean {
   const { objects, optimisticHidden } = state;
-  const { deleted, moved } = waitingChanges(state.pending);
+  const { deleted, moved } = queuedObjectChanges(state.pending);
   const hidden = hiddenLayers(state);
   return (id) => {
     if (optimisticHidden.has(id) || deleted.has(id) || moved.has(id)) return false;

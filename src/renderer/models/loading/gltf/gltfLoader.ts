@@ -6,9 +6,9 @@ import type { ModelLoader } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
 import { scaleToMetres } from '../scaleToMetres';
 import { FilesOfGltf } from './FilesOfGltf';
-import { inTurns } from './inTurns';
 import { levelsIn } from './metadata';
 import { describeNode, tagElements } from './tagElements';
+import { yieldBetweenNodes } from './yieldBetweenNodes';
 
 export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal, isForeign } = {}) => {
   // Its decoder starts with the first compressed mesh.
@@ -18,7 +18,7 @@ export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal, isFor
     const { scene } = await new GLTFLoader()
       .setDRACOLoader(draco)
       .register(files.plugin)
-      .register(inTurns)
+      .register(yieldBetweenNodes)
       .parseAsync(bytes.buffer, '');
     throwIfAborted(signal);
     const root = new Group().add(scene);

@@ -3,7 +3,7 @@ import { arcSegmentsOf } from '../../../../../shared/geometry/arcs';
 import { STRUCTURE_PREFIX } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
 import { roundCoord, roundPoint } from '../../geometry/points';
-import type { PayloadContext } from './createElements';
+import type { PayloadContext } from './placeElements';
 
 /** Parts of the data from which Archicad makes elements. Fields that are undefined never reach it. */
 

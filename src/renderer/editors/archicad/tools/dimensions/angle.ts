@@ -10,8 +10,8 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { boolValue } from '../../fields/values';
 import { type PointPair, segmentIntersection } from '../../geometry/contours';
 import { roundPoint } from '../../geometry/points';
-import { createElements } from '../creating/createElements';
 import { dimensionPayload } from '../creating/payloads';
+import { placeElements } from '../creating/placeElements';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
@@ -118,7 +118,7 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
     if (!arc) return;
     reset();
     const ends = ([a, b]: PointPair) => ({ begCoordinate: roundPoint(a), endCoordinate: roundPoint(b) });
-    void createElements(context, {
+    void placeElements(context, {
       kind: 'AngleDimension',
       label: 'Angle Dim.',
       ghost: arcShapes(arc, 1 / scaleOf(context)),

@@ -6,7 +6,7 @@ import { LevelDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue, textValue } from '../../fields/values';
 import { roundCoord, roundPoint } from '../../geometry/points';
-import { createElements } from '../creating/createElements';
+import { placeElements } from '../creating/placeElements';
 import { onPaper } from '../drafting/typedText';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
@@ -72,7 +72,7 @@ function tellsLevels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     spec,
     down({ point }) {
       const surface = surfaceAt(point);
-      void createElements(context, {
+      void placeElements(context, {
         kind: 'LevelDimension',
         label: 'Level Dim.',
         ghost: marker(point, surface),

@@ -8,7 +8,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, FieldOption }
 import { DIMENSION_TYPES, MARKER_TYPES, TEXT_POSITIONS, WITNESS_FORMS } from '../../fields/choices';
 import { numberValue } from '../../fields/values';
 import { roundCoord, unitVector } from '../../geometry/points';
-import { createElements } from '../creating/createElements';
+import { placeElements } from '../creating/placeElements';
 import { unknownDefault } from '../drafting/typedText';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
@@ -94,7 +94,7 @@ function measuresLines(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
 
   function place(at: PlanPoint): void {
     const [measured, { x, y }] = [points, direction()];
-    void createElements(context, {
+    void placeElements(context, {
       kind: 'Dimension',
       label: 'Dimension',
       ghost: preview(at),

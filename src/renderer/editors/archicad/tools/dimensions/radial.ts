@@ -8,8 +8,8 @@ import { RadialDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, textValue } from '../../fields/values';
 import { roundPoint, unitVector } from '../../geometry/points';
-import { createElements } from '../creating/createElements';
 import { dimensionPayload } from '../creating/payloads';
+import { placeElements } from '../creating/placeElements';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, paperSizeSetting, penSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
@@ -96,7 +96,7 @@ function measuresRadii(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
     const onCurve = out(curve.c, curve.u, curve.r);
     if (pointDistance(figure, onCurve) <= 1e-4) return;
     picked = null;
-    void createElements(context, {
+    void placeElements(context, {
       kind: 'RadialDimension',
       label: 'Radial Dim.',
       hostIds: [curve.element],

@@ -13,8 +13,8 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import { ArcToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { roundCoord, roundPoint } from '../../geometry/points';
-import { createElements, type PayloadContext } from '../creating/createElements';
 import { draftingPayload, linePenAndType } from '../creating/payloads';
+import { type PayloadContext, placeElements } from '../creating/placeElements';
 import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 
@@ -127,7 +127,7 @@ function drawsArcs(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
     const drawn = figureAt(begun, points, at, sweep);
     points = [];
     if (!drawn) return;
-    void createElements(context, {
+    void placeElements(context, {
       kind: drawn.kind === 'arc' ? 'Arc' : 'Circle',
       label: `Draw ${NAMES[drawn.kind]}`,
       items: (payload) => [itemOf(drawn, payload)],

@@ -10,7 +10,7 @@ import { GridElementToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { numberValue, textValue } from '../../fields/values';
 import { roundPoint, unitVector } from '../../geometry/points';
-import { createElements } from '../creating/createElements';
+import { placeElements } from '../creating/placeElements';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
 
@@ -75,7 +75,7 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
     start = null;
     const text = marker();
     const isOwn = wished() !== undefined;
-    void createElements(context, {
+    void placeElements(context, {
       kind: 'GridElement',
       label: `Draw grid line ${text}`,
       ghost: shapes(from, to, text),

@@ -7,8 +7,8 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { LEADER_SHAPES } from '../../fields/choices';
 import { numberValue, textValue } from '../../fields/values';
 import { roundPoint } from '../../geometry/points';
-import { createElements } from '../creating/createElements';
 import { draftingPayload } from '../creating/payloads';
+import { placeElements } from '../creating/placeElements';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import {
@@ -89,7 +89,7 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
     if (!begin || !middle || !end) return;
     typed.type(end, 'LeftMiddle', (text, changes, heightMm) => {
       const [first = '', ...more] = text.split(/\r\n?|\n/);
-      return createElements(context, {
+      return placeElements(context, {
         kind: 'Label',
         label: 'Label',
         isKept: true,

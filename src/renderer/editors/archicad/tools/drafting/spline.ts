@@ -5,8 +5,8 @@ import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import { SplineToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { roundPoint } from '../../geometry/points';
-import { createElements } from '../creating/createElements';
 import { draftingPayload, linePenAndType } from '../creating/payloads';
+import { placeElements } from '../creating/placeElements';
 import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
@@ -59,7 +59,7 @@ function drawsSplines(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
     const drawn = points;
     if (drawn.length < 3) return;
     points = [];
-    void createElements(context, {
+    void placeElements(context, {
       kind: 'Spline',
       label: 'Draw a spline',
       items: (payload) => [

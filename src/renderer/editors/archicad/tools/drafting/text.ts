@@ -6,8 +6,8 @@ import { TextToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { boolValue, numberValue } from '../../fields/values';
 import { roundPoint } from '../../geometry/points';
-import { createElements } from '../creating/createElements';
 import { layerAndFavorite } from '../creating/payloads';
+import { placeElements } from '../creating/placeElements';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, penSetting, toolSetting } from '../settings/toolSettings';
 import { TEXT_HEIGHT_SETTING, TEXT_STYLE_SETTINGS, TypedText, textStylePayload } from './typedText';
@@ -47,7 +47,7 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
 
   function write(at: PlanPoint): void {
     typed.type(at, 'LeftTop', (text, changes, heightMm) =>
-      createElements(context, {
+      placeElements(context, {
         kind: 'Text',
         label: 'Text',
         isKept: true,

@@ -15,7 +15,7 @@ import { OPENING_PROBLEMS } from '../../edits/openingSlides';
 import { numberValue, textValue } from '../../fields/values';
 import { openingSideFromHand } from '../../geometry/openings';
 import { roundCoord } from '../../geometry/points';
-import { createElements, type PayloadContext } from '../creating/createElements';
+import { type PayloadContext, placeElements } from '../creating/placeElements';
 import { LIBRARY_PART_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
@@ -73,7 +73,7 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
     const { hit, along } = placement;
     const { refSide, ...flags } = openingSideFromHand(hand);
     const side = { ...flags, refSide: refSide !== turnsReveal };
-    void createElements(context, {
+    void placeElements(context, {
       kind: spec.draws?.kind,
       label: `Place a ${kind}`,
       items: (payload) => [openingPayload(payload, hit.el.guid, along, side)],

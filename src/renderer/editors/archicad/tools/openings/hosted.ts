@@ -7,7 +7,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { numberValue } from '../../fields/values';
 import { roundCoord, roundPoint } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
-import { createElements, type PayloadContext } from '../creating/createElements';
+import { type PayloadContext, placeElements } from '../creating/placeElements';
 import { elementUnder } from '../dimensions/level';
 import { drawTool } from '../drawTool';
 import { sizeSetting, toolSetting } from '../settings/toolSettings';
@@ -143,7 +143,7 @@ function createHoleTool<Item extends Fields>(
       look(raw);
       if (!place) return;
       const chosen = place;
-      void createElements(context, {
+      void placeElements(context, {
         kind: spec.draws?.kind,
         label: `Place ${noun === 'opening' ? 'an' : 'a'} ${noun}`,
         items: (payload) => [kind.payload(payload, chosen)],

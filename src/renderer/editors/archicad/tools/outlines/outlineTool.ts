@@ -11,7 +11,7 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CreateResult } from '../../editorTypes';
 import { unitVector } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
-import { createElements, type PayloadContext } from '../creating/createElements';
+import { type PayloadContext, placeElements } from '../creating/placeElements';
 import { baseDepthRectangle, continued, cornerRectangle, typedTarget } from '../segments/segments';
 import { scaleOf } from '../toolSession';
 
@@ -114,7 +114,7 @@ function drawsOutlines<Name extends string, Item extends object>(
       return;
     }
     let item: Fields = {};
-    const made = createElements(context, {
+    const made = placeElements(context, {
       kind: spec.draws?.kind,
       label: kind.label ?? `Draw ${countedNoun(1, kind.noun)}`,
       items(payload) {

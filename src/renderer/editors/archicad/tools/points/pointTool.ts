@@ -6,7 +6,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, SettingValues
 import { numberValue } from '../../fields/values';
 import { snapAngle } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
-import { createElements, type PayloadContext } from '../creating/createElements';
+import { type PayloadContext, placeElements } from '../creating/placeElements';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -53,7 +53,7 @@ function placesPoints<Name extends string, Item extends Fields>(
 
   function create(at: PlanPoint, towards?: PlanPoint): void {
     const angle = towards && facing(at, towards);
-    void createElements(context, {
+    void placeElements(context, {
       kind: spec.draws?.kind,
       label: `Place ${countedNoun(1, kind.noun)}`,
       items: (payload) => [kind.payload(payload, at, angle)],

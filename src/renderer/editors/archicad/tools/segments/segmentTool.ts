@@ -10,7 +10,7 @@ import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, SettingValues } from '../../editorTypes';
 import { unitVector } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
-import { createElements, type PayloadContext } from '../creating/createElements';
+import { type PayloadContext, placeElements } from '../creating/placeElements';
 import { scaleOf } from '../toolSession';
 import { completedShape, continued, type DrawnSegment, straight, typedTarget } from './segments';
 
@@ -86,7 +86,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
   function create(segments: readonly DrawnSegment[]): void {
     reset();
     const drawn = segments.filter(({ a, b }) => pointDistance(a, b) >= SHORTEST);
-    void createElements(context, {
+    void placeElements(context, {
       kind: spec.draws?.kind,
       label: `Draw ${countedNoun(drawn.length, kind.noun)}`,
       items: (payload) => drawn.map((segment) => kind.payload(payload, segment)),

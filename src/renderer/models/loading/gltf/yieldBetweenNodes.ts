@@ -5,7 +5,7 @@ import { yieldToEventLoop } from '../../yieldToEventLoop';
 const TURN_MS = 20;
 
 /** The reader would do all its work in one go. This gives the page its turn between the nodes. */
-export function inTurns(parser: GLTFParser): GLTFLoaderPlugin {
+export function yieldBetweenNodes(parser: GLTFParser): GLTFLoaderPlugin {
   refuseRings(parser.json.nodes ?? []);
   let began = performance.now();
   let turn = Promise.resolve();

@@ -1,7 +1,10 @@
 const TURN_MS = 12;
 
 /** Carries out work step by step in turns with the page, which would stand still else. */
-export async function inTurns<Result>(steps: Generator<void, Result>, signal: AbortSignal): Promise<Result> {
+export async function runInSlices<Result>(
+  steps: Generator<void, Result>,
+  signal: AbortSignal,
+): Promise<Result> {
   let began = performance.now();
   for (let step = steps.next(); ; step = steps.next()) {
     if (step.done) return step.value;

@@ -37,7 +37,7 @@ interface Told {
 }
 
 /** Brings the plans and the 3D model of one document after what changes in Revit. */
-export class ChangeFollower {
+export class RevitChangeFollower {
   readonly #unread = new UnreadChanges<number>();
   readonly #reader: BurstReader<Unread<number>>;
 

@@ -70,7 +70,7 @@ export interface Creation<Name extends string, Item> {
 }
 
 /** Tools need not wait for it: what comes next can be drawn meanwhile. */
-export async function createElements<Name extends string, Item extends Fields>(
+export async function placeElements<Name extends string, Item extends Fields>(
   context: ArchicadToolContext<Name>,
   { kind, label, items, ghost, isKept = false, hostIds = [] }: Creation<Name, Item>,
 ): Promise<CreateResult> {

@@ -19,7 +19,7 @@ interface Export extends FileState {
 }
 
 /** The exported model of one document and its patches, of which Revit writes the shapes. */
-export class ModelFiles {
+export class RevitModelFiles {
   readonly folder: string;
   readonly glb: string;
   readonly patchFolder: string;

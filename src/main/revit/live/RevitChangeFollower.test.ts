@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { DocumentPages } from '../../cad/DocumentPages';
 import type { RevitBridge, RevitModels, RevitPlanPatch, RevitPlans } from '../parts';
-import { ChangeFollower } from './ChangeFollower';
+import { RevitChangeFollower } from './RevitChangeFollower';
 
 const NO_REACH = { from: null, to: null };
 const FILE = '/house.rvt';
@@ -39,7 +39,7 @@ function begin(port: () => number | null = () => 1) {
     readonly pages: DocumentPages;
     readonly models: RevitModels;
   };
-  const follower = new ChangeFollower(FILE, { noteModelChanged }, parts, link);
+  const follower = new RevitChangeFollower(FILE, { noteModelChanged }, parts, link);
   return { follower, read, plans, pages, models, link, noteModelChanged };
 }
 

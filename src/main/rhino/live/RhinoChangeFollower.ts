@@ -36,7 +36,7 @@ interface Link {
 }
 
 /** Brings the pages of one document after what changes in Rhino. */
-export class ChangeFollower {
+export class RhinoChangeFollower {
   readonly #unread = new UnreadChanges<string>();
   readonly #reader: BurstReader<Unread<string>>;
 

@@ -22,7 +22,7 @@ export interface ExportedModel {
 }
 
 /** The 3D model of one document, of which Rhino writes the shapes. */
-export class ModelFiles {
+export class RhinoModelFiles {
   readonly folder: string;
   readonly glb: string;
   readonly patchFolder: string;
