@@ -38,13 +38,13 @@ const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: 
   ENAMETOOLONG: ['invalid_name', 'That name is too long.'],
 };
 
+const MOVING: ReadonlySet<unknown> = new Set(['rename', 'rmdir', 'unlink']);
+
 /** What these systems mean by EPERM, keyed by platform. */
 const PERMISSION_ADVICE: Partial<Record<NodeJS.Platform, (syscall: unknown) => string | null>> = {
-  darwin: (syscall) => (syscall === 'scandir' || syscall === 'opendir' ? macFolderAdvice() : null),
+  darwin: (syscall) => (MOVING.has(syscall) ? null : macFolderAdvice()),
   win32: (syscall) =>
-    syscall === 'rename' || syscall === 'rmdir' || syscall === 'unlink'
-      ? 'Something in it is open in another program, or you may not change it.'
-      : null,
+    MOVING.has(syscall) ? 'Something in it is open in another program, or you may not change it.' : null,
 };
 
 function explorerFailure(code: string, message: string): FileFailure {
