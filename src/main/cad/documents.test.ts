@@ -2,7 +2,8 @@ import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, symlinkSync }
 import fs from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
+import { posixTest } from '../../shell/testing/systems';
 import { documentKey, sameDocument } from './documents';
 
 function openFolder(): string {
@@ -13,7 +14,7 @@ function openFolder(): string {
   return folder;
 }
 
-test('while a server is out of reach, no path waits for it', () => {
+posixTest('while a server is out of reach, no path waits for it', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const folder = openFolder();
@@ -34,7 +35,7 @@ test('while a server is out of reach, no path waits for it', () => {
   answer(join(folder, 'server'));
 });
 
-test('a link that leads elsewhere now is noticed', async () => {
+posixTest('a link that leads elsewhere now is noticed', async () => {
   const folder = openFolder();
   const link = join(folder, 'link');
   expect(sameDocument(link, join(folder, 'server'))).toBe(true);

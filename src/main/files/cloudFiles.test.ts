@@ -1,6 +1,7 @@
 import { type Dirent, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { posixTest } from '../../shell/testing/systems';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { isOnlyInCloud, withCloudEntries } from './cloudFiles';
 
@@ -19,7 +20,7 @@ test.each([
   },
 );
 
-test('files of OneDrive that Windows reports as links are files, and links stay links', () => {
+posixTest('files of OneDrive that Windows reports as links are files, and links stay links', () => {
   const folder = temporaryFolder();
   writeFileSync(join(folder, 'plan.txt'), '');
   mkdirSync(join(folder, 'Plans'));

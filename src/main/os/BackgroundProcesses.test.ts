@@ -1,11 +1,12 @@
 import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, vi } from 'vitest';
+import { posixTest } from '../../shell/testing/systems';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { BackgroundProcesses, newCommandMark } from './BackgroundProcesses';
 import { ended } from './testing/recordPrograms';
 
-test('on Windows a server that a command has left ends with its run', async () => {
+posixTest('on Windows a server that a command has left ends with its run', async () => {
   const folder = temporaryFolder();
   const log = join(folder, 'arguments');
   writeFileSync(join(folder, 'taskkill'), `#!/bin/sh\necho "$@" >> '${log}'\n`);

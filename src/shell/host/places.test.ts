@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { posixTest } from '../testing/systems';
 import { macDisks, windowsDrives } from './places';
 
 test('network drives of Windows are listed without waiting for them', async () => {
@@ -20,7 +21,7 @@ test('network drives of Windows are listed without waiting for them', async () =
   expect(asked.at(-1)).toBe('T:\\');
 });
 
-test('a Mac lists its disks, servers and cloud folders', async () => {
+posixTest('a Mac lists its disks, servers and cloud folders', async () => {
   const home = mkdtempSync(join(tmpdir(), 'dolva-places-'));
   onTestFinished(() => rmSync(home, { recursive: true }));
   const volumes = join(home, 'Volumes');
