@@ -18,9 +18,6 @@ const READERS = [
 /** Starting the reader takes longer than reading a small file, so one waits ready for the next. */
 let waiting: Worker | undefined;
 
-/** The reader ended, most often because it ran out of memory. */
-class ReaderStopped extends ReadProblem {}
-
 export const loadIfc: ModelLoader['load'] = async (bytes, options = {}) => {
   throwIfAborted(options.signal);
   const isCut = endsInMiddle(bytes);
@@ -48,7 +45,7 @@ function readerCount(bytes: number): number {
   return fitting?.count ?? 1;
 }
 
-/** Loads a file with several readers, and with one if there isn't memory for more. */
+/** Loads a file with several readers, and with one if they fail, as for want of memory. */
 async function loadWith(
   count: number,
   bytes: Uint8Array<ArrayBuffer>,
@@ -73,7 +70,7 @@ async function loadWith(
     return await builder.finish(storeys, signal);
   } catch (error) {
     builder.dispose();
-    if (count === 1 || !(error instanceof ReaderStopped)) throw error;
+    if (count === 1 || isAbort(error)) throw error;
   } finally {
     for (const worker of workers) worker.terminate();
   }
@@ -126,7 +123,7 @@ function readFile(
         reject(error);
       }
     });
-    worker.addEventListener('error', () => reject(new ReaderStopped(STOPPED)));
+    worker.addEventListener('error', () => reject(new ReadProblem(STOPPED)));
     signal?.addEventListener('abort', () => reject(aborted()), { once: true });
     // Only a single reader may take the file over: several need a copy each.
     worker.postMessage(reading, reading.share.of === 1 ? [reading.bytes.buffer] : []);
