@@ -7,6 +7,7 @@ import { chatScrolling } from './chat';
 import { listing, scrolling } from './explorer';
 import type { Figure } from './figure';
 import { file } from './file';
+import { ifcFile } from './ifcFile';
 import { journal } from './journal';
 import { look } from './look';
 import { indexBuild, indexChange, indexQuery } from './modelIndex';
@@ -51,6 +52,7 @@ export const FIGURES: readonly Figure[] = [
   indexChange,
   indexQuery,
   rhinoFile,
+  ifcFile,
 ];
 
 /** The names of those that are meant, each by a word of its name. With a word that none has, those of all. */
