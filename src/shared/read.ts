@@ -23,6 +23,10 @@ type FieldsOf<Value> = {
 export const text: Read<string> = (value) =>
   typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined;
 
+/** A text that isn't empty. Programs give an empty text where they have none. */
+export const filledText: Read<string> = (value) =>
+  typeof value === 'string' && value !== '' ? value : undefined;
+
 export const number: Read<number> = (value) =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined;
 
@@ -104,10 +108,10 @@ export const textOr = <Otherwise>(value: unknown, otherwise: Otherwise): string 
 
 /** Like `textOr`, but an empty text counts as missing. */
 export const filledOr = <Otherwise>(value: unknown, otherwise: Otherwise): string | Otherwise =>
-  typeof value === 'string' && value !== '' ? value : otherwise;
+  filledText(value) ?? otherwise;
 
 export const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise): number | Otherwise =>
-  typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
+  number(value) ?? otherwise;
 
 export const fieldsOf = (value: unknown): Values => (isRecord(value) ? value : NO_VALUES);
 

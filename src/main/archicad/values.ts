@@ -1,13 +1,7 @@
 import type { OutlineArc, PlanPoint, PlanRing } from '../../shared/cad/plan';
 import { roundTo } from '../../shared/geometry/roundTo';
 import { isRecord } from '../../shared/isRecord';
-import { filledOr, itemsOf, numberOr, recordsOf } from '../../shared/read';
-
-/** Undefined for what is no number, so that the field is left out. */
-export const numberIfAny = (value: unknown): number | undefined => numberOr(value, undefined);
-
-/** The same for texts. */
-export const textIfAny = (value: unknown): string | undefined => filledOr(value, undefined);
+import { itemsOf, numberOr, recordsOf } from '../../shared/read';
 
 /** For answers that consist of one list, which each command names in its own way. */
 export const listIn = (answer: Readonly<Record<string, unknown>>): readonly unknown[] =>

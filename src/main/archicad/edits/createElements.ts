@@ -1,7 +1,6 @@
 import type { CreatedType, RefusedElement } from '../../../shared/cad/archicad/operations';
-import { itemsOf, recordsOf } from '../../../shared/read';
+import { filledText, itemsOf, recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError } from '../bridge';
-import { textIfAny } from '../values';
 import type { EditedArchicad } from './kinds';
 import { errorMessage, madeGuid, type PerIdOutcome } from './replies';
 
@@ -71,7 +70,7 @@ export async function createElements(
       const id = madeGuid(entries[place], 'elementId');
       return id === null ? { id, message: errorMessage(entries[place], NOT_CREATED) } : { id };
     }),
-    warnings: itemsOf(reply.warnings).flatMap((warning) => textIfAny(warning) ?? []),
+    warnings: itemsOf(reply.warnings).flatMap((warning) => filledText(warning) ?? []),
   };
 }
 

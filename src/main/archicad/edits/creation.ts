@@ -1,7 +1,6 @@
 import type { CreatedType } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { itemsOf, textOr } from '../../../shared/read';
-import { textIfAny } from '../values';
+import { filledText, itemsOf, textOr } from '../../../shared/read';
 import { type Creation, createElements, referenceIdRefusal, refusalsOf } from './createElements';
 import { createDimensions, replaceDimension } from './dimensions';
 import { type ElementChange, modifyElements, writeElements } from './elementTypes';
@@ -22,7 +21,7 @@ export const creation = {
     touches: ({ hostIds = [] }) => hostIds,
     async run(archicad, { kind, items, hostIds = [] }) {
       if (kind === 'Worksheet') {
-        const ids = items.flatMap(({ referenceId }) => textIfAny(referenceId) ?? []);
+        const ids = items.flatMap(({ referenceId }) => filledText(referenceId) ?? []);
         const message = await referenceIdRefusal(archicad, ids);
         if (message !== null) {
           return { failed: [{ id: 'new:0', message }], createdByItem: items.map(() => null) };

@@ -1,9 +1,8 @@
 import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { OpPoint } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { fieldsOf, itemsOf, recordsOf } from '../../../shared/read';
+import { fieldsOf, filledText, itemsOf, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { textIfAny } from '../values';
 import {
   type Creation,
   createElement,
@@ -37,7 +36,7 @@ function pointsOf({ points }: Fields): readonly DimensionPoint[] {
   return recordsOf(points).flatMap(({ at, element, ref }) => {
     const [x, y] = itemsOf(at);
     const place = exactPoint({ x, y });
-    const id = textIfAny(element);
+    const id = filledText(element);
     return place ? [{ at: place, element: id, ref: id !== undefined && isRecord(ref) ? ref : null }] : [];
   });
 }

@@ -1,7 +1,6 @@
 import type { ArchicadOp, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { fieldsOf, numberOr, recordsOf } from '../../../shared/read';
-import { textIfAny } from '../values';
+import { fieldsOf, filledText, numberOr, recordsOf } from '../../../shared/read';
 import { createElement, deleteReplaced } from './createElements';
 import { type ElementChange, modifyElements } from './elementTypes';
 import { restoring } from './inverses';
@@ -169,7 +168,7 @@ function changedText(entry: Fields | undefined, fields: Fields, isWorksheet: boo
     style: { ...keptStyle(details), ...style },
     ...(!isWorksheet && typeof floorIndex === 'number' && { floorIndex }),
     ...(typeof layerIndex === 'number' && { layerIndex }),
-    ...(textIfAny(id) && { id }),
+    ...(filledText(id) && { id }),
   };
 }
 

@@ -7,10 +7,9 @@ import {
 } from '../../../shared/cad/archicad/operations';
 import type { WitnessReference } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { fieldsOf, itemsOf, numberOr, recordsOf } from '../../../shared/read';
+import { fieldsOf, filledText, itemsOf, numberOr, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
 import { witnessReference } from '../plan/details/dimension';
-import { textIfAny } from '../values';
 import type { EditedArchicad, OpPlace, Undoing } from './kinds';
 import { elementId, exactPoint, perIdOutcome, readDetails, uniqueIds } from './replies';
 
@@ -315,7 +314,7 @@ export async function readSolidLinks(
       return links.map(({ operatorId, operation, linkFlags }) => {
         const skipHoles = isRecord(linkFlags) && linkFlags.skipPolygonHoles === true;
         const key = solidLinkKey({ target, operator: guidOf(operatorId) ?? '' });
-        return [key, { operation: textIfAny(operation), skipHoles }] as const;
+        return [key, { operation: filledText(operation), skipHoles }] as const;
       });
     }),
   );

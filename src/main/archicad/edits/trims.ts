@@ -1,9 +1,8 @@
 import { guidOf } from '../../../shared/cad/archicad/guids';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { itemsOf, recordsOf } from '../../../shared/read';
+import { filledText, itemsOf, recordsOf } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { textIfAny } from '../values';
 import type { EditedArchicad, OperationKinds } from './kinds';
 import { perIdOutcome, uniqueIds } from './replies';
 
@@ -94,7 +93,7 @@ export async function readElementTrims(
     if (isRecord(answer) && !answer.error) {
       return recordsOf(answer.trimmedBy).flatMap((trim) => {
         const trimmer = guidOf(trim);
-        return trimmer ? [{ id, trimmer, trimType: textIfAny(trim.trimType) }] : [];
+        return trimmer ? [{ id, trimmer, trimType: filledText(trim.trimType) }] : [];
       });
     }
     silent.add(id);

@@ -13,8 +13,16 @@ import {
   type Rgb,
 } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { fieldsOf, flag, itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
-import { numberIfAny, textIfAny } from '../values';
+import {
+  fieldsOf,
+  filledText,
+  flag,
+  itemsOf,
+  number,
+  numberOr,
+  recordsOf,
+  textOr,
+} from '../../../shared/read';
 import { type PlanCommandClient, planCommandClient, tolerate } from './client';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -51,7 +59,7 @@ export async function readPlanAttributes(client: Client, warnings: string[]): Pr
       materials.push({
         guid,
         name: textOr(found.name, ''),
-        id: textIfAny(found.id),
+        id: filledText(found.id),
         cutFill: guidOf(found.cutFillId),
         cutFillPen: numberOr(found.cutFillPenIndex, 1),
       });
@@ -92,7 +100,7 @@ export async function readPlanAttributes(client: Client, warnings: string[]): Pr
           guid,
           name: textOr(found.name, ''),
           hidden: found.isHidden === true,
-          intersectionGroup: numberIfAny(found.intersectionGroupNr),
+          intersectionGroup: number(found.intersectionGroupNr),
         });
       },
     );
@@ -243,7 +251,7 @@ async function fillsByAddOn(client: Client, guids: readonly string[]): Promise<r
         name: textOr(fill.name, ''),
         kind: fillKind(fill.subType),
         bitPattern: bitPatternOf(fill.bitPattern),
-        percent: numberIfAny(fill.percent),
+        percent: number(fill.percent),
         forDraft: flag(fill.useForDraft),
         forCut: flag(fill.useForWalls),
         forCover: flag(fill.useForCover),

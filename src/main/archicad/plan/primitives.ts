@@ -8,8 +8,7 @@ import type {
   Rgb,
 } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { filledOr, itemsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
-import { numberIfAny, textIfAny } from '../values';
+import { filledOr, filledText, itemsOf, number, numberOr, recordsOf, textOr } from '../../../shared/read';
 import { colorOf } from './attributes';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -108,7 +107,7 @@ function convertShape(primitive: Fields): PlanPrimitive | null {
     }
     case 'Pict': {
       const box = rectangleOf(primitive.destBox);
-      const data = textIfAny(primitive.pictureData);
+      const data = filledText(primitive.pictureData);
       return (
         box && {
           k: 'pict',
@@ -162,7 +161,7 @@ function readHatchBorder(value: unknown): Hatch {
       background,
       rgb: ownColor(pen, value.fillRgb),
       backgroundRgb: ownColor(background, value.fillbkgRgb),
-      category: numberIfAny(value.determination),
+      category: number(value.determination),
       opacity: transparency >= 0 && transparency < 100 ? transparency / 100 : undefined,
     },
   };
@@ -173,7 +172,7 @@ const penOf = ({ pen }: Fields): number => numberOr(pen, 1);
 const strokeOf = (primitive: Fields) => ({
   pen: penOf(primitive),
   lt: guidOf(primitive.lineType) ?? undefined,
-  det: numberIfAny(primitive.determination),
+  det: number(primitive.determination),
 });
 
 // Points stay as they came: rounded, the pieces of a symbol would no longer meet, and a plan has so many of them

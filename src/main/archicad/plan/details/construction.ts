@@ -7,8 +7,8 @@ import type {
   WallBlock,
 } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { fieldsOf, filledOr, itemsOf, numberOr, textOr } from '../../../../shared/read';
-import { arcsOf, numberIfAny, pointOf, ringOf, textIfAny } from '../../values';
+import { fieldsOf, filledOr, filledText, itemsOf, number, numberOr, textOr } from '../../../../shared/read';
+import { arcsOf, pointOf, ringOf } from '../../values';
 
 export type Details = Readonly<Record<string, unknown>>;
 
@@ -21,7 +21,7 @@ const structureOf = (value: unknown): ElementStructure | undefined =>
   value === 'Basic' || value === 'Composite' || value === 'Profile' ? value : undefined;
 
 const libPartName = ({ libPart }: Details): string | undefined =>
-  isRecord(libPart) ? textIfAny(libPart.name) : undefined;
+  isRecord(libPart) ? filledText(libPart.name) : undefined;
 
 export function outlineOf(details: Details, outline: unknown, arcs = details.polygonArcs): PlanOutline {
   const holes = itemsOf(details.holes).flatMap((entry) => {
@@ -56,14 +56,14 @@ export function readWall(details: Details): ElementParts {
     ...wallFaces(details, width),
     flipped: details.flipped === true,
     ...(arcAngle !== 0 && { arc: true, arcAngle }),
-    refLine: textIfAny(details.referenceLineLocation),
+    refLine: filledText(details.referenceLineLocation),
     height: numberOr(details.height, 0),
     bottomOffset: numberOr(details.bottomOffset, 0),
     topOffset: numberOr(details.topOffset, 0),
     topLink: numberOr(details.relativeTopStory, 0),
     structure: structureOf(details.structureType),
-    displayOption: textIfAny(details.displayOption),
-    viewDepth: textIfAny(details.viewDepthLimitation),
+    displayOption: filledText(details.displayOption),
+    viewDepth: filledText(details.viewDepthLimitation),
   };
   return { wall };
 }
@@ -92,7 +92,7 @@ export function readSlab(details: Details): ElementParts {
             background: numberOr(floorFill.backgroundPen, -1),
           }
         : undefined,
-      referencePlane: textIfAny(details.referencePlaneLocation),
+      referencePlane: filledText(details.referencePlaneLocation),
       offsetFromTop: numberOr(details.offsetFromTop, 0),
       structure: structureOf(details.structureType),
     },
@@ -177,7 +177,7 @@ export function readObject(details: Details): ElementParts {
       angle: numberOr(details.angle, 0),
       reflected: details.reflected === true,
       libPart: libPartName(details),
-      pen: numberIfAny(details.pen),
+      pen: number(details.pen),
     },
   };
 }

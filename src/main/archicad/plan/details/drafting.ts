@@ -1,8 +1,8 @@
 import { guidOf, namedGuidOf } from '../../../../shared/cad/archicad/guids';
 import type { LineStyle, PlanPoint, TextStyle } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { fieldsOf, flag, numberOr, textOr } from '../../../../shared/read';
-import { arcsOf, numberIfAny, pointOf, ringOf, textIfAny } from '../../values';
+import { fieldsOf, filledText, flag, number, numberOr, textOr } from '../../../../shared/read';
+import { arcsOf, pointOf, ringOf } from '../../values';
 import { type Details, type ElementParts, ORIGIN, outlineOf } from './construction';
 
 const lineStyle = (details: Details): LineStyle => ({
@@ -78,24 +78,24 @@ function textStyle(value: unknown): TextStyle | undefined {
   if (!isRecord(value)) return undefined;
   return {
     font: textOr(value.fontName, undefined),
-    height: numberIfAny(value.height),
-    angle: numberIfAny(value.angle),
+    height: number(value.height),
+    angle: number(value.angle),
     bold: flag(value.bold),
     italic: flag(value.italic),
     underline: flag(value.underline),
     strikeout: flag(value.effectStrikeout),
     justification: textOr(value.justification, undefined),
     anchor: textOr(value.anchor, undefined),
-    pen: numberIfAny(value.penIndex),
+    pen: number(value.penIndex),
     contour: flag(value.usedContour),
-    contourPen: numberIfAny(value.contourPenIndex),
-    boxWidth: numberIfAny(value.boxWidth),
-    boxHeight: numberIfAny(value.boxHeight),
+    contourPen: number(value.contourPenIndex),
+    boxWidth: number(value.boxWidth),
+    boxHeight: number(value.boxHeight),
   };
 }
 
 const writing = ({ paragraphCount, runs }: Details) => ({
-  paragraphs: numberIfAny(paragraphCount),
+  paragraphs: number(paragraphCount),
   runs: Array.isArray(runs) ? runs.length : undefined,
 });
 
@@ -157,7 +157,7 @@ export function readLevelDimension(details: Details): ElementParts {
       position,
       level: numberOr(details.level, 0),
       owner,
-      ownerType: owner && textIfAny(details.ownerElementType),
+      ownerType: owner && filledText(details.ownerElementType),
       staticLevel: details.staticLevel === true,
       dimForm: textOr(details.dimForm, ''),
       needPlus: details.needPlus === true,

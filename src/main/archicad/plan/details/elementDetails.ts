@@ -1,8 +1,7 @@
 import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { numberOr } from '../../../../shared/read';
-import { numberIfAny } from '../../values';
+import { number, numberOr } from '../../../../shared/read';
 import {
   type Details,
   type ElementParts,
@@ -73,8 +72,8 @@ export const readElementDetails = (type: string, details: Details): ElementParts
 
 function readPens(details: Details): PlanElement['pens'] {
   const overriding = (pen: unknown) =>
-    isRecord(pen) && pen.overridden === true ? numberIfAny(pen.penIndex) : undefined;
-  const contour = numberIfAny(details.contourPen);
+    isRecord(pen) && pen.overridden === true ? number(pen.penIndex) : undefined;
+  const contour = number(details.contourPen);
   const cutFill = overriding(details.cutFillPen);
   const cutFillBackground = overriding(details.cutFillBackgroundPen);
   const isSet = contour !== undefined || cutFill !== undefined || cutFillBackground !== undefined;

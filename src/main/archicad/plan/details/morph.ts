@@ -2,8 +2,7 @@ import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { PlanRing } from '../../../../shared/cad/plan';
 import { roundTo } from '../../../../shared/geometry/roundTo';
 import { isRecord } from '../../../../shared/isRecord';
-import { fieldsOf, numberOr, numbersOf, recordsOf } from '../../../../shared/read';
-import { numberIfAny } from '../../values';
+import { fieldsOf, number, numberOr, numbersOf, recordsOf } from '../../../../shared/read';
 import type { Details, ElementParts } from './construction';
 
 type Point3 = readonly [x: number, y: number, z: number];
@@ -24,9 +23,9 @@ export function readMorph(details: Details): ElementParts {
             background: numberOr(details.coverFillBGPen, -1),
           }
         : undefined,
-      cutPen: numberIfAny(details.cutLinePen),
-      uncutPen: numberIfAny(details.uncutLinePen),
-      overheadPen: numberIfAny(details.overheadLinePen),
+      cutPen: number(details.cutLinePen),
+      uncutPen: number(details.uncutLinePen),
+      overheadPen: number(details.overheadLinePen),
     },
   };
 }

@@ -1,11 +1,10 @@
 import { toast } from 'sonner';
-import { NULL_GUID } from '../../../../shared/cad/archicad/guids';
+import { namedGuidOf } from '../../../../shared/cad/archicad/guids';
 import { joinBounds } from '../../../../shared/geometry/bounds';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { countedNoun } from '../../../kit/text';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
 import type { ArchicadEditor } from '../editorTypes';
-import { guidValue } from '../fields/values';
 import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { activeDatabaseId, activePlan } from '../store/readers';
@@ -96,8 +95,7 @@ export async function ungroup({ src, store, edits }: ArchicadEditor): Promise<vo
   const ids = store.getState().selected;
   const answer = await readArchicad(src, 'GetGroupsOfElements', { elements: elementRefs(ids) });
   const guids = recordsOf(answer, 'groupGuids').flatMap((entry) => {
-    const guid = guidValue(entry?.groupId);
-    return guid && guid !== NULL_GUID ? [guid] : [];
+    return namedGuidOf(entry?.groupId) ?? [];
   });
   if (guids.length === 0) toast.message('The selection is not in a group.');
   else await edits.runEdit({ op: 'ac.ungroup', groupIds: [...new Set(guids)] }, ids);

@@ -1,4 +1,4 @@
-import { textValue } from '../fields/values';
+import { filledText } from '../../../../shared/read';
 
 /** What Archicad's answers have in common. */
 
@@ -11,7 +11,7 @@ export function batches<Item>(items: readonly Item[], size = MOST_ELEMENTS): rea
   );
 }
 
-export const textOf = (value: unknown): string => textValue(value) ?? '';
+export const textOf = (value: unknown): string => filledText(value) ?? '';
 
 /** Null where they differ, or one of them is not known. */
 export function commonValue<Value>(values: readonly (Value | undefined)[]): Value | null {

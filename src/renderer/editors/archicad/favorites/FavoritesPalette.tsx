@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { filledText } from '../../../../shared/read';
 import { SearchField } from '../../../kit/SearchField';
 import { type Answer, missingAnswerText, useAnswer } from '../../kit/useAnswer';
 import { readArchicad } from '../archicadReads';
@@ -6,7 +7,6 @@ import { CloseIcon, StarIcon } from '../chrome/icons/controls';
 import { FolderIcon } from '../chrome/icons/views';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { PanelProps } from '../editorTypes';
-import { textValue } from '../fields/values';
 import { initialDrawSettings } from '../tools/settings/toolSettings';
 import {
   type FavoritesOf,
@@ -185,7 +185,7 @@ function usePreview(favorite: string | null): string | undefined {
     asked.add(favorite);
     const size = { imageType: '2D', format: 'png', width: 160, height: 120 };
     void readArchicad(src, 'GetFavoritePreviewImage', { favorite, ...size }).then((answer) => {
-      const picture = textValue(answer?.previewImage);
+      const picture = filledText(answer?.previewImage);
       if (!picture) return;
       const url = picture.startsWith('data:') ? picture : `data:image/png;base64,${picture}`;
       setPictures((before) => ({ ...before, [favorite]: url }));

@@ -1,10 +1,10 @@
 import { UNDO_FAVORITE } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
+import { filledText } from '../../../../shared/read';
 import { recordsOf } from '../archicadReads';
 import type { ArchicadEditorState, ArchicadToolSpec } from '../editorTypes';
 import { textOf } from '../elementReads/answers';
-import { textValue } from '../fields/values';
 import { toolOf } from '../tools/table';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -106,7 +106,7 @@ export function favoriteFolders(answer: Fields | null): ReadonlyMap<string, stri
     const names: readonly unknown[] = Array.isArray(folder.favorites) ? folder.favorites : [];
     for (const entry of names) paths.set(textOf(isRecord(entry) ? entry.name : entry), path.join(' / '));
     for (const sub of recordsOf(folder, 'subFolders')) {
-      if (sub) walk(sub, [...path, textValue(sub.name) ?? '—']);
+      if (sub) walk(sub, [...path, filledText(sub.name) ?? '—']);
     }
   }
   if (isRecord(answer?.rootFolder)) walk(answer.rootFolder, []);

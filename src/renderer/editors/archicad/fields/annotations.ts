@@ -1,5 +1,6 @@
 import type { PlanElement, TextStyle } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
+import { filledText, flag, number } from '../../../../shared/read';
 import type { FieldContext, FieldValue, InfoField } from '../editorTypes';
 import {
   DIMENSION_TYPES,
@@ -11,8 +12,7 @@ import {
   WITNESS_FORMS,
 } from './choices';
 import { noEdit, setsWithin } from './edits';
-import { choice, flag, measure, pen, switchOptions, words } from './makers';
-import { boolValue, numberValue, textValue } from './values';
+import { choice, measure, onOff, pen, switchOptions, words } from './makers';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
 
@@ -35,7 +35,7 @@ const warnsOfStyles = (_value: FieldValue, { elements, details }: FieldContext):
     : null;
 
 export const labelClassOf = (details: Details, { label }: PlanElement): string | undefined =>
-  textValue(details?.labelClass) ?? label?.labelClass;
+  filledText(details?.labelClass) ?? label?.labelClass;
 
 const symbolBlock = ({ elements, details }: FieldContext): string | null =>
   elements.some((element) => labelClassOf(details.get(element.guid), element) === 'Symbol')
@@ -56,7 +56,7 @@ const styleFlag = (
   options: () => switchOptions('On'),
   read(details, element) {
     const known = plannedStyle(element);
-    return (boolValue(styleOf(details)?.[detail]) ?? (known && planned(known)))?.toString();
+    return (flag(styleOf(details)?.[detail]) ?? (known && planned(known)))?.toString();
   },
   edit: setsWithin('style', detail, (value) => value === 'true'),
 });
@@ -68,7 +68,7 @@ const textStyle: readonly InfoField[] = [
     kind: 'text',
     info: true,
     edit: setsWithin('style', 'fontName'),
-    read: (details, element) => textValue(styleOf(details)?.fontName) ?? plannedStyle(element)?.font,
+    read: (details, element) => filledText(styleOf(details)?.fontName) ?? plannedStyle(element)?.font,
   },
   {
     key: 'textHeight',
@@ -77,8 +77,8 @@ const textStyle: readonly InfoField[] = [
     positive: true,
     info: true,
     read: (details, element) =>
-      numberValue(styleOf(details)?.height) ??
-      numberValue(details?.height) ??
+      number(styleOf(details)?.height) ??
+      number(details?.height) ??
       plannedStyle(element)?.height ??
       element.text?.height,
     edit: setsWithin('style', 'height', Number),
@@ -91,8 +91,8 @@ const textStyle: readonly InfoField[] = [
     max: 255,
     info: true,
     read: (details, element) =>
-      numberValue(styleOf(details)?.penIndex) ??
-      numberValue(details?.pen) ??
+      number(styleOf(details)?.penIndex) ??
+      number(details?.pen) ??
       plannedStyle(element)?.pen ??
       (element.text ?? element.label)?.pen,
     edit: setsWithin('style', 'penIndex'),
@@ -110,8 +110,8 @@ const alignment: InfoField = {
   info: true,
   options: () => JUSTIFICATIONS,
   read: (details, element) =>
-    textValue(styleOf(details)?.justification) ??
-    textValue(details?.justification) ??
+    filledText(styleOf(details)?.justification) ??
+    filledText(details?.justification) ??
     plannedStyle(element)?.justification,
   edit: setsWithin('style', 'justification'),
 };
@@ -129,10 +129,7 @@ export const textFields: readonly InfoField[] = [
     info: true,
     edit: setsWithin('style', 'angle'),
     read: (details, { text }) =>
-      numberValue(styleOf(details)?.angle) ??
-      numberValue(details?.angle) ??
-      text?.style?.angle ??
-      text?.angle,
+      number(styleOf(details)?.angle) ?? number(details?.angle) ?? text?.style?.angle ?? text?.angle,
   },
   styleFlag('contourOn', 'Text Contour Line', 'usedContour', ({ contour }) => contour),
   {
@@ -142,7 +139,7 @@ export const textFields: readonly InfoField[] = [
     min: 1,
     max: 255,
     info: true,
-    read: (details, { text }) => numberValue(styleOf(details)?.contourPenIndex) ?? text?.style?.contourPen,
+    read: (details, { text }) => number(styleOf(details)?.contourPenIndex) ?? text?.style?.contourPen,
     edit: setsWithin('style', 'contourPenIndex'),
   },
 ];
@@ -160,7 +157,7 @@ export const labelFields: readonly InfoField[] = [
     info: true,
     options: () => LEADER_SHAPES,
     read: (details, { label }) =>
-      textValue(isRecord(details?.leaderLine) ? details.leaderLine.leaderShape : undefined) ??
+      filledText(isRecord(details?.leaderLine) ? details.leaderLine.leaderShape : undefined) ??
       label?.leaderShape,
     edit: setsWithin('leaderLine', 'leaderShape'),
   },
@@ -199,7 +196,7 @@ export const dimensionFields: readonly InfoField[] = [
   measure('number', 'textHeight', 'Text Height (mm)', { ...setting('textHeight'), positive: true }),
   pen('textPen', 'Text Pen', setting('textPen')),
   pen('linePen', 'Dimension Line Pen', setting('linePen')),
-  { ...flag('On', 'textFrame', 'Text Frame', setting('textFrame')), key: 'textFrameOn' },
+  { ...onOff('On', 'textFrame', 'Text Frame', setting('textFrame')), key: 'textFrameOn' },
 ];
 
 const PLACED: Readonly<Record<string, string>> = {
@@ -221,14 +218,14 @@ export const levelDimensionFields: readonly InfoField[] = [
     kind: 'select' as const,
     options: () => LEVEL_MARKERS,
     read: (details: Details, { levelDimension }: PlanElement) =>
-      numberValue(details?.dimForm)?.toString() ?? textValue(details?.dimForm) ?? levelDimension?.dimForm,
+      number(details?.dimForm)?.toString() ?? filledText(details?.dimForm) ?? levelDimension?.dimForm,
   },
   measure('number', 'textHeight', 'Font Size (mm)', { planned: (of) => of.levelDimension?.textHeight }),
   measure('number', 'markerSize', 'Marker Size (mm)', { planned: (of) => of.levelDimension?.markerSize }),
   measure('angle', 'angle', 'Rotation', { planned: (of) => of.levelDimension?.angle }),
   pen('textPen', 'Text Pen', { planned: (of) => of.levelDimension?.textPen }),
   pen('pen', 'Marker Pen', { planned: (of) => of.levelDimension?.pen }),
-  flag('Yes', 'needPlus', 'Plus Sign', { planned: (of) => of.levelDimension?.needPlus }),
+  onOff('Yes', 'needPlus', 'Plus Sign', { planned: (of) => of.levelDimension?.needPlus }),
 ].map((field) => ({
   ...field,
   info: true,

@@ -1,9 +1,9 @@
 import { isRecord } from '../../../../shared/isRecord';
+import { number } from '../../../../shared/read';
 import type { InfoField } from '../editorTypes';
 import { PITCH } from './choices';
 import { setsParameter } from './edits';
-import { flag, measure, words } from './makers';
-import { numberValue } from './values';
+import { measure, onOff, words } from './makers';
 
 /** Elements of the building whose fields are little more than details of Archicad's. */
 
@@ -31,7 +31,7 @@ const size = (axis: 'x' | 'y', name: string, label: string): InfoField => ({
   info: true,
   edit: setsParameter(name),
   read: (details, { object }) =>
-    (isRecord(details?.dimensions) ? numberValue(details.dimensions[axis]) : undefined) ??
+    (isRecord(details?.dimensions) ? number(details.dimensions[axis]) : undefined) ??
     object?.dimensions[axis],
 });
 
@@ -41,7 +41,7 @@ export const objectFields: readonly InfoField[] = [
   measure('angle', 'angle', 'Rotation', { planned: ({ object }) => object?.angle }),
 ];
 
-export const lampFields: readonly InfoField[] = [...objectFields, flag('On', 'lightIsOn', 'Light', INFO)];
+export const lampFields: readonly InfoField[] = [...objectFields, onOff('On', 'lightIsOn', 'Light', INFO)];
 
 export const zoneFields: readonly InfoField[] = [
   words('name', 'Name', { ...INFO, planned: ({ zone }) => zone?.name }),

@@ -1,6 +1,6 @@
 import type { PlanPen } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { numberValue } from './values';
+import { number } from '../../../../shared/read';
 
 const CHANNELS = ['red', 'green', 'blue'] as const;
 
@@ -11,7 +11,7 @@ function hexOf(parts: readonly number[]): string {
 
 /** Archicad's parts are shares of 1. */
 export function colourHex(colour: unknown): string | undefined {
-  const parts = CHANNELS.map((name) => numberValue(isRecord(colour) ? colour[name] : undefined));
+  const parts = CHANNELS.map((name) => number(isRecord(colour) ? colour[name] : undefined));
   return parts.includes(undefined) ? undefined : hexOf(parts.map((part = 0) => part));
 }
 

@@ -1,13 +1,13 @@
-import { NULL_GUID } from '../../../../shared/cad/archicad/guids';
+import { guidOf, NULL_GUID } from '../../../../shared/cad/archicad/guids';
 import type { LineStyle, PlanElement, PlanPrimitive } from '../../../../shared/cad/plan';
 import { normalizedAngle } from '../../../../shared/geometry/arcs';
+import { number } from '../../../../shared/read';
 import type { FieldContext, InfoField } from '../editorTypes';
 import { segmentLength } from '../geometry/points';
 import { lineTypeOptions, lineTypesBlock, noPluginCommandText } from './choices';
 import { colourHex, colourOf } from './colours';
 import { modifies, named, noEdit, setsAttribute, setsField } from './edits';
-import { flag, measure, pen } from './makers';
-import { guidValue, numberValue } from './values';
+import { measure, onOff, pen } from './makers';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
 
@@ -52,7 +52,7 @@ const fillCategoryField = category(
 );
 
 const fillIdOf = (details: Details, { hatch }: PlanElement): string | undefined => {
-  const guid = guidValue(details?.fillId) ?? hatch?.fill ?? undefined;
+  const guid = guidOf(details?.fillId) ?? hatch?.fill ?? undefined;
   return guid === NULL_GUID ? undefined : guid;
 };
 
@@ -92,7 +92,7 @@ const fillPen = (
   ...(key === 'fillBackgroundPenIndex' && { min: -1 }),
   read(details, element) {
     if (colourHex(details?.[colourKey]) !== undefined) return undefined;
-    return (numberValue(details?.[key]) ?? planned(element)) || undefined;
+    return (number(details?.[key]) ?? planned(element)) || undefined;
   },
 });
 
@@ -131,7 +131,7 @@ export const lineFamilyFields: readonly InfoField[] = [
     kind: 'select',
     info: true,
     options: ({ plan }) => lineTypeOptions(plan),
-    read: (details, element) => guidValue(details?.lineTypeId) ?? lineOf(element)?.lineType,
+    read: (details, element) => guidOf(details?.lineTypeId) ?? lineOf(element)?.lineType,
     edit: named('Set Line Type', setsAttribute('lineTypeId')),
     blocked: ({ plan }) => lineTypesBlock(plan),
   },
@@ -209,7 +209,7 @@ const endAngle = measure('angle', 'endAngle', 'End Angle', {
 });
 
 function arcLength(details: Details, element: PlanElement): number | undefined {
-  const [r, from, to] = [radius, begAngle, endAngle].map(({ read }) => numberValue(read(details, element)));
+  const [r, from, to] = [radius, begAngle, endAngle].map(({ read }) => number(read(details, element)));
   // That of an ellipse is no product of these.
   if (r === undefined || from === undefined || to === undefined || ratio.read(details, element) !== 1)
     return undefined;
@@ -229,5 +229,5 @@ export const circleFields: readonly InfoField[] = [...lineFields, radius, ratio]
 
 export const splineFields: readonly InfoField[] = [
   ...lineFields,
-  flag('Yes', 'closed', 'Closed', { ...INFO, inject: false, planned: ({ spline }) => spline?.closed }),
+  onOff('Yes', 'closed', 'Closed', { ...INFO, inject: false, planned: ({ spline }) => spline?.closed }),
 ];

@@ -1,6 +1,8 @@
 import type { ElementFieldName } from '../../../../shared/cad/archicad/elementFields';
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
+import { filledText, number } from '../../../../shared/read';
 import type { FieldContext, InfoField } from '../editorTypes';
 import {
   FLOOR_PLAN_DISPLAY_OPTIONS,
@@ -10,7 +12,6 @@ import {
   SHOW_PROJECTION_OPTIONS,
 } from './choices';
 import { modifies, noEdit, setsAttribute, setsField } from './edits';
-import { guidValue, numberValue, textValue } from './values';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
 
@@ -20,7 +21,7 @@ const OVERHEAD = ['StandardWithAbstract', 'AbstractAll'];
 const PEN = { kind: 'pen', section: 'floorPlan', min: 1, max: 255 } as const;
 
 const displayOptionOf = (details: Details, { wall }: PlanElement) =>
-  textValue(details?.displayOption) ?? wall?.displayOption;
+  filledText(details?.displayOption) ?? wall?.displayOption;
 
 const displayOptions = ({ elements, details }: FieldContext) =>
   elements.map((element) => displayOptionOf(details.get(element.guid), element));
@@ -50,7 +51,7 @@ function cutFillPenField(
     read(details, { pens }) {
       if (!details) return pens?.[planned];
       const override = details[key];
-      return isRecord(override) && override.overridden === true ? numberValue(override.penIndex) : '';
+      return isRecord(override) && override.overridden === true ? number(override.penIndex) : '';
     },
     edit: modifies((pen) => ({
       [key]: pen === '' ? { overridden: false } : { overridden: true, penIndex: Number(pen) },
@@ -71,7 +72,7 @@ function lineTypeField(
     kind: 'select',
     section: 'floorPlan',
     options: ({ plan }) => lineTypeOptions(plan),
-    read: (details) => guidValue(details?.[key]),
+    read: (details) => guidOf(details?.[key]) ?? undefined,
     edit: setsAttribute(key),
     blocked: ({ plan }) => lineTypesBlock(plan),
     ...(hidden && { hidden }),
@@ -116,7 +117,7 @@ export const floorPlanDisplayFields: readonly InfoField[] = [
     label: 'Show Projection',
     ...DISPLAY,
     options: () => SHOW_PROJECTION_OPTIONS,
-    read: (details, { wall }) => textValue(details?.viewDepthLimitation) ?? wall?.viewDepth,
+    read: (details, { wall }) => filledText(details?.viewDepthLimitation) ?? wall?.viewDepth,
     edit: setsField('viewDepthLimitation'),
     blocked: (context) =>
       displayOptions(context).every((option) => option === undefined || PROJECTED.includes(option))
@@ -129,7 +130,7 @@ export const floorPlanDisplayFields: readonly InfoField[] = [
     label: 'Cut Line Pen',
     ...PEN,
     group: 'CUT SURFACES',
-    read: (details, { pens }) => numberValue(details?.contourPen) ?? pens?.contour,
+    read: (details, { pens }) => number(details?.contourPen) ?? pens?.contour,
     edit: setsField('contourPen'),
   },
   ...cutFillPenFields,
@@ -160,7 +161,7 @@ export const floorPlanDisplayFields: readonly InfoField[] = [
     label: 'Overhead Line Pen',
     ...PEN,
     ...OUTLINES,
-    read: (details) => numberValue(details?.aboveViewLinePen),
+    read: (details) => number(details?.aboveViewLinePen),
     edit: setsField('aboveViewLinePen'),
     hidden: showsNoOverhead,
   },
@@ -180,7 +181,9 @@ export function surfaceField(key: ElementFieldName, label: string): InfoField {
     read(details) {
       if (!details) return undefined;
       const override = details[key];
-      return isRecord(override) && override.overridden === true ? guidValue(override.attributeId) : '';
+      return isRecord(override) && override.overridden === true
+        ? (guidOf(override.attributeId) ?? undefined)
+        : '';
     },
     edit: modifies((guid) => ({
       [key]: guid === '' ? { overridden: false } : { overridden: true, attributeId: { guid } },

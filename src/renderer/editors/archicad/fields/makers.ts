@@ -1,8 +1,8 @@
 import type { ElementFieldName } from '../../../../shared/cad/archicad/elementFields';
 import type { PlanElement } from '../../../../shared/cad/plan';
+import { filledText, flag, number } from '../../../../shared/read';
 import type { FieldOption, InfoField } from '../editorTypes';
 import { setsField, setsFlag } from './edits';
-import { boolValue, numberValue, textValue } from './values';
 
 /** Most fields are a detail that Archicad keeps under the field's own key. Until it is read, the plan may know it. */
 
@@ -23,7 +23,7 @@ export function measure(
     key,
     label,
     edit: setsField(key),
-    read: (details, element) => numberValue(details?.[key]) ?? planned?.(element),
+    read: (details, element) => number(details?.[key]) ?? planned?.(element),
     ...options,
   };
 }
@@ -41,7 +41,7 @@ export function words(
     key,
     label,
     edit: setsField(key),
-    read: (details, element) => textValue(details?.[key]) ?? planned?.(element),
+    read: (details, element) => filledText(details?.[key]) ?? planned?.(element),
     ...options,
   };
 }
@@ -66,7 +66,7 @@ export function switchOptions(name: keyof typeof SWITCHES): readonly FieldOption
   ];
 }
 
-export function flag(
+export function onOff(
   name: keyof typeof SWITCHES,
   key: ElementFieldName,
   label: string,
@@ -78,7 +78,7 @@ export function flag(
     label,
     edit: setsFlag(key),
     options: () => switchOptions(name),
-    read: (details, element) => (boolValue(details?.[key]) ?? planned?.(element))?.toString(),
+    read: (details, element) => (flag(details?.[key]) ?? planned?.(element))?.toString(),
     ...options,
   };
 }

@@ -1,10 +1,10 @@
 import type { PlanElement } from '../../../../shared/cad/plan';
+import { number } from '../../../../shared/read';
 import { checkOpeningPlacement, openingRangesOnWall } from '../../../plans/rooms/wallHits';
 import type { FieldContext, InfoField } from '../editorTypes';
 import { OPENING_PROBLEMS, wallHitAt } from '../edits/openingSlides';
 import { noEdit } from './edits';
-import { flag, measure } from './makers';
-import { numberValue } from './values';
+import { measure, onOff } from './makers';
 
 interface Place {
   readonly width: number;
@@ -14,8 +14,8 @@ interface Place {
 function placeOf(element: PlanElement, { details }: FieldContext): Place {
   const { width, centerOffset } = details.get(element.guid) ?? {};
   return {
-    width: numberValue(width) ?? element.opening?.width ?? 0,
-    centerOffset: numberValue(centerOffset) ?? element.opening?.centerOffset ?? 0,
+    width: number(width) ?? element.opening?.width ?? 0,
+    centerOffset: number(centerOffset) ?? element.opening?.centerOffset ?? 0,
   };
 }
 
@@ -90,7 +90,7 @@ export const openingFields: readonly InfoField[] = [
     planned: ({ opening }) => opening?.centerOffset,
     refuse: (value, context) => offsetRefusal(Number(value), context),
   }),
-  flag('On', 'reveal', 'Reveal', { ...INFO, planned: ({ opening }) => opening?.reveal }),
+  onOff('On', 'reveal', 'Reveal', { ...INFO, planned: ({ opening }) => opening?.reveal }),
   measure('length', 'revealDepthOffset', 'Reveal Depth', {
     info: true,
     inject: false,

@@ -1,5 +1,7 @@
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
+import { flag, number } from '../../../../shared/read';
 import type { FieldContext, FieldOption, InfoField } from '../editorTypes';
 import { roundCoord } from '../geometry/points';
 import { REFERENCE_PLANE_OPTIONS } from './choices';
@@ -7,7 +9,6 @@ import { modifiesEach } from './edits';
 import { cutFillPenFields, surfaceField } from './floorPlan';
 import { choice, measure, switchOptions } from './makers';
 import { COMPOSITE_THICKNESS, structureFields, structureTypeOf } from './structure';
-import { boolValue, guidValue, numberValue } from './values';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
 
@@ -39,7 +40,7 @@ function coverPen(
     min,
     max: 255,
     edit: setsCover(key, Number),
-    read: (details, { slab }) => numberValue(coverOf(details)?.[key]) ?? planned(slab),
+    read: (details, { slab }) => number(coverOf(details)?.[key]) ?? planned(slab),
   };
 }
 
@@ -50,7 +51,7 @@ const coverFillFields: readonly InfoField[] = [
     kind: 'select',
     ...COVER,
     options: () => switchOptions('Yes'),
-    read: (details) => boolValue(coverOf(details)?.use)?.toString(),
+    read: (details) => flag(coverOf(details)?.use)?.toString(),
     edit: setsCover('use', (value) => value === 'true'),
   },
   {
@@ -62,7 +63,7 @@ const coverFillFields: readonly InfoField[] = [
       plan.fills
         .filter(({ forCover }) => forCover !== false)
         .map(({ guid, name }) => ({ value: guid, label: name })),
-    read: (details, { slab }) => guidValue(coverOf(details)?.fillId) ?? slab?.floorFill?.fill,
+    read: (details, { slab }) => guidOf(coverOf(details)?.fillId) ?? slab?.floorFill?.fill,
     edit: setsCover('fillId', (guid) => ({ guid })),
   },
   coverPen('foregroundPen', 'Cover Fill Pen', 1, (slab) => slab?.floorFill?.foreground),

@@ -1,9 +1,9 @@
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import type { FieldContext, InfoField } from '../editorTypes';
 import { structurePayload } from '../tools/creating/payloads';
 import { STRUCTURE_PREFIX, STRUCTURE_TYPES, type StructureType, structureChoices } from './choices';
 import { modifies } from './edits';
-import { guidValue } from './values';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
 
@@ -23,9 +23,9 @@ export function structureTypeOf(element: PlanElement, details: Details): Structu
 function structureAttributeOf(element: PlanElement, details: Details): string | undefined {
   const type = structureTypeOf(element, details) ?? 'Basic';
   const guid = {
-    Composite: () => guidValue(details?.compositeId) ?? element.composite,
-    Profile: () => guidValue(details?.profileId) ?? element.profile,
-    Basic: () => guidValue(details?.buildingMaterialId) ?? element.material,
+    Composite: () => guidOf(details?.compositeId) ?? element.composite,
+    Profile: () => guidOf(details?.profileId) ?? element.profile,
+    Basic: () => guidOf(details?.buildingMaterialId) ?? element.material,
   }[type]();
   return guid && `${STRUCTURE_PREFIX[type]}:${guid}`;
 }

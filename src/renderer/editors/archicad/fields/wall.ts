@@ -1,5 +1,6 @@
 import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
+import { number } from '../../../../shared/read';
 import type { FieldContext, InfoField } from '../editorTypes';
 import { modifyLabel } from '../edits/labels';
 import { roundPoint, segmentLength } from '../geometry/points';
@@ -7,7 +8,7 @@ import { topLinkChoices } from './choices';
 import { modifies, setsField } from './edits';
 import { floorPlanDisplayFields, surfaceField } from './floorPlan';
 import { COMPOSITE_THICKNESS, structureFields, structureTypeOf } from './structure';
-import { numberValue, pointValue } from './values';
+import { pointValue } from './values';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
 
@@ -25,7 +26,7 @@ interface Axis {
 function axisOf({ wall }: PlanElement, details: Details): Axis | null {
   const a = pointValue(details?.begCoordinate) ?? wall?.a;
   const b = pointValue(details?.endCoordinate) ?? wall?.b;
-  const arcAngle = numberValue(details?.arcAngle) ?? wall?.arcAngle ?? 0;
+  const arcAngle = number(details?.arcAngle) ?? wall?.arcAngle ?? 0;
   return a && b ? { a, b, arcAngle: Math.abs(arcAngle) } : null;
 }
 
@@ -35,7 +36,7 @@ function wallLength(details: Details, element: PlanElement): number | undefined 
 }
 
 const topLinkOf = (element: PlanElement, details: Details): number =>
-  numberValue(details?.relativeTopStory) ?? element.wall?.topLink ?? 0;
+  number(details?.relativeTopStory) ?? element.wall?.topLink ?? 0;
 
 /** What the first element to give one says. */
 function firstReason(
@@ -142,8 +143,8 @@ export const wallFields: readonly InfoField[] = [
     positive: true,
     read(details, { wall }) {
       if (!details) return wall?.width;
-      const thickness = numberValue(details.begThickness);
-      return thickness === numberValue(details.endThickness) ? thickness : undefined;
+      const thickness = number(details.begThickness);
+      return thickness === number(details.endThickness) ? thickness : undefined;
     },
     edit: setsField('thickness'),
     blocked: thicknessBlock,
@@ -165,7 +166,7 @@ export const wallFields: readonly InfoField[] = [
     label: 'Height',
     ...LENGTH,
     positive: true,
-    read: (details, { wall }) => numberValue(details?.height) ?? wall?.height,
+    read: (details, { wall }) => number(details?.height) ?? wall?.height,
     edit: setsField('height'),
     blocked: (context) =>
       isLinked(context).includes(true)
@@ -176,7 +177,7 @@ export const wallFields: readonly InfoField[] = [
     key: 'bottomOffset',
     label: 'Bottom Offset',
     ...LENGTH,
-    read: (details, { wall }) => numberValue(details?.bottomOffset) ?? wall?.bottomOffset,
+    read: (details, { wall }) => number(details?.bottomOffset) ?? wall?.bottomOffset,
     edit: setsField('bottomOffset'),
   },
   {
@@ -185,7 +186,7 @@ export const wallFields: readonly InfoField[] = [
     kind: 'select',
     info: true,
     options: topLinks,
-    read: (details, { wall }) => (numberValue(details?.relativeTopStory) ?? wall?.topLink)?.toString(),
+    read: (details, { wall }) => (number(details?.relativeTopStory) ?? wall?.topLink)?.toString(),
     edit: modifies((value) => ({ relativeTopStory: Number(value) })),
     blocked: (context) =>
       topLinks(context).some(({ value, disabled }) => value !== '0' && !disabled) ? null : 'No story above',
@@ -194,14 +195,14 @@ export const wallFields: readonly InfoField[] = [
     key: 'offset',
     label: 'Reference Line Offset',
     kind: 'length',
-    read: (details) => numberValue(details?.offset),
+    read: (details) => number(details?.offset),
     edit: setsField('offset'),
   },
   {
     key: 'topOffset',
     label: 'Top Offset',
     kind: 'length',
-    read: (details, { wall }) => numberValue(details?.topOffset) ?? wall?.topOffset,
+    read: (details, { wall }) => number(details?.topOffset) ?? wall?.topOffset,
     edit: setsField('topOffset'),
     blocked: (context) => (isLinked(context).includes(false) ? 'Only a linked wall has a top offset' : null),
   },

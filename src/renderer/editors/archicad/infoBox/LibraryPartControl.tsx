@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
+import { filledText } from '../../../../shared/read';
 import { cn } from '../../../kit/cn';
 import { Dialog } from '../../../kit/Dialog';
 import { SearchField } from '../../../kit/SearchField';
@@ -7,7 +8,6 @@ import { readArchicad, recordsOf } from '../archicadReads';
 import { ArchicadDialog, DialogTitleBar } from '../chrome/dialogKit';
 import { MoreIcon } from '../chrome/icons/controls';
 import { useArchicad, useArchicadSelector } from '../editorContext';
-import { textValue } from '../fields/values';
 import type { ShownSetting } from './settings';
 
 const MOST_SHOWN = 400;
@@ -144,11 +144,11 @@ async function readParts(
   const answer = await readArchicad(src, 'GetAvailableLibraryParts', which);
   if (!answer) return null;
   const parts = recordsOf(answer, 'libraryParts').flatMap((entry): LibraryPart[] => {
-    const name = textValue(entry?.documentName);
+    const name = filledText(entry?.documentName);
     // Macros, which can't be placed.
     return name === undefined || /_m$/i.test(name)
       ? []
-      : [{ name, file: textValue(entry?.fileName) ?? name }];
+      : [{ name, file: filledText(entry?.fileName) ?? name }];
   });
   const order = new Intl.Collator(undefined, { numeric: true });
   return parts.sort((a, b) => order.compare(a.name, b.name));
@@ -161,7 +161,7 @@ function Preview({ part }: { readonly part: LibraryPart | null }) {
     if (!part) return undefined;
     let isCurrent = true;
     void readArchicad(src, 'GetLibraryPartPictures', { name: part.file }).then((answer) => {
-      const found = textValue(answer?.previewPicture);
+      const found = filledText(answer?.previewPicture);
       if (found && isCurrent)
         setPicture(found.startsWith('data:') ? found : `data:image/png;base64,${found}`);
     });

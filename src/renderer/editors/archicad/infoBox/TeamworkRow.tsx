@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { isRecord } from '../../../../shared/isRecord';
+import { filledText } from '../../../../shared/read';
 import { cn } from '../../../kit/cn';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
 import { DialogButton } from '../chrome/dialogKit';
 import { useArchicadSelector } from '../editorContext';
-import { textValue } from '../fields/values';
 import { InfoCell, InfoGroup } from './kit';
 import { type Reservation, reservationText } from './reservations';
 import type { SelectionSubject } from './settings';
@@ -70,9 +70,9 @@ function useReservations(
 }
 
 function reservationIn(entry: Readonly<Record<string, unknown>> | undefined): readonly Reservation[] {
-  const status = textValue(entry?.status);
+  const status = filledText(entry?.status);
   if (status === undefined) return [];
   const person = isRecord(entry?.reservedBy) ? entry.reservedBy : entry?.user;
   const { fullName, userName, loginName } = isRecord(person) ? person : {};
-  return [{ status, by: textValue(fullName) ?? textValue(userName) ?? textValue(loginName) }];
+  return [{ status, by: filledText(fullName) ?? filledText(userName) ?? filledText(loginName) }];
 }

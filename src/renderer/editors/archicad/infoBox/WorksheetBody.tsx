@@ -1,9 +1,9 @@
 import { archicadPluginSupports, worksheetRenameMessage } from '../../../../shared/cad/archicad/plugin';
 import type { PlanElement } from '../../../../shared/cad/plan';
+import { filledText } from '../../../../shared/read';
 import { useArchicadSelector } from '../editorContext';
 import type { NavigatorItem } from '../editorTypes';
 import { VARIES_TEXT } from '../fields/fields';
-import { textValue } from '../fields/values';
 import { findFirstNode } from '../navigator/navigatorItems';
 import { GeometryMethodRow } from './GeometryMethodRow';
 import { InfoCell, InfoGroup, InfoValue } from './kit';
@@ -77,12 +77,12 @@ function Names({ selection: { elements, context } }: { readonly selection: Selec
     <>
       <Line row="upper" label="ID:">
         <InfoValue title={title}>
-          {common((element) => textValue(detailsOf(element)?.detailIdStr) ?? plannedId(element, root))}
+          {common((element) => filledText(detailsOf(element)?.detailIdStr) ?? plannedId(element, root))}
         </InfoValue>
       </Line>
       <Line row="lower" label="Name:">
         <InfoValue title={title}>
-          {common((element) => textValue(detailsOf(element)?.detailName) ?? element.worksheetMarker?.name)}
+          {common((element) => filledText(detailsOf(element)?.detailName) ?? element.worksheetMarker?.name)}
         </InfoValue>
       </Line>
     </>

@@ -1,7 +1,7 @@
+import { filledText } from '../../../../shared/read';
 import { recordsOf } from '../archicadReads';
 import type { FieldOption } from '../editorTypes';
 import { textOf } from '../elementReads/answers';
-import { textValue } from '../fields/values';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -42,7 +42,7 @@ export function gdlParametersIn(answer: Fields | null, elements: number): readon
         name,
         type,
         value,
-        label: textValue(parameter.displayName) ?? name,
+        label: filledText(parameter.displayName) ?? name,
         varies: others.some((of) => JSON.stringify(of.get(name)) !== written),
         isEditable:
           EDITABLE.includes(type) && isLocked !== true && !flags.some((flag) => READ_ONLY.includes(flag)),
@@ -61,7 +61,7 @@ function optionsOf({ possibleValues, canHaveCustomValue }: Fields): readonly Fie
     if (typeof possible !== 'object' || possible === null) return null;
     const { value, flag, description } = possible as Fields;
     if (typeof value !== 'number' || flag) return null;
-    return { value: String(value), label: textValue(description) ?? String(value) };
+    return { value: String(value), label: filledText(description) ?? String(value) };
   });
   const known = options.filter((option) => option !== null);
   return known.length === options.length ? known : null;

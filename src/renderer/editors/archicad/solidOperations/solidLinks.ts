@@ -1,7 +1,7 @@
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { SolidLink } from '../../../../shared/cad/archicad/operations';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
-import { guidValue } from '../fields/values';
 
 type Ids = readonly string[];
 export type SolidPair = Pick<SolidLink, 'target' | 'operator'>;
@@ -30,8 +30,8 @@ export async function linkedPairs(
   const chosen = new Set(operators);
   return targets.flatMap((target, at) =>
     recordsOf(entries[at] ?? null, 'solidLinksWithTheGivenTarget').flatMap((link) => {
-      const operator = guidValue(link?.operatorId);
-      return operator !== undefined && chosen.has(operator) ? [{ target, operator }] : [];
+      const operator = guidOf(link?.operatorId);
+      return operator !== null && chosen.has(operator) ? [{ target, operator }] : [];
     }),
   );
 }

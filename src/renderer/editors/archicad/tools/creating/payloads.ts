@@ -1,7 +1,7 @@
 import { type PlanRing, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
 import { arcSegmentsOf } from '../../../../../shared/geometry/arcs';
+import { filledText, number } from '../../../../../shared/read';
 import { STRUCTURE_PREFIX } from '../../fields/choices';
-import { numberValue, textValue } from '../../fields/values';
 import { roundCoord, roundPoint } from '../../geometry/points';
 import type { PayloadContext } from './placeElements';
 
@@ -14,12 +14,12 @@ export function heightOf<Name extends string>(
   { story, values, resolved }: PayloadContext<Name>,
   key: NoInfer<Name>,
 ): number {
-  return roundCoord(story.level + (numberValue(values[key]) ?? numberValue(resolved[key]) ?? 0));
+  return roundCoord(story.level + (number(values[key]) ?? number(resolved[key]) ?? 0));
 }
 
 export const layerAndFavorite = ({ values }: PayloadContext<'layerIndex'>) => ({
-  layerIndex: numberValue(values.layerIndex),
-  favoriteName: textValue(values.favoriteName),
+  layerIndex: number(values.layerIndex),
+  favoriteName: filledText(values.favoriteName),
 });
 
 /** A closed outline as Archicad wants it: with its first point once more at the end. */
@@ -41,7 +41,7 @@ export function layerPayload(
   { values, keepsOpeningDefaults }: PayloadContext<'layerIndex'>,
   post: Fields = {},
 ) {
-  const layerIndex = numberValue(values.layerIndex);
+  const layerIndex = number(values.layerIndex);
   const isLater = layerIndex !== undefined && !keepsOpeningDefaults;
   const steps = isLater ? { header: { layerIndex }, ...post } : post;
   return {
@@ -63,7 +63,7 @@ export function structurePayload(
   choice: unknown,
   thickness?: number,
 ): { readonly [Name in StructureField]?: unknown } {
-  const [prefix, guid] = textValue(choice)?.split(':') ?? [];
+  const [prefix, guid] = filledText(choice)?.split(':') ?? [];
   if (prefix === undefined) return thickness === undefined ? {} : { structureType: 'Basic' };
   for (const structureType of ['Basic', 'Composite', 'Profile'] as const) {
     if (prefix === STRUCTURE_PREFIX[structureType]) {
@@ -85,12 +85,12 @@ export const dimensionPayload = (
 ) => ({
   ...(context.story.index !== WORKSHEET_STORY && { floorIndex: context.story.index }),
   ...layerAndFavorite(context),
-  linePen: numberValue(context.values.linePen),
-  textHeight: numberValue(context.values.textHeight),
-  textPen: numberValue(context.values.textPen),
+  linePen: number(context.values.linePen),
+  textHeight: number(context.values.textHeight),
+  textPen: number(context.values.textPen),
 });
 
 export function linePenAndType({ values }: PayloadContext<'linePenIndex' | 'lineTypeId'>) {
-  const guid = textValue(values.lineTypeId);
-  return { linePenIndex: numberValue(values.linePenIndex), lineTypeId: guid && { guid } };
+  const guid = filledText(values.lineTypeId);
+  return { linePenIndex: number(values.linePenIndex), lineTypeId: guid && { guid } };
 }

@@ -1,10 +1,10 @@
 import { toast } from 'sonner';
 import type { CreatedType } from '../../../../../shared/cad/archicad/operations';
 import type { PlanStory } from '../../../../../shared/cad/plan';
+import { number } from '../../../../../shared/read';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
 import type { ArchicadToolContext, CreateResult, SettingValues } from '../../editorTypes';
-import { numberValue } from '../../fields/values';
 import type { CreatedItem } from './createdItem';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -94,7 +94,7 @@ export async function placeElements<Name extends string, Item extends Fields>(
   const created = result.created.filter((id) => id !== null);
   context.placed(created);
   const resolved: Fields = payload.resolved;
-  if (created.length > 0) tellOfHiddenLayer(context, numberValue(resolved.layerIndex));
+  if (created.length > 0) tellOfHiddenLayer(context, number(resolved.layerIndex));
   context.redraw();
   return result;
 }

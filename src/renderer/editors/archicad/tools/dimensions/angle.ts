@@ -1,13 +1,13 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { normalizedAngle, pointOnCircle } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { flag } from '../../../../../shared/read';
 import { nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import { AngleDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { boolValue } from '../../fields/values';
 import { type PointPair, segmentIntersection } from '../../geometry/contours';
 import { roundPoint } from '../../geometry/points';
 import { dimensionPayload } from '../creating/payloads';
@@ -128,7 +128,7 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
           firstLine: ends(one),
           secondLine: ends(other),
           arcPoint: roundPoint(point),
-          smallArc: boolValue(payload.values.smallArc),
+          smallArc: flag(payload.values.smallArc),
         },
       ],
     });

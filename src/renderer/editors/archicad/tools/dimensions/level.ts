@@ -1,10 +1,10 @@
 import type { PlanElement, PlanOutline, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointInPolygonWithHoles } from '../../../../../shared/geometry/rings';
+import { filledText, flag, number } from '../../../../../shared/read';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { LevelDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { boolValue, numberValue, textValue } from '../../fields/values';
 import { roundCoord, roundPoint } from '../../geometry/points';
 import { placeElements } from '../creating/placeElements';
 import { onPaper } from '../drafting/typedText';
@@ -59,7 +59,7 @@ function tellsLevels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
   const surfaceAt = (point: PlanPoint) => elementUnder(context.storyElements(), point, surfaceOf);
 
   function marker(at: PlanPoint, surface: PlanElement | null): readonly PreviewShape[] {
-    const r = onPaper(context, numberValue(context.values().markerSize) ?? USUAL_MARKER_MM) / 2;
+    const r = onPaper(context, number(context.values().markerSize) ?? USUAL_MARKER_MM) / 2;
     const shapes: PreviewShape[] = [{ kind: 'circle', center: at, r }, ...crossShapes(at, 1.6 * r)];
     const level = context.story()?.level ?? 0;
     const text = `${level >= 0 ? '+' : ''}${level.toFixed(3)}`;
@@ -78,24 +78,24 @@ function tellsLevels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
         ghost: marker(point, surface),
         ...(surface && { hostIds: [surface.guid] }),
         items: ({ story, values }) => {
-          const form = numberValue(values.dimForm);
+          const form = number(values.dimForm);
           return [
             {
               position: roundPoint(point),
               ...(surface ? { parentElementId: { guid: surface.guid } } : { level: roundCoord(story.level) }),
               floorIndex: story.index,
-              layerIndex: numberValue(values.layerIndex),
+              layerIndex: number(values.layerIndex),
               ...(form !== undefined &&
                 Number.isInteger(form) &&
                 form >= 0 &&
                 form <= 19 && { dimForm: form }),
-              textHeight: numberValue(values.textHeight),
-              textPen: numberValue(values.textPen),
-              pen: numberValue(values.pen),
-              markerSize: numberValue(values.markerSize),
-              angle: numberValue(values.angle),
-              needPlus: boolValue(values.needPlus),
-              favoriteName: textValue(values.favoriteName),
+              textHeight: number(values.textHeight),
+              textPen: number(values.textPen),
+              pen: number(values.pen),
+              markerSize: number(values.markerSize),
+              angle: number(values.angle),
+              needPlus: flag(values.needPlus),
+              favoriteName: filledText(values.favoriteName),
             },
           ];
         },

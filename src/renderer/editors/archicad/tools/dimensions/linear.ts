@@ -1,4 +1,5 @@
 import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+import { number } from '../../../../../shared/read';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
@@ -6,7 +7,6 @@ import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import { DimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, FieldOption } from '../../editorTypes';
 import { DIMENSION_TYPES, MARKER_TYPES, TEXT_POSITIONS, WITNESS_FORMS } from '../../fields/choices';
-import { numberValue } from '../../fields/values';
 import { roundCoord, unitVector } from '../../geometry/points';
 import { placeElements } from '../creating/placeElements';
 import { unknownDefault } from '../drafting/typedText';
@@ -112,7 +112,7 @@ function measuresLines(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
             linePos: [roundCoord(at.x), roundCoord(at.y)],
             ...(Object.keys(settings).length > 0 && { settings }),
             ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),
-            layerIndex: numberValue(values.layerIndex),
+            layerIndex: number(values.layerIndex),
           },
         ];
       },

@@ -1,12 +1,12 @@
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { normalizedAngle } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { filledText, flag } from '../../../../../shared/read';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import { RadialDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { boolValue, textValue } from '../../fields/values';
 import { roundPoint, unitVector } from '../../geometry/points';
 import { dimensionPayload } from '../creating/payloads';
 import { placeElements } from '../creating/placeElements';
@@ -84,7 +84,7 @@ function measuresRadii(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
   function shapes(curve: NonNullable<typeof picked>, figure: PlanPoint): readonly PreviewShape[] {
     const { c, r, u } = curve;
     const k = 1 / scaleOf(context);
-    const prefix = textValue(context.values().prefix) ?? 'R';
+    const prefix = filledText(context.values().prefix) ?? 'R';
     return [
       { kind: 'path', points: [out(c, u, r), figure] },
       ...crossShapes(c, 4 * k),
@@ -107,8 +107,8 @@ function measuresRadii(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
           elementId: { guid: curve.element },
           pointOnArc: roundPoint(onCurve),
           endCoordinate: roundPoint(figure),
-          showOrigin: boolValue(payload.values.showOrigin),
-          prefix: textValue(payload.values.prefix)?.slice(0, PREFIX_LENGTH),
+          showOrigin: flag(payload.values.showOrigin),
+          prefix: filledText(payload.values.prefix)?.slice(0, PREFIX_LENGTH),
         },
       ],
     });

@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { isRecord } from '../../../../../shared/isRecord';
+import { filledText, number } from '../../../../../shared/read';
 import { nextElementName } from '../../../../plans/rooms/nextElementName';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
@@ -8,7 +9,6 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import { readArchicad, recordsOf } from '../../archicadReads';
 import { GridElementToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { numberValue, textValue } from '../../fields/values';
 import { roundPoint, unitVector } from '../../geometry/points';
 import { placeElements } from '../creating/placeElements';
 import { drawTool } from '../drawTool';
@@ -44,7 +44,7 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
   let next = '1';
   let look: readonly Parameter[] = [];
 
-  const wished = () => textValue(context.settings().values.name);
+  const wished = () => filledText(context.settings().values.name);
   const marker = () => wished() ?? next;
 
   async function readGrid(): Promise<void> {
@@ -52,14 +52,14 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
     const lines = recordsOf(answer, 'gridElements').map((line) => recordsOf(line ?? null, 'parameters'));
     const texts = lines.flatMap((parameters) =>
       parameters.flatMap((parameter) =>
-        parameter?.name === MARKER_TEXT ? (textValue(parameter.value) ?? []) : [],
+        parameter?.name === MARKER_TEXT ? (filledText(parameter.value) ?? []) : [],
       ),
     );
     const last = texts.sort(new Intl.Collator(undefined, { numeric: true }).compare).at(-1);
     if (last !== undefined) next = nextElementName(last);
     look = (lines[0] ?? []).flatMap((parameter): readonly Parameter[] => {
       if (!isRecord(parameter) || parameter.dimension1 || (parameter.value ?? null) === null) return [];
-      const name = textValue(parameter.name);
+      const name = filledText(parameter.name);
       return name === undefined || name === MARKER_TEXT ? [] : [{ name, value: parameter.value }];
     });
     context.publish();
@@ -84,7 +84,7 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
           begCoordinate: roundPoint(from),
           endCoordinate: roundPoint(to),
           floorIndex: story.index,
-          layerIndex: numberValue(values.layerIndex),
+          layerIndex: number(values.layerIndex),
           parameters: [...look, { name: MARKER_TEXT, value: text }],
         },
       ],

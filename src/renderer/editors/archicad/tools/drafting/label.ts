@@ -1,11 +1,11 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { filledText, number } from '../../../../../shared/read';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import { LabelToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { LEADER_SHAPES } from '../../fields/choices';
-import { numberValue, textValue } from '../../fields/values';
 import { roundPoint } from '../../geometry/points';
 import { draftingPayload } from '../creating/payloads';
 import { placeElements } from '../creating/placeElements';
@@ -98,7 +98,7 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
         items: (payload) => {
           const { layerIndex, ...place } = draftingPayload(payload);
           const { values } = payload;
-          const leaderShape = textValue(values.leaderShape);
+          const leaderShape = filledText(values.leaderShape);
           const post = {
             ...(layerIndex !== undefined && { header: { layerIndex } }),
             ...(more.length > 0 && { modify: { text } }),
@@ -112,7 +112,7 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
               midCoordinate: roundPoint(middle),
               endCoordinate: roundPoint(end),
               ...textStylePayload(values, changes, {
-                height: changes.heightMm ?? numberValue(values.textHeight),
+                height: changes.heightMm ?? number(values.textHeight),
               }),
               ...(leaderShape && { leaderLine: { leaderShape } }),
               ...place,

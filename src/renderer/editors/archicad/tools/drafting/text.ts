@@ -1,10 +1,10 @@
 import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
+import { flag, number } from '../../../../../shared/read';
 import { doubleClickDetector } from '../../../../plans/tools/clicks';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import { TextToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { boolValue, numberValue } from '../../fields/values';
 import { roundPoint } from '../../geometry/points';
 import { layerAndFavorite } from '../creating/payloads';
 import { placeElements } from '../creating/placeElements';
@@ -58,11 +58,11 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
             {
               coordinate: { ...roundPoint(at), z: 0 },
               text,
-              height: changes.heightMm ?? numberValue(values.textHeight),
+              height: changes.heightMm ?? number(values.textHeight),
               ...textStylePayload(values, changes, {
-                angle: numberValue(values.angle),
-                usedContour: boolValue(values.usedContour),
-                contourPenIndex: numberValue(values.contourPenIndex),
+                angle: number(values.angle),
+                usedContour: flag(values.usedContour),
+                contourPenIndex: number(values.contourPenIndex),
                 anchor: 'LeftTop',
               }),
               ...(story.index !== WORKSHEET_STORY && { floorIndex: story.index }),

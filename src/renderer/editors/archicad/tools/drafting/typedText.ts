@@ -1,8 +1,8 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { filledText, flag, number } from '../../../../../shared/read';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadToolContext, CreateResult, InPlaceText, TextChanges } from '../../editorTypes';
 import { JUSTIFICATIONS } from '../../fields/choices';
-import { boolValue, numberValue, textValue } from '../../fields/values';
 import { drawingScale } from '../../store/readers';
 import { paperSizeSetting, toolSetting } from '../settings/toolSettings';
 import { writeAgain } from './writeAgain';
@@ -35,13 +35,13 @@ export function textStylePayload(
   more: Fields,
 ): { readonly style?: Fields } {
   const style = {
-    fontName: textValue(values.fontName),
-    bold: changes.bold ?? boolValue(values.bold),
-    italic: changes.italic ?? boolValue(values.italic),
-    underline: changes.underline ?? boolValue(values.underline),
-    effectStrikeout: boolValue(values.strikeout),
-    justification: textValue(values.justification),
-    penIndex: numberValue(values.penIndex),
+    fontName: filledText(values.fontName),
+    bold: changes.bold ?? flag(values.bold),
+    italic: changes.italic ?? flag(values.italic),
+    underline: changes.underline ?? flag(values.underline),
+    effectStrikeout: flag(values.strikeout),
+    justification: filledText(values.justification),
+    penIndex: number(values.penIndex),
     ...more,
   };
   return Object.values(style).some((value) => value !== undefined) ? { style } : {};
@@ -71,9 +71,9 @@ export class TypedText {
     written: { readonly text: string; readonly changes: TextChanges } = { text: '', changes: {} },
   ): void {
     const values = this.context.values();
-    const heightMm = numberValue(values.textHeight) ?? USUAL_HEIGHT_MM;
-    const font = textValue(values.fontName);
-    const justification = textValue(values.justification);
+    const heightMm = number(values.textHeight) ?? USUAL_HEIGHT_MM;
+    const font = filledText(values.fontName);
+    const justification = filledText(values.justification);
     const close = () => {
       const wasOpen = this.#record === record;
       if (wasOpen) this.#record = null;
@@ -90,7 +90,7 @@ export class TypedText {
       heightMm,
       text: written.text,
       prompt: 'Type Text.',
-      angle: anchor === 'LeftTop' ? (numberValue(values.angle) ?? 0) : 0,
+      angle: anchor === 'LeftTop' ? (number(values.angle) ?? 0) : 0,
       bold: values.bold === true,
       italic: values.italic === true,
       underline: values.underline === true,

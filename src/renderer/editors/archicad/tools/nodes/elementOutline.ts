@@ -1,9 +1,9 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { isRecord } from '../../../../../shared/isRecord';
-import { itemsOf } from '../../../../../shared/read';
+import { filledText, itemsOf, number } from '../../../../../shared/read';
 import { elementRefs, readArchicad, recordsOf } from '../../archicadReads';
 import type { EditSpec } from '../../editorTypes';
-import { numberValue, pointValue, textValue } from '../../fields/values';
+import { pointValue } from '../../fields/values';
 import { type Contour, openRing, polylineContour } from '../../geometry/contours';
 import { contourRing, isRingInside, ringsTouch } from '../../geometry/ringChecks';
 
@@ -38,7 +38,7 @@ export async function readElementGeometry(src: string, guid: string): Promise<El
   const answer = await readArchicad(src, 'GetDetailsOfElements', { elements: elementRefs([guid]) });
   const [entry] = recordsOf(answer, 'detailsOfElements');
   if (!entry || entry.error || !isRecord(entry.details)) return null;
-  return { type: textValue(entry.type) ?? '', details: entry.details };
+  return { type: filledText(entry.type) ?? '', details: entry.details };
 }
 
 function contourOf(points: unknown, arcs: unknown, closed: boolean): Contour {
@@ -48,7 +48,7 @@ function contourOf(points: unknown, arcs: unknown, closed: boolean): Contour {
   });
   const curves = itemsOf(arcs).flatMap((arc) => {
     const { begIndex, endIndex, arcAngle } = isRecord(arc) ? arc : {};
-    const [b, e, angle] = [begIndex, endIndex, arcAngle].map(numberValue);
+    const [b, e, angle] = [begIndex, endIndex, arcAngle].map(number);
     return b === undefined || e === undefined || !angle ? [] : [{ b, e, angle }];
   });
   return closed ? { pts: openRing(ring), arcs: curves, closed } : polylineContour(ring, curves);

@@ -1,3 +1,4 @@
+import { filledText, number } from '../../../../../shared/read';
 import {
   checkOpeningPlacement,
   type OpeningPlacement,
@@ -12,7 +13,6 @@ import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import { DoorToolIcon, WindowToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { OPENING_PROBLEMS } from '../../edits/openingSlides';
-import { numberValue, textValue } from '../../fields/values';
 import { openingSideFromHand } from '../../geometry/openings';
 import { roundCoord } from '../../geometry/points';
 import { type PayloadContext, placeElements } from '../creating/placeElements';
@@ -60,7 +60,7 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
     const scale = scaleOf(context);
     const elements = context.storyElements();
     const hit = wallUnderPoint(elements, raw, WALL_REACH_PX / scale);
-    const width = numberValue(context.values().width) ?? USUAL_WIDTH[kind];
+    const width = number(context.values().width) ?? USUAL_WIDTH[kind];
     const taken = hit && openingRangesOnWall(elements, hit);
     return taken && checkOpeningPlacement(hit, width, scale, taken, MIDDLE_REACH_PX);
   }
@@ -166,15 +166,15 @@ function openingPayload(
   along: number,
   side: ReturnType<typeof openingSideFromHand>,
 ) {
-  const favoriteName = textValue(values.favoriteName);
-  const libraryPartName = textValue(values.libraryPartName);
+  const favoriteName = filledText(values.favoriteName);
+  const libraryPartName = filledText(values.libraryPartName);
   return {
     ownerWallId: { guid: wall },
     centerOffset: roundCoord(Math.max(0, along)),
     ...side,
-    width: numberValue(values.width),
-    height: numberValue(values.height),
-    sillHeight: numberValue(values.sillHeight),
+    width: number(values.width),
+    height: number(values.height),
+    sillHeight: number(values.sillHeight),
     // Older plugins would leave Archicad's own tool set to what one door was made of.
     ...(keepsOpeningDefaults
       ? { favoriteName, libraryPartName }

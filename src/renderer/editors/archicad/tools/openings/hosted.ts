@@ -1,10 +1,10 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { number } from '../../../../../shared/read';
 import { rotatedRectangle, wallUnderPoint } from '../../../../plans/rooms/wallHits';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { OpeningToolIcon, SkylightToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { numberValue } from '../../fields/values';
 import { roundCoord, roundPoint } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
 import { type PayloadContext, placeElements } from '../creating/placeElements';
@@ -42,7 +42,7 @@ interface HoleKind<Item> {
 }
 
 const square = (at: PlanPoint, side: number) => rotatedRectangle(at, side, side, 0);
-const skylightSize = (context: ArchicadToolContext) => numberValue(context.values().width) ?? SKYLIGHT_SIZE;
+const skylightSize = (context: ArchicadToolContext) => number(context.values().width) ?? SKYLIGHT_SIZE;
 
 export const skylightTool = drawTool({
   tool: 'skylight',
@@ -70,8 +70,8 @@ export const skylightTool = drawTool({
     payload: ({ values }, { host, at }) => ({
       ownerElementId: { guid: host.guid },
       anchorPosition: roundPoint(at),
-      width: numberValue(values.width),
-      height: numberValue(values.height),
+      width: number(values.width),
+      height: number(values.height),
     }),
   }),
 });
@@ -107,7 +107,7 @@ export const openingTool = drawTool({
       parentElementId: { guid: host.guid },
       point: {
         ...roundPoint(at),
-        z: roundCoord(story.level + (numberValue(values.sillHeight) ?? (host.wall ? SILL_IN_WALL : 0))),
+        z: roundCoord(story.level + (number(values.sillHeight) ?? (host.wall ? SILL_IN_WALL : 0))),
       },
     }),
   }),

@@ -1,7 +1,8 @@
+import { guidOf } from '../../../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../../../shared/isRecord';
+import { filledText, flag, number } from '../../../../../shared/read';
 import { FillToolIcon } from '../../chrome/icons/tools';
 import { colourHex, colourOf } from '../../fields/colours';
-import { boolValue, guidValue, numberValue, textValue } from '../../fields/values';
 import { roundPoint } from '../../geometry/points';
 import { arcsPayload, draftingPayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
@@ -31,7 +32,8 @@ export const fillTool = drawTool({
           fills
             .filter(({ forDraft }) => forDraft !== false)
             .map(({ guid, name }) => ({ value: guid, label: name })),
-        fromDefaults: ({ details }) => (isRecord(details) ? guidValue(details.fillId) : undefined),
+        fromDefaults: ({ details }) =>
+          isRecord(details) ? (guidOf(details.fillId) ?? undefined) : undefined,
       }),
       colour('foregroundColor', 'Foreground'),
       colour('backgroundColor', 'Background'),
@@ -50,17 +52,17 @@ export const fillTool = drawTool({
       method === 'rectangle' && points === 0 ? 'Enter First Corner of Rectangle Fill.' : undefined,
     payload(context, { points, arcs }) {
       const { values } = context;
-      const guid = textValue(values.fillId);
+      const guid = filledText(values.fillId);
       return {
         coordinates: points.map(roundPoint),
         ...arcsPayload('arcs', arcs),
         ...(guid && { fillId: { guid } }),
-        fillPenIndex: numberValue(values.fillPenIndex),
-        fillBackgroundPenIndex: numberValue(values.fillBackgroundPenIndex),
-        contourPenIndex: numberValue(values.contourPenIndex),
+        fillPenIndex: number(values.fillPenIndex),
+        fillBackgroundPenIndex: number(values.fillBackgroundPenIndex),
+        contourPenIndex: number(values.contourPenIndex),
         foregroundColor: colourOf(values.foregroundColor),
         backgroundColor: colourOf(values.backgroundColor),
-        showArea: boolValue(values.showArea),
+        showArea: flag(values.showArea),
         ...draftingPayload(context),
       };
     },

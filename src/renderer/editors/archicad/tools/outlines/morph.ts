@@ -1,6 +1,6 @@
 import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bounds';
+import { number } from '../../../../../shared/read';
 import { MorphToolIcon } from '../../chrome/icons/tools';
-import { numberValue } from '../../fields/values';
 import { roundCoord } from '../../geometry/points';
 import { heightOf, layerAndFavorite } from '../creating/payloads';
 import { drawTool } from '../drawTool';
@@ -33,7 +33,7 @@ export const morphTool = drawTool({
         size: {
           x: roundCoord(maxX - minX),
           y: roundCoord(maxY - minY),
-          z: numberValue(context.values.height) ?? USUAL_HEIGHT,
+          z: number(context.values.height) ?? USUAL_HEIGHT,
         },
         floorIndex: context.story.index,
         ...layerAndFavorite(context),

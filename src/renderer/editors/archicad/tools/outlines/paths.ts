@@ -1,5 +1,5 @@
+import { number } from '../../../../../shared/read';
 import { CurtainWallToolIcon, RailingToolIcon, StairToolIcon } from '../../chrome/icons/tools';
-import { numberValue } from '../../fields/values';
 import { roundPoint } from '../../geometry/points';
 import { heightOf, layerAndFavorite } from '../creating/payloads';
 import { drawTool } from '../drawTool';
@@ -32,7 +32,7 @@ export const curtainWallTool = drawTool({
       coordinates: onPath(outline),
       floorIndex: context.story.index,
       zCoordinate: heightOf(context, 'bottomOffset'),
-      height: numberValue(context.values.height),
+      height: number(context.values.height),
       ...layerAndFavorite(context),
     }),
   })),
@@ -62,8 +62,8 @@ export const stairTool = drawTool({
       baseLinePoints: onPath(outline),
       floorIndex: context.story.index,
       zCoordinate: heightOf(context, 'bottomOffset'),
-      totalHeight: numberValue(context.values.totalHeight) ?? context.story.height,
-      flightWidth: numberValue(context.values.flightWidth),
+      totalHeight: number(context.values.totalHeight) ?? context.story.height,
+      flightWidth: number(context.values.flightWidth),
       ...layerAndFavorite(context),
     }),
   })),
@@ -89,8 +89,8 @@ export const railingTool = drawTool({
     payload: (context, outline) => ({
       coordinates: onPath(outline),
       floorIndex: context.story.index,
-      height: numberValue(context.values.height),
-      bottomOffset: numberValue(context.values.bottomOffset),
+      height: number(context.values.height),
+      bottomOffset: number(context.values.bottomOffset),
       ...layerAndFavorite(context),
     }),
   })),

@@ -1,6 +1,6 @@
 import type { PlanDocument } from '../../../../../shared/cad/plan';
+import { filledText, number } from '../../../../../shared/read';
 import { PolylineToolIcon } from '../../chrome/icons/tools';
-import { numberValue, textValue } from '../../fields/values';
 import { roundPoint } from '../../geometry/points';
 import { activePlan } from '../../store/readers';
 import { arcsPayload, draftingPayload } from '../creating/payloads';
@@ -29,8 +29,8 @@ export const polylineTool = drawTool({
     payload: (context, { points, arcs, isClosed }) => ({
       coordinates: (isClosed ? [...points, ...points.slice(0, 1)] : points).map(roundPoint),
       ...arcsPayload('arcs', arcs),
-      linePenIndex: numberValue(context.values.linePenIndex),
-      ...lineTypePayload(activePlan(store.getState()), textValue(context.values.lineTypeId)),
+      linePenIndex: number(context.values.linePenIndex),
+      ...lineTypePayload(activePlan(store.getState()), filledText(context.values.lineTypeId)),
       ...draftingPayload(context),
     }),
   })),

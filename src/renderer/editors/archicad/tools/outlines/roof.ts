@@ -1,8 +1,8 @@
 import type { PlanRing } from '../../../../../shared/cad/plan';
+import { number } from '../../../../../shared/read';
 import { RoofToolIcon } from '../../chrome/icons/tools';
 import type { SettingValues } from '../../editorTypes';
 import { PITCH } from '../../fields/choices';
-import { numberValue } from '../../fields/values';
 import { roundPoint } from '../../geometry/points';
 import { heightOf, polygonPayload, structurePayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
@@ -41,9 +41,9 @@ export const roofTool = drawTool({
     },
     payload(context, { points, arcs, line }) {
       const { story, values } = context;
-      const thickness = numberValue(values.thickness);
-      const pitch = numberValue(values.angle) ?? USUAL_PITCH;
-      const layerIndex = numberValue(values.layerIndex);
+      const thickness = number(values.thickness);
+      const pitch = number(values.angle) ?? USUAL_PITCH;
+      const layerIndex = number(values.layerIndex);
       // No setting offers it, but one may have been kept.
       const { levelHeight }: SettingValues = values;
       return {
@@ -51,11 +51,11 @@ export const roofTool = drawTool({
         floorIndex: story.index,
         thickness,
         ...polygonPayload(points, arcs),
-        eavesOverhang: numberValue(values.overhang),
+        eavesOverhang: number(values.overhang),
         ...structurePayload(values.structure, thickness),
         ...(line
           ? { pivotLine: pivotOf(line, points), angle: pitch }
-          : { levels: [{ levelHeight: numberValue(levelHeight) ?? 1, levelAngle: pitch }] }),
+          : { levels: [{ levelHeight: number(levelHeight) ?? 1, levelAngle: pitch }] }),
         ...(layerIndex !== undefined && { post: { header: { layerIndex } } }),
       };
     },

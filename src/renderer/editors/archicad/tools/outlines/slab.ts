@@ -1,6 +1,6 @@
+import { filledText, number } from '../../../../../shared/read';
 import { SlabToolIcon } from '../../chrome/icons/tools';
 import { REFERENCE_PLANE_OPTIONS } from '../../fields/choices';
-import { numberValue, textValue } from '../../fields/values';
 import { heightOf, layerAndFavorite, polygonPayload, structurePayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, structureSetting, toolSetting } from '../settings/toolSettings';
@@ -34,13 +34,13 @@ export const slabTool = drawTool({
     wand: true,
     payload(context, { points, arcs }) {
       const { story, values } = context;
-      const thickness = numberValue(values.thickness);
+      const thickness = number(values.thickness);
       return {
         level: heightOf(context, 'level'),
         floorIndex: story.index,
         thickness,
         ...polygonPayload(points, arcs),
-        referencePlaneLocation: textValue(values.referencePlaneLocation),
+        referencePlaneLocation: filledText(values.referencePlaneLocation),
         ...structurePayload(values.structure, thickness),
         ...layerAndFavorite(context),
       };

@@ -1,9 +1,9 @@
 import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bounds';
+import { filledText, flag, number } from '../../../../../shared/read';
 import { nextElementName } from '../../../../plans/rooms/nextElementName';
 import { WorksheetToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolContext } from '../../editorTypes';
 import { noPluginCommandText } from '../../fields/choices';
-import { boolValue, numberValue, textValue } from '../../fields/values';
 import { centreOf } from '../../geometry/outlines';
 import { roundPoint } from '../../geometry/points';
 import { drawingScale } from '../../store/readers';
@@ -65,7 +65,7 @@ function marksWorksheets(context: ArchicadToolContext): OutlineKind {
   /** The ID that was set after each one that somebody had chosen. */
   const following = new Map<string, string>();
   const databases = () => store.getState().plan?.databases ?? [];
-  const wished = () => textValue(context.settings().values.referenceId)?.trim() || undefined;
+  const wished = () => filledText(context.settings().values.referenceId)?.trim() || undefined;
 
   function setWished(referenceId: string): void {
     const { method, values } = context.settings();
@@ -103,10 +103,10 @@ function marksWorksheets(context: ArchicadToolContext): OutlineKind {
         markerPosition: mark && roundPoint(mark),
         ...polygonPayload(points, arcs),
         floorIndex: story.index,
-        name: textValue(values.worksheetName) ?? USUAL_NAME,
+        name: filledText(values.worksheetName) ?? USUAL_NAME,
         referenceId,
-        angle: numberValue(values.angle),
-        isHorizontalMarker: boolValue(values.isHorizontalMarker),
+        angle: number(values.angle),
+        isHorizontalMarker: flag(values.isHorizontalMarker),
         ...layerAndFavorite(payload),
       };
     },

@@ -1,8 +1,8 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { filledText, number } from '../../../../../shared/read';
 import { nextElementName } from '../../../../plans/rooms/nextElementName';
 import { ZoneToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolContext } from '../../editorTypes';
-import { numberValue, textValue } from '../../fields/values';
 import { roundPoint } from '../../geometry/points';
 import { layerPayload, polygonPayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
@@ -40,9 +40,9 @@ export const zoneTool = drawTool({
 function numbersZones(context: ArchicadToolContext): OutlineKind {
   /** Number after the last zone, which the plan may not have yet. Used while the user types none. */
   let next: string | null = null;
-  const nameOf = () => textValue(context.values().name) ?? 'Zone';
-  const typed = () => textValue(context.settings().values.numberStr);
-  const number = () => typed() ?? next ?? numberAfterAll(context);
+  const nameOf = () => filledText(context.values().name) ?? 'Zone';
+  const typed = () => filledText(context.settings().values.numberStr);
+  const zoneNumber = () => typed() ?? next ?? numberAfterAll(context);
 
   /** A typed number goes on in the tool's settings, so that it also goes on when the tool starts again. */
   function countOn(from: string): void {
@@ -58,9 +58,9 @@ function numbersZones(context: ArchicadToolContext): OutlineKind {
     about: AUTOMATIC,
     payload(payload, outline) {
       const { story, values } = payload;
-      const numberStr = number();
+      const numberStr = zoneNumber();
       countOn(numberStr);
-      const category = textValue(values.categoryId);
+      const category = filledText(values.categoryId);
       const { mark, points, arcs } = outline;
       return {
         floorIndex: story.index,
@@ -68,14 +68,14 @@ function numbersZones(context: ArchicadToolContext): OutlineKind {
         numberStr,
         stampPosition: roundPoint(stampOf(outline)),
         geometry: mark ? { referencePosition: roundPoint(mark) } : polygonPayload(points, arcs),
-        height: numberValue(values.height),
-        bottomOffset: numberValue(values.bottomOffset),
+        height: number(values.height),
+        bottomOffset: number(values.bottomOffset),
         ...(category && { categoryAttributeId: { guid: category } }),
-        favoriteName: textValue(values.favoriteName),
+        favoriteName: filledText(values.favoriteName),
         ...layerPayload(payload),
       };
     },
-    extras: (outline) => [{ kind: 'label', at: stampOf(outline), text: `${nameOf()}\n${number()}` }],
+    extras: (outline) => [{ kind: 'label', at: stampOf(outline), text: `${nameOf()}\n${zoneNumber()}` }],
   };
 }
 

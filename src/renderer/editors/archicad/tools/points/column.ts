@@ -1,6 +1,6 @@
+import { flag, number } from '../../../../../shared/read';
 import { rotatedRectangle } from '../../../../plans/rooms/wallHits';
 import { ColumnToolIcon } from '../../chrome/icons/tools';
-import { boolValue, numberValue } from '../../fields/values';
 import { roundPoint } from '../../geometry/points';
 import { heightOf, layerAndFavorite } from '../creating/payloads';
 import { drawTool } from '../drawTool';
@@ -33,23 +33,23 @@ export const columnTool = drawTool({
     // With one size given, it is square.
     payload(context, at, facing) {
       const { story, values } = context;
-      const [width, depth] = [numberValue(values.width), numberValue(values.depth)];
+      const [width, depth] = [number(values.width), number(values.depth)];
       return {
         coordinates: { ...roundPoint(at), z: heightOf(context, 'bottomOffset') },
         floorIndex: story.index,
-        height: numberValue(values.height),
+        height: number(values.height),
         width: width ?? depth,
         depth: depth ?? width,
         ...((width ?? depth) !== undefined && { isWidthAndHeightLinked: false }),
-        circleBased: boolValue(values.circle),
-        axisRotationAngle: facing ?? numberValue(values.angle),
+        circleBased: flag(values.circle),
+        axisRotationAngle: facing ?? number(values.angle),
         ...layerAndFavorite(context),
       };
     },
     ghost(at, angle, values) {
-      const width = numberValue(values.width) ?? USUAL_SIZE;
+      const width = number(values.width) ?? USUAL_SIZE;
       if (values.circle === true) return [{ kind: 'circle', center: at, r: width / 2 }];
-      const depth = numberValue(values.depth) ?? width;
+      const depth = number(values.depth) ?? width;
       return [{ kind: 'poly', rings: [rotatedRectangle(at, width, depth, angle)] }];
     },
   }),

@@ -1,9 +1,10 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { isRecord } from '../../../../../shared/isRecord';
+import { filledText, flag, number } from '../../../../../shared/read';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { LampToolIcon, ObjectToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadToolSpec } from '../../editorTypes';
-import { boolValue, numberValue, pointValue, textValue } from '../../fields/values';
+import { pointValue } from '../../fields/values';
 import { roundCoord, roundPoint } from '../../geometry/points';
 import { heightOf, layerPayload } from '../creating/payloads';
 import type { PayloadContext } from '../creating/placeElements';
@@ -75,7 +76,7 @@ function placesObjects(noun: 'object' | 'lamp'): ArchicadToolSpec['create'] {
 
 /** With a line from its middle to its front. */
 function objectGhost(at: PlanPoint, angle: number, values: Fields): readonly PreviewShape[] {
-  const [a, b] = [numberValue(values.A) ?? USUAL_SIZE, numberValue(values.B) ?? USUAL_SIZE];
+  const [a, b] = [number(values.A) ?? USUAL_SIZE, number(values.B) ?? USUAL_SIZE];
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const corner = (along: number, aside: number) => ({
     x: at.x + along * cos - aside * sin,
@@ -91,16 +92,16 @@ function objectGhost(at: PlanPoint, angle: number, values: Fields): readonly Pre
 function objectPayload(context: PayloadContext, at: PlanPoint, facing?: number) {
   const { story, values, resolved } = context;
   const sizes = (['A', 'B'] as const).flatMap((name) => {
-    const value = numberValue(values[name]);
+    const value = number(values[name]);
     return value === undefined ? [] : [{ name, value }];
   });
   return {
-    libraryPartName: textValue(values.libraryPartName) ?? textValue(resolved.libraryPartName) ?? '',
+    libraryPartName: filledText(values.libraryPartName) ?? filledText(resolved.libraryPartName) ?? '',
     coordinates: { ...roundPoint(at), z: heightOf(context, 'elevation') },
     floorIndex: story.index,
-    angle: roundCoord(facing ?? numberValue(resolved.angle) ?? 0),
-    reflected: boolValue(values.reflected),
-    favoriteName: textValue(values.favoriteName),
+    angle: roundCoord(facing ?? number(resolved.angle) ?? 0),
+    reflected: flag(values.reflected),
+    favoriteName: filledText(values.favoriteName),
     ...layerPayload(context, sizes.length > 0 ? { gdl: sizes } : {}),
   };
 }

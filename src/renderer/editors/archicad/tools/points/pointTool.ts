@@ -1,9 +1,9 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
+import { number } from '../../../../../shared/read';
 import { countedNoun } from '../../../../kit/text';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, SettingValues } from '../../editorTypes';
-import { numberValue } from '../../fields/values';
 import { snapAngle } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
 import { type PayloadContext, placeElements } from '../creating/placeElements';
@@ -48,7 +48,7 @@ function placesPoints<Name extends string, Item extends Fields>(
   const ghost = (at: PlanPoint, towards?: PlanPoint) => {
     const values = context.values();
     const { angle }: SettingValues = values;
-    return kind.ghost(at, towards ? facing(at, towards) : (numberValue(angle) ?? 0), values);
+    return kind.ghost(at, towards ? facing(at, towards) : (number(angle) ?? 0), values);
   };
 
   function create(at: PlanPoint, towards?: PlanPoint): void {

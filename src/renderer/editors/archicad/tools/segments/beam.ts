@@ -1,7 +1,7 @@
 import { arcFromChord, arcToPrimitive } from '../../../../../shared/geometry/arcs';
+import { number } from '../../../../../shared/read';
 import { wallPolygon } from '../../../../plans/rooms/wallHits';
 import { BeamToolIcon } from '../../chrome/icons/tools';
-import { numberValue } from '../../fields/values';
 import { roundCoord, roundPoint } from '../../geometry/points';
 import { heightOf, layerAndFavorite } from '../creating/payloads';
 import { drawTool } from '../drawTool';
@@ -43,8 +43,8 @@ export const beamTool = drawTool({
         endCoordinate: roundPoint(isTurned ? a : b),
         zCoordinate: heightOf(context, 'level'),
         floorIndex: story.index,
-        width: numberValue(values.width),
-        height: numberValue(values.height),
+        width: number(values.width),
+        height: number(values.height),
         ...(arcAngle !== 0 && { arcAngle: roundCoord(Math.abs(arcAngle)) }),
         ...layerAndFavorite(context),
       };
@@ -53,7 +53,7 @@ export const beamTool = drawTool({
       const arc = arcFromChord(a, b, arcAngle);
       return arc
         ? arcToPrimitive(arc)
-        : { kind: 'poly', rings: [wallPolygon(a, b, numberValue(width) ?? USUAL_WIDTH)] };
+        : { kind: 'poly', rings: [wallPolygon(a, b, number(width) ?? USUAL_WIDTH)] };
     },
   }),
 });

@@ -1,7 +1,7 @@
 import { segmentNormal } from '../../../../../shared/geometry/arcs';
+import { number } from '../../../../../shared/read';
 import { wallPolygon } from '../../../../plans/rooms/wallHits';
 import { ShellToolIcon } from '../../chrome/icons/tools';
-import { numberValue } from '../../fields/values';
 import { roundCoord, roundPoint } from '../../geometry/points';
 import { heightOf, layerAndFavorite, structurePayload } from '../creating/payloads';
 import { drawTool } from '../drawTool';
@@ -38,8 +38,8 @@ export const shellTool = drawTool({
     payload(context, { a, b }) {
       const { story, values } = context;
       const half = spanOf(values.span) / 2;
-      const rise = Math.min(half, numberValue(values.rise) ?? half);
-      const thickness = numberValue(values.thickness);
+      const rise = Math.min(half, number(values.rise) ?? half);
+      const thickness = number(values.thickness);
       const arcAngle = roundCoord(4 * Math.atan(rise / half));
       return {
         floorIndex: story.index,
@@ -64,6 +64,6 @@ export const shellTool = drawTool({
 
 /** One that is not positive would leave no arch. */
 function spanOf(span: unknown): number {
-  const wished = numberValue(span) ?? USUAL_SPAN;
+  const wished = number(span) ?? USUAL_SPAN;
   return wished > 0 ? wished : USUAL_SPAN;
 }

@@ -1,9 +1,9 @@
 import { arcOffsetBand, segmentNormal } from '../../../../../shared/geometry/arcs';
 import { isRecord } from '../../../../../shared/isRecord';
+import { filledText, flag, number } from '../../../../../shared/read';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { WallToolIcon } from '../../chrome/icons/tools';
 import { FLOOR_PLAN_DISPLAY_OPTIONS, SHOW_PROJECTION_OPTIONS, topLinkChoices } from '../../fields/choices';
-import { boolValue, numberValue, textValue } from '../../fields/values';
 import { wallFaceOffsets } from '../../geometry/openings';
 import { roundCoord, roundPoint } from '../../geometry/points';
 import { layerAndFavorite, structurePayload } from '../creating/payloads';
@@ -48,7 +48,7 @@ export const wallTool = drawTool({
         info: true,
         options: (plan, story) => topLinkChoices(plan, story === null ? [] : [story]),
         fromDefaults: ({ details }) => {
-          const link = isRecord(details) ? numberValue(details.relativeTopStory) : undefined;
+          const link = isRecord(details) ? number(details.relativeTopStory) : undefined;
           return link?.toString();
         },
       }),
@@ -79,27 +79,27 @@ export const wallTool = drawTool({
     payload(context, { a, b, arcAngle }) {
       const { story, values, resolved } = context;
       const isTurned = arcAngle < 0;
-      const flipped = boolValue(values.flipped) ?? boolValue(resolved.flipped) ?? false;
-      const thickness = numberValue(values.thickness);
-      const topLink = Number(textValue(values.topLink) ?? 0) || 0;
+      const flipped = flag(values.flipped) ?? flag(resolved.flipped) ?? false;
+      const thickness = number(values.thickness);
+      const topLink = Number(filledText(values.topLink) ?? 0) || 0;
       return {
         begCoordinate: roundPoint(isTurned ? b : a),
         endCoordinate: roundPoint(isTurned ? a : b),
         ...(arcAngle !== 0 && { arcAngle: roundCoord(Math.abs(arcAngle)) }),
         floorIndex: story.index,
         flipped: flipped !== isTurned,
-        zCoordinate: numberValue(values.bottomOffset),
-        height: numberValue(values.height),
+        zCoordinate: number(values.bottomOffset),
+        height: number(values.height),
         thickness,
-        referenceLineLocation: textValue(values.referenceLineLocation),
-        offset: numberValue(values.offset),
-        displayOption: textValue(values.displayOption),
-        viewDepthLimitation: textValue(values.viewDepthLimitation),
-        contourPen: numberValue(values.contourPen),
+        referenceLineLocation: filledText(values.referenceLineLocation),
+        offset: number(values.offset),
+        displayOption: filledText(values.displayOption),
+        viewDepthLimitation: filledText(values.viewDepthLimitation),
+        contourPen: number(values.contourPen),
         ...structurePayload(values.structure, thickness),
         ...layerAndFavorite(context),
         ...(topLink !== 0 && {
-          post: { modify: { relativeTopStory: topLink, topOffset: numberValue(values.topOffset) } },
+          post: { modify: { relativeTopStory: topLink, topOffset: number(values.topOffset) } },
         }),
       };
     },
@@ -116,10 +116,10 @@ export const wallTool = drawTool({
 /** Between the faces that a wall of these settings would have. */
 export function wallGhost({ a, b, arcAngle }: DrawnSegment, values: Fields): PreviewShape {
   const { left, right } = wallFaceOffsets(
-    textValue(values.referenceLineLocation),
+    filledText(values.referenceLineLocation),
     values.flipped === true,
-    numberValue(values.thickness) ?? USUAL_THICKNESS,
-    numberValue(values.offset),
+    number(values.thickness) ?? USUAL_THICKNESS,
+    number(values.offset),
   );
   const curved = arcOffsetBand(a, b, arcAngle, left, right);
   if (curved.length > 0) return { kind: 'poly', rings: [curved] };

@@ -1,11 +1,11 @@
 import { useState } from 'react';
+import { filledText } from '../../../../../shared/read';
 import { Dialog } from '../../../../kit/Dialog';
 import { ArchicadDialog, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
 import { useArchicad } from '../../editorContext';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { drawsWithFavorites } from '../../favorites/favorites';
 import { keepsDraft, SelectField, TextField } from '../../fields/fields';
-import { textValue } from '../../fields/values';
 import { Sample } from '../../infoBox/Sample';
 import { SettingControl } from '../../infoBox/SettingControl';
 import { shownSetting, withValue } from '../../infoBox/toolSubject';
@@ -79,7 +79,7 @@ function Settings({ tool, onClose }: { readonly tool: ArchicadToolSpec; onClose(
             <TextField
               aria-label="Favorite"
               width={CONTROL_W}
-              value={textValue(draft.values.favoriteName) ?? null}
+              value={filledText(draft.values.favoriteName) ?? null}
               placeholder="None (pick one in Favorites)"
               onCommit={(name) => {
                 setDraft(withValue(draft, 'favoriteName', name.trim()));

@@ -1,8 +1,8 @@
 import type { ElementFieldName } from '../../../../../shared/cad/archicad/elementFields';
+import { guidOf } from '../../../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../../../shared/isRecord';
 import type { ArchicadToolSpec, DrawSettings, ToolSetting } from '../../editorTypes';
 import { lineTypeOptions, lineTypesBlock, STRUCTURE_PREFIX, structureChoices } from '../../fields/choices';
-import { guidValue } from '../../fields/values';
 import type { CreatedField } from '../creating/createdItem';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -57,12 +57,12 @@ export const structureSetting = (elementType: string) =>
 /** As choices name it. */
 function structureIn(details: Fields): string | undefined {
   const { structureType, compositeId, profileId, buildingMaterialId } = details;
-  const composite = structureType === 'Composite' && guidValue(compositeId);
+  const composite = structureType === 'Composite' && guidOf(compositeId);
   if (composite) return `${STRUCTURE_PREFIX.Composite}:${composite}`;
-  const profile = structureType === 'Profile' && guidValue(profileId);
+  const profile = structureType === 'Profile' && guidOf(profileId);
   if (profile) return `${STRUCTURE_PREFIX.Profile}:${profile}`;
-  const material = guidValue(buildingMaterialId);
-  return material && `${STRUCTURE_PREFIX.Basic}:${material}`;
+  const material = guidOf(buildingMaterialId);
+  return material === null ? undefined : `${STRUCTURE_PREFIX.Basic}:${material}`;
 }
 
 export const penSetting = <const Name extends KeptDetail>(
@@ -85,7 +85,7 @@ export const LINE_SETTINGS = [
     info: true,
     options: lineTypeOptions,
     blocked: lineTypesBlock,
-    fromDefaults: (defaults) => guidValue(detailsOf(defaults).lineTypeId),
+    fromDefaults: (defaults) => guidOf(detailsOf(defaults).lineTypeId) ?? undefined,
   }),
   penSetting('linePenIndex', 'Pen'),
   LAYER_SETTING,
