@@ -9,10 +9,9 @@ import { SAME_NODE } from './contourEdits';
 import {
   contoursOf,
   hasOutline,
-  holeProblem,
-  outlineWith,
   outlineWithoutHole,
   readElementGeometry,
+  reshapeContour,
   reshapeSpec,
 } from './elementOutline';
 
@@ -40,10 +39,9 @@ export async function deleteEdge({ src, edits }: Editor, hit: Extract<EditHit, {
   const without = edge < 0 ? null : removeEdgeAt(pts, arcs, edge);
   if (!without) return 'This edge cannot be removed: its neighbours do not meet.';
   const changed = { ...without, pts: without.pts.map(roundPoint) };
-  const problem = holeProblem(geometry, hit.contour, changed);
-  if (problem) return problem;
-  const fields = outlineWith(geometry, hit.contour, changed);
-  void edits.runEdit(reshapeSpec(fields, 'Delete an edge'), [hit.id]);
+  const edit = reshapeContour(geometry, hit.contour, changed, 'Delete an edge');
+  if (typeof edit === 'string') return edit;
+  void edits.runEdit(edit, [hit.id]);
   return null;
 }
 
@@ -71,10 +69,10 @@ export async function filletNode(
   const { pts, arcs } = contour;
   const changed = filletNodes(pts, arcs, all ? [...pts.keys()] : [nodeIn(pts)], fillet);
   if (typeof changed === 'string') return changed;
-  const problem = holeProblem(geometry, index, changed);
-  if (problem) return problem;
   const label = `${fillet.mode === 'fillet' ? 'Fillet' : 'Chamfer'} ${all ? 'all nodes' : 'a node'}`;
-  void edits.runEdit(reshapeSpec(outlineWith(geometry, index, changed), label), [id]);
+  const edit = reshapeContour(geometry, index, changed, label);
+  if (typeof edit === 'string') return edit;
+  void edits.runEdit(edit, [id]);
   return null;
 }
 

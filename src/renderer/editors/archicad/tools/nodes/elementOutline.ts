@@ -79,8 +79,22 @@ const holeOf = (changed: ChangedContour) => ({
   polygonArcs: arcsOf(changed),
 });
 
-/** What Archicad is told when one contour changes; a contour behind the last is a new hole. */
-export function outlineWith(geometry: ElementGeometry, contour: number, changed: ChangedContour): Fields {
+/**
+ * Returns the edit that changes one contour of an element, or the reason why it can't lie among the others. A contour
+ * after the last one is a new hole.
+ */
+export function reshapeContour(
+  geometry: ElementGeometry,
+  contour: number,
+  changed: ChangedContour,
+  label: string,
+): EditSpec | string {
+  return (
+    holeProblem(geometry, contour, changed) ?? reshapeSpec(outlineWith(geometry, contour, changed), label)
+  );
+}
+
+function outlineWith(geometry: ElementGeometry, contour: number, changed: ChangedContour): Fields {
   const { type, details } = geometry;
   const { points, arcs } = FIELDS[type] ?? AREA;
   if (contour === 0) {
@@ -103,12 +117,7 @@ export function outlineWithoutHole({ type, details }: ElementGeometry, contour: 
   return { [fields.points]: details[fields.points], [fields.arcs]: details[fields.arcs] ?? [], holes };
 }
 
-/** Why a changed contour can't lie among the others. */
-export function holeProblem(
-  geometry: ElementGeometry,
-  contour: number,
-  changed: ChangedContour,
-): string | null {
+function holeProblem(geometry: ElementGeometry, contour: number, changed: ChangedContour): string | null {
   const [outline, ...holes] = contoursOf(geometry).map(contourRing);
   const ring = contourRing({ ...changed, closed: true });
   if (contour === 0) {

@@ -17,19 +17,12 @@ import { pointValue } from '../../fields/values';
 import { elementContours, vertexEdges } from '../../geometry/contours';
 import { roundPoint, unitVector } from '../../geometry/points';
 import { activePlan } from '../../store/readers';
-import { holdSelection, SHORTEST } from '../modify/heldSelection';
+import { SHORTEST } from '../modify/heldSelection';
 import { wallGhost } from '../segments/wall';
 import { joinedPlace, warnOfJoinGroups } from '../segments/wallEnds';
 import { type ContourAction, changedContour, distanceOut, pointOutside, SAME_NODE } from './contourEdits';
-import {
-  contoursOf,
-  type ElementGeometry,
-  hasOutline,
-  holeProblem,
-  outlineWith,
-  readElementGeometry,
-  reshapeSpec,
-} from './elementOutline';
+import { contoursOf, type ElementGeometry, hasOutline, reshapeContour, reshapeSpec } from './elementOutline';
+import { holdElement } from './heldElement';
 import { curveWall, insertNodeOnLine, stretchWall } from './lineEdits';
 
 export type NodeAction = ContourAction | 'moveEnd';
@@ -81,9 +74,7 @@ function createNodeTool(
   clicked: EditHit,
 ): ArchicadTool {
   const { store, edits } = context;
-  const held = holdSelection(context, true);
-  const element = (): PlanElement | undefined =>
-    activePlan(store.getState())?.elements.find(({ guid }) => guid === clicked.id);
+  const { current: element, hand } = holdElement(context, clicked.id, take);
   const hit = endOfHotspot(clicked, element());
   const isWall = element()?.type === 'Wall';
 
@@ -94,21 +85,15 @@ function createNodeTool(
   let cursor: PlanPoint | null = null;
   /** Clicked before Archicad had answered. */
   let waiting: PlanPoint | null = null;
-  let hasEnded = false;
 
-  async function read(): Promise<void> {
-    const found = await readElementGeometry(store.getState().src, hit.id);
-    if (hasEnded) return;
-    if (!found) {
-      const type = element()?.type.toLowerCase() ?? 'element';
-      fatal = `The geometry of this ${type} could not be read from Archicad.`;
-    } else {
-      fatal = refusalOf(found, action, context.supports('zoneRoofGeometry'));
-      geometry = found;
-      if (waiting && !fatal) commit(waiting);
+  function take(found: ElementGeometry | string): void {
+    if (typeof found === 'string') {
+      fatal = found;
+      return;
     }
-    context.publish();
-    context.redraw();
+    fatal = refusalOf(found, action, context.supports('zoneRoofGeometry'));
+    geometry = found;
+    if (waiting && !fatal) commit(waiting);
   }
 
   const placeOf = (pointer: ToolPointer): PlanPoint => {
@@ -152,9 +137,7 @@ function createNodeTool(
       return 'This node could not be found in Archicad.';
     }
     const changed = changedContour(contour, action, { contour: hit.contour, index }, point);
-    if (!changed) return null;
-    const problem = holeProblem(from, hit.contour, changed);
-    return problem ?? reshapeSpec(outlineWith(from, hit.contour, changed), LABELS[action]);
+    return changed && reshapeContour(from, hit.contour, changed, LABELS[action]);
   }
 
   function commit(point: PlanPoint): void {
@@ -239,11 +222,8 @@ function createNodeTool(
 
   return {
     ...PLAIN_TOOL,
+    ...hand,
     spec,
-    start() {
-      void read();
-      return undefined;
-    },
     down(pointer) {
       if (fatal) {
         context.exit();
@@ -281,10 +261,6 @@ function createNodeTool(
       hint: hintOf(action, hit, element()?.type ?? ''),
       warning: fatal ?? warning,
     }),
-    onStoreChange: held.onStoreChange,
-    dispose() {
-      hasEnded = true;
-    },
   };
 }
 

@@ -8,21 +8,13 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { roundCoord, roundPoint } from '../../geometry/points';
 import { combineOutline } from '../../geometry/polygonBoolean';
 import { contourRing, isRingInside, ringSelfCrosses, ringsTouch } from '../../geometry/ringChecks';
-import { activePlan } from '../../store/readers';
-import { holdSelection, SHORTEST } from '../modify/heldSelection';
+import { SHORTEST } from '../modify/heldSelection';
 import { baseDepthRectangle, cornerRectangle } from '../segments/segments';
 import { initialDrawSettings } from '../settings/toolSettings';
 import { toolOf } from '../table';
 import { scaleOf } from '../toolSession';
-import {
-  contoursOf,
-  type ElementGeometry,
-  hasOutline,
-  holeProblem,
-  outlineWith,
-  readElementGeometry,
-  reshapeSpec,
-} from './elementOutline';
+import { contoursOf, type ElementGeometry, hasOutline, reshapeContour } from './elementOutline';
+import { holdElement } from './heldElement';
 
 const NO_AREA = 1e-6;
 
@@ -51,8 +43,8 @@ function createPolygonTool(
   subtracts: boolean,
 ): ArchicadTool {
   const { store, edits } = context;
-  const held = holdSelection(context, true);
-  const type = activePlan(store.getState())?.elements.find(({ guid }) => guid === id)?.type ?? '';
+  const { current, hand } = holdElement(context, id, take);
+  const type = current()?.type ?? '';
   const [kind, tool] = KINDS[type] ?? ['Polygon', ''];
   const word = subtracts ? `${kind} Hole` : kind;
   const own = toolOf(tool);
@@ -64,17 +56,13 @@ function createPolygonTool(
   let points: readonly PlanPoint[] = [];
   let cursor: PlanPoint | null = null;
   let warning: string | null = null;
-  let hasEnded = false;
   const isDoubleClick = doubleClickDetector();
 
-  async function read(): Promise<void> {
-    const found = await readElementGeometry(store.getState().src, id);
-    if (hasEnded) return;
-    if (!found) warning = `The geometry of this ${type.toLowerCase()} could not be read from Archicad.`;
+  function take(found: ElementGeometry | string): void {
+    if (typeof found === 'string') warning = found;
     else if (!hasOutline(found.type) || found.type === 'PolyLine') {
       warning = 'This element has no polygon to change';
     } else geometry = found;
-    context.publish();
   }
 
   function finish(ring: PlanRing, from: ElementGeometry): void {
@@ -104,10 +92,13 @@ function createPolygonTool(
       pts: changed.pts.map(roundPoint),
       arcs: changed.arcs.map((arc) => ({ ...arc, angle: roundCoord(arc.angle) })),
     };
-    warning = holeProblem(from, edit.contour, rounded);
-    if (warning) return;
+    const reshaped = reshapeContour(from, edit.contour, rounded, edit.label);
+    if (typeof reshaped === 'string') {
+      warning = reshaped;
+      return;
+    }
     context.exit();
-    void edits.runEdit(reshapeSpec(outlineWith(from, edit.contour, rounded), edit.label), [id]);
+    void edits.runEdit(reshaped, [id]);
   }
 
   /** Null while more corners are needed. */
@@ -136,11 +127,8 @@ function createPolygonTool(
 
   return {
     ...PLAIN_TOOL,
+    ...hand,
     spec,
-    start() {
-      void read();
-      return undefined;
-    },
     down({ point, screen }) {
       cursor = point;
       if (!geometry) return;
@@ -177,9 +165,5 @@ function createPolygonTool(
       if (points[0]) drawSnapMarker(ctx, points[0], view, dpr, paper);
     },
     ui: () => ({ phase: points.length === 0 ? 'first' : 'corner', hint: hint(), warning }),
-    onStoreChange: held.onStoreChange,
-    dispose() {
-      hasEnded = true;
-    },
   };
 }
