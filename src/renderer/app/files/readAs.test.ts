@@ -19,3 +19,13 @@ test.each([
   });
   await expect(reading).rejects.toThrow(message);
 });
+
+test('a damaged file whose bytes a library has transferred to its worker', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const bytes = new Uint8Array([1, 2, 3]);
+  const reading = readAs('PDF', bytes, () => {
+    structuredClone(bytes, { transfer: [bytes.buffer] });
+    throw new Error('Invalid PDF structure.');
+  });
+  await expect(reading).rejects.toThrow("This PDF file can't be read. It is damaged or incomplete.");
+});

@@ -30,6 +30,8 @@ const ENCRYPTED_PART = Array.from('EncryptedPackage').join('\0');
 
 function needsPassword(bytes: Uint8Array, error: unknown): boolean {
   if (error instanceof Error && /password/i.test(error.message)) return true;
+  // A library may have transferred the bytes to its worker, as the one for PDF files does.
+  if (bytes.length === 0) return false;
   const beginning = String.fromCharCode(...bytes.subarray(0, COMPOUND_FILE.length));
   return beginning === COMPOUND_FILE && new TextDecoder('latin1').decode(bytes).includes(ENCRYPTED_PART);
 }
