@@ -3,7 +3,7 @@ import { mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:
 import { dirname, join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { hasLinks } from '../../../shell/testing/systems';
+import { hasLinks, posixTest } from '../../../shell/testing/systems';
 import { createBackend } from '../../backend';
 import { temporaryFolder } from '../testing/temporaryFolder';
 import { createWorkspaces } from '../workspace';
@@ -210,7 +210,7 @@ test.each(['.', '/', 'Dolva', 'link', 'data'])(
   },
 );
 
-test('a folder that became a link leads nowhere else', async () => {
+posixTest('a folder that became a link leads nowhere else', async () => {
   write({ 'house/plans/a': 'a', 'secret/a': 'secret' });
   track();
   await until(() => expect(uploaded()).toEqual(['project/plans/a: a']));

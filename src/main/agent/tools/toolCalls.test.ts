@@ -2,6 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
+import { posixTest } from '../../../shell/testing/systems';
 import { SettingsStore } from '../../settings';
 import { createProjectRoots } from '../projectRoots';
 import { openAgent } from '../testing/openAgent';
@@ -9,7 +10,7 @@ import { ToolResultCache } from './toolResultCache';
 
 afterEach(() => void vi.useRealTimers());
 
-test('a call that is relayed twice runs once', async () => {
+posixTest('a call that is relayed twice runs once', async () => {
   const { call, home } = openAgent();
   const relay = () => call('shell_call', { commands: ['echo ran | tee -a runs'] }, { call_id: 'same' });
   const [first, second] = await Promise.all([relay(), relay()]);

@@ -170,7 +170,7 @@ test('a build that can’t check the add-on installs none, and neither does Linu
   const unchecked = createArchicadAddon(facts, instances, { release });
   const options = { userData, resolveConflicts: false };
   await expect(unchecked.enable(options)).rejects.toThrow('This build of Dolva does not know');
-  const linux = createArchicadAddon(testFacts(), instances);
+  const linux = createArchicadAddon(testFacts({ platform: 'linux' }), instances);
   await expect(linux.enable(options)).rejects.toThrow('can be installed on macOS and Windows.');
 });
 

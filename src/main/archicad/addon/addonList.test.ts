@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { posixTest } from '../../../shell/testing/systems';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { ended } from '../../os/testing/recordPrograms';
 import { addonManagerPrefs, createAddonList } from './addonList';
@@ -16,33 +17,36 @@ function listing(entries: readonly string[], more = '') {
   return `<key>Add-On Manager</key><dict>${more}<key>Include</key><dict>${count}${include.join('')}</dict></dict>`;
 }
 
-test('the new add-on takes the place of earlier ones, and everything else in the list stays', async () => {
-  const earlier = 'lan.null2:///Users/a%20b/it%27s/plugins/archicad/dolva-1/old.bundle';
-  const others = ['lan.null2:///Lib/A%26B.bundle', 'odd', 'lan.null2://%', `${earlier}/../../../../x`];
-  const more = '<key>Own &amp; odd</key><array><real>1.5</real><string>&lt;a&gt;</string></array>';
-  const preferences = new Map([[DOMAIN, listing([earlier, ...others], more)]]);
-  const { runProcess, listOf } = macPrograms(preferences);
-  const list = createAddonList(runProcess);
+posixTest(
+  'the new add-on takes the place of earlier ones, and everything else in the list stays',
+  async () => {
+    const earlier = 'lan.null2:///Users/a%20b/it%27s/plugins/archicad/dolva-1/old.bundle';
+    const others = ['lan.null2:///Lib/A%26B.bundle', 'odd', 'lan.null2://%', `${earlier}/../../../../x`];
+    const more = '<key>Own &amp; odd</key><array><real>1.5</real><string>&lt;a&gt;</string></array>';
+    const preferences = new Map([[DOMAIN, listing([earlier, ...others], more)]]);
+    const { runProcess, listOf } = macPrograms(preferences);
+    const list = createAddonList(runProcess);
 
-  expect(await list.listInAddonManager(DOMAIN, `${OURS}/new.bundle`, OURS)).toBe(true);
-  expect(listOf(DOMAIN)).toMatchObject({
-    'Own & odd': [1.5, '<a>'],
-    'Default Location': '%DEFAULT%',
-    'Use Default Location': true,
-    Disable: { 'Disable Number': 0 },
-    'Manager Dialog': { HideLoadedAddons: true, HorizontalSize: 610 },
-    Include: { 'Include Number': 5, '#1.': others[0], '#4.': others[3], '#5.': ENTRY },
-  });
-  expect(await list.listInAddonManager(DOMAIN, `${OURS}/new.bundle`, OURS)).toBe(false);
-  expect(await list.isListedInAddonManager(DOMAIN, `${OURS}/new.bundle`)).toBe(true);
+    expect(await list.listInAddonManager(DOMAIN, `${OURS}/new.bundle`, OURS)).toBe(true);
+    expect(listOf(DOMAIN)).toMatchObject({
+      'Own & odd': [1.5, '<a>'],
+      'Default Location': '%DEFAULT%',
+      'Use Default Location': true,
+      Disable: { 'Disable Number': 0 },
+      'Manager Dialog': { HideLoadedAddons: true, HorizontalSize: 610 },
+      Include: { 'Include Number': 5, '#1.': others[0], '#4.': others[3], '#5.': ENTRY },
+    });
+    expect(await list.listInAddonManager(DOMAIN, `${OURS}/new.bundle`, OURS)).toBe(false);
+    expect(await list.isListedInAddonManager(DOMAIN, `${OURS}/new.bundle`)).toBe(true);
 
-  expect(await list.unlistAddonManager(DOMAIN, OURS)).toBe(true);
-  expect(listOf(DOMAIN)?.Include).toMatchObject({ 'Include Number': 4, '#4.': others[3] });
-  expect(await list.addonListHasEntriesIn(DOMAIN, OURS)).toBe(false);
-  expect(await list.unlistAddonManager(DOMAIN, OURS)).toBe(false);
-});
+    expect(await list.unlistAddonManager(DOMAIN, OURS)).toBe(true);
+    expect(listOf(DOMAIN)?.Include).toMatchObject({ 'Include Number': 4, '#4.': others[3] });
+    expect(await list.addonListHasEntriesIn(DOMAIN, OURS)).toBe(false);
+    expect(await list.unlistAddonManager(DOMAIN, OURS)).toBe(false);
+  },
+);
 
-test('preferences without a list get one', async () => {
+posixTest('preferences without a list get one', async () => {
   const { runProcess, listOf } = macPrograms();
   const list = createAddonList(runProcess);
   expect(await list.unlistAddonManager(DOMAIN, OURS)).toBe(false);

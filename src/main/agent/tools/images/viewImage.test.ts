@@ -7,6 +7,7 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { RunProcess } from '../../../os/process';
 import { openAgent } from '../../testing/openAgent';
+import { plainPaths } from '../../testing/plainPaths';
 
 const sheet = (width: number, height: number, channels: 3 | 4 = 3) =>
   sharp({ create: { width, height, channels, background: { r: 200, g: 40, b: 40, alpha: 0 } } });
@@ -15,7 +16,7 @@ function open(platform: NodeJS.Platform = 'linux', runProcess?: RunProcess) {
   const { call, home } = openAgent(runProcess && { runProcess }, platform);
   const view = async (file: string, args = {}, name = 'view_image') => {
     const answer = await call('function', { name, arguments: { path: file, ...args } });
-    if (!answer.ok) return { failure: answer.error.message.replaceAll(home, '~'), picture: undefined };
+    if (!answer.ok) return { failure: plainPaths(answer.error.message, home, '~'), picture: undefined };
     const { output, images } = answer.result as { output: Record<string, unknown>; images: [string] };
     const [type, content = ''] = images[0].split(';base64,');
     return { ...output, type, picture: sharp(Buffer.from(content, 'base64')) };

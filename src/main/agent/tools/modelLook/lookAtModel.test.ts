@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import type { LookRequest, LookResult } from '../../../../shared/records/look';
 import { createModelLook } from '../../../models/modelLook/modelLook';
 import { openAgent } from '../../testing/openAgent';
+import { plainPaths } from '../../testing/plainPaths';
 import { parseLookShot } from './parseLookShot';
 
 const PNG = 'data:image/png;base64,';
@@ -96,7 +97,7 @@ test.each([
   mkdirSync(join(home, 'Folder.ifc'));
   window.destroy();
   const answer = await look(args);
-  expect(JSON.stringify(answer).replaceAll(home, '~')).toContain(`look_at_model: ${message}`);
+  expect(JSON.stringify(plainPaths(answer, home, '~'))).toContain(`look_at_model: ${message}`);
 });
 
 const ids = (count: number) => Array.from({ length: count }, (_, at) => `w${at}`);

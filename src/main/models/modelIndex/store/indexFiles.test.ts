@@ -1,4 +1,4 @@
-import { existsSync, openSync, statSync, writeSync } from 'node:fs';
+import { closeSync, existsSync, openSync, statSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -184,6 +184,7 @@ describe('says plainly', () => {
     files.closeAll();
     const file = openSync(path, 'r+');
     writeSync(file, Buffer.alloc(statSync(path).size - from, 'x'), 0, null, from);
+    closeSync(file);
     expect(() => {
       files.open(path);
       apply(many);
