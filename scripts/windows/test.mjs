@@ -22,6 +22,9 @@ const TESTS = [
 /** Time in ms between two looks for new output of the tests. */
 const OUTPUT_CHECK_MS = 200;
 
+/** Programs are several times slower under Wine. */
+const TIMEOUT = '--testTimeout=120000';
+
 const browser = setUp({ needsBrowser: true, needsBuild: false });
 setUpWindows();
 
@@ -73,7 +76,7 @@ async function runTests(...args) {
   };
   const printing = setInterval(printNew, OUTPUT_CHECK_MS);
   const status = await new Promise((resolve) => {
-    spawn('wine', [node, 'node_modules/vitest/vitest.mjs', 'run', ...args], optionsWith(written)).on(
+    spawn('wine', [node, 'node_modules/vitest/vitest.mjs', 'run', TIMEOUT, ...args], optionsWith(written)).on(
       'exit',
       resolve,
     );

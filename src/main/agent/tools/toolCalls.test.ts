@@ -79,23 +79,26 @@ test('results are forgotten after ten minutes, large pictures when there are too
 describe('after a crash', () => {
   const asked = (call_id: string) => ({ call_id, run_id: 'long' });
 
-  test('what was done is answered from the disk, and what was under way is not begun again', async () => {
-    const { agent, call, home } = openAgent();
-    const append = { commands: ['echo ran | tee -a runs; if [ $(wc -l < runs) = 2 ]; then sleep 60; fi'] };
-    const done = await call('shell_call', append, asked('done'));
-    const broken = call('shell_call', append, asked('broken'));
-    await expect.poll(() => readFileSync(join(home, 'runs'), 'utf8')).toBe('ran\nran\n');
+  posixTest(
+    'what was done is answered from the disk, and what was under way is not begun again',
+    async () => {
+      const { agent, call, home } = openAgent();
+      const append = { commands: ['echo ran | tee -a runs; if [ $(wc -l < runs) = 2 ]; then sleep 60; fi'] };
+      const done = await call('shell_call', append, asked('done'));
+      const broken = call('shell_call', append, asked('broken'));
+      await expect.poll(() => readFileSync(join(home, 'runs'), 'utf8')).toBe('ran\nran\n');
 
-    const next = openAgent({ userData: join(home, 'settings') });
-    expect(await next.call('shell_call', append, asked('done'))).toEqual(done);
-    expect(await next.call('shell_call', append, asked('broken'))).toMatchObject({
-      ok: false,
-      error: { message: expect.stringMatching(/^Dolva ended while this ran/) },
-    });
-    expect(existsSync(join(next.home, 'runs'))).toBe(false);
-    agent.cancelRunChildren();
-    await broken;
-  });
+      const next = openAgent({ userData: join(home, 'settings') });
+      expect(await next.call('shell_call', append, asked('done'))).toEqual(done);
+      expect(await next.call('shell_call', append, asked('broken'))).toMatchObject({
+        ok: false,
+        error: { message: expect.stringMatching(/^Dolva ended while this ran/) },
+      });
+      expect(existsSync(join(next.home, 'runs'))).toBe(false);
+      agent.cancelRunChildren();
+      await broken;
+    },
+  );
 
   test('what only reads is read anew', async () => {
     const { call, home } = openAgent();
