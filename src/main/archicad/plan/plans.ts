@@ -15,7 +15,7 @@ import type {
 } from '../parts';
 import { floorPlanInFront } from './floorPlanWindow';
 import { readPatch } from './patch';
-import { preparePlan } from './preparePlan';
+import { isRecent, preparePlan } from './preparePlan';
 import { readPlanStories } from './stories';
 import { answerViewRequest } from './viewRequests';
 
@@ -45,6 +45,9 @@ export function createArchicadPlans(
           .runningJournal(path)
           ?.check('read')
           .catch((error: unknown) => console.warn('[archicad] changes not read', error));
+      }
+      if (!force && !ofAgent && needs === null && (await isRecent(path, files))) {
+        return { status: 'ready', path: files.file(path), source: 'cache', app: 'archicad' };
       }
       return jobs.run(path, (signal) =>
         preparePlan(

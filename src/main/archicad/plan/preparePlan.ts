@@ -84,6 +84,12 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
   }
 }
 
+/** Whether the last plan can be shown at once, also while a newer one is being read. */
+export async function isRecent(path: string, files: PlanFiles): Promise<boolean> {
+  const readAt = await files.readAt(path);
+  return readAt !== null && Date.now() - readAt.getTime() < FRESH_MS && !files.isBehind(path);
+}
+
 async function willDo(
   { path, needs, ofAgent }: PlanPreparation,
   readAt: Date,
