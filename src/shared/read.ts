@@ -27,6 +27,10 @@ export const text: Read<string> = (value) =>
 export const filledText: Read<string> = (value) =>
   typeof value === 'string' && value !== '' ? value : undefined;
 
+/** A text with more than spaces in it. */
+export const writtenText: Read<string> = (value) =>
+  typeof value === 'string' && value.trim() !== '' ? value : undefined;
+
 export const number: Read<number> = (value) =>
   typeof value === 'number' && Number.isFinite(value) ? value : undefined;
 
@@ -119,6 +123,10 @@ export const fieldsOf = (value: unknown): Values => (isRecord(value) ? value : N
 export const itemsOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 export const recordsOf = (value: unknown): readonly Values[] => itemsOf(value).filter(isRecord);
+
+/** For lists whose positions count: undefined stands in place of what is no record. */
+export const recordsInPlace = (value: unknown): readonly (Values | undefined)[] =>
+  itemsOf(value).map((item) => (isRecord(item) ? item : undefined));
 
 export const textsOf = (value: unknown): readonly string[] =>
   itemsOf(value).filter((item) => typeof item === 'string');

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { writtenText } from '../../../shared/read';
 import type { CommandFile } from '../../../shared/records/commands';
 import { COMMAND_FILE_LIMIT, USER_COMMAND_LIMIT } from '../../../shared/userCommands';
 import { ToolError } from '../../os/toolError';
@@ -34,8 +35,8 @@ export const listUserCommandsTool: FunctionTool = async (_args, call, services) 
 export const saveUserCommandTool: FunctionTool = async (args, call, services) => {
   const name = commandName(args.name);
   logLine(`ƒ save_user_command /${name}`, call, services);
-  const instructions = filledText(args.instructions);
-  if (instructions === null) throw failure('"instructions" must hold the command\'s instructions.');
+  const instructions = writtenText(args.instructions);
+  if (instructions === undefined) throw failure('"instructions" must hold the command\'s instructions.');
 
   const given = Array.isArray(args.files) ? await filesOf(args.files, call, services) : null;
   const existing = services.userCommands.read().commands.find(({ id }) => id === name);
@@ -44,7 +45,7 @@ export const saveUserCommandTool: FunctionTool = async (args, call, services) =>
       id: name,
       title: typeof args.title === 'string' ? args.title : name,
       description: typeof args.description === 'string' ? args.description : existing?.description,
-      icon: filledText(args.icon)?.trim() ?? existing?.icon,
+      icon: writtenText(args.icon)?.trim() ?? existing?.icon,
       text: instructions,
       files: given ?? existing?.files,
     },
@@ -78,8 +79,8 @@ async function filesOf(
   services: ToolServices,
 ): Promise<CommandFile[]> {
   const files: CommandFile[] = [];
-  for (const given of paths.slice(0, COMMAND_FILE_LIMIT).map(filledText)) {
-    if (given === null) continue;
+  for (const given of paths.slice(0, COMMAND_FILE_LIMIT).map(writtenText)) {
+    if (given === undefined) continue;
     const local_path = toolPath(given, call, services);
     const size = await sizeOfFile(local_path);
     if (size === null) throw failure(`not a file on this computer: ${local_path}`);
@@ -90,10 +91,6 @@ async function filesOf(
 
 function pathsOf(files: readonly CommandFile[]): readonly string[] {
   return files.map(({ local_path }) => local_path);
-}
-
-function filledText(value: unknown): string | null {
-  return typeof value === 'string' && value.trim() ? value : null;
 }
 
 function failure(message: string): ToolError {

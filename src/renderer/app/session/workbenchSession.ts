@@ -1,5 +1,5 @@
 import { Owner, type Stop } from '../../../shared/lifecycle';
-import { fieldsOf, itemsOf } from '../../../shared/read';
+import { fieldsOf, itemsOf, textOr } from '../../../shared/read';
 import type { StillCurrent } from '../backend/turns';
 import { kindOnDisk } from '../explorer/kindOnDisk';
 import { pathKey } from '../folders/pathKey';
@@ -147,10 +147,13 @@ async function read(path: string): Promise<WorkbenchSession> {
   const { tabs, activeTabId } = fieldsOf(editor);
   const { ids, activeId } = fieldsOf(chats);
   return {
-    editor: { tabs: itemsOf(tabs).flatMap((tab) => storedTab(tab) ?? []), activeTabId: textOf(activeTabId) },
+    editor: {
+      tabs: itemsOf(tabs).flatMap((tab) => storedTab(tab) ?? []),
+      activeTabId: textOr(activeTabId, null),
+    },
     chats: {
       ids: [...new Set(itemsOf(ids).filter((id) => typeof id === 'string'))],
-      activeId: textOf(activeId),
+      activeId: textOr(activeId, null),
     },
   };
 }
@@ -161,5 +164,3 @@ function storedTab(value: unknown): DocumentTab | null {
     typeof id === 'string' && typeof title === 'string' && typeof src === 'string' && src !== '';
   return isWhole && isTabKind(kind) && kind !== 'subagent' ? { id, title, kind, src } : null;
 }
-
-const textOf = (value: unknown): string | null => (typeof value === 'string' ? value : null);

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { isRecord } from '../../../shared/isRecord';
+import { recordsInPlace } from '../../../shared/read';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -23,11 +24,6 @@ export async function readArchicad(
 
 export const elementRefs = (guids: readonly string[]) => guids.map((guid) => ({ elementId: { guid } }));
 
-export function recordsOf(answer: Fields | null, key: string): readonly (Fields | undefined)[] {
-  const list = answer?.[key];
-  return Array.isArray(list) ? list.map((entry: unknown) => (isRecord(entry) ? entry : undefined)) : [];
-}
-
 async function readElements<Value>(
   path: string,
   ids: readonly string[],
@@ -36,7 +32,7 @@ async function readElements<Value>(
   if (ids.length === 0) return new Map();
   const answer = await readArchicad(path, command, { elements: elementRefs(ids) });
   if (!answer) return null;
-  const entries = recordsOf(answer, list);
+  const entries = recordsInPlace(answer?.[list]);
   return new Map(
     ids.flatMap((id, at) => {
       const entry = entries[at];
@@ -164,7 +160,7 @@ export async function readAttributeChoices(
   if (!Array.isArray(ids) || ids.length === 0) return [];
   const isPenTables = command === 'GetPenTables';
   const parameters = isPenTables ? { attributeIds: ids, fields: ['isActiveForModel'] } : { attributes: ids };
-  const entries = recordsOf(await readArchicad(path, command, parameters), list);
+  const entries = recordsInPlace((await readArchicad(path, command, parameters))?.[list]);
   return entries
     .flatMap((entry) => {
       const attribute = entry && isRecord(entry[item]) ? entry[item] : entry;

@@ -1,6 +1,6 @@
 import type { RevitElementDetails } from '../../../shared/cad/revit/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { flag, listOf, maybe, number, or, type Read, recordOf, text } from '../../../shared/read';
+import { flag, listOf, maybe, number, or, type Read, recordOf, recordsOf, text } from '../../../shared/read';
 import type {
   RevitCategory,
   RevitDocState,
@@ -23,10 +23,6 @@ export async function readRevit(
   return isRecord(answer.data) ? answer.data : {};
 }
 
-/** The entries of a list in Revit's answer. */
-export const recordsIn = (list: unknown): readonly Fields[] =>
-  Array.isArray(list) ? list.filter(isRecord) : [];
-
 export async function readRevitDetails(
   path: string,
   ids: readonly string[],
@@ -37,7 +33,7 @@ export async function readRevitDetails(
 }> {
   const answer = await readRevit(path, 'elements/details', { body: { ids: ids.map(Number), parameters } });
   // As Revit's bridge tells them, which the rest of the editor knows.
-  const elements = recordsIn(answer.elements).filter(
+  const elements = recordsOf(answer.elements).filter(
     ({ id, parameters: told }) => typeof id === 'number' && isRecord(told),
   ) as unknown as readonly RevitElementDetails[];
   return {

@@ -1,16 +1,10 @@
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { writtenText } from '../../../../shared/read';
 import { pythonMissing } from '../../../os/python';
 import { kindAt } from '../../paths/kindAt';
 import type { ToolServices } from '../tool';
-import {
-  complaintTail,
-  cutText,
-  filledText,
-  type ResultLine,
-  reportedText,
-  resultLineOf,
-} from './resultLine';
+import { complaintTail, cutText, type ResultLine, reportedText, resultLineOf } from './resultLine';
 
 const START_MS = 200_000;
 const OUTPUT_CHARACTERS = 4 * 1024 * 1024;
@@ -61,7 +55,7 @@ export function notSubmitted(worker: ResultLine): object {
       error: cutText(error),
       ...pick(worker, ['code', 'hint', 'open_projects', 'held_by', 'project_path']),
     },
-    hint: filledText(worker.hint) ?? nothingDone,
+    hint: writtenText(worker.hint) ?? nothingDone,
     artifacts: [],
   };
 }

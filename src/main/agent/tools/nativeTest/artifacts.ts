@@ -1,11 +1,11 @@
 import { stat } from 'node:fs/promises';
+import { writtenText } from '../../../../shared/read';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
 import { renderViewImage } from '../images/renderViewImage';
 import { LARGEST_IMAGE } from '../images/viewImageTool';
 import type { ToolServices } from '../tool';
 import type { PathResolver } from './request';
-import { filledText } from './resultLine';
 
 const MOST_ARTIFACTS = 20;
 const MOST_IMAGES = 4;
@@ -47,7 +47,7 @@ export async function collectArtifacts(
   };
 
   const artifacts: object[] = [];
-  const paths = (Array.isArray(list) ? list : []).filter((item) => filledText(item) !== undefined);
+  const paths = (Array.isArray(list) ? list : []).filter((item) => writtenText(item) !== undefined);
   for (const path of paths.slice(0, MOST_ARTIFACTS)) {
     try {
       artifacts.push(await describe(path));

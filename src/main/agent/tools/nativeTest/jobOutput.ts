@@ -1,6 +1,7 @@
 import { isRecord } from '../../../../shared/isRecord';
+import { writtenText } from '../../../../shared/read';
 import type { JobState } from './jobState';
-import { filledText, type ResultLine } from './resultLine';
+import type { ResultLine } from './resultLine';
 import type { ClientEnd } from './runClient';
 
 const LONGEST_RETURNED = 32_768;
@@ -55,7 +56,7 @@ export function jobOutput({ line, end, job, key, worker, review, artifacts, ...r
 }
 
 function isFilled(value: unknown): boolean {
-  return filledText(value) !== undefined;
+  return writtenText(value) !== undefined;
 }
 
 function returnedIn({ returned }: ResultLine): object {

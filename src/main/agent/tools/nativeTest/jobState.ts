@@ -1,4 +1,5 @@
-import { cutText, filledText, type ResultLine, reportedText } from './resultLine';
+import { writtenText } from '../../../../shared/read';
+import { cutText, type ResultLine, reportedText } from './resultLine';
 
 export interface JobState {
   readonly state: string;
@@ -8,7 +9,7 @@ export interface JobState {
 }
 
 export function jobStateOf(line: ResultLine, waitSeconds: number): JobState {
-  const state = filledText(line.state) ?? 'unknown';
+  const state = writtenText(line.state) ?? 'unknown';
   const passed = typeof line.passed === 'boolean' ? line.passed : null;
   if (state === 'succeeded' && passed) return { state, passed };
   return { state, passed, error: cutText(reasonOf(line, state, passed, waitSeconds)) };

@@ -1,5 +1,6 @@
 import { basename, dirname, join } from 'node:path';
 import { isRecord } from '../../../../shared/isRecord';
+import { writtenText } from '../../../../shared/read';
 import { kindAt } from '../../paths/kindAt';
 import { pathPolicyFor } from '../../paths/pathPolicy';
 import { requireRoot } from '../newFiles';
@@ -11,7 +12,7 @@ import { collectArtifacts } from './artifacts';
 import { jobOutput, unknownJobOutput } from './jobOutput';
 import { jobStateOf } from './jobState';
 import { nativeTestError, type PathResolver, type RequestFile, requestFileOf } from './request';
-import { cutText, filledText, type ResultLine } from './resultLine';
+import { cutText, type ResultLine } from './resultLine';
 import { reviewJob } from './review';
 import { clientTimeoutMs, runClient } from './runClient';
 
@@ -120,7 +121,7 @@ function receiptOf(
   resolve: PathResolver,
 ): string | undefined {
   const usual = job ? join(receiptDir, `native-receipt-${job}.json`) : undefined;
-  for (const place of [filledText(receipt), usual]) {
+  for (const place of [writtenText(receipt), usual]) {
     if (place === undefined) continue;
     try {
       const path = resolve(place);

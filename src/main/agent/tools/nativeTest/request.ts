@@ -2,13 +2,13 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isRecord } from '../../../../shared/isRecord';
 import { parsedJson } from '../../../../shared/parsedJson';
+import { writtenText } from '../../../../shared/read';
 import { systemCodeOf } from '../../../explorer/failures';
 import { writeNewFile } from '../../../files/writeNewFile';
 import { ToolError } from '../../../os/toolError';
 import { kindAt } from '../../paths/kindAt';
 import { optionalStringArg } from '../toolArguments';
 import type { ToolPayload } from '../toolCall';
-import { filledText } from './resultLine';
 
 /** What a CAD program is asked to do. Only its key matters here. */
 export type NativeRequest = Readonly<Record<string, unknown>>;
@@ -70,7 +70,7 @@ export async function requestFileOf(
 }
 
 function keyOf(request: unknown, path: string): string {
-  const key = isRecord(request) ? filledText(request.key) : undefined;
+  const key = isRecord(request) ? writtenText(request.key) : undefined;
   return key ?? basename(path).replace(/\.json$/i, '');
 }
 

@@ -24,10 +24,6 @@ export function cutText(text: string, length = 600): string {
   return text.length > length ? `${text.slice(0, length - 1)}…` : text;
 }
 
-export function filledText(value: unknown): string | undefined {
-  return typeof value === 'string' && value.trim() !== '' ? value : undefined;
-}
-
 /** A script may report an error as a record. */
 export function reportedText(value: unknown): string {
   return typeof value === 'string' ? value : JSON.stringify(value);

@@ -1,9 +1,10 @@
 import { toast } from 'sonner';
 import { namedGuidOf } from '../../../../shared/cad/archicad/guids';
 import { joinBounds } from '../../../../shared/geometry/bounds';
+import { recordsOf } from '../../../../shared/read';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { countedNoun } from '../../../kit/text';
-import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
+import { elementRefs, readArchicad } from '../archicadReads';
 import type { ArchicadEditor } from '../editorTypes';
 import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
@@ -94,7 +95,7 @@ export const stacks = (toFront: boolean) => (editor: ArchicadEditor) => {
 export async function ungroup({ src, store, edits }: ArchicadEditor): Promise<void> {
   const ids = store.getState().selected;
   const answer = await readArchicad(src, 'GetGroupsOfElements', { elements: elementRefs(ids) });
-  const guids = recordsOf(answer, 'groupGuids').flatMap((entry) => {
+  const guids = recordsOf(answer?.groupGuids).flatMap((entry) => {
     return namedGuidOf(entry?.groupId) ?? [];
   });
   if (guids.length === 0) toast.message('The selection is not in a group.');

@@ -1,12 +1,11 @@
 import { Tabs } from 'radix-ui';
 import { useState } from 'react';
 import { isRecord } from '../../../../shared/isRecord';
-import { eachOf } from '../../../../shared/read';
+import { eachOf, textOr } from '../../../../shared/read';
 import { useAnswer } from '../../kit/useAnswer';
 import { DialogTabList } from '../chrome/dialogKit';
 import { useArchicad } from '../editorContext';
 import type { ArchicadOutcome } from '../editorTypes';
-import { textOf } from '../elementReads/answers';
 import { ColourField, SelectField } from '../fields/fields';
 import {
   type AttributeChanges,
@@ -159,7 +158,7 @@ function Attributes({ tab, list, isMissing, changes, onChange }: AttributesProps
             label={label}
             rows={[...(shown ?? [])].map(([id, entry]) => ({
               id,
-              name: textOf(entry.name),
+              name: textOr(entry.name, ''),
               content: <EntryName data={entry} isNew={id in changes.added} />,
             }))}
             selected={selected}
@@ -216,7 +215,7 @@ function EntryName({ data, isNew }: { readonly data: Fields; readonly isNew: boo
           style={{ background: attributeColourHex(colour) }}
         />
       )}
-      <span className="min-w-0 flex-1 truncate">{textOf(data.name)}</span>
+      <span className="min-w-0 flex-1 truncate">{textOr(data.name, '')}</span>
       {isNew && <span className="text-(--ac-text-3) text-xs">new</span>}
     </>
   );
@@ -237,7 +236,7 @@ function FieldEditor({ field, isFirst, value, onChange }: FieldEditorProps) {
   };
   switch (kind) {
     case 'text':
-      return <TextRow label={label} isFirst={isFirst} value={textOf(value)} onType={onChange} />;
+      return <TextRow label={label} isFirst={isFirst} value={textOr(value, '')} onType={onChange} />;
     case 'number':
       return (
         <FieldRow label={label}>
@@ -254,7 +253,7 @@ function FieldEditor({ field, isFirst, value, onChange }: FieldEditorProps) {
         <FieldRow label={label}>
           <SelectField
             aria-label={label}
-            value={textOf(value) || null}
+            value={textOr(value, '') || null}
             placeholder="—"
             options={choices.map((choice) => ({ value: choice, label: choice }))}
             onCommit={commit}

@@ -1,6 +1,5 @@
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
-import { eachOf, listOf, record, recordOf, text } from '../../../../shared/read';
-import { textOf } from '../elementReads/answers';
+import { eachOf, listOf, record, recordOf, text, textOr } from '../../../../shared/read';
 import { type AttributeTab, attributeDialogTabs } from './elementAttributes';
 import { uniqueName } from './projectChoices';
 
@@ -42,8 +41,8 @@ export const attributeEdits = {
     return { ...changes, [where]: { ...changes[where], [key]: { ...changes[where][key], ...fields } } };
   },
   add(changes: AttributeChanges, key: string, item: Fields, list: AttributeList): AttributeChanges {
-    const taken = [...changedAttributes(list, changes).values()].map(({ name }) => textOf(name));
-    const name = uniqueName(textOf(item.name), taken);
+    const taken = [...changedAttributes(list, changes).values()].map(({ name }) => textOr(name, ''));
+    const name = uniqueName(textOr(item.name, ''), taken);
     return { ...changes, added: { ...changes.added, [key]: { ...item, name } } };
   },
   delete(changes: AttributeChanges, key: string): AttributeChanges {
@@ -61,11 +60,11 @@ export function changesLeft(
   { set, added, deleted }: AttributeChanges,
   refused: readonly string[],
 ): AttributeChanges {
-  const names = new Set([...list.values()].map(({ name }) => textOf(name)));
+  const names = new Set([...list.values()].map(({ name }) => textOr(name, '')));
   const isLeft = (name: string) => refused.includes(name) || !names.has(name);
   return {
     set,
-    added: Object.fromEntries(Object.entries(added).filter(([, { name }]) => isLeft(textOf(name)))),
+    added: Object.fromEntries(Object.entries(added).filter(([, { name }]) => isLeft(textOr(name, '')))),
     deleted: deleted.filter((guid) => list.has(guid)),
   };
 }
@@ -113,7 +112,7 @@ export function attributeEdit(
   return {
     ops: changed.flatMap(({ type, list, ofType }) => typeOperations(type, list, ofType)),
     deletedNames: changed.flatMap(({ list, ofType }) =>
-      ofType.deleted.map((guid) => textOf(list.get(guid)?.name) || guid),
+      ofType.deleted.map((guid) => textOr(list.get(guid)?.name, '') || guid),
     ),
   };
 }

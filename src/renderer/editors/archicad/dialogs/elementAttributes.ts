@@ -1,5 +1,7 @@
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../../shared/isRecord';
-import { readArchicad, recordsOf } from '../archicadReads';
+import { recordsOf } from '../../../../shared/read';
+import { readArchicad } from '../archicadReads';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -112,9 +114,6 @@ export const attributeDialogTabs: readonly AttributeTab[] = [
   },
 ];
 
-const guidOf = (record: Fields | undefined) =>
-  isRecord(record?.attributeId) && typeof record.attributeId.guid === 'string' ? record.attributeId.guid : '';
-
 /** What a tab lists, by GUID in upper case; null when Archicad did not tell it. */
 export async function readAttributes(
   path: string,
@@ -122,16 +121,16 @@ export async function readAttributes(
 ): Promise<ReadonlyMap<string, Fields> | null> {
   const known = await readArchicad(path, 'GetAttributesByType', { attributeType: type });
   if (!known) return null;
-  const ids = recordsOf(known, 'attributes').filter((entry) => guidOf(entry) !== '');
+  const ids = recordsOf(known?.attributes).filter((entry) => guidOf(entry) !== null);
   if (ids.length === 0) return new Map();
   const attributeIds = ids.map((entry) => ({ attributeId: entry?.attributeId }));
   const answer = await readArchicad(path, command, { attributeIds });
   if (!answer) return null;
   return new Map(
-    recordsOf(answer, list).flatMap((entry) => {
+    recordsOf(answer?.[list]).flatMap((entry) => {
       const record = isRecord(entry?.[item]) ? entry[item] : entry;
       const guid = guidOf(record);
-      return !record || entry?.error || guid === '' ? [] : [[guid, record]];
+      return !record || entry?.error || guid === null ? [] : [[guid, record]];
     }),
   );
 }

@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../shared/isRecord';
+import { filledText, textOr } from '../../../../shared/read';
 import { readArchicad } from '../archicadReads';
-import { textOf } from '../elementReads/answers';
 import { MOST_DECIMALS, projectNotes } from './projectChoices';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -9,7 +9,7 @@ type Texts = Readonly<Record<string, string>>;
 /** Null when Archicad does not answer. */
 export async function readProjectNotes(path: string): Promise<Texts | null> {
   const answer = await readArchicad(path, 'GetProjectNotes');
-  return answer && Object.fromEntries(projectNotes.map(({ value: key }) => [key, textOf(answer[key])]));
+  return answer && Object.fromEntries(projectNotes.map(({ value: key }) => [key, textOr(answer[key], '')]));
 }
 
 /** What of the typed texts is another than before, in the order of the dialog. */
@@ -53,7 +53,7 @@ export function quantityRows(units: WorkingUnits, chosen: WorkingUnits): readonl
     return {
       quantity,
       label: QUANTITIES[quantity],
-      unit: textOf(unit) || undefined,
+      unit: filledText(unit),
       decimals: typeof decimals === 'number' ? decimals : 0,
     };
   });

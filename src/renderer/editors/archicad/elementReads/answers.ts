@@ -1,5 +1,3 @@
-import { filledText } from '../../../../shared/read';
-
 /** What Archicad's answers have in common. */
 
 /** Archicad takes longer with more elements than it may before others have to wait. */
@@ -10,8 +8,6 @@ export function batches<Item>(items: readonly Item[], size = MOST_ELEMENTS): rea
     items.slice(at * size, (at + 1) * size),
   );
 }
-
-export const textOf = (value: unknown): string => filledText(value) ?? '';
 
 /** Null where they differ, or one of them is not known. */
 export function commonValue<Value>(values: readonly (Value | undefined)[]): Value | null {

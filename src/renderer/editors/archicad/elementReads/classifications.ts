@@ -3,7 +3,8 @@ import {
   classificationItemsIn,
   onlyClassificationIn,
 } from '../../../../shared/cad/archicad/answers/classifications';
-import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
+import { recordsInPlace } from '../../../../shared/read';
+import { elementRefs, readArchicad } from '../archicadReads';
 import type { FieldOption } from '../editorTypes';
 import { batches } from './answers';
 
@@ -52,7 +53,7 @@ export async function readElementClassifications(
   for (const batch of batches(ids)) {
     const answer = await readClassifications(src, batch, [system]);
     if (!answer || stop?.aborted) return null;
-    const entries = recordsOf(answer, 'elementClassifications');
+    const entries = recordsInPlace(answer?.elementClassifications);
     for (const [at, id] of batch.entries()) {
       const entry = entries[at];
       const classification = entry && !entry.error ? onlyClassificationIn(entry) : null;

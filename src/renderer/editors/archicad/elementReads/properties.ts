@@ -1,6 +1,7 @@
 import { isRecord } from '../../../../shared/isRecord';
-import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
-import { batches, textOf } from './answers';
+import { recordsInPlace, textOr } from '../../../../shared/read';
+import { elementRefs, readArchicad } from '../archicadReads';
+import { batches } from './answers';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -8,7 +9,7 @@ type Fields = Readonly<Record<string, unknown>>;
 export function propertyValueIn(value: Fields | undefined): string | undefined {
   if (!value || value.error || value.isAvailable === false || !isRecord(value.propertyValue))
     return undefined;
-  return textOf(value.propertyValue.value);
+  return textOr(value.propertyValue.value, '');
 }
 
 export const readPropertyValues = (src: string, ids: readonly string[], properties: readonly string[]) =>
@@ -29,11 +30,11 @@ export async function loadPropertyValues(
   for (const batch of batches(ids)) {
     const answer = await readPropertyValues(src, batch, [property]);
     if (!answer || stop?.aborted) return null;
-    const entries = recordsOf(answer, 'propertyValuesForElements');
+    const entries = recordsInPlace(answer?.propertyValuesForElements);
     for (const [at, id] of batch.entries()) {
       const entry = entries[at];
       const value =
-        entry && !entry.error ? propertyValueIn(recordsOf(entry, 'propertyValues')[0]) : undefined;
+        entry && !entry.error ? propertyValueIn(recordsInPlace(entry?.propertyValues)[0]) : undefined;
       if (value !== undefined) values.set(id, value);
     }
   }

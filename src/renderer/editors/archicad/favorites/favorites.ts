@@ -1,10 +1,8 @@
 import { UNDO_FAVORITE } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
-import { filledText } from '../../../../shared/read';
-import { recordsOf } from '../archicadReads';
+import { filledText, recordsOf, textOr } from '../../../../shared/read';
 import type { ArchicadEditorState, ArchicadToolSpec } from '../editorTypes';
-import { textOf } from '../elementReads/answers';
 import { toolOf } from '../tools/table';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -96,7 +94,9 @@ export function favoritesOf({
 /** In an answer of "GetFavoritesByType", without those that nobody has made. */
 export function favoriteNames(answer: Fields | null): readonly string[] {
   const names: readonly unknown[] = Array.isArray(answer?.favorites) ? answer.favorites : [];
-  return names.map(textOf).filter((name) => name !== '' && !name.startsWith(UNDO_FAVORITE));
+  return names
+    .map((each) => textOr(each, ''))
+    .filter((name) => name !== '' && !name.startsWith(UNDO_FAVORITE));
 }
 
 /** Of each favorite the folders that it lies in, from the answer of "GetFavoriteFolders". */
@@ -104,8 +104,8 @@ export function favoriteFolders(answer: Fields | null): ReadonlyMap<string, stri
   const paths = new Map<string, string>();
   function walk(folder: Fields, path: readonly string[]): void {
     const names: readonly unknown[] = Array.isArray(folder.favorites) ? folder.favorites : [];
-    for (const entry of names) paths.set(textOf(isRecord(entry) ? entry.name : entry), path.join(' / '));
-    for (const sub of recordsOf(folder, 'subFolders')) {
+    for (const entry of names) paths.set(textOr(isRecord(entry) ? entry.name : entry, ''), path.join(' / '));
+    for (const sub of recordsOf(folder?.subFolders)) {
       if (sub) walk(sub, [...path, filledText(sub.name) ?? '—']);
     }
   }

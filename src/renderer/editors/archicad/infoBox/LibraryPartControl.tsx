@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
-import { filledText } from '../../../../shared/read';
+import { filledText, recordsOf } from '../../../../shared/read';
 import { cn } from '../../../kit/cn';
 import { Dialog } from '../../../kit/Dialog';
 import { SearchField } from '../../../kit/SearchField';
-import { readArchicad, recordsOf } from '../archicadReads';
+import { readArchicad } from '../archicadReads';
 import { ArchicadDialog, DialogTitleBar } from '../chrome/dialogKit';
 import { MoreIcon } from '../chrome/icons/controls';
 import { useArchicad, useArchicadSelector } from '../editorContext';
@@ -143,7 +143,7 @@ async function readParts(
 ): Promise<readonly LibraryPart[] | null> {
   const answer = await readArchicad(src, 'GetAvailableLibraryParts', which);
   if (!answer) return null;
-  const parts = recordsOf(answer, 'libraryParts').flatMap((entry): LibraryPart[] => {
+  const parts = recordsOf(answer?.libraryParts).flatMap((entry): LibraryPart[] => {
     const name = filledText(entry?.documentName);
     // Macros, which can't be placed.
     return name === undefined || /_m$/i.test(name)

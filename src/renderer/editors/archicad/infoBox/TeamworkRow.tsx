@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { isRecord } from '../../../../shared/isRecord';
-import { filledText } from '../../../../shared/read';
+import { filledText, recordsOf } from '../../../../shared/read';
 import { cn } from '../../../kit/cn';
-import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
+import { elementRefs, readArchicad } from '../archicadReads';
 import { DialogButton } from '../chrome/dialogKit';
 import { useArchicadSelector } from '../editorContext';
 import { InfoCell, InfoGroup } from './kit';
@@ -60,7 +60,7 @@ function useReservations(
     let isCurrent = true;
     const elements = elementRefs(key.split(','));
     void readArchicad(src, 'GetReservationStatusOfElements', { elements }).then((answer) => {
-      if (isCurrent) setRows(recordsOf(answer, 'reservationStatuses').flatMap(reservationIn));
+      if (isCurrent) setRows(recordsOf(answer?.reservationStatuses).flatMap(reservationIn));
     });
     return () => {
       isCurrent = false;

@@ -1,5 +1,7 @@
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { PlanDocument, ViewDatabase } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
+import { textOr } from '../../../../shared/read';
 import type { EditorView, NavigatorItem, NavigatorMapId } from '../editorTypes';
 
 /** The trees of Archicad's Navigator, and what their rows say. */
@@ -32,22 +34,18 @@ export const MODEL_ITEM_TYPES: ReadonlySet<string> = new Set([
   'CameraItem',
 ]);
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
-
-const guidOf = (reference: unknown): string | null => (isRecord(reference) && textOf(reference.guid)) || null;
-
 /** Null for an entry without a GUID, which goes with all that lies below it. */
 function itemFromAnswer(entry: unknown): NavigatorItem | null {
   const item = isRecord(entry) && 'navigatorItem' in entry ? entry.navigatorItem : entry;
   const id = isRecord(item) && guidOf(item.navigatorItemId);
   if (!id) return null;
-  const name = textOf(item.name);
-  const prefix = textOf(item.prefix);
+  const name = textOr(item.name, '');
+  const prefix = textOr(item.prefix, '');
   return {
     id,
-    type: textOf(item.type) || 'UnknownItem',
+    type: textOr(item.type, '') || 'UnknownItem',
     name: name === '???' ? '' : name,
-    uiId: textOf(item.uiId) || prefix,
+    uiId: textOr(item.uiId, '') || prefix,
     prefix,
     sourceId: guidOf(item.sourceNavigatorItemId),
     isIndependent: typeof item.isIndependent === 'boolean' ? item.isIndependent : null,

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
-import { readArchicad, recordsOf } from '../archicadReads';
+import { recordsInPlace } from '../../../../shared/read';
+import { readArchicad } from '../archicadReads';
 import { useArchicad } from '../editorContext';
 import type { NavigatorItem, NavigatorMapId } from '../editorTypes';
 import { isLocalNode } from './navigatorItems';
@@ -27,7 +28,7 @@ export function useLayoutInfo(item: NavigatorItem | null, map: NavigatorMapId): 
     let isCurrent = true;
     const layoutDatabaseIds = [{ navigatorItemId: { guid: asked } }];
     void readArchicad(src, 'GetLayoutSettings', { layoutDatabaseIds }).then((answer) => {
-      const settings = recordsOf(answer, 'layoutSettings')[0];
+      const settings = recordsInPlace(answer?.layoutSettings)[0];
       if (!isCurrent || !settings) return;
       const { masterLayoutName, horizontalSize: width, verticalSize: height } = settings;
       const isSized = typeof width === 'number' && typeof height === 'number';

@@ -2,8 +2,9 @@ import { toast } from 'sonner';
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
+import { recordsInPlace } from '../../../../shared/read';
 import { countedNoun } from '../../../kit/text';
-import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
+import { elementRefs, readArchicad } from '../archicadReads';
 import { selectedElements } from '../commands/elementActions';
 import type {
   ArchicadEditor,
@@ -122,7 +123,7 @@ export async function pickUp(editor: ArchicadEditor): Promise<void> {
     return;
   }
   const answer = await readArchicad(src, 'GetDetailsOfElements', { elements: elementRefs([element.guid]) });
-  const [entry] = recordsOf(answer, 'detailsOfElements');
+  const [entry] = recordsInPlace(answer?.detailsOfElements);
   const details = !entry?.error && isRecord(entry?.details) ? entry.details : undefined;
   const picked = pickUpFields(element, details, plan);
   pickedIn.set(editor, picked);

@@ -1,8 +1,9 @@
 import type { ArchicadSelection } from '../../../../shared/cad/archicad/link';
 import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
+import { recordsOf } from '../../../../shared/read';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
-import { readArchicad, recordsOf } from '../archicadReads';
+import { readArchicad } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
 import { selectionEchoActive } from '../store/readers';
 import { ArchicadUiPrefs } from '../uiPrefs';
@@ -74,7 +75,7 @@ async function readSelection(src: string): Promise<readonly string[] | null> {
   const answer = await readArchicad(src, 'GetSelectedElements');
   return (
     answer &&
-    recordsOf(answer, 'elements').flatMap((entry) => {
+    recordsOf(answer?.elements).flatMap((entry) => {
       const guid = isRecord(entry?.elementId) ? entry.elementId.guid : undefined;
       return typeof guid === 'string' ? [guid] : [];
     })

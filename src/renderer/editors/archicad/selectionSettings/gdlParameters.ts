@@ -1,7 +1,5 @@
-import { filledText } from '../../../../shared/read';
-import { recordsOf } from '../archicadReads';
+import { filledText, recordsInPlace, recordsOf, textOr } from '../../../../shared/read';
 import type { FieldOption } from '../editorTypes';
-import { textOf } from '../elementReads/answers';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -24,15 +22,13 @@ const READ_ONLY = ['Hidden', 'Fixed', 'Disabled'];
 
 /** Null unless every element has some. */
 export function gdlParametersIn(answer: Fields | null, elements: number): readonly GdlParameter[] | null {
-  const lists = recordsOf(answer, 'gdlParametersOfElements').map((entry) =>
-    recordsOf(entry ?? null, 'parameters').filter((parameter) => parameter !== undefined),
-  );
+  const lists = recordsInPlace(answer?.gdlParametersOfElements).map((entry) => recordsOf(entry?.parameters));
   const [first] = lists;
   if (lists.length !== elements || !first || first.length === 0) return null;
   const others = lists.slice(1).map((list) => new Map(list.map(({ name, value }) => [name, value])));
   return first.flatMap((parameter): GdlParameter[] => {
     const { value, dimension1, isLocked } = parameter;
-    const [name, type] = [textOf(parameter.name), textOf(parameter.type)];
+    const [name, type] = [textOr(parameter.name, ''), textOr(parameter.type, '')];
     const flags = Array.isArray(parameter.flags) ? parameter.flags : [];
     const isTable = Boolean(dimension1) && !(Array.isArray(dimension1) && dimension1.length === 0);
     if (name === '' || flags.includes('Hidden') || type === 'Separator' || isTable) return [];

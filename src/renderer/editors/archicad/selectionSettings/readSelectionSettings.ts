@@ -6,7 +6,8 @@ import {
 } from '../../../../shared/cad/archicad/answers/classifications';
 import { type PropertyDefinition, propertiesIn } from '../../../../shared/cad/archicad/answers/properties';
 import { isRecord } from '../../../../shared/isRecord';
-import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
+import { recordsInPlace } from '../../../../shared/read';
+import { elementRefs, readArchicad } from '../archicadReads';
 import type { FieldOption } from '../editorTypes';
 import { batches, commonValue } from '../elementReads/answers';
 import { readClassifications, readClassificationTree, UNCLASSIFIED } from '../elementReads/classifications';
@@ -70,7 +71,7 @@ export async function readSelectionSettings(
 }
 
 function detailsIn(answer: Fields | null, ids: readonly string[]): ReadonlyMap<string, Fields> {
-  const entries = recordsOf(answer, 'detailsOfElements');
+  const entries = recordsInPlace(answer?.detailsOfElements);
   return new Map(
     ids.flatMap((id, at) => {
       const entry = entries[at];
@@ -87,10 +88,10 @@ async function readProperties(
   const found: SelectionSettingsData['properties'][number][] = [];
   for (const batch of batches(all, MOST_PROPERTIES)) {
     const guids = batch.map(({ guid }) => guid);
-    const entries = recordsOf(await readPropertyValues(src, ids, guids), 'propertyValuesForElements');
+    const entries = recordsInPlace((await readPropertyValues(src, ids, guids))?.propertyValuesForElements);
     if (entries.length !== ids.length) continue;
     const ofElements = entries.map((entry) =>
-      entry && !entry.error ? recordsOf(entry, 'propertyValues').map(propertyValueIn) : [],
+      entry && !entry.error ? recordsInPlace(entry?.propertyValues).map(propertyValueIn) : [],
     );
     for (const [at, property] of batch.entries()) {
       const values = ofElements.map((each) => each[at]);
@@ -107,7 +108,7 @@ async function readSystems(
 ): Promise<SelectionSettingsData['systems']> {
   if (systems.length === 0) return [];
   const guids = systems.map(({ guid }) => guid);
-  const entries = recordsOf(await readClassifications(src, ids, guids), 'elementClassifications');
+  const entries = recordsInPlace((await readClassifications(src, ids, guids))?.elementClassifications);
   const ofElements = entries.map(
     (entry) =>
       new Map(
@@ -134,7 +135,7 @@ function readCategories(
   chosen: Fields | null,
   elements: number,
 ): readonly ElementCategory[] {
-  const ofElements = recordsOf(chosen, 'categoryValuesOfElements').map(
+  const ofElements = recordsInPlace(chosen?.categoryValuesOfElements).map(
     (entry) => new Map(categoryValuesIn(entry ?? {}).map(({ type, guid }) => [type, guid])),
   );
   return categoriesIn(answer ?? {}).flatMap(({ type, name, values }) => {

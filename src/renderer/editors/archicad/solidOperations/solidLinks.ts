@@ -1,7 +1,8 @@
 import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { SolidLink } from '../../../../shared/cad/archicad/operations';
 import type { PlanElement } from '../../../../shared/cad/plan';
-import { elementRefs, readArchicad, recordsOf } from '../archicadReads';
+import { recordsInPlace, recordsOf } from '../../../../shared/read';
+import { elementRefs, readArchicad } from '../archicadReads';
 
 type Ids = readonly string[];
 export type SolidPair = Pick<SolidLink, 'target' | 'operator'>;
@@ -26,10 +27,10 @@ export async function linkedPairs(
 ): Promise<readonly SolidPair[] | null> {
   const answer = await readArchicad(src, 'GetSolidElementLinks', { elements: elementRefs(targets) });
   if (!answer) return null;
-  const entries = recordsOf(answer, 'solidLinks');
+  const entries = recordsInPlace(answer?.solidLinks);
   const chosen = new Set(operators);
   return targets.flatMap((target, at) =>
-    recordsOf(entries[at] ?? null, 'solidLinksWithTheGivenTarget').flatMap((link) => {
+    recordsOf(entries[at]?.solidLinksWithTheGivenTarget).flatMap((link) => {
       const operator = guidOf(link?.operatorId);
       return operator !== null && chosen.has(operator) ? [{ target, operator }] : [];
     }),

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../shared/isRecord';
+import { recordsOf } from '../../../../shared/read';
 import type {
   RevitDocStore,
   RevitEditsController,
@@ -6,7 +7,7 @@ import type {
   RevitParameters,
   RevitTypeRecord,
 } from '../editorTypes';
-import { readRevit, readRevitCatalog, readRevitDetails, readRevitTypes, recordsIn } from '../revitReads';
+import { readRevit, readRevitCatalog, readRevitDetails, readRevitTypes } from '../revitReads';
 import { buildRevitLookupBatch } from './batches';
 import type { EditDesk } from './desk';
 import { revitStatusMessage } from './messages';
@@ -82,7 +83,7 @@ export function createElementReads({ store, src, canEdit, send, owner }: EditDes
       named.of([what, category].join(':'), async () => {
         const result = await send(buildRevitLookupBatch(what, category));
         if (result.status !== 'ok') throw new Error(revitStatusMessage(result, `Look up ${what}`));
-        return recordsIn(result.result.results?.[0]?.result?.items).flatMap(({ id, name }) =>
+        return recordsOf(result.result.results?.[0]?.result?.items).flatMap(({ id, name }) =>
           typeof id === 'number' ? [{ id, name: String(name ?? id) }] : [],
         );
       }),
@@ -131,7 +132,7 @@ async function readRevisions(src: string): Promise<readonly RevisionRecord[]> {
     parameters: [SEQUENCE, DESCRIPTION, NUMBER],
   };
   const { elements } = await readRevit(src, 'elements/query', { body });
-  return recordsIn(elements)
+  return recordsOf(elements)
     .flatMap(({ id, name, parameters }) => {
       if (typeof id !== 'number') return [];
       const told = isRecord(parameters) ? parameters : {};

@@ -1,10 +1,11 @@
 import { toast } from 'sonner';
 import { designOptionCombinationsIn } from '../../../../../shared/cad/archicad/answers/designOptions';
+import { guidOf } from '../../../../../shared/cad/archicad/guids';
 import type { ArchicadUiRequest } from '../../../../../shared/cad/archicad/link';
-import { isRecord } from '../../../../../shared/isRecord';
 import { Notice } from '../../../../../shared/lifecycle';
+import { filledOr, recordsOf, textOr } from '../../../../../shared/read';
 import { coreErrorMessage } from '../../../../app/backend/coreErrorMessage';
-import { type AttributeChoice, readArchicad, readAttributeChoices, recordsOf } from '../../archicadReads';
+import { type AttributeChoice, readArchicad, readAttributeChoices } from '../../archicadReads';
 import type { ArchicadEditorStore } from '../../editorTypes';
 import { activeView } from '../../store/readers';
 
@@ -43,24 +44,17 @@ const STRUCTURE_DISPLAY_CHOICES = [
 
 const MAIN_MODEL_ONLY = { value: 'main-model-only', label: 'Main Model Only' };
 
-const textOf = (value: unknown): string | null => (typeof value === 'string' && value !== '' ? value : null);
-
-const guidOf = (answer: Fields | null | undefined, key: string): string | null => {
-  const id = answer?.[key];
-  return isRecord(id) ? textOf(id.guid) : null;
-};
-
 /** Of things that Archicad tells apart by their names. */
 const namesIn = (answer: Fields | null, list: string): readonly AttributeChoice[] =>
-  recordsOf(answer, list).flatMap((entry) => {
-    const name = textOf(entry?.name);
+  recordsOf(answer?.[list]).flatMap((entry) => {
+    const name = filledOr(entry?.name, null);
     return name === null ? [] : [{ value: name, label: name }];
   });
 
 const itemsIn = (answer: Fields | null, list: string, id: string): readonly AttributeChoice[] =>
-  recordsOf(answer, list).flatMap((entry) => {
-    const value = guidOf(entry, id);
-    return value === null ? [] : [{ value, label: textOf(entry?.name) ?? '' }];
+  recordsOf(answer?.[list]).flatMap((entry) => {
+    const value = guidOf(entry[id]);
+    return value === null ? [] : [{ value, label: textOr(entry?.name, '') }];
   });
 
 const settingList = <const Id extends string>(settings: readonly WindowSetting<Id>[]) => settings;
@@ -79,7 +73,7 @@ const windowSettings = settingList([
         }),
         readArchicad(path, 'GetCurrentLayerCombination'),
       ]);
-      return { choices, current: guidOf(now, 'layerCombinationId') };
+      return { choices, current: guidOf(now?.layerCombinationId) };
     },
     request: (attributeId) => ({ route: 'layer_combination', body: { attributeId } }),
   },
@@ -108,7 +102,7 @@ const windowSettings = settingList([
       const now = await readArchicad(path, 'GetStructureDisplay');
       return {
         choices: STRUCTURE_DISPLAY_CHOICES,
-        current: textOf(now?.structureDisplay),
+        current: filledOr(now?.structureDisplay, null),
         unread: now === null,
       };
     },
@@ -131,7 +125,7 @@ const windowSettings = settingList([
         }),
         readArchicad(path, 'GetCurrentPenTable'),
       ]);
-      return { choices, current: guidOf(now, 'attributeId') };
+      return { choices, current: guidOf(now?.attributeId) };
     },
     request: (attributeId) => ({ route: 'pen_set', body: { attributeId } }),
   },
@@ -146,7 +140,7 @@ const windowSettings = settingList([
       return {
         choices: namesIn(all, 'modelViewOptions'),
         // Without a match the window has settings that were never saved.
-        current: now?.matchesCombination === false ? null : textOf(now?.name),
+        current: now?.matchesCombination === false ? null : filledOr(now?.name, null),
       };
     },
     request: (name) => ({ route: 'model_view_options', body: { name } }),
@@ -162,7 +156,7 @@ const windowSettings = settingList([
       if (!all) return null;
       return {
         choices: itemsIn(all, 'renovationFilters', 'renovationFilterId'),
-        current: guidOf(now, 'renovationFilterId'),
+        current: guidOf(now?.renovationFilterId),
       };
     },
     request: (attributeId) => ({ route: 'renovation_filter', body: { attributeId } }),
@@ -185,7 +179,7 @@ const windowSettings = settingList([
       const isMainModel = now?.status === 'MainModelOnly';
       return {
         choices: [MAIN_MODEL_ONLY, ...combinations],
-        current: guidOf(now, 'designOptionCombinationId') ?? (isMainModel ? MAIN_MODEL_ONLY.value : null),
+        current: guidOf(now?.designOptionCombinationId) ?? (isMainModel ? MAIN_MODEL_ONLY.value : null),
       };
     },
     request: (attributeId) => ({ route: 'design_option_combination', body: { attributeId } }),
@@ -198,7 +192,7 @@ const windowSettings = settingList([
         readArchicad(path, 'GetGraphicOverrideCombinations'),
         readArchicad(path, 'GetActiveGraphicalOverrideCombination'),
       ]);
-      return { choices: namesIn(all, 'graphicOverrideCombinations'), current: textOf(now?.name) };
+      return { choices: namesIn(all, 'graphicOverrideCombinations'), current: filledOr(now?.name, null) };
     },
     request: (name) => ({ route: 'graphic_override', body: { name } }),
   },

@@ -1,12 +1,12 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { isRecord } from '../../../../../shared/isRecord';
-import { filledText, number } from '../../../../../shared/read';
+import { filledText, number, recordsInPlace } from '../../../../../shared/read';
 import { nextElementName } from '../../../../plans/rooms/nextElementName';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
-import { readArchicad, recordsOf } from '../../archicadReads';
+import { readArchicad } from '../../archicadReads';
 import { GridElementToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { roundPoint, unitVector } from '../../geometry/points';
@@ -49,7 +49,7 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
 
   async function readGrid(): Promise<void> {
     const answer = await readArchicad(store.getState().src, 'GetGridElements', { includeParameters: true });
-    const lines = recordsOf(answer, 'gridElements').map((line) => recordsOf(line ?? null, 'parameters'));
+    const lines = recordsInPlace(answer?.gridElements).map((line) => recordsInPlace(line?.parameters));
     const texts = lines.flatMap((parameters) =>
       parameters.flatMap((parameter) =>
         parameter?.name === MARKER_TEXT ? (filledText(parameter.value) ?? []) : [],

@@ -1,7 +1,7 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { isRecord } from '../../../../../shared/isRecord';
-import { filledText, itemsOf, number } from '../../../../../shared/read';
-import { elementRefs, readArchicad, recordsOf } from '../../archicadReads';
+import { filledText, itemsOf, number, recordsInPlace } from '../../../../../shared/read';
+import { elementRefs, readArchicad } from '../../archicadReads';
 import type { EditSpec } from '../../editorTypes';
 import { pointValue } from '../../fields/values';
 import { type Contour, openRing, polylineContour } from '../../geometry/contours';
@@ -36,7 +36,7 @@ export interface ElementGeometry {
 /** Null when Archicad does not answer, or has lost the element. */
 export async function readElementGeometry(src: string, guid: string): Promise<ElementGeometry | null> {
   const answer = await readArchicad(src, 'GetDetailsOfElements', { elements: elementRefs([guid]) });
-  const [entry] = recordsOf(answer, 'detailsOfElements');
+  const [entry] = recordsInPlace(answer?.detailsOfElements);
   if (!entry || entry.error || !isRecord(entry.details)) return null;
   return { type: filledText(entry.type) ?? '', details: entry.details };
 }

@@ -1,8 +1,9 @@
 import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugin';
 import { isRecord } from '../../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../../shared/lifecycle';
+import { recordsInPlace } from '../../../../../shared/read';
 import { keptSettings } from '../../../../app/settings/keptSettings';
-import { elementRefs, readArchicad, recordsOf } from '../../archicadReads';
+import { elementRefs, readArchicad } from '../../archicadReads';
 import type { ArchicadEditorState, ArchicadEditorStore, DrawSettings } from '../../editorTypes';
 import { TOOLS, toolOf } from '../table';
 import type { PlacedElements } from '../toolSession';
@@ -132,7 +133,9 @@ async function readAll(src: string, version: string | undefined): Promise<Readon
   const knowsModels = archicadPluginSupports(version, 'modelDefaults');
   const wanted = TOOLS.flatMap(({ draws }) => draws?.defaultsType ?? []);
   const elementTypes = [...new Set(wanted)].filter((type) => knowsModels || !MODEL_TYPES.includes(type));
-  const defaults = recordsOf(await readArchicad(src, 'GetElementDefaults', { elementTypes }), 'defaults');
+  const defaults = recordsInPlace(
+    (await readArchicad(src, 'GetElementDefaults', { elementTypes }))?.defaults,
+  );
   return Object.fromEntries(
     TOOLS.flatMap(({ tool, draws }) => {
       const entry = draws?.defaultsType ? defaults[elementTypes.indexOf(draws.defaultsType)] : undefined;
@@ -150,6 +153,6 @@ async function readLastPlaced(
   const tool = toolOf(state.drawTool ?? toolInSettings(state));
   if (!tool?.draws?.defaultsType || last === undefined) return {};
   const answer = await readArchicad(src, 'GetDetailsOfElements', { elements: elementRefs([last]) });
-  const [entry] = recordsOf(answer, 'detailsOfElements');
+  const [entry] = recordsInPlace(answer?.detailsOfElements);
   return entry && !entry.error && entry.type === tool.draws.defaultsType ? { [tool.tool]: entry } : {};
 }

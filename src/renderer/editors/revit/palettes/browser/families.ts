@@ -1,6 +1,7 @@
+import { recordsOf } from '../../../../../shared/read';
 import { coreErrorMessage } from '../../../../app/backend/coreErrorMessage';
 import type { RevitCategory } from '../../editorTypes';
-import { readRevit, recordsIn } from '../../revitReads';
+import { readRevit } from '../../revitReads';
 import { groupedBy } from '../groupedBy';
 import { byName } from '../params/typeChoices';
 import { modelCategories, type RevitBrowserNode } from './browserTree';
@@ -28,7 +29,7 @@ export async function readFamilies(
       queries.slice(from, from + AT_ONCE).map(async (query) => {
         try {
           const answer = await readRevit(src, 'types', { query });
-          for (const type of recordsIn(answer.types).flatMap(loadedType)) types.set(type.id, type);
+          for (const type of recordsOf(answer.types).flatMap(loadedType)) types.set(type.id, type);
         } catch (error) {
           failures.push(coreErrorMessage(error));
         }
@@ -42,7 +43,7 @@ export async function readFamilies(
 
 function loadedType({ id, name, family, category }: Readonly<Record<string, unknown>>): LoadedType[] {
   if (typeof id !== 'number' || typeof name !== 'string') return [];
-  const [of] = recordsIn([category]);
+  const [of] = recordsOf([category]);
   return [
     {
       id,
