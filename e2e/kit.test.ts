@@ -85,7 +85,9 @@ test('a key goes to a menu, a field, the document that is shown, and only then t
   await person.page.waitForSelector('[role=menu]');
   await person.key('KeyW');
   await person.sees('nobody yet');
-  await person.key('Escape');
+  // The menu still has the focus while it fades out.
+  await person.key('Escape', 'KeyW');
+  await person.sees(/^document/m);
 });
 
 test('a list beside a drawing, once chosen from, and a notice leave the keyboard to the drawing', async () => {

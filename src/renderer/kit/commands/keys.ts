@@ -20,8 +20,10 @@ const pageListeners = new Set<PageKeyHandler>();
 const PANES = '[data-pane]';
 /** These keep all their keys, and with them the page behind. */
 const POPUPS = '[data-slot=dialog-content], [role=menu]';
+/** Popups that were closed keep the focus while they fade out, but keys are no longer meant for them. */
+const CLOSED_POPUPS = ':is([data-slot=dialog-content], [role=menu])[data-state=closed]';
 /** Only a dialog that keeps all else from being used lays this over it. */
-const MODAL_DIALOG = '[data-slot=dialog-overlay]';
+const MODAL_DIALOG = '[data-slot=dialog-overlay]:not([data-state=closed])';
 const FIELDS =
   'textarea, select, input:not([type=checkbox], [type=button], [type=radio], [type=range]), [contenteditable]:not([contenteditable=false])';
 /** Keys move through lists; letters are not for them. */
@@ -127,7 +129,7 @@ function onMouseDown(event: Event): void {
 function focusedElement({ target }: Event): Element | null {
   // The target can also be the document or the window.
   const element = target && 'closest' in target ? (target as Element) : null;
-  return element?.matches('body, [data-sonner-toast]') ? null : element;
+  return element?.matches('body, [data-sonner-toast]') || element?.closest(CLOSED_POPUPS) ? null : element;
 }
 
 /** The documents that are shown; those behind them are inert. */
