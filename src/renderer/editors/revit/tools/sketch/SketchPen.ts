@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
-import { pointDistance } from '../../../../../shared/geometry/rings';
+import { pointDistance, pointInRing } from '../../../../../shared/geometry/rings';
 import { nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitSketch, RevitToolContext, SketchLine } from '../../editorTypes';
@@ -109,6 +109,9 @@ export class SketchPen {
     }
     if (mode === 'pickWalls' || mode === 'pickLines') {
       if (this.#wall && this.#offered.length === 0) toast.message('That wall is already in the sketch');
+      if (mode === 'pickWalls' && !this.#wall && this.#isOnCurvedWall(pointer.raw)) {
+        toast.message('Curved walls can’t be picked. Draw lines along this wall instead.');
+      }
       this.#walls = null;
       return this.#take();
     }
@@ -222,6 +225,12 @@ export class SketchPen {
     return chainFaces(this.#walls ?? { walls: [wall], ring: null }, raw, this.#aside())
       .filter((face) => !drawn.some((line) => line.wall === face.wall))
       .map(({ line, wall: id }) => newSketchLine(...line, { ...this.#fields(), wall: id }));
+  }
+
+  #isOnCurvedWall(point: PlanPoint): boolean {
+    return storyViewElements(this.context).some(
+      ({ wall, cut }) => wall?.arc && cut?.some((ring) => pointInRing(point, ring)),
+    );
   }
 
   /** How far lines lie off what they follow. */

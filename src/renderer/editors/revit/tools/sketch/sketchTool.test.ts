@@ -263,6 +263,17 @@ test.each([
   expect(extent()).toEqual(found);
 });
 
+test('a click on a curved wall says why it adds no line', () => {
+  const cut = [OUTLINE.map(([x = 0, y = 0]) => ({ x, y }))];
+  hand = new ToolHand([
+    { ...planWall('1', { x: 0, y: 0 }, { x: 4, y: 0 }, { arc: true, arcAngle: 1 }), cut },
+  ]);
+  take('Roof');
+  hand.tools.command('place.pickWalls');
+  hand.click([9, 9], [2, 1]);
+  expect(toasts.texts).toEqual(['Curved walls can’t be picked. Draw lines along this wall instead.']);
+});
+
 test('a floor follows walls that go on with another width', () => {
   const [south, ...others] = room;
   if (!south) throw new Error('There are four');
