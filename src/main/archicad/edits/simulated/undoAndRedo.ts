@@ -82,7 +82,7 @@ export function contentOf(project: Project, known: ReadonlySet<string>): Content
   };
 }
 
-/** What a setting has that nobody has set. Undo writes it where there was nothing. */
+/** Default values of settings. Undo may write one of them where the element had no value before. */
 const DEFAULTS: readonly unknown[] = [undefined, null, false, ''];
 
 /** The same text for the same content, whichever field was written last. */
