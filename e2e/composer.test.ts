@@ -28,12 +28,12 @@ test('a command that was picked goes on for the chat until it is turned off', as
   await person.key('Enter');
   await person.page.keyboard.type('oak');
   await person.key('Enter');
-  await person.sees('oak stands in 1 line');
+  await person.sees('oak is in 1 line');
   await app.write('pine');
-  await person.sees('pine stands in 1 line');
+  await person.sees('pine is in 1 line');
   await person.press('Turn off Find a text');
   await app.write('beech');
-  await person.sees('That is more than I understand');
+  await person.sees('I don’t understand that.');
 });
 
 test('a file in the text is deleted, brought back, cut and pasted with all that belongs to it', async () => {

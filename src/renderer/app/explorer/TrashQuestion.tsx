@@ -24,7 +24,9 @@ export function TrashQuestion({ path, onClose, onTrash }: TrashQuestionProps) {
       onOpenChange={(open) => !open && onClose()}
       title={`Move ${baseName(last.current.path)} to the ${trashPlaceName()}?`}
       description={
-        titles.length === 1 ? `${titles[0]} is open, and closes.` : `${titles.length} open documents close.`
+        titles.length === 1
+          ? `${titles[0]} is open. Its tab will close.`
+          : `${titles.length} open documents will close.`
       }
       confirmLabel={`Move to ${trashPlaceName()}`}
       destructive

@@ -52,8 +52,8 @@ export async function respond(
   }
   const examples = plainRequests([...turn.place.openFiles, ...(await projectFiles(turn, 'files'))]);
   return [
-    'That is more than I understand. Here you can ask me, for example:',
+    'I don’t understand that. You can ask me, for example:',
     bullets(examples),
-    'I work without a language model. Name one in `DOLVA_MODEL_ADDRESS` and `DOLVA_MODEL` before you start Dolva, and I can think: the README tells how.',
+    'I work without a language model. To connect one, set `DOLVA_MODEL_ADDRESS` and `DOLVA_MODEL` before you start Dolva. The README explains how.',
   ].join('\n\n');
 }

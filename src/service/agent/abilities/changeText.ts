@@ -41,7 +41,7 @@ export const changeText: Ability<ChangeWish> = {
     requireText(turn, file, 'change');
     const name = code(turn.place.nameOf(file));
     const old = wish.old ?? (await turn.ask('Which text shall I replace?'));
-    const text = wish.text ?? (await turn.ask(`What shall stand in the place of “${old}”?`));
+    const text = wish.text ?? (await turn.ask(`What should replace “${old}”?`));
     const { content, truncated } = await turn.use<TextWindow>(
       'read_file',
       { path: file, limit: 20_000 },

@@ -59,7 +59,7 @@ export const findText: Ability<FindWish> = {
     const files = new Set(matches.map(({ path }) => path));
     const shown = matches.slice(0, MOST_LINES);
     return [
-      `${code(text)} stands in ${matches.length === MOST_FOUND ? 'at least ' : ''}${count(matches.length, 'line')} of ${count(files.size, 'file')}:`,
+      `${code(text)} is in ${matches.length === MOST_FOUND ? 'at least ' : ''}${count(matches.length, 'line')} of ${count(files.size, 'file')}:`,
       ...[...files].flatMap((file) => {
         const lines = shown.filter(({ path }) => path === file);
         if (lines.length === 0) return [];

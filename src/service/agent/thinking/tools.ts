@@ -202,7 +202,7 @@ export function toolsFor({ looksOnly, place }: Turn): ReadonlyMap<string, Thinki
 /** Returns the removed and the added lines as a diff. Throws unless the old text occurs exactly once. */
 function editOf(content: string, old: string, next: string): string {
   const at = content.indexOf(old);
-  if (old === '' || at < 0) throw new Unable('The old text doesn’t stand in the file. Read it again.');
+  if (old === '' || at < 0) throw new Unable('The old text isn’t in the file. Read it again.');
   if (content.includes(old, at + 1)) {
     throw new Unable('The old text stands there several times. Give more of what is around it.');
   }

@@ -97,7 +97,7 @@ export function CodeStep() {
 function CodePlace({ mail, shownCode }: { readonly mail: boolean; readonly shownCode: string | null }) {
   if (mail) return 'If an account exists, we’ve sent a 6-digit verification code to';
   if (!shownCode) {
-    return 'The 6-digit verification code stands in the terminal in which Dolva was started. It is for';
+    return 'The 6-digit verification code is shown in the terminal from which Dolva was started. It is for';
   }
   return (
     <>
