@@ -35,11 +35,11 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
   /** What of the selection is under the pointer, if it can be edited. */
   function featureUnder({ plan }: PlanPointer): EditHit | null {
     const feature = isFreeToEdit() ? featureAt(state(), scene(), plan, reach()) : null;
-    // The plan still has it there, but it is already drawn elsewhere.
+    // While its move is on the way to Archicad, an element is drawn where it will be, not where the plan has it.
     return feature && state().moved?.ids.includes(feature.id) ? null : feature;
   }
 
-  /** Whether the pointer is on an element that is already drawn in its new position, but not yet there in the plan. */
+  /** Whether the pointer is on an element that is drawn in its new position before the plan has it there. */
   function isOnMoving({ plan: point }: PlanPointer): boolean {
     const { moved, plan } = state();
     const drawing = scene();
@@ -81,7 +81,7 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
       // The click only ends the text.
       if (inPlaceText) return undefined;
       if (tool === 'marquee') return areas.begin(pointer);
-      // The click is not meant for what lies below.
+      // The click is meant for the moved element, not for what the plan has below it.
       if (isOnMoving(pointer)) return undefined;
       if (!additive) {
         if (pickHole(pointer)) return undefined;
