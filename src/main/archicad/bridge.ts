@@ -1,4 +1,4 @@
-import { upperAnswer } from '../../shared/cad/archicad/guids';
+import { guidOf, upperAnswer } from '../../shared/cad/archicad/guids';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf, recordsOf } from '../../shared/read';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
@@ -230,9 +230,7 @@ async function checkFloorPlanInFront(port: number): Promise<void> {
 
 /** The GUIDs of a list of `{ elementId: { guid } }`; other entries are left out. */
 export function elementGuids(list: unknown): readonly string[] {
-  return recordsOf(list).flatMap(({ elementId }) =>
-    isRecord(elementId) && typeof elementId.guid === 'string' ? [elementId.guid] : [],
-  );
+  return recordsOf(list).flatMap(({ elementId }) => guidOf(elementId) ?? []);
 }
 
 export interface ElementReference {

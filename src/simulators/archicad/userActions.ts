@@ -7,7 +7,7 @@ import { apply } from './commands/transforms';
 import { changeWindow, select } from './commands/window';
 import type { Changes, Element } from './Project';
 import { moved } from './transform';
-import { type Fields, newGuid, numberOf, recordOf, textOf } from './values';
+import { type Fields, itemsOf, newGuid, numberOf, recordOf, textOf } from './values';
 
 /** Elements by their GUIDs or by the numbers that people know them by. */
 function named({ project }: Archicad, ids: unknown): readonly Element[] {
@@ -39,7 +39,7 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
         floorIndex,
       })),
     move: ({ ids, by }) => {
-      const [x, y, z] = Array.isArray(by) ? by : [];
+      const [x, y, z] = itemsOf(by);
       const transform = moved({ x: numberOf(x), y: numberOf(y) }, numberOf(z));
       return change(() => {
         for (const element of named(archicad, ids)) apply(archicad, element, transform);
@@ -61,7 +61,7 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
     /** A new element of a type from the fields of its creation command, or one like another, without its openings. */
     draw: ({ type, like, by, ...item }) => {
       if (typeof type === 'string') return change(() => void create(archicad, type, item));
-      const [x, y] = Array.isArray(by) ? by : [];
+      const [x, y] = itemsOf(by);
       const transform = moved({ x: numberOf(x, 1), y: numberOf(y, 1) });
       return change(() => {
         for (const element of named(archicad, like)) {

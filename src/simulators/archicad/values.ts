@@ -7,7 +7,7 @@ import type { Point, Ring } from '../geometry/points';
 
 /** A record as it passes through the JSON interface. Commands read from it what they need. */
 export type { Fields } from '../frame/program';
-export { numberOf, recordOf, recordsOf, textOf } from '../frame/values';
+export { itemsOf, numberOf, recordOf, recordsOf, textOf } from '../frame/values';
 
 export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
 

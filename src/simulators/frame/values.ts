@@ -3,11 +3,17 @@ import type { Fields } from './program';
 
 export const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 
-export const recordsOf = (value: unknown): readonly Fields[] =>
-  Array.isArray(value) ? value.map(recordOf) : [];
+export const itemsOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+/** An empty record stands in place of what is none. */
+export const recordsOf = (value: unknown): readonly Fields[] => itemsOf(value).map(recordOf);
 
 export const numberOf = (value: unknown, otherwise = 0): number =>
   typeof value === 'number' && Number.isFinite(value) ? value : otherwise;
 
 export const textOf = (value: unknown, otherwise = ''): string =>
   typeof value === 'string' ? value : otherwise;
+
+/** Other items are left out. */
+export const textsOf = (value: unknown): readonly string[] =>
+  itemsOf(value).filter((item) => typeof item === 'string');

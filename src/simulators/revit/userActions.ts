@@ -1,5 +1,5 @@
 import type { Action } from '../frame/program';
-import { numberOf, textOf } from '../frame/values';
+import { itemsOf, numberOf, textOf } from '../frame/values';
 import type { ChangeSet, Document } from './Document';
 import type { Element } from './elements';
 import { runBatch } from './operations/runBatch';
@@ -42,7 +42,7 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
         name: name || values.ALL_MODEL_MARK,
       })),
     move: ({ ids, by }) => {
-      const [x, y, z] = Array.isArray(by) ? by : [];
+      const [x, y, z] = itemsOf(by);
       return update(ids, { move: { by: [numberOf(x), numberOf(y), numberOf(z)] } }, 'Move');
     },
     /** Parameters by their built-in names. */

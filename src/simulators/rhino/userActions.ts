@@ -1,9 +1,8 @@
 import type { Action, Fields } from '../frame/program';
-import { numberOf, textOf } from '../frame/values';
+import { itemsOf, numberOf, textOf, textsOf } from '../frame/values';
 import type { Document } from './Document';
 import { translation } from './matrix';
 import { openDocument } from './openDocument';
-import { idsIn } from './operations/operation';
 import { runBatch } from './operations/runBatch';
 import type { Rhino } from './Rhino';
 import { layerPath, UNITS } from './records';
@@ -48,7 +47,7 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
       })),
     /** In metres, as in all simulated programs. */
     move: ({ ids, by }) => {
-      const [x, y, z] = Array.isArray(by) ? by : [];
+      const [x, y, z] = itemsOf(by);
       const units = (length: unknown) => numberOf(length) / UNITS.scale;
       const matrix = translation([units(x), units(y), units(z)]);
       return run('Move', { op: 'rh.transform', ids: idsNamed(document(), ids), matrix });
@@ -65,7 +64,7 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
     undo: () => rhino.tellOfChange(document(), document().undo('rhino')),
     redo: () => rhino.tellOfChange(document(), document().redo('rhino')),
     save: () => saveDocument(rhino, document()),
-    select: ({ ids }) => rhino.select(document(), idsIn(ids).length > 0 ? idsNamed(document(), ids) : []),
+    select: ({ ids }) => rhino.select(document(), textsOf(ids).length > 0 ? idsNamed(document(), ids) : []),
     type: ({ script }) => runCommand(rhino, document(), textOf(script)),
     enter: () => {
       if (rhino.command.active) rhino.endCommand([]);

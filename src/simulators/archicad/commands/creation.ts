@@ -10,6 +10,7 @@ import { drawIndexOf, toolDefaults } from '../toolDefaults';
 import {
   type Fields,
   guidOf,
+  itemsOf,
   newGuid,
   numberOf,
   pointOf,
@@ -245,7 +246,7 @@ export const creation: Commands = {
     ),
   }),
   GetElementDefaults: (_archicad, { elementTypes }) => ({
-    defaults: (Array.isArray(elementTypes) ? elementTypes : []).map((type) => {
+    defaults: itemsOf(elementTypes).map((type) => {
       const { layerIndex, details } = toolDefaults(textOf(type));
       return Object.keys(details).length > 0
         ? { layerIndex, details }

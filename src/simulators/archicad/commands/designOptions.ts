@@ -1,6 +1,6 @@
 import { REFUSED, Refusal } from '../Archicad';
 import { keptWithProject, type Project } from '../Project';
-import { type Fields, guidOf, newGuid, recordsOf, textOf } from '../values';
+import { type Fields, guidOf, itemsOf, newGuid, recordsOf, textOf } from '../values';
 import { type Commands, carryOut, changeable, done, each, elementOf, requiredText } from './command';
 
 interface Named {
@@ -71,7 +71,7 @@ export const designOptionCommands: Commands = {
     })),
   }),
   CreateDesignOptionSets: ({ project }, { designOptionSets }) => ({
-    executionResults: (Array.isArray(designOptionSets) ? designOptionSets : []).map((name) => {
+    executionResults: itemsOf(designOptionSets).map((name) => {
       const made = { guid: newGuid(), name: requiredText(name, 'name') };
       change(project, 'sets', [...kept.of(project).sets, made]);
       return { success: true };

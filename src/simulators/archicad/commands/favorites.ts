@@ -2,7 +2,7 @@ import { REFUSED, Refusal } from '../Archicad';
 import { settled } from '../details';
 import { keptWithProject, type Project } from '../Project';
 import { settingsOf } from '../toolDefaults';
-import { type Fields, textOf } from '../values';
+import { type Fields, itemsOf, textOf } from '../values';
 import { type Commands, carryOut, changeable, elementOf, requiredText } from './command';
 
 interface Favorite {
@@ -31,8 +31,7 @@ export const favoriteDetails = (project: Project, name: string, elementType?: st
   return { layerIndex, details };
 };
 
-const names = (list: unknown): readonly string[] =>
-  Array.isArray(list) ? list.map((name) => textOf(name)) : [];
+const names = (list: unknown): readonly string[] => itemsOf(list).map((name) => textOf(name));
 
 /** Settings of elements under a name. */
 export const favorites: Commands = {

@@ -1,5 +1,5 @@
 import { Refusal } from '../../frame/bridge';
-import { numberOf, recordOf } from '../../frame/values';
+import { itemsOf, numberOf, recordOf } from '../../frame/values';
 import type { Point, Ring } from '../../geometry/points';
 import type { Document } from '../Document';
 import { type CategoryId, categories, type Element, type ElementType } from '../elements';
@@ -16,7 +16,7 @@ export type Maker = (document: Document, data: Fields, made: Made) => readonly E
 export const refuse = (message: string, code = 'bad_data') => new Refusal(422, code, message);
 
 export function pointIn(value: unknown): Point | null {
-  const [x, y] = Array.isArray(value) ? value : [];
+  const [x, y] = itemsOf(value);
   return typeof x === 'number' && typeof y === 'number' ? { x, y } : null;
 }
 
@@ -26,8 +26,7 @@ export function requiredPoint(value: unknown, name: string): Point {
   return at;
 }
 
-export const ringIn = (value: unknown): Ring =>
-  Array.isArray(value) ? value.flatMap((entry) => pointIn(entry) ?? []) : [];
+export const ringIn = (value: unknown): Ring => itemsOf(value).flatMap((entry) => pointIn(entry) ?? []);
 
 /** An element that must be of one of these kinds, by `{ id }` or a bare number. */
 export function requiredElement(document: Document, value: unknown, kind: Element['shape']['kind']): Element {
@@ -47,8 +46,6 @@ export function typeIn(document: Document, data: Fields, category: CategoryId): 
     candidates: types.map(({ name }) => name),
   });
 }
-
-export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** Up to a level, or so and so high. */
 export function heightFrom(document: Document, data: Fields, level: Element, otherwise: number): number {

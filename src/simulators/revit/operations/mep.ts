@@ -1,4 +1,4 @@
-import { numberOf, recordOf } from '../../frame/values';
+import { itemsOf, numberOf, recordOf } from '../../frame/values';
 import { leftOf, minus, plus, unit } from '../../geometry/points';
 import type { Corner } from '../../geometry/solids';
 import type { Document } from '../Document';
@@ -16,16 +16,7 @@ import {
   services,
 } from '../mep';
 import { systems } from './lookups';
-import {
-  type Fields,
-  listOf,
-  type Made,
-  type Maker,
-  refuse,
-  requiredElement,
-  requiredPoint,
-  typeIn,
-} from './making';
+import { type Fields, type Made, type Maker, refuse, requiredElement, requiredPoint, typeIn } from './making';
 
 /** No fitting reaches farther. */
 const REACH = 0.01;
@@ -149,7 +140,7 @@ function canMeet(one: FreeEnd, place: Corner): boolean {
 }
 
 const fitting: Maker = (document, data, made) => {
-  const ends = listOf(data.connectors).flatMap((value) => freeEndIn(document, value, made) ?? []);
+  const ends = itemsOf(data.connectors).flatMap((value) => freeEndIn(document, value, made) ?? []);
   const [first] = ends;
   if (!first || ends.length > 4) throw refuse('A fitting joins one to four connectors');
   const { curve, point } = recordOf(data.tap);

@@ -1,5 +1,5 @@
 import { Refusal } from '../../frame/bridge';
-import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
+import { itemsOf, numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
 import { point } from '../../geometry/points';
 import type { ChangeSet, Document } from '../Document';
 import { detailsOf } from '../details';
@@ -163,19 +163,17 @@ function changed(document: Document, element: Element, changes: Fields): Element
   }
   if (element.pinned) throw new Refusal(422, 'pinned', 'The element is pinned');
   if (move !== undefined) {
-    const [x, y, z] = numbersOf(recordOf(move).by);
+    const [x, y, z] = itemsOf(recordOf(move).by);
     return moved(document, element, movedBy(point(numberOf(x), numberOf(y)), numberOf(z)));
   }
   if (rotate !== undefined) {
     const { angle_deg, axis } = recordOf(rotate);
-    const [x, y] = numbersOf(recordOf(axis).origin);
+    const [x, y] = itemsOf(recordOf(axis).origin);
     const turn = (numberOf(angle_deg) * Math.PI) / 180;
     return moved(document, element, turnedBy(turn, point(numberOf(x), numberOf(y))));
   }
   throw new Refusal(422, 'bad_data', 'There is no such change');
 }
-
-const numbersOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** Takes the sizes of its new type. */
 function withType(document: Document, element: Element, id: number): Element {

@@ -1,20 +1,11 @@
 import { segmentsIntersect } from '../../../shared/geometry/overlap';
-import { numberOf, recordOf, recordsOf } from '../../frame/values';
+import { itemsOf, numberOf, recordOf, recordsOf } from '../../frame/values';
 import { contains, distance, type Ring, signedArea } from '../../geometry/points';
 import type { Document } from '../Document';
 import type { ElementType } from '../elements';
 import { roofCorners } from '../roofs';
 import { lineStyleIn, revisions } from './lookups';
-import {
-  type Fields,
-  listOf,
-  type Maker,
-  refuse,
-  requiredElement,
-  requiredPoint,
-  ringIn,
-  typeIn,
-} from './making';
+import { type Fields, type Maker, refuse, requiredElement, requiredPoint, ringIn, typeIn } from './making';
 
 /** What is made of outlines and paths. */
 
@@ -46,7 +37,7 @@ function checkedLine(line: Ring, isClosed: boolean): Ring {
 
 /** The outline, then its holes. */
 function loopsIn({ outline, loops }: Fields): readonly [Ring, ...Ring[]] {
-  const [first = [], ...holes] = outline === undefined ? listOf(loops).map(ringIn) : [ringIn(outline)];
+  const [first = [], ...holes] = outline === undefined ? itemsOf(loops).map(ringIn) : [ringIn(outline)];
   for (const ring of [first, ...holes]) {
     checkedLine(ring, true);
     if (Math.abs(signedArea(ring)) < 1e-6) throw refuse('The sketch encloses nothing');

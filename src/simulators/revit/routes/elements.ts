@@ -1,5 +1,5 @@
 import type { Asked } from '../../frame/bridge';
-import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
+import { itemsOf, numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
 import { type Document, placedElements } from '../Document';
 import { detailsOf } from '../details';
 import { categories, type Element, isCategory } from '../elements';
@@ -123,7 +123,7 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
   'elements/details': read((revit, asked) => {
     const document = documentIn(revit, asked);
     const { ids, parameters } = asked.body;
-    const wanted = (Array.isArray(ids) ? ids : []).map(Number);
+    const wanted = itemsOf(ids).map(Number);
     const elements = wanted.flatMap((id) => document.elements.get(id) ?? []);
     const types = document.types.filter(({ id }) => wanted.includes(id));
     return {

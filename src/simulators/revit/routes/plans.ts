@@ -1,5 +1,5 @@
 import { type Asked, Refusal } from '../../frame/bridge';
-import { numberOf, textOf } from '../../frame/values';
+import { itemsOf, numberOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import type { Element } from '../elements';
 import { isShown, type PlanView, planRecord } from '../planRecords';
@@ -24,7 +24,7 @@ export function planOf(document: Document, level: Element, { view_kind, view_ids
   const views = document
     .views()
     .filter(({ level: own, shape }) => own === level.id && shape.type === type && !shape.isTemplate);
-  const wanted: readonly unknown[] = Array.isArray(view_ids) ? view_ids : [];
+  const wanted = itemsOf(view_ids);
   const view = views.find(({ id }) => wanted.includes(id)) ?? views[0] ?? null;
   return { level, view, kind, cut: document.elevationOf(level.id) + CUT[kind] };
 }

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
 import { type Asked, Refusal } from '../../frame/bridge';
-import { numberOf, textOf } from '../../frame/values';
+import { itemsOf, numberOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { saveDocumentFile } from '../documentFile';
 import type { Revit } from '../Revit';
@@ -118,7 +118,7 @@ export const programRoutes: Readonly<Record<string, Route>> = {
   select: write((revit, asked) => {
     const document = inFront(revit, asked);
     const { ids, element_ids: others = ids } = asked.body;
-    const selection = Array.isArray(others) ? others.map(Number) : [];
+    const selection = itemsOf(others).map(Number);
     document.selection = selection.filter((id) => document.elements.has(id));
     return { ok: true, selected: document.selection.length };
   }),
@@ -134,7 +134,7 @@ export const programRoutes: Readonly<Record<string, Route>> = {
       port: numberOf(port),
       path: textOf(path, '/'),
       document,
-      events: Array.isArray(events) ? events.map(String) : [],
+      events: itemsOf(events).map(String),
       until: Date.now() + numberOf(ttl_s, 3600) * 1000,
     });
     return { subscriber_id };

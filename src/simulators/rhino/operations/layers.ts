@@ -1,16 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { textOf } from '../../frame/values';
+import { textOf, textsOf } from '../../frame/values';
 import type { Layer, State } from '../state';
-import {
-  colorOf,
-  type Fields,
-  idsIn,
-  layerIn,
-  type Operation,
-  refuse,
-  replaced,
-  withThings,
-} from './operation';
+import { colorOf, type Fields, layerIn, type Operation, refuse, replaced, withThings } from './operation';
 
 const withLayer = (state: State, id: string, change: (layer: Layer) => Layer | null): State => ({
   ...state,
@@ -98,7 +89,7 @@ export const layerOperations: Readonly<Record<string, Operation>> = {
   },
   'rh.layer.match': (state, fields) => {
     const { id: _id, name: _name, parent: _parent, ...look } = layerIn(state, fields.source);
-    const targets = new Set(idsIn(fields.targets));
+    const targets = new Set(textsOf(fields.targets));
     const layers = state.layers.map((layer) => (targets.has(layer.id) ? { ...layer, ...look } : layer));
     return { state: { ...state, layers } };
   },

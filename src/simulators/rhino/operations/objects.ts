@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { RhinoPoint } from '../../../shared/cad/rhino/document';
-import { recordOf, textOf } from '../../frame/values';
+import { recordOf, textOf, textsOf } from '../../frame/values';
 import { point, polar } from '../../geometry/points';
 import {
   cross,
@@ -19,7 +19,6 @@ import { plainAttributes, type State, type Thing } from '../state';
 import {
   type Done,
   type Fields,
-  idsIn,
   layerIn,
   type Operation,
   pointOf,
@@ -226,7 +225,7 @@ export function withEntries(
   before: Readonly<Record<string, string>>,
   { set, remove }: Fields,
 ): Readonly<Record<string, string>> {
-  const gone = new Set(idsIn(remove));
+  const gone = new Set(textsOf(remove));
   const after = { ...before, ...recordOf(set) };
   return Object.fromEntries(
     Object.entries(after).flatMap(([key, value]) => (gone.has(key) ? [] : [[key, textOf(value)]])),

@@ -1,6 +1,6 @@
 import type { RhinoColor, RhinoPoint } from '../../../shared/cad/rhino/document';
 import { Refusal } from '../../frame/bridge';
-import { numberOf, textOf } from '../../frame/values';
+import { numberOf, textOf, textsOf } from '../../frame/values';
 import type { Layer, State, Thing } from '../state';
 
 export type Fields = Readonly<Record<string, unknown>>;
@@ -32,11 +32,8 @@ export function positiveOf(fields: Fields, name: string): number {
   return value > 0 ? value : refuse(`"${name}" must be above zero`);
 }
 
-export const idsIn = (value: unknown): readonly string[] =>
-  Array.isArray(value) ? value.filter((id) => typeof id === 'string') : [];
-
 export function thingsIn(state: State, fields: Fields): readonly Thing[] {
-  const ids = idsIn(fields.ids);
+  const ids = textsOf(fields.ids);
   if (ids.length === 0) refuse('"ids" names no object');
   return ids.map((id) => state.objects.get(id) ?? refuse(`There is no object ${id}.`, 'not_found'));
 }

@@ -1,9 +1,9 @@
 import { Refusal } from '../../frame/bridge';
-import { numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
+import { numberOf, recordOf, recordsOf, textOf, textsOf } from '../../frame/values';
 import type { ChangeSet, Document } from '../Document';
 import { layerOperations } from './layers';
 import { objectOperations } from './objects';
-import { type Done, type Fields, idsIn, refuse } from './operation';
+import { type Done, type Fields, refuse } from './operation';
 import { tableOperations } from './tables';
 
 const operations = { ...objectOperations, ...layerOperations, ...tableOperations };
@@ -33,7 +33,7 @@ export function runBatch(
 function checkUnchanged(document: Document, asked: readonly Fields[], expected: Fields): void {
   if (expected.counter === undefined) return;
   const counter = numberOf(expected.counter);
-  const ids = asked.flatMap(({ ids: own, curve, source }) => [...idsIn(own), ...idsIn([curve, source])]);
+  const ids = asked.flatMap(({ ids: own, curve, source }) => [...textsOf(own), ...textsOf([curve, source])]);
   const isReopened = typeof expected.session === 'string' && expected.session !== document.session;
   const stale = isReopened ? ids : ids.filter((id) => document.versionOf(id) > counter);
   if (isReopened || stale.length > 0) {

@@ -1,6 +1,6 @@
 import { type Asked, Refusal } from '../../frame/bridge';
-import { numberOf, textOf } from '../../frame/values';
-import { idsIn, pointOf } from '../operations/operation';
+import { numberOf, textOf, textsOf } from '../../frame/values';
+import { pointOf } from '../operations/operation';
 import type { Rhino } from '../Rhino';
 import { catalogRecord, detailsRecord, drawingIn, objectRecord, panelData } from '../records';
 import { closestPoint, snapPointsOf } from '../shapes';
@@ -8,7 +8,7 @@ import { documentIn, type Route, read } from './route';
 
 function thingsNamed(rhino: Rhino, asked: Asked) {
   const { state } = documentIn(rhino, asked);
-  const things = idsIn(asked.body.ids).flatMap((id) => state.objects.get(id) ?? []);
+  const things = textsOf(asked.body.ids).flatMap((id) => state.objects.get(id) ?? []);
   return { state, things };
 }
 

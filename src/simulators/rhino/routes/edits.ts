@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { type Asked, Refusal } from '../../frame/bridge';
-import { textOf } from '../../frame/values';
+import { textOf, textsOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { saveDocumentFile } from '../documentFile';
-import { idsIn, withoutThings } from '../operations/operation';
+import { withoutThings } from '../operations/operation';
 import { runBatch } from '../operations/runBatch';
 import type { Rhino } from '../Rhino';
 import { COMMANDS } from '../records';
@@ -89,7 +89,7 @@ export const editRoutes: Readonly<Record<string, Route>> = {
   }),
   select: write((rhino, asked) => {
     const document = documentIn(rhino, asked);
-    const ids = idsIn(asked.body.ids);
+    const ids = textsOf(asked.body.ids);
     rhino.select(document, asked.body.add === true ? [...document.selection, ...ids] : ids);
     return { ok: true, selected: document.selection.length };
   }),

@@ -4,10 +4,10 @@ import { dirname, isAbsolute, join } from 'node:path';
 import sharp from 'sharp';
 import type { RhinoPoint } from '../../../shared/cad/rhino/document';
 import { Refusal } from '../../frame/bridge';
-import { numberOf, recordOf, textOf } from '../../frame/values';
+import { numberOf, recordOf, textOf, textsOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { frameOf, modelFile, nodesOf } from '../modelFile';
-import { idsIn, pointOf } from '../operations/operation';
+import { pointOf } from '../operations/operation';
 import { drawingIn, UNITS } from '../records';
 import { documentIn, type Route, read } from './route';
 
@@ -36,7 +36,7 @@ function outputOf(request: Fields): string {
 function finish({ document, request, total }: Job): object {
   const { state, counter, revision } = document;
   const isPatch = Array.isArray(request.ids);
-  const ids = isPatch ? idsIn(request.ids) : [...state.objects.keys()];
+  const ids = isPatch ? textsOf(request.ids) : [...state.objects.keys()];
   const things = ids.flatMap((id) => state.objects.get(id) ?? []);
   const frame =
     request.origin === undefined

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useId, useMemo, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
+import { numberOr } from '../../../../shared/read';
 import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
 import { takeTyped } from '../../../kit/typedNumber';
@@ -7,7 +8,7 @@ import { useRevit, useRevitTools } from '../editorContext';
 import type { RevitLevel, RevitToolDialogProps } from '../editorTypes';
 import { activeRevitView } from '../store/views';
 import { revitLevelsOf } from '../tools/placement/startRevitPlacement';
-import { valueNumber, valueText } from '../tools/placement/values';
+import { valueText } from '../tools/placement/values';
 import { ToolCard, ToolCardFooter } from './ToolCard';
 
 const STRIP = { width: 292, height: 210, top: 18, span: 178 } as const;
@@ -39,7 +40,7 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
   const narrow = onModel && '@max-[840px]/pane:hidden';
   const [typed, setTyped] = useState<string | null>(null);
   const id = useId();
-  const elevation = valueNumber(values.LEVEL_ELEV);
+  const elevation = numberOr(values.LEVEL_ELEV, 0);
   const name = valueText(values.DATUM_TEXT);
 
   const close = () => tools.stop('exit');

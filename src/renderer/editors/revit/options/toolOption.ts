@@ -1,3 +1,4 @@
+import { numberOr } from '../../../../shared/read';
 import type {
   PlacementValue,
   RevitNamed,
@@ -92,10 +93,7 @@ export function valueOptions<Source extends ValueSource>({
 }: Pick<OptionContext<Source>, 'placement' | 'set'>) {
   type Key = PlacementValueName<Source>;
   const held = (key: Key) => placement?.values[key] ?? null;
-  const numberOf = (key: Key, initial = 0): number => {
-    const value = held(key);
-    return typeof value === 'number' && Number.isFinite(value) ? value : initial;
-  };
+  const numberOf = (key: Key, initial = 0): number => numberOr(held(key), initial);
   const textOf = (key: Key, initial = ''): string => String(held(key) ?? initial);
   const isOn = (key: Key) => held(key) === true;
   const isOnUnlessOff = (key: Key) => held(key) !== false;

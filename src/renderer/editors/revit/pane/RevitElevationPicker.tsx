@@ -1,9 +1,10 @@
 import { type PointerEvent, useEffect, useReducer, useState } from 'react';
+import { numberOr } from '../../../../shared/read';
 import { cn } from '../../../kit/cn';
 import { formatMillimetres } from '../../../plans/tools/typedLength';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { revitElementsById } from '../store/views';
-import { setPlacementValues, valueNumber, valueText } from '../tools/placement/values';
+import { setPlacementValues, valueText } from '../tools/placement/values';
 import { type HeightPick, modelHeightOf, pickHeight, projectOffset } from './elevationPick';
 import { useElevationSide } from './elevationSide';
 
@@ -26,7 +27,7 @@ function Picker() {
   const offset = projectOffset(levels);
   const yOf = (height: number) => model()?.screenYOf(height) ?? null;
   const { DATUM_TEXT, LEVEL_ELEV } = placement?.values ?? {};
-  const elevation = valueNumber(LEVEL_ELEV);
+  const elevation = numberOr(LEVEL_ELEV, 0);
 
   function pickAt({ clientX, clientY, currentTarget }: PointerEvent): HeightPick | null {
     const point = model()?.pickPoint(clientX, clientY);

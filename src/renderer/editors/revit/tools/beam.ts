@@ -1,5 +1,6 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
+import { numberOr } from '../../../../shared/read';
 import { wallPolygon } from '../../../plans/rooms/wallHits';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
@@ -16,7 +17,6 @@ import {
   planXY,
   roundLength,
   setPlacementValues,
-  valueNumber,
 } from './placement/values';
 
 const CATEGORY = 'OST_StructuralFraming';
@@ -62,7 +62,7 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
     const placement = context.placement();
     if (pointDistance(from, to) < SHORTEST || warning() !== null || !level || !placement) return;
     const [a, b] = [from, to].map(planXY);
-    const offset = roundLength(valueNumber(placement.values.offset));
+    const offset = roundLength(numberOr(placement.values.offset, 0));
     const type = placementTypeRef(placement);
     const op = revitCreateOp(
       'Beam',

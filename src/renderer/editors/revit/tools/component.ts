@@ -1,5 +1,6 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import type { RevitCreateKind } from '../../../../shared/cad/revit/operations';
+import { numberOr } from '../../../../shared/read';
 import { rotatedRectangle, type WallHit } from '../../../plans/rooms/wallHits';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
@@ -17,7 +18,7 @@ import { revitCurrentLevel, shownOfType, toolScale, wallAt } from './placement/p
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
 import { isLevelBased, startTypedPlacement } from './placement/startRevitPlacement';
-import { identityParameters, planXY, roundLength, setPlacementValues, valueNumber } from './placement/values';
+import { identityParameters, planXY, roundLength, setPlacementValues } from './placement/values';
 
 const COMPONENTS = [
   'OST_Furniture',
@@ -94,10 +95,10 @@ const onAxis = ({ a, b, t }: WallHit): PlanPoint => ({ x: a.x + (b.x - a.x) * t,
 
 /** How far a column reaches, from its foot to its top. */
 function columnHeights({ values }: RevitPlacementState): Readonly<Record<string, unknown>> {
-  const base = roundLength(valueNumber(values.INSTANCE_ELEVATION_PARAM));
-  const top = valueNumber(values.colTop, -1);
-  const height = valueNumber(values.colHeight);
-  const topOffset = roundLength(valueNumber(values.colTopOffset));
+  const base = roundLength(numberOr(values.INSTANCE_ELEVATION_PARAM, 0));
+  const top = numberOr(values.colTop, -1);
+  const height = numberOr(values.colHeight, 0);
+  const topOffset = roundLength(numberOr(values.colTopOffset, 0));
   return {
     ...(base !== 0 && { base_offset: base }),
     ...(top === -1
@@ -119,7 +120,7 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
 
   const type = () => context.placement()?.type ?? null;
   const rotatesAfter = () => context.placement()?.values.rotateAfter === true;
-  const angle = () => turn + valueNumber(context.placement()?.values.rotation);
+  const angle = () => turn + numberOr(context.placement()?.values.rotation, 0);
 
   function warning(): string | null {
     const missing = missingType();
@@ -171,7 +172,7 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     const chosen = type();
     if (!placement || !level || !chosen) return;
     const kind = CREATE_KINDS[chosen.category ?? ''] ?? 'FamilyInstance';
-    const offset = roundLength(valueNumber(placement.values.INSTANCE_ELEVATION_PARAM));
+    const offset = roundLength(numberOr(placement.values.INSTANCE_ELEVATION_PARAM, 0));
     const rotation = wholeTurn(degrees);
     const of = { type: { id: chosen.id } };
     const op = revitCreateOp(

@@ -1,5 +1,6 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../shared/geometry/arcs';
+import { numberOr } from '../../../../shared/read';
 import { fillElements } from '../../../plans/draw/highlights';
 import {
   checkOpeningPlacement,
@@ -16,7 +17,7 @@ import { revitCurrentLevel, shownOfType, storyViewElements, toolScale, wallAt } 
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
 import { startRevitPlacement } from './placement/startRevitPlacement';
-import { identityParameters, placementTypeRef, planXY, roundLength, valueNumber } from './placement/values';
+import { identityParameters, placementTypeRef, planXY, roundLength } from './placement/values';
 
 const WALL_REACH_PX = 14;
 
@@ -84,7 +85,7 @@ function createOpening(
     const { a, b, el, length } = opening.hit;
     const way = scaled({ x: b.x - a.x, y: b.y - a.y }, 1 / length);
     const at = scaled(way, opening.along);
-    const sill = roundLength(valueNumber(placement.values.INSTANCE_SILL_HEIGHT_PARAM, usual.sill));
+    const sill = roundLength(numberOr(placement.values.INSTANCE_SILL_HEIGHT_PARAM, usual.sill));
     const type = placementTypeRef(placement);
     const on = { host_id: Number(el.guid), ...(type && { type }) };
     const op = revitCreateOp(

@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../shared/geometry/rings';
+import { numberOr } from '../../../../shared/read';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { drawDimensionLine } from '../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
@@ -14,7 +15,7 @@ import { revitCurrentLevel, storyPlanElements } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
 import { startRevitPlacement } from './placement/startRevitPlacement';
-import { placementTypeRef, planXY, setPlacementValues, valueNumber, valueText } from './placement/values';
+import { placementTypeRef, planXY, setPlacementValues, valueText } from './placement/values';
 
 const SHORTEST = 0.05;
 const BUBBLE = 0.35;
@@ -70,7 +71,7 @@ function createGrid(context: RevitToolContext<'grid'>, spec: RevitToolSpec): Rev
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
-  const offset = () => valueNumber(values().offset);
+  const offset = () => numberOr(values().offset, 0);
   const name = () => valueText(values().DATUM_TEXT, '1').trim();
 
   function warning(): string | null {

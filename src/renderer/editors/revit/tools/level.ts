@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { numberOr } from '../../../../shared/read';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { RevitLevelDialog } from '../dialogs/RevitLevelDialog';
@@ -41,8 +42,7 @@ export const levelTools = {
   structure: toolFor('str.level'),
 };
 
-const elevationIn = (value: PlacementValue | undefined): number | null =>
-  typeof value === 'number' && Number.isFinite(value) ? value : null;
+const elevationIn = (value: PlacementValue | undefined): number | null => numberOr(value, null);
 
 type Proposal = Readonly<Record<'DATUM_TEXT' | 'LEVEL_ELEV', PlacementValue>>;
 

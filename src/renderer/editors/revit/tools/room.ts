@@ -1,6 +1,7 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
 import { polylineWithArcs } from '../../../../shared/geometry/arcs';
 import { pointInRing, signedArea } from '../../../../shared/geometry/rings';
+import { numberOr } from '../../../../shared/read';
 import { fillElements } from '../../../plans/draw/highlights';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { tracedOutline } from '../../../plans/rooms/roomOutline';
@@ -16,7 +17,7 @@ import { revitCurrentLevel, roomBoundaryTest, storyViewElements, unreadPlanReaso
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
 import { startOnLevel } from './placement/startRevitPlacement';
-import { planXY, roundLength, setPlacementValues, valueNumber, valueText } from './placement/values';
+import { planXY, roundLength, setPlacementValues, valueText } from './placement/values';
 
 const VARIANTS = {
   room: { kind: 'Room', category: 'revit:room' },
@@ -154,9 +155,9 @@ function createRoomTool(
         name: called,
         number: tried,
         parameters: {
-          ROOM_UPPER_LEVEL: { id: valueNumber(placement.values.ROOM_UPPER_LEVEL, level.id) },
-          ROOM_UPPER_OFFSET: roundLength(valueNumber(placement.values.ROOM_UPPER_OFFSET, 2.5)),
-          ROOM_LOWER_OFFSET: roundLength(valueNumber(placement.values.ROOM_LOWER_OFFSET)),
+          ROOM_UPPER_LEVEL: { id: numberOr(placement.values.ROOM_UPPER_LEVEL, level.id) },
+          ROOM_UPPER_OFFSET: roundLength(numberOr(placement.values.ROOM_UPPER_OFFSET, 2.5)),
+          ROOM_LOWER_OFFSET: roundLength(numberOr(placement.values.ROOM_LOWER_OFFSET, 0)),
           ...(comments !== '' && { ALL_MODEL_INSTANCE_COMMENTS: comments }),
         },
       },

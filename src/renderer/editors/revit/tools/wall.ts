@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../shared/geometry/arcs';
 import { pointDistance, signedArea } from '../../../../shared/geometry/rings';
+import { numberOr } from '../../../../shared/read';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
 import type { RevitPlaceableType, RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
@@ -17,7 +18,6 @@ import {
   planXY,
   roundLength,
   setPlacementValues,
-  valueNumber,
 } from './placement/values';
 import { revitWallLocationLines } from './wallLocationLines';
 
@@ -93,11 +93,11 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
-  const offset = () => valueNumber(values().offset);
+  const offset = () => numberOr(values().offset, 0);
 
   function locationLine() {
     const { type } = context.placement() ?? {};
-    const chosen = Math.round(valueNumber(values().WALL_KEY_REF_PARAM));
+    const chosen = Math.round(numberOr(values().WALL_KEY_REF_PARAM, 0));
     const row = type && isCurtainWallType(type) ? 0 : Math.min(5, Math.max(0, chosen));
     return revitWallLocationLines[row] ?? revitWallLocationLines[0];
   }
@@ -111,9 +111,9 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
 
   function heights() {
     const { WALL_HEIGHT_TYPE, WALL_USER_HEIGHT_PARAM, WALL_TOP_OFFSET } = values();
-    const top = valueNumber(WALL_HEIGHT_TYPE, -1);
-    if (top === -1) return { height: roundLength(valueNumber(WALL_USER_HEIGHT_PARAM, 3)) };
-    return { top_level: { id: top }, top_offset: roundLength(valueNumber(WALL_TOP_OFFSET)) };
+    const top = numberOr(WALL_HEIGHT_TYPE, -1);
+    if (top === -1) return { height: roundLength(numberOr(WALL_USER_HEIGHT_PARAM, 3)) };
+    return { top_level: { id: top }, top_offset: roundLength(numberOr(WALL_TOP_OFFSET, 0)) };
   }
 
   /** One wall, or the four of a rectangle. */
@@ -130,7 +130,7 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
     const of = { level: { id: level.id }, ...(type && { type }) };
     const data = {
       ...of,
-      base_offset: roundLength(valueNumber(placement.values.WALL_BASE_OFFSET)),
+      base_offset: roundLength(numberOr(placement.values.WALL_BASE_OFFSET, 0)),
       ...heights(),
       location_line: locationLine().wire,
       ...(flip && { flip }),

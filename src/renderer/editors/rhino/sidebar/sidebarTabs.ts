@@ -1,3 +1,4 @@
+import { numberOr } from '../../../../shared/read';
 import { readStoredJson } from './kit/values';
 import { type RhinoPanelId, rhinoPanels } from './registry';
 
@@ -27,8 +28,7 @@ export function storedTabs(): SidebarTabs {
 }
 
 export function storedWidth(): number {
-  const stored = readStoredJson(WIDTH_KEY, DEFAULT_WIDTH);
-  return typeof stored === 'number' && Number.isFinite(stored) ? clampWidth(stored) : DEFAULT_WIDTH;
+  return clampWidth(numberOr(readStoredJson(WIDTH_KEY, DEFAULT_WIDTH), DEFAULT_WIDTH));
 }
 
 export function withPanel(current: SidebarTabs, id: string): SidebarTabs {

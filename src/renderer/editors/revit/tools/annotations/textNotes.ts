@@ -1,8 +1,9 @@
+import { numberOr } from '../../../../../shared/read';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { RevitDocState, RevitDocStore, RevitToolContext, TextEditState } from '../../editorTypes';
 import { activeRevitView, revitViewIdOf, storyOf } from '../../store/views';
 import { isSamePlacement, type Place, runRevitPlacement } from '../placement/runRevitPlacement';
-import { placementTypeRef, planXY, roundLength, valueNumber } from '../placement/values';
+import { placementTypeRef, planXY, roundLength } from '../placement/values';
 import { annotationSpec } from './annotation';
 
 /** Text notes while they are typed, and how they get to Revit. */
@@ -35,7 +36,7 @@ export function noteLook(
   const placement = placementOf(state);
   return {
     sizeMm: textSizeOf(placement?.type?.name),
-    align: ALIGNMENTS[valueNumber(placement?.values.align)] ?? 'left',
+    align: ALIGNMENTS[numberOr(placement?.values.align, 0)] ?? 'left',
   };
 }
 

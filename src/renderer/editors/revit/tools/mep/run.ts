@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { numberOr } from '../../../../../shared/read';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
@@ -17,7 +18,7 @@ import { revitCurrentLevel, revitToolElement } from '../placement/plan';
 import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
 import { settingsOf } from '../placement/settingsOf';
 import { startOnLevel } from '../placement/startRevitPlacement';
-import { roundLength, setPlacementValues, valueNumber } from '../placement/values';
+import { roundLength, setPlacementValues } from '../placement/values';
 import type { RevitToolCommand } from '../toolCommands';
 import { type RunTool, type RunValueName, revitMepTable } from './runKinds';
 import {
@@ -147,7 +148,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
   }
 
   function system(): number | null {
-    const chosen = valueNumber(kind.system && values()[kind.system.key], -1);
+    const chosen = numberOr(kind.system && values()[kind.system.key], -1);
     if (chosen > 0) return chosen;
     return typeof systems === 'string' ? null : (systems[0]?.id ?? null);
   }
@@ -192,7 +193,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
       (found) => {
         systems = found;
         const usual = found.find(({ name }) => wanted.usual.test(name)) ?? found[0];
-        if (usual && !(valueNumber(values()[wanted.key], -1) > 0)) set({ [wanted.key]: usual.id });
+        if (usual && !(numberOr(values()[wanted.key], -1) > 0)) set({ [wanted.key]: usual.id });
         if (run) inheritSystem(run.start);
         context.publish();
       },
@@ -212,7 +213,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     const { isRound, across, height, elevation, slope } = look();
     const size = isRound ? `ø${millimetres(across)}` : `${millimetres(across)}×${millimetres(height)}`;
     const at = millimetres(elevation);
-    const percent = valueNumber(values().slopePct, 1);
+    const percent = numberOr(values().slopePct, 1);
     const before = run?.elevationBefore ?? null;
     return [
       `Click to enter the ${noun} end point (${size}, middle elevation ${at}). End on a run for a tee.`,

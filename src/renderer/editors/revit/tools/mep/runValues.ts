@@ -1,7 +1,8 @@
 import type { MepBlock, PlanConnector } from '../../../../../shared/cad/plan';
+import { numberOr } from '../../../../../shared/read';
 import type { RevitPlacementState } from '../../editorTypes';
 import type { PlacementValues } from '../placement/defaults';
-import { roundLength, valueNumber } from '../placement/values';
+import { roundLength } from '../placement/values';
 import type { RunKind, RunTool } from './runKinds';
 
 /** What the next segment of a run is like, as its placement has it. */
@@ -27,14 +28,14 @@ type Values = PlacementValues<RunTool>;
 export const ELEVATION = 'RBS_OFFSET_PARAM';
 
 export function runLook(kind: RunKind, { type, values }: Placement): RunLook {
-  const sizeOf = (size: RunKind['width']) => (size ? valueNumber(values[size.key], size.usual) : 0);
+  const sizeOf = (size: RunKind['width']) => (size ? numberOr(values[size.key], size.usual) : 0);
   const isRound = kind.isRound(type);
   const across = sizeOf(isRound ? kind.diameter : kind.width);
   return {
     isRound,
     across,
     height: isRound ? across : sizeOf(kind.height),
-    elevation: valueNumber(values[ELEVATION], kind.elevation),
+    elevation: numberOr(values[ELEVATION], kind.elevation),
     slope: kind.slopes ? slopeOf(values) : 0,
     justification: justificationOf(values),
   };
@@ -42,13 +43,13 @@ export function runLook(kind: RunKind, { type, values }: Placement): RunLook {
 
 function slopeOf({ slopeMode, slopePct }: Values): number {
   if (slopeMode !== 'up' && slopeMode !== 'down') return 0;
-  const degrees = (Math.atan(valueNumber(slopePct, 1) / 100) * 180) / Math.PI;
+  const degrees = (Math.atan(numberOr(slopePct, 1) / 100) * 180) / Math.PI;
   return roundLength(slopeMode === 'down' ? -degrees : degrees);
 }
 
 function justificationOf({ justH, justV }: Values): RunLook['justification'] {
-  const horizontal = ({ 0: 'left', 2: 'right' } as const)[Math.round(valueNumber(justH, 1))];
-  const vertical = ({ 0: 'top', 2: 'bottom' } as const)[Math.round(valueNumber(justV, 1))];
+  const horizontal = ({ 0: 'left', 2: 'right' } as const)[Math.round(numberOr(justH, 1))];
+  const vertical = ({ 0: 'top', 2: 'bottom' } as const)[Math.round(numberOr(justV, 1))];
   if (!horizontal && !vertical) return null;
   return { ...(horizontal && { horizontal }), ...(vertical && { vertical }) };
 }

@@ -1,3 +1,4 @@
+import { numberOr } from '../../../../../shared/read';
 import type {
   PlacementValue,
   RevitPlacementRow,
@@ -8,7 +9,7 @@ import type {
 } from '../../editorTypes';
 import { revitWallLocationLines } from '../wallLocationLines';
 import type { PlacementValueName } from './defaults';
-import { isColumnPlacement, valueNumber, valueText } from './values';
+import { isColumnPlacement, valueText } from './values';
 
 /** What the Properties show of elements that are still to be placed. */
 
@@ -102,7 +103,7 @@ const isNoColumn = (placement: Placement) => !isColumnPlacement(placement);
 
 function pipeSlope({ values: { slopeMode, slopePct } }: Placement): string {
   if (slopeMode !== 'up' && slopeMode !== 'down') return '0.00%';
-  return `${slopeMode === 'down' ? '-' : ''}${valueNumber(slopePct, 1).toFixed(2)}%`;
+  return `${slopeMode === 'down' ? '-' : ''}${numberOr(slopePct, 1).toFixed(2)}%`;
 }
 
 const HOSTED = [group('Constraints', level(), mm('INSTANCE_SILL_HEIGHT_PARAM', 'Sill Height')), ...END];

@@ -1,12 +1,9 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { roundTo } from '../../../../../shared/geometry/roundTo';
-import { numberOr } from '../../../../../shared/read';
 import type { PlacementValue, RevitLevel, RevitPlacementState, RevitToolContext } from '../../editorTypes';
 import type { PlacementValues, ValueSource } from './defaults';
 
 /** What tools send of the values that somebody has set up. */
-
-export const valueNumber = (value: unknown, fallback = 0): number => numberOr(value, fallback);
 
 export const valueText = (value: unknown, fallback = ''): string => String(value ?? fallback);
 

@@ -1,12 +1,12 @@
 import { toast } from 'sonner';
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance, pointInRing } from '../../../../../shared/geometry/rings';
+import { numberOr } from '../../../../../shared/read';
 import { nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitSketch, RevitToolContext, SketchLine } from '../../editorTypes';
 import { LineDraft } from '../LineDraft';
 import { storyViewElements, toolScale, wallAt } from '../placement/plan';
-import { valueNumber } from '../placement/values';
 import { drawLength, drawNewLines } from './drawSketch';
 import type { RevitSketchKind, SketchTool } from './kinds';
 import { chainFaces, connectedWalls, edgeLine, type WallChain } from './picks';
@@ -209,7 +209,7 @@ export class SketchPen {
         return isThin < SHORTEST_SKETCH_LINE ? [] : sketchRectangle(anchor, point, fields);
       }
       case 'polygon': {
-        const sides = Math.max(3, Math.round(valueNumber(this.#values.sides, 6)));
+        const sides = Math.max(3, Math.round(numberOr(this.#values.sides, 6)));
         return sketchPolygon(anchor, point, sides, fields);
       }
       default:
@@ -235,12 +235,12 @@ export class SketchPen {
 
   /** How far lines lie off what they follow. */
   #aside(): number {
-    return valueNumber(this.kind.slopes ? this.#values.overhang : this.#values.offset);
+    return numberOr(this.kind.slopes ? this.#values.overhang : this.#values.offset, 0);
   }
 
   #fields(): SketchLineFields {
     if (!this.kind.slopes) return {};
     const { definesSlope, slopeDeg } = this.#values;
-    return { slope: definesSlope !== false, angle: valueNumber(slopeDeg, USUAL_SLOPE) };
+    return { slope: definesSlope !== false, angle: numberOr(slopeDeg, USUAL_SLOPE) };
   }
 }

@@ -1,14 +1,8 @@
+import { numberOr } from '../../../../../shared/read';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { RevitToolContext, SketchLine } from '../../editorTypes';
 import { revitCurrentLevel } from '../placement/plan';
-import {
-  identityParameters,
-  placementTypeRef,
-  planXY,
-  roundLength,
-  valueNumber,
-  valueText,
-} from '../placement/values';
+import { identityParameters, placementTypeRef, planXY, roundLength, valueText } from '../placement/values';
 import type { RevitSketchKind, SketchTool } from './kinds';
 import type { SketchCheck, SketchLoop } from './validateRevitSketch';
 
@@ -30,7 +24,7 @@ export function sketchedElementData(
   const type = placementTypeRef(placement);
   if (kind.annotates) {
     const view = context.targetView();
-    const [style, revision] = [valueText(values.lineStyle), valueNumber(values.revision)];
+    const [style, revision] = [valueText(values.lineStyle), numberOr(values.revision, 0)];
     return (
       view && {
         view: { id: view.id },
@@ -44,7 +38,7 @@ export function sketchedElementData(
   const level = revitCurrentLevel(context);
   if (!level) return null;
   const usual = kind.op === 'Ceiling' ? CEILING_HEIGHT : 0;
-  const offset = roundLength(valueNumber(kind.offsetKey && values[kind.offsetKey], usual));
+  const offset = roundLength(numberOr(kind.offsetKey && values[kind.offsetKey], usual));
   return {
     level: { id: level.id },
     ...(type && { type }),

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { numberOr } from '../../../../../shared/read';
 import { countLabel } from '../../../../kit/text';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type {
@@ -19,7 +20,7 @@ import {
   revitModelSpec,
 } from '../placement/runRevitPlacement';
 import { startRevitPlacement } from '../placement/startRevitPlacement';
-import { setPlacementValues, valueNumber } from '../placement/values';
+import { setPlacementValues } from '../placement/values';
 import type { RevitToolCommand } from '../toolCommands';
 import { AutomaticCeiling } from './AutomaticCeiling';
 import { drawSketchLines } from './drawSketch';
@@ -203,7 +204,7 @@ function createSketchTool(
       setPlacementValues(context, { definesSlope: values().definesSlope === false });
       return;
     }
-    const usual = valueNumber(values().slopeDeg, USUAL_SLOPE);
+    const usual = numberOr(values().slopeDeg, USUAL_SLOPE);
     updateSketch({
       segments: segments.map((line) =>
         line.id === selected ? { ...line, slope: !line.slope, angle: line.angle ?? usual } : line,

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { numberOr } from '../../../../../shared/read';
 import { countLabel } from '../../../../kit/text';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
@@ -18,7 +19,6 @@ import {
   planXY,
   roundLength,
   setPlacementValues,
-  valueNumber,
 } from '../placement/values';
 import {
   countedRuns,
@@ -75,7 +75,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     const { stairTop, top_offset, base_offset } = values();
     const top = context.store.getState().levels.find(({ id }) => id === stairTop);
     if (!level || !top) return null;
-    return top.elevation_m + valueNumber(top_offset) - level.elevation - valueNumber(base_offset);
+    return top.elevation_m + numberOr(top_offset, 0) - level.elevation - numberOr(base_offset, 0);
   }
 
   function obstacle(): string | null {
@@ -98,9 +98,9 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
 
   function body(): StairBody {
     const { width, stairJust } = values();
-    const side = Math.min(2, Math.max(0, Math.round(valueNumber(stairJust, 1))));
+    const side = Math.min(2, Math.max(0, Math.round(numberOr(stairJust, 1))));
     return {
-      width: Math.max(LEAST_WIDTH, valueNumber(width, USUAL_WIDTH)),
+      width: Math.max(LEAST_WIDTH, numberOr(width, USUAL_WIDTH)),
       justification: JUSTIFICATIONS[side] ?? 'center',
     };
   }
@@ -153,7 +153,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     const { width, justification } = body();
     const type = placementTypeRef(placement);
     const [base, top] = [placement.values.base_offset, placement.values.top_offset].map((offset) =>
-      roundLength(valueNumber(offset)),
+      roundLength(numberOr(offset, 0)),
     );
     const op = revitCreateOp(
       'Stairs',
@@ -192,7 +192,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     const [riser, tread, least = 0] = [RISER, TREAD, RUN_WIDTH].map(sizeOf);
     if (riser || tread)
       known.set(id, { riser: riser ?? USUAL_STEPS.riser, tread: tread ?? USUAL_STEPS.tread });
-    if (valueNumber(values().width, USUAL_WIDTH) < least) {
+    if (numberOr(values().width, USUAL_WIDTH) < least) {
       setPlacementValues(context, { width: roundLength(least) });
     }
     context.publish();
