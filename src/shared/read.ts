@@ -23,11 +23,11 @@ type FieldsOf<Value> = {
 export const text: Read<string> = (value) =>
   typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined;
 
-/** A text that isn't empty. Programs give an empty text where they have none. */
+/** A text that isn't empty: CAD programs return an empty one where they have none. */
 export const filledText: Read<string> = (value) =>
   typeof value === 'string' && value !== '' ? value : undefined;
 
-/** A text with more than spaces in it. */
+/** A text that holds more than white space. */
 export const writtenText: Read<string> = (value) =>
   typeof value === 'string' && value.trim() !== '' ? value : undefined;
 

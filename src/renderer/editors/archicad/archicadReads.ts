@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
+import { guidOf } from '../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../shared/isRecord';
-import { recordsInPlace } from '../../../shared/read';
+import { fieldsOf, filledText, recordsInPlace, recordsOf, textOr } from '../../../shared/read';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -121,8 +122,8 @@ const MARKERS: ElementRead<ElementMarker> = {
       const hasNone = isRecord(error) && String(error.message).includes('has no marker');
       return hasNone ? 'none' : undefined;
     }
-    const name = isRecord(libPart) ? libPart.name : undefined;
-    return typeof name === 'string' && name !== '' ? { name } : undefined;
+    const name = filledText(fieldsOf(libPart).name);
+    return name === undefined ? undefined : { name };
   },
 };
 
@@ -160,14 +161,11 @@ export async function readAttributeChoices(
   if (!Array.isArray(ids) || ids.length === 0) return [];
   const isPenTables = command === 'GetPenTables';
   const parameters = isPenTables ? { attributeIds: ids, fields: ['isActiveForModel'] } : { attributes: ids };
-  const entries = recordsInPlace((await readArchicad(path, command, parameters))?.[list]);
-  return entries
+  return recordsOf((await readArchicad(path, command, parameters))?.[list])
     .flatMap((entry) => {
-      const attribute = entry && isRecord(entry[item]) ? entry[item] : entry;
-      if (!attribute || entry?.error) return [];
-      const guid = isRecord(attribute.attributeId) ? attribute.attributeId.guid : undefined;
-      if (typeof guid !== 'string' || guid === '') return [];
-      return [{ value: guid, label: String(attribute.name ?? '') }];
+      const attribute = isRecord(entry[item]) ? entry[item] : entry;
+      const guid = guidOf(attribute);
+      return entry.error || guid === null ? [] : [{ value: guid, label: textOr(attribute.name, '') }];
     })
     .sort((a, b) => byLabel.compare(a.label, b.label));
 }

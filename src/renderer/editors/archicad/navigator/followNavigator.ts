@@ -1,6 +1,8 @@
 import { toast } from 'sonner';
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
+import { recordsInPlace } from '../../../../shared/read';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { isAccepted } from '../../kit/edits/outcome';
@@ -84,11 +86,8 @@ export function followNavigator(
     const navigatorItemIds = [{ navigatorItemId: { guid: item.sourceId ?? item.id } }];
     const answer = await ask('GetDatabaseIdFromNavigatorItemId', { navigatorItemIds });
     if (!answer.ok) return { message: answer.message };
-    const found: unknown = Array.isArray(answer.result.databases) ? answer.result.databases[0] : null;
-    const guid = isRecord(found) && isRecord(found.databaseId) ? found.databaseId.guid : null;
-    return typeof guid === 'string' && guid !== ''
-      ? { databaseId: guid }
-      : { message: 'Archicad did not say which view this is.' };
+    const databaseId = guidOf(recordsInPlace(answer.result.databases)[0]?.databaseId);
+    return databaseId === null ? { message: 'Archicad did not say which view this is.' } : { databaseId };
   }
 
   async function open(item: NavigatorItem): Promise<void> {

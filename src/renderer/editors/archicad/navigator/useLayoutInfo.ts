@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { recordsInPlace } from '../../../../shared/read';
+import { filledOr, recordsInPlace } from '../../../../shared/read';
 import { readArchicad } from '../archicadReads';
 import { useArchicad } from '../editorContext';
 import type { NavigatorItem, NavigatorMapId } from '../editorTypes';
@@ -33,7 +33,7 @@ export function useLayoutInfo(item: NavigatorItem | null, map: NavigatorMapId): 
       const { masterLayoutName, horizontalSize: width, verticalSize: height } = settings;
       const isSized = typeof width === 'number' && typeof height === 'number';
       const info = {
-        master: typeof masterLayoutName === 'string' && masterLayoutName !== '' ? masterLayoutName : null,
+        master: filledOr(masterLayoutName, null),
         size: isSized ? `${Math.round(width)} / ${Math.round(height)}` : null,
       };
       setFound({ of: asked, info });

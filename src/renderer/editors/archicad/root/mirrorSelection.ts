@@ -1,5 +1,5 @@
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { ArchicadSelection } from '../../../../shared/cad/archicad/link';
-import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { recordsOf } from '../../../../shared/read';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
@@ -73,13 +73,7 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
 
 async function readSelection(src: string): Promise<readonly string[] | null> {
   const answer = await readArchicad(src, 'GetSelectedElements');
-  return (
-    answer &&
-    recordsOf(answer?.elements).flatMap((entry) => {
-      const guid = isRecord(entry?.elementId) ? entry.elementId.guid : undefined;
-      return typeof guid === 'string' ? [guid] : [];
-    })
-  );
+  return answer && recordsOf(answer.elements).flatMap((entry) => guidOf(entry) ?? []);
 }
 
 function isSameSelection(a: readonly string[], b: readonly string[]): boolean {

@@ -1,8 +1,8 @@
 import { VIEW_DATABASE_TYPES, viewDatabasesIn } from '../../../../shared/cad/archicad/answers/viewDatabases';
+import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { ViewDatabase } from '../../../../shared/cad/plan';
-import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
-import { recordsOf } from '../../../../shared/read';
+import { filledText, recordsOf } from '../../../../shared/read';
 import { readArchicad } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
 import { activeDatabaseId } from '../store/readers';
@@ -100,8 +100,8 @@ async function worksheetContent(path: string, databaseId: string): Promise<strin
   const parameters = { elements, maxCount: elements.length };
   const answer = await readArchicad(path, 'GetModificationStampsOfElements', parameters);
   if (!answer || !('stamps' in answer)) return null;
-  return recordsOf(answer?.stamps)
-    .map((stamp) => `${isRecord(stamp?.elementId) ? stamp.elementId.guid : ''}:${stamp?.modiStamp}`)
+  return recordsOf(answer.stamps)
+    .map((stamp) => `${guidOf(stamp)}:${stamp.modiStamp}`)
     .sort()
     .join();
 }
@@ -109,7 +109,7 @@ async function worksheetContent(path: string, databaseId: string): Promise<strin
 async function elementsOf(path: string, databaseId: string): Promise<Entries | null> {
   const databases = [{ databaseId: { guid: databaseId } }];
   const answer = await readArchicad(path, 'GetAllElements', { databases });
-  return answer && 'elements' in answer ? recordsOf(answer?.elements) : null;
+  return answer && 'elements' in answer ? recordsOf(answer.elements) : null;
 }
 
 /** How many elements of each type a view has, in the order in which they come; null when Archicad does not answer. */
@@ -124,9 +124,9 @@ export async function countDatabaseElementTypes(
     const parameters = { elements: elements.slice(at, at + TYPES_AT_ONCE), fields: ['type'] };
     const answer = await readArchicad(path, 'GetDetailsOfElements', parameters);
     if (!answer || !('detailsOfElements' in answer)) return null;
-    for (const entry of recordsOf(answer?.detailsOfElements)) {
-      const { type } = entry ?? {};
-      if (typeof type === 'string' && type !== '') counts.set(type, (counts.get(type) ?? 0) + 1);
+    for (const entry of recordsOf(answer.detailsOfElements)) {
+      const type = filledText(entry.type);
+      if (type !== undefined) counts.set(type, (counts.get(type) ?? 0) + 1);
     }
   }
   return counts;

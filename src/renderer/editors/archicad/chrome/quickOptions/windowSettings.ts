@@ -47,14 +47,14 @@ const MAIN_MODEL_ONLY = { value: 'main-model-only', label: 'Main Model Only' };
 /** Of things that Archicad tells apart by their names. */
 const namesIn = (answer: Fields | null, list: string): readonly AttributeChoice[] =>
   recordsOf(answer?.[list]).flatMap((entry) => {
-    const name = filledOr(entry?.name, null);
+    const name = filledOr(entry.name, null);
     return name === null ? [] : [{ value: name, label: name }];
   });
 
 const itemsIn = (answer: Fields | null, list: string, id: string): readonly AttributeChoice[] =>
   recordsOf(answer?.[list]).flatMap((entry) => {
     const value = guidOf(entry[id]);
-    return value === null ? [] : [{ value, label: textOr(entry?.name, '') }];
+    return value === null ? [] : [{ value, label: textOr(entry.name, '') }];
   });
 
 const settingList = <const Id extends string>(settings: readonly WindowSetting<Id>[]) => settings;
