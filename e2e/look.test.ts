@@ -22,6 +22,9 @@ function count({ data }: PNG, wanted: readonly [red: number, green: number, blue
   return pixels;
 }
 
+/** Without a graphics card, a busy machine takes long to draw a model. */
+const DRAWN = { timeout: 60_000 };
+
 test('the agent looks at models and drawings while the window is minimised', async () => {
   const app = await App.start();
   end.push(() => app.end());
@@ -49,14 +52,14 @@ test('the agent looks at models and drawings while the window is minimised', asy
   ];
   await app.write(`look at House.pln with ${JSON.stringify(shots)}`);
   await show('minimized');
-  await app.process.until('three pictures are drawn', () => pictures().length === 3);
+  await expect.poll(() => pictures().length, DRAWN).toBe(3);
   await show('normal');
   for (const title of ['Plan · Ground Floor · cut 1.20 m', 'Floor plan · Ground Floor · 1 in focus']) {
     await person.sees(title);
   }
   await app.write('look at Plans.pdf');
   await show('minimized');
-  await app.process.until('a page is drawn', () => pictures().length === 4);
+  await expect.poll(() => pictures().length, DRAWN).toBe(4);
 
   const [plan, drawing] = pictures().map((path) => PNG.sync.read(readFileSync(join(chats, path))));
   if (!plan || !drawing) throw new Error('Pictures are missing.');
@@ -64,7 +67,7 @@ test('the agent looks at models and drawings while the window is minimised', asy
   // The cut walls are filled, and the wall in focus shines.
   expect(count(plan, [79, 85, 97])).toBeGreaterThan(5000);
   expect(count(drawing, [232, 89, 12])).toBeGreaterThan(100);
-});
+}, 180_000);
 
 test('a Revit project is seen in its plans, and as pictures of its other views', async () => {
   const gallery = await Gallery.start();
