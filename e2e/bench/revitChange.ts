@@ -30,7 +30,7 @@ export const revitChange: Figure = {
       const facts = testFacts({ home, ports: [port] });
       const bridge = createRevitBridge(facts);
       const held = await bridge.documents.find(path);
-      if (held.is !== 'open') throw new Error('the document is not open');
+      if (held.status !== 'open') throw new Error('the document is not open');
       // Nothing else is asked of it.
       const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...held.holder }) };
       const known = { bridge, opener: opener as RevitOpener, pages: createDocumentPages() };

@@ -17,7 +17,7 @@ export const revitPlan: Figure = {
       const facts = testFacts({ home, ports: [port] });
       const bridge = createRevitBridge(facts);
       const held = await bridge.documents.find(path);
-      if (held.is !== 'open') throw new Error('the document is not open');
+      if (held.status !== 'open') throw new Error('the document is not open');
       const opener: PlanParts['opener'] = { openRevitDocument: async () => ({ ok: true, ...held.holder }) };
       const plans = createRevitPlans(facts, { bridge, opener, pages: createDocumentPages() });
       const sender = new ScriptedPage(1, new ScriptedShell());

@@ -6,7 +6,7 @@ import type { Connection } from './Connection';
  * moment, so the event is held back and given to the page again once the paths are known: `pathForFile` has to
  * answer at once.
  */
-export function learnFilePaths(connection: Pick<Connection, 'request'>): (file: object) => string {
+export function trackFilePaths(connection: Pick<Connection, 'request'>): (file: object) => string {
   const paths = new WeakMap<object, string>();
   const replayed = new WeakSet<Event>();
   // One after the other: the page holds out the files of one event at a time.

@@ -1,7 +1,7 @@
 import type { Surroundings } from '../shared/pageWire';
 import type { Connection } from './Connection';
 import { screenScale } from './screenScale';
-import { followMenuKeys, hideTheBrowser } from './windowKeys';
+import { followMenuKeys, hideBrowserFeatures } from './windowKeys';
 
 /**
  * Tells the shell what only the page can notice, and keeps the page where it is. A window of the app's own
@@ -27,7 +27,7 @@ export function followWindow(connection: Connection, isOwnWindow: boolean): void
   if (isOwnWindow) {
     // The browser then asks, and the shell answers for the user: agent runs may have to stop first.
     addEventListener('beforeunload', (event) => event.preventDefault());
-    hideTheBrowser();
+    hideBrowserFeatures();
   }
 
   stayHere(connection);

@@ -2,7 +2,7 @@ import type { DolvaShellApi, FolderView, Place, SurfaceCall } from '../shared/pa
 import { Connection } from './Connection';
 import { readClipboard, writeClipboard } from './clipboard';
 import { makeDolvaApi } from './dolvaApi';
-import { learnFilePaths } from './filePaths';
+import { trackFilePaths } from './filePaths';
 import { followWindow } from './followWindow';
 import { isMenuKey } from './windowKeys';
 
@@ -43,7 +43,7 @@ const shell: DolvaShellApi = Object.freeze({
 
 const fixed = (value: unknown): PropertyDescriptor => ({ value, enumerable: true });
 Object.defineProperties(globalThis, {
-  dolva: fixed(makeDolvaApi(connection, platform, learnFilePaths(connection))),
+  dolva: fixed(makeDolvaApi(connection, platform, trackFilePaths(connection))),
   dolvaShell: fixed(shell),
 });
 

@@ -60,7 +60,7 @@ const BROWSER_KEYS = new Set([
 ]);
 
 /** Keeps the browser that draws the window out of sight. */
-export function hideTheBrowser(): void {
+export function hideBrowserFeatures(): void {
   onKeyAfterPage((event) => {
     if (BROWSER_KEYS.has(acceleratorOf(event))) event.preventDefault();
   });

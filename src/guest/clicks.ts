@@ -1,6 +1,6 @@
 import type { EditCommand } from '../shared/guestWire';
 import { afterPage, elementOf, linkOf } from './afterPage';
-import { tell } from './tell';
+import { sendToHost } from './tell';
 
 let lastClicked: WeakRef<Element> | null = null;
 
@@ -17,7 +17,7 @@ export function followClicks(): void {
     lastClicked = new WeakRef(element);
     const isEditable = isTextField(element);
     const selection = String(getSelection() ?? '');
-    tell('menu', {
+    sendToHost('menu', {
       link: linkOf(event),
       ...mediaOf(element),
       selection,
@@ -32,7 +32,7 @@ export function followClicks(): void {
     const asksForTab = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
     if (link === '' || !asksForTab || event.button === 2) return;
     event.preventDefault();
-    tell('window', link);
+    sendToHost('window', link);
   };
   afterPage('click', openApart);
   afterPage('auxclick', openApart);

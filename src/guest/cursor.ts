@@ -1,5 +1,5 @@
 import { elementOf } from './afterPage';
-import { tell } from './tell';
+import { sendToHost } from './tell';
 
 let told = '';
 
@@ -9,7 +9,7 @@ export function followCursor(): void {
     const cursor = cursorAt(event);
     if (cursor === told) return;
     told = cursor;
-    tell('cursor', cursor);
+    sendToHost('cursor', cursor);
   };
   for (const type of ['mousemove', 'mouseover'] as const) addEventListener(type, look, { capture: true });
   // The next frame that the pointer enters says its own.

@@ -1,6 +1,6 @@
 import type { FieldChoice } from '../shared/guestWire';
 import { afterPage, elementOf } from './afterPage';
-import { tell } from './tell';
+import { sendToHost } from './tell';
 
 type Field = HTMLSelectElement | HTMLInputElement;
 
@@ -59,7 +59,7 @@ function ask(field: Field, offsetX: number, offsetY: number): void {
   field.focus();
   const { width, height } = field.getBoundingClientRect();
   const isSelect = field instanceof HTMLSelectElement;
-  tell('field', {
+  sendToHost('field', {
     around: { x: -offsetX, y: -offsetY, width, height },
     type: isSelect ? 'select' : field.type,
     value: isSelect ? String(field.selectedIndex) : field.value,

@@ -1,13 +1,13 @@
 import { isTextField } from './clicks';
-import { tell } from './tell';
+import { sendToHost } from './tell';
 
 export function followStates(): void {
   document.addEventListener('fullscreenchange', () => {
     // The frames around one that fills the screen do, too.
-    if (self === top) tell('full-screen', document.fullscreenElement !== null);
+    if (self === top) sendToHost('full-screen', document.fullscreenElement !== null);
   });
   document.addEventListener('pointerlockchange', () =>
-    tell('pointer-lock', document.pointerLockElement !== null),
+    sendToHost('pointer-lock', document.pointerLockElement !== null),
   );
 
   if (self === top) addEventListener('DOMContentLoaded', followTitle);
@@ -29,7 +29,7 @@ function followTitle(): void {
   new MutationObserver(() => {
     if (document.title === title) return;
     title = document.title;
-    tell('titled');
+    sendToHost('titled');
   }).observe(document.head, { childList: true, subtree: true, characterData: true });
 }
 
@@ -40,5 +40,5 @@ function tellCaret(): void {
   const isPlain = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
   const range = !isPlain && selection?.rangeCount ? selection.getRangeAt(0).getClientRects()[0] : undefined;
   const { x, y, width, height } = range ?? field.getBoundingClientRect();
-  tell('caret', { x, y, width, height });
+  sendToHost('caret', { x, y, width, height });
 }

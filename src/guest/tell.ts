@@ -5,6 +5,6 @@ declare global {
   var dolvaGuest: ((message: string) => void) | undefined;
 }
 
-export function tell(...message: GuestMessage): void {
+export function sendToHost(...message: GuestMessage): void {
   globalThis[GUEST_BINDING]?.(JSON.stringify(message));
 }

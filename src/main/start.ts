@@ -11,7 +11,7 @@ import { createArchicad } from './archicad/archicad';
 import { createBackend } from './backend';
 import { createBrowserGuards } from './browser/guards';
 import { AgentWork } from './cad/AgentWork';
-import { keepAlong } from './cad/keepAlong';
+import { moveDocumentData } from './cad/keepAlong';
 import type { CadLinks, Core } from './core';
 import { createExplorer } from './explorer/explorer';
 import { createFiles } from './files/files';
@@ -215,7 +215,7 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
       platform,
       owner,
       moveToTrash: shell.system.moveToTrash,
-      onMoved: (from, to) => keepAlong(from, to, home),
+      onMoved: (from, to) => moveDocumentData(from, to, home),
     }),
     projectFolders: createProjectFolders(shell),
     terminals: createTerminals({ platform, home, owner }),

@@ -2,7 +2,7 @@ import './styles.css';
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { followUpdateState } from './app/updates/UpdateStore';
-import { restWhenUnused } from './kit/rest';
+import { pauseWhenIdle } from './kit/rest';
 import { FileDialogs } from './picker/FileDialogs';
 import { AppRoot } from './workbench/AppRoot';
 import { listenMenuCommands } from './workbench/menuCommands';
@@ -10,7 +10,7 @@ import { PageErrorBoundary } from './workbench/PageErrorBoundary';
 
 followUpdateState();
 listenMenuCommands();
-restWhenUnused();
+pauseWhenIdle();
 // A file dropped beside a drop target would otherwise take the page's place.
 for (const type of ['dragover', 'drop'] as const) {
   window.addEventListener(type, (event) => {

@@ -2,7 +2,7 @@ import { Notice } from '../shared/lifecycle';
 import { systemReason } from '../shared/reasonOf';
 
 /** Told of every fault of the service itself that a request has met. */
-export const onFault = new Notice<[error: unknown]>();
+export const onServiceError = new Notice<[error: unknown]>();
 
 /** Ends a request with an error of the protocol; the message is a whole sentence for the user. */
 export class ServiceFailure extends Error {
@@ -40,7 +40,7 @@ export function unavailable(what: string): ServiceFailure {
 /** What to tell the client. Faults of the service itself are for the log. */
 export function asFailure(error: unknown): ServiceFailure {
   if (error instanceof ServiceFailure) return error;
-  onFault.emit(error);
+  onServiceError.emit(error);
   console.error('[service] a request failed:', error);
   const reason = systemReason(error);
   if (reason !== null) return new ServiceFailure(507, 'disk_full', `Nothing can be saved. ${reason}`);

@@ -11,7 +11,7 @@ import type { ModelSettings } from './agent/thinking/modelSettings';
 import { ActiveRuns } from './chat/ActiveRuns';
 import { Clients } from './chat/Clients';
 import { connect } from './chat/connection';
-import { onFault } from './failure';
+import { onServiceError } from './failure';
 import { isFromHere, takeKey } from './http/origin';
 import { requestListener } from './http/requests';
 import { listenOnLoopback } from './listen';
@@ -117,7 +117,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
 function createService(options: ServiceOptions, owner: Owner): Service {
   const database = openDatabase(options.dataFolder, owner, options.tell ?? (() => {}));
   owner.own(
-    onFault.on((error) => {
+    onServiceError.on((error) => {
       if (!isDamage(error)) return;
       markDamaged(options.dataFolder);
       options.onDamage?.();

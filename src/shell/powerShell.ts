@@ -14,7 +14,7 @@ const BEGINNING = [
 ].join(' ');
 
 /** Has a script that fails print the reason alone, without its own lines and their places. */
-export const orReason = (script: string): string =>
+export const withPlainError = (script: string): string =>
   `$ErrorActionPreference = 'Stop'; try { ${script} } catch { [Console]::Error.Write($_.Exception.GetBaseException().Message); exit 1 }`;
 
 /** Returns an expression for data of any kind, none of which is read as code. */

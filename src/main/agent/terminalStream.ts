@@ -1,6 +1,6 @@
 import type { TerminalChunk } from '../../shared/records/tools';
 import type { ShellWindow } from '../../shell/shell';
-import { lagsBehind } from '../pageCatchesUp';
+import { isBehind } from '../pageCatchesUp';
 
 const FLUSH_DELAY_MS = 16;
 /** After a message as long as that, the next has time: nobody reads that fast. */
@@ -49,7 +49,7 @@ export function createTerminalStream(): TerminalStream {
   const flushSoon = (window: ShellWindow, queue: Queue): void => {
     const delay = sentLong.has(window) ? LONG_DELAY_MS : FLUSH_DELAY_MS;
     queue.timer = setTimeout(() => {
-      if (lagsBehind(window.page)) flushSoon(window, queue);
+      if (isBehind(window.page)) flushSoon(window, queue);
       else flushTerminal(window);
     }, delay).unref();
   };

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { findMacApps } from '../os/macApps';
-import { complaintOf, type RunProcess } from '../os/process';
+import { errorOutputOf, type RunProcess } from '../os/process';
 import { readRegistry } from '../os/registry';
 import { startDetached } from '../os/startDetached';
 import type { ArchicadFacts, ArchicadInstall, ArchicadVersionCheck } from './parts';
@@ -128,7 +128,7 @@ export async function launchArchicad(
     ];
     const result = await runProcess({ file: '/usr/bin/open', args, timeoutMs: OPEN_MS });
     if (result.exit_code === 0) return null;
-    const lines = complaintOf(result).split(/\s*\n\s*/);
+    const lines = errorOutputOf(result).split(/\s*\n\s*/);
     return lines.slice(-3).join(' · ') || `open exited with code ${result.exit_code}`;
   }
   if (platform === 'win32' && several && archicad) return startDetached(archicad.program, [file]);

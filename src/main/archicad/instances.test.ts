@@ -66,7 +66,10 @@ test.each<[string, Readonly<Record<string, object>>, object | undefined]>([
 
 test('a busy Archicad is told with the project that it had, and holds none', async () => {
   const { instances, port, state } = await running();
-  expect(await instances.projects.find('/plans/house.PLN')).toMatchObject({ is: 'open', holder: { port } });
+  expect(await instances.projects.find('/plans/house.PLN')).toMatchObject({
+    status: 'open',
+    holder: { port },
+  });
   state.answers = { 'API.GetProductInfo': DIALOG };
   expect(await instances.archicadInstances()).toMatchObject([
     {
@@ -79,7 +82,7 @@ test('a busy Archicad is told with the project that it had, and holds none', asy
       addon: { version: '1.7.4-dolva.8', ok: true },
     },
   ]);
-  expect(await instances.projects.find('/plans/House.pln')).toMatchObject({ is: 'closed' });
+  expect(await instances.projects.find('/plans/House.pln')).toMatchObject({ status: 'closed' });
   state.answers = { 'API.GetProductInfo': refused(4001, 'No open project') };
   await instances.archicadInstances();
   state.answers = { 'API.GetProductInfo': DIALOG };
@@ -111,7 +114,7 @@ posixTest('a project is found through a link to it, in the Archicad whose port c
   ports.push(await answerAsArchicad(answer));
   const instances = createArchicadInstances(testFacts(), ports);
   const held = await instances.projects.find(join(folder, 'link/Häuschen.pln'));
-  expect(held).toMatchObject({ is: 'open', holder: { port: ports[1] } });
+  expect(held).toMatchObject({ status: 'open', holder: { port: ports[1] } });
   expect((await instances.archicadDocuments()).map(({ port }) => port)).toEqual(ports.slice(1));
 });
 

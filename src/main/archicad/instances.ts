@@ -96,19 +96,19 @@ async function askWhetherOpen(
     const project = await tapirCall(port, 'GetProjectInfo', {}, PROJECT_MS);
     const open = filledOr(project.projectPath, filledOr(project.projectLocation, null));
     note({ path: open, name: filledOr(project.projectName, null) });
-    return sameDocument(open, path) ? { is: 'open', holder: { port } } : { is: 'closed' };
+    return sameDocument(open, path) ? { status: 'open', holder: { port } } : { status: 'closed' };
   } catch (error) {
     if (!(error instanceof ArchicadBridgeError)) throw error;
     switch (error.code) {
       case 'user_input':
-        return { is: 'waiting', message: ANSWER_DIALOG };
+        return { status: 'waiting', message: ANSWER_DIALOG };
       case 'timeout':
-        return { is: 'unreachable', message: LONG_TASK_RUNS };
+        return { status: 'unreachable', message: LONG_TASK_RUNS };
       case 'unreachable':
         return error.isLost ? askAfterLostAnswer(port) : null;
       default:
         // It runs without a project, or without the add-on.
-        return { is: 'closed' };
+        return { status: 'closed' };
     }
   }
 }
@@ -116,7 +116,7 @@ async function askWhetherOpen(
 async function askAfterLostAnswer(port: number): Promise<Asked> {
   const reply = await askProduct(port, PRODUCT_MS).catch(() => null);
   const isArchicad = reply && (reply.succeeded || archicadRefusing(reply));
-  return isArchicad ? { is: 'unreachable', message: LONG_TASK_RUNS } : null;
+  return isArchicad ? { status: 'unreachable', message: LONG_TASK_RUNS } : null;
 }
 
 export function createArchicadInstances(
@@ -168,15 +168,15 @@ export function createArchicadInstances(
 
   const ask = async (port: number, path: string): Promise<HeldThere<ArchicadHolder> | null> => {
     const there = await askWhetherOpen(port, path, (project) => lastProjects.set(port, project));
-    return there?.is === 'open'
-      ? { is: 'open', holder: { port, addon: await archicadAddonOf(port) } }
+    return there?.status === 'open'
+      ? { status: 'open', holder: { port, addon: await archicadAddonOf(port) } }
       : there;
   };
   const projects = new DocumentHolders<ArchicadHolder>({ ports, ask, withLock: withArchicadLock });
 
   const archicadVersionWith = async (path: string): Promise<number | null> => {
     const held = await projects.find(path);
-    if (held.is !== 'open') return null;
+    if (held.status !== 'open') return null;
     return askProduct(held.holder.port, PRODUCT_MS).then(majorVersionOf, () => null);
   };
 

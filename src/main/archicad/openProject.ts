@@ -21,7 +21,7 @@ export async function inOpenProject<Result>(
   doing?: string,
 ): Promise<Result> {
   const held = await projects.whileOpen(path, task, priority, doing);
-  if (held.is === 'open') return held.result;
+  if (held.status === 'open') return held.result;
   throw new ProjectNotOpen(held);
 }
 

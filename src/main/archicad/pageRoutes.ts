@@ -116,8 +116,8 @@ export function createArchicadPageRoutes({
   ): Promise<ArchicadCallAnswer> => {
     try {
       const held = await projects.whileOpen(path, ({ port }) => task(port), priority);
-      if (held.is === 'open') return { ok: true, result: held.result };
-      return refuse(NOT_OPEN_CODES[held.is], notOpenMessage(held));
+      if (held.status === 'open') return { ok: true, result: held.result };
+      return refuse(NOT_OPEN_CODES[held.status], notOpenMessage(held));
     } catch (error) {
       return refuse(
         error instanceof ArchicadBridgeError ? error.code : 'failed',

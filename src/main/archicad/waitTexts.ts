@@ -12,11 +12,11 @@ export const AGENT_AT_WORK = 'Dolva is working in this project: the plan follows
 
 /** Why nothing can be done in a project. */
 export const notOpenMessage = (held: NotHeld): string =>
-  held.is === 'closed' ? 'The project is not open in Archicad.' : held.message;
+  held.status === 'closed' ? 'The project is not open in Archicad.' : held.message;
 
 /** The same for something that is read, and read again by itself. */
 export function readingWaitsMessage(held: NotHeld): string {
-  switch (held.is) {
+  switch (held.status) {
     case 'closed':
       return notOpenMessage(held);
     case 'waiting':

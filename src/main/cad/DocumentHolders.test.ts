@@ -19,14 +19,14 @@ function programs(answers: Record<number, There>) {
   return { holders, locks, asked, answers };
 }
 
-const openAt = (port: number) => ({ is: 'open', holder: { port } }) as const;
+const openAt = (port: number) => ({ status: 'open', holder: { port } }) as const;
 const never = new Promise<never>(() => {});
 
 test('one that hangs holds up nobody who works in another', async () => {
   const { holders, asked } = programs({ 1: never, 2: openAt(2) });
   expect(await holders.find('/a')).toEqual(openAt(2));
   asked.length = 0;
-  expect(await holders.whileOpen('/a', async ({ port }) => port)).toEqual({ is: 'open', result: 2 });
+  expect(await holders.whileOpen('/a', async ({ port }) => port)).toEqual({ status: 'open', result: 2 });
   expect(asked).toEqual([2]);
 });
 
@@ -34,12 +34,12 @@ test('nothing is done in a program whose user opened another document while the 
   const { holders, locks, answers } = programs({ 1: openAt(1) });
   await holders.find('/a');
   const other = locks.withLock(1, async () => {
-    answers[1] = { is: 'closed' };
+    answers[1] = { status: 'closed' };
   });
   const done: number[] = [];
   const asked = holders.whileOpen('/a', async ({ port }) => done.push(port));
   await other;
-  expect(await asked).toEqual({ is: 'closed', isProgramRunning: true });
+  expect(await asked).toEqual({ status: 'closed', isProgramRunning: true });
   expect(done).toEqual([]);
 });
 
@@ -47,32 +47,36 @@ test('what was read while another document was opened there is not kept', async 
   const { holders, answers } = programs({ 1: openAt(1) });
   const kept: number[] = [];
   const asked = holders.whileOpen('/a', async ({ port }) => {
-    answers[1] = { is: 'closed' };
+    answers[1] = { status: 'closed' };
     await holders.confirm('/a', port);
     kept.push(port);
   });
-  expect(await asked).toEqual({ is: 'closed', isProgramRunning: true });
+  expect(await asked).toEqual({ status: 'closed', isProgramRunning: true });
   expect(kept).toEqual([]);
 });
 
 test('a document is followed to the program that has it now', async () => {
-  const { holders, answers } = programs({ 1: openAt(1), 2: { is: 'closed' } });
+  const { holders, answers } = programs({ 1: openAt(1), 2: { status: 'closed' } });
   await holders.find('/a');
   const told: string[] = [];
   holders.changed.on((path) => told.push(path));
   await holders.find('/a');
   Object.assign(answers, { 1: null, 2: openAt(2) });
-  expect(await holders.whileOpen('/a', async ({ port }) => port)).toEqual({ is: 'open', result: 2 });
+  expect(await holders.whileOpen('/a', async ({ port }) => port)).toEqual({ status: 'open', result: 2 });
   expect(told).toEqual(['/a']);
 });
 
 test.each([
-  ['a dialog', { 1: { is: 'waiting', message: 'Answer it' } }, { is: 'waiting', message: 'Answer it' }],
-  ['no such program', { 1: null }, { is: 'closed', isProgramRunning: false }],
+  [
+    'a dialog',
+    { 1: { status: 'waiting', message: 'Answer it' } },
+    { status: 'waiting', message: 'Answer it' },
+  ],
+  ['no such program', { 1: null }, { status: 'closed', isProgramRunning: false }],
   [
     'another document, and a program that can’t say what it has open',
-    { 1: { is: 'closed' }, 2: { is: 'unreachable', message: 'No answer' } },
-    { is: 'unreachable', message: 'No answer' },
+    { 1: { status: 'closed' }, 2: { status: 'unreachable', message: 'No answer' } },
+    { status: 'unreachable', message: 'No answer' },
   ],
 ] as const)('%s is told as such', async (_, answers, held) => {
   const { holders } = programs(answers);

@@ -4,23 +4,23 @@ import type { LockPriority } from './PortLocks';
 
 /** What the program on one port says of a document. */
 export type HeldThere<Holder> =
-  | { readonly is: 'open'; readonly holder: Holder }
-  | { readonly is: 'closed' }
+  | { readonly status: 'open'; readonly holder: Holder }
+  | { readonly status: 'closed' }
   /** It shows a dialog or waits for input, and takes no requests until its user has answered. */
-  | { readonly is: 'waiting'; readonly message: string }
+  | { readonly status: 'waiting'; readonly message: string }
   /** It runs, but nobody knows what it has open. */
-  | { readonly is: 'unreachable'; readonly message: string };
+  | { readonly status: 'unreachable'; readonly message: string };
 
 /** Whether a program has a document open. Whoever only knows that nobody said so has no answer. */
 export type Held<Holder> =
-  | Exclude<HeldThere<Holder>, { readonly is: 'closed' }>
-  | { readonly is: 'closed'; readonly isProgramRunning: boolean };
+  | Exclude<HeldThere<Holder>, { readonly status: 'closed' }>
+  | { readonly status: 'closed'; readonly isProgramRunning: boolean };
 
-export type NotHeld = Exclude<Held<never>, { readonly is: 'open' }>;
+export type NotHeld = Exclude<Held<never>, { readonly status: 'open' }>;
 
 /** Ends a task of `whileOpen` that can't be sure of what it read; `whileOpen` answers what the program said. */
 class NotOpenAnyMore extends Error {
-  constructor(readonly there: Exclude<HeldThere<never>, { readonly is: 'open' }> | null) {
+  constructor(readonly there: Exclude<HeldThere<never>, { readonly status: 'open' }> | null) {
     super('The document is no longer open there.');
   }
 }
@@ -39,7 +39,7 @@ interface Programs<Holder> {
 
 /** What was last found of a document, and on which port. */
 interface Known {
-  readonly is: Held<never>['is'];
+  readonly status: Held<never>['status'];
   readonly port: number | null;
 }
 
@@ -63,8 +63,8 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
   async find(path: string): Promise<Held<Holder>> {
     const last = this.#known.get(path)?.port ?? null;
     const there = last === null ? null : await this.programs.ask(last, path);
-    if (last === null || !there || there.is === 'closed') return this.#search(path);
-    this.#note(path, { is: there.is, port: last });
+    if (last === null || !there || there.status === 'closed') return this.#search(path);
+    this.#note(path, { status: there.status, port: last });
     return there;
   }
 
@@ -78,14 +78,14 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
     task: (holder: Holder) => Promise<Result>,
     priority?: LockPriority,
     doing?: string,
-  ): Promise<{ readonly is: 'open'; readonly result: Result } | NotHeld> {
+  ): Promise<{ readonly status: 'open'; readonly result: Result } | NotHeld> {
     const runAt = (port: number) => this.#runAt(port, path, task, priority, doing);
     const last = this.#known.get(path)?.port ?? null;
     const there = last === null ? null : await runAt(last);
-    if (there && there.is !== 'closed') return there;
+    if (there && there.status !== 'closed') return there;
     const found = await this.#search(path);
-    if (found.is !== 'open') return found;
-    return (await runAt(found.holder.port)) ?? { is: 'closed', isProgramRunning: false };
+    if (found.status !== 'open') return found;
+    return (await runAt(found.holder.port)) ?? { status: 'closed', isProgramRunning: false };
   }
 
   /**
@@ -94,18 +94,18 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
    */
   async confirm(path: string, port: number): Promise<void> {
     const there = await this.at(path, port);
-    if (there?.is !== 'open') throw new NotOpenAnyMore(there);
+    if (there?.status !== 'open') throw new NotOpenAnyMore(there);
   }
 
   /** A program has just opened it there. */
   note(path: string, port: number): void {
-    this.#note(path, { is: 'open', port });
+    this.#note(path, { status: 'open', port });
   }
 
   #note(path: string, now: Known): void {
     const before = this.#known.get(path);
     this.#known.set(path, now);
-    if (before && (before.is !== now.is || before.port !== now.port)) this.changed.emit(path);
+    if (before && (before.status !== now.status || before.port !== now.port)) this.changed.emit(path);
   }
 
   #runAt<Result>(
@@ -114,18 +114,20 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
     task: (holder: Holder) => Promise<Result>,
     priority?: LockPriority,
     doing?: string,
-  ): Promise<{ readonly is: 'open'; readonly result: Result } | NotHeld | null> {
+  ): Promise<{ readonly status: 'open'; readonly result: Result } | NotHeld | null> {
     const attempt = async () => {
       const there = await this.programs.ask(port, path);
-      if (there && there.is !== 'closed') this.#note(path, { is: there.is, port });
-      return there?.is === 'open' ? ({ is: 'open', result: await task(there.holder) } as const) : there;
+      if (there && there.status !== 'closed') this.#note(path, { status: there.status, port });
+      return there?.status === 'open'
+        ? ({ status: 'open', result: await task(there.holder) } as const)
+        : there;
     };
     const run = async () => {
       const there = await attempt().catch((error: unknown) => {
         if (error instanceof NotOpenAnyMore) return error.there;
         throw error;
       });
-      return there?.is === 'closed' ? ({ is: 'closed', isProgramRunning: true } as const) : there;
+      return there?.status === 'closed' ? ({ status: 'closed', isProgramRunning: true } as const) : there;
     };
     return this.programs.withLock(port, run, priority, doing);
   }
@@ -139,12 +141,12 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
     const open = await firstOf(ports, async (port) => {
       const there = await ask(port, path).catch(() => null);
       isProgramRunning ||= there !== null;
-      if (there?.is === 'waiting') waiting = there;
-      if (there?.is === 'unreachable') unreachable = there;
-      return there?.is === 'open' ? there : null;
+      if (there?.status === 'waiting') waiting = there;
+      if (there?.status === 'unreachable') unreachable = there;
+      return there?.status === 'open' ? there : null;
     });
-    this.#note(path, { is: open ? 'open' : 'closed', port: open?.holder.port ?? null });
-    return open ?? waiting ?? unreachable ?? { is: 'closed', isProgramRunning };
+    this.#note(path, { status: open ? 'open' : 'closed', port: open?.holder.port ?? null });
+    return open ?? waiting ?? unreachable ?? { status: 'closed', isProgramRunning };
   }
 }
 

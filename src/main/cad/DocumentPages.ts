@@ -4,7 +4,7 @@ import {
   type AskingPage,
   type DocumentNotice,
   type DocumentPush,
-  tellPage,
+  pushToPage,
   WatchingPages,
 } from './WatchingPages';
 
@@ -41,7 +41,7 @@ export function createDocumentPages(): DocumentPages {
       const watching = documents.get(document);
       watching?.push(channel, record);
       for (const { page, path } of [asking].flat()) {
-        if (!watching?.has(page)) tellPage(page, path, channel, record);
+        if (!watching?.has(page)) pushToPage(page, path, channel, record);
       }
     },
   };

@@ -87,9 +87,9 @@ export class OpenDocuments<Program extends RunningProgram> {
     doing?: string,
   ): Promise<Result> {
     const held = await this.#holders.whileOpen(path, task, priority, doing);
-    if (held.is === 'open') return held.result;
-    if (held.is === 'closed') throw new BridgeError('offline', 0, this.programs.notOpen);
-    throw new BridgeError(held.is === 'waiting' ? 'busy' : 'unreachable', 0, held.message);
+    if (held.status === 'open') return held.result;
+    if (held.status === 'closed') throw new BridgeError('offline', 0, this.programs.notOpen);
+    throw new BridgeError(held.status === 'waiting' ? 'busy' : 'unreachable', 0, held.message);
   }
 
   async #ask(port: number, path: string): Promise<HeldThere<HolderOf<Program>> | null> {
@@ -97,11 +97,11 @@ export class OpenDocuments<Program extends RunningProgram> {
       const instance = await this.programs.look(port);
       if (!instance) return null;
       const holder = holderAmong([instance], path);
-      return holder ? { is: 'open', holder } : { is: 'closed' };
+      return holder ? { status: 'open', holder } : { status: 'closed' };
     } catch (error) {
       const isThere = error instanceof BridgeError && error.status === 0 && error.code !== 'unreachable';
       const message = `${this.programs.name} doesn't answer at the moment. Try again once it does.`;
-      return isThere ? { is: 'unreachable', message } : null;
+      return isThere ? { status: 'unreachable', message } : null;
     }
   }
 }

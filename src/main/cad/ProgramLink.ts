@@ -92,11 +92,11 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
       try {
         const held = await this.documents.find(this.file);
         if (this.owner.ended) return;
-        if (held.is === 'open') await this.join(held.holder);
+        if (held.status === 'open') await this.join(held.holder);
         else this.leave(held);
       } catch (error) {
         console.warn('[cad] live link', error);
-        this.leave({ is: 'closed', isProgramRunning: false });
+        this.leave({ status: 'closed', isProgramRunning: false });
       }
       this.#isStateKnown = true;
       this.#reconciledAt = Date.now();
@@ -120,7 +120,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
   async #hasMissedNews(): Promise<boolean> {
     const { port } = this.#state;
     const there = port === null ? null : await this.documents.at(this.file, port);
-    if (there?.is !== 'open') return there?.is === 'closed';
+    if (there?.status !== 'open') return there?.status === 'closed';
     return this.isNews(there.holder);
   }
 

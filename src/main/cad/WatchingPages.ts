@@ -15,7 +15,7 @@ export interface AskingPage {
   readonly path: string;
 }
 
-export function tellPage<Key extends DocumentPush>(
+export function pushToPage<Key extends DocumentPush>(
   page: ShellPage,
   path: string,
   channel: Key,
@@ -55,7 +55,7 @@ export class WatchingPages {
   }
 
   push<Key extends DocumentPush>(channel: Key, record: DocumentNotice<Key>): void {
-    for (const [page, { path }] of this.#pages) tellPage(page, path, channel, record);
+    for (const [page, { path }] of this.#pages) pushToPage(page, path, channel, record);
   }
 
   clear(): void {

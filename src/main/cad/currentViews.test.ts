@@ -35,7 +35,7 @@ import { openRevit } from '../revit/simulated/openRevit';
 import { createRhinoLive } from '../rhino/live/live';
 import { openRhino } from '../rhino/simulated/openRhino';
 import { createDocumentPages } from './DocumentPages';
-import { atEnd } from './testing/atEnd';
+import { onTestEnd } from './testing/atEnd';
 
 /** A document that is open in a simulated program, with the core's parts that serve its tab. */
 interface World {
@@ -124,14 +124,14 @@ async function openArchicad(): Promise<World> {
   const home = temporaryFolder();
   const path = join(home, 'House.pln');
   const archicad = await startArchicadSimulator({ port: 0, project: path });
-  atEnd(() => archicad.stop());
+  onTestEnd(() => archicad.stop());
   const facts = archicadFacts({ home });
   const instances = createArchicadInstances(facts, [archicad.port]);
   const journals = createArchicadJournals(facts, instances);
   const opener = createArchicadOpener(facts, { instances, journals });
   const plans = createArchicadPlans(facts, { instances, opener, journals });
   const watches = createArchicadWatches({ journals, plans });
-  atEnd(() => watches.stopAllArchicadWatches());
+  onTestEnd(() => watches.stopAllArchicadWatches());
   let tab = newPage();
   const world = {
     path,
@@ -166,7 +166,7 @@ async function openRevitModel(): Promise<World> {
   const plans = createRevitPlans(facts, { bridge, pages, opener });
   const models = createRevitModels(facts, { bridge, opener, plans });
   const live = createRevitLive(facts, { bridge, journals, pages, plans, models });
-  atEnd(live.stopAllRevitLiveLinks);
+  onTestEnd(live.stopAllRevitLiveLinks);
   let tab = newPage();
   const prepare = (options: PrepareOptions) =>
     plans.prepareRevitPlan(path, () => {}, { ...options, sender: tab });
@@ -205,7 +205,7 @@ async function openRevitModel(): Promise<World> {
 async function openRhinoDocument(): Promise<World> {
   const { home, path, rhino, facts, bridge, journals, models } = await openRhino({}, 20);
   const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages() });
-  atEnd(live.stopAllRhinoLiveLinks);
+  onTestEnd(live.stopAllRhinoLiveLinks);
   let tab = newPage();
   let job = new AbortController();
   const world = {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { documentFolder } from './documents';
-import { keepAlong } from './keepAlong';
+import { moveDocumentData } from './keepAlong';
 
 test('what is kept about the documents in a renamed folder follows them, in place of what was there', async () => {
   const home = temporaryFolder();
@@ -20,7 +20,7 @@ test('what is kept about the documents in a renamed folder follows them, in plac
     mkdirSync(documentFolder(join(old, name), home, prefix), { recursive: true });
     writeFileSync(fileOf(join(old, name), prefix), '{}');
   }
-  await keepAlong(old, now, home);
+  await moveDocumentData(old, now, home);
   for (const [name, prefix] of documents) {
     expect([old, now].map((folder) => existsSync(fileOf(join(folder, name), prefix)))).toEqual([false, true]);
   }

@@ -6,7 +6,7 @@ import { documentFolder } from './documents';
 const PREFIXES: Readonly<Record<string, string>> = { '.rvt': '', '.pln': 'archicad-', '.3dm': 'rhino-' };
 
 /** All that is kept about a document, such as its plan, follows it to its new path, also with a folder around it. */
-export async function keepAlong(from: string, to: string, home: string): Promise<void> {
+export async function moveDocumentData(from: string, to: string, home: string): Promise<void> {
   try {
     const isFolder = (await stat(to)).isDirectory();
     for (const name of isFolder ? await readdir(to, { recursive: true }) : ['']) {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { BridgeError } from './bridgeRequest';
-import { sendOnce, sendWithKey } from './lostAnswers';
+import { sendWithKey, sendWithoutRepeat } from './lostAnswers';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -44,7 +44,7 @@ test.each([
 test('an undo is sent once, and the document says what became of it', async () => {
   const undo = async (answer: Promise<object>, shows: boolean | null) => {
     const send = vi.fn(() => answer);
-    const result = sendOnce('Rhino', send, async () => shows).catch((error: unknown) => error);
+    const result = sendWithoutRepeat('Rhino', send, async () => shows).catch((error: unknown) => error);
     await vi.advanceTimersByTimeAsync(40_000);
     expect(send).toHaveBeenCalledOnce();
     return result;

@@ -42,7 +42,7 @@ export async function sendWithKey<Reply>(
  * Sends a change that must not be asked for twice, such as an undo. Null when its answer got lost, or doesn't come, but
  * the document itself shows that it was done; `look` answers null where that can't be seen.
  */
-export async function sendOnce<Reply>(
+export async function sendWithoutRepeat<Reply>(
   program: string,
   send: () => Promise<Reply>,
   look: () => Promise<boolean | null>,

@@ -32,7 +32,7 @@ export interface ProcessResult {
 }
 
 /** What a program says of its failure. */
-export function complaintOf({ stdout, stderr }: ProcessResult): string {
+export function errorOutputOf({ stdout, stderr }: ProcessResult): string {
   return stderr.trim() || stdout.trim();
 }
 

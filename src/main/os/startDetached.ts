@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
-import { orReason, powerShellData, powerShellRun } from '../../shell/powerShell';
-import { complaintOf, runProcess } from './process';
+import { powerShellData, powerShellRun, withPlainError } from '../../shell/powerShell';
+import { errorOutputOf, runProcess } from './process';
 
 /** The user may take a while to answer the question of Windows. */
 const QUESTION_MS = 120_000;
@@ -33,6 +33,9 @@ async function startWithQuestion(program: string, args: readonly string[]): Prom
   const list =
     args.length === 0 ? '' : ` -ArgumentList ${powerShellData(args.map((arg) => `"${arg}"`).join(' '))}`;
   const script = `Start-Process -FilePath ${powerShellData(program)}${list}`;
-  const run = await runProcess({ ...powerShellRun(orReason(script), process.env), timeoutMs: QUESTION_MS });
-  return run.exit_code === 0 ? null : complaintOf(run) || 'Windows did not start it.';
+  const run = await runProcess({
+    ...powerShellRun(withPlainError(script), process.env),
+    timeoutMs: QUESTION_MS,
+  });
+  return run.exit_code === 0 ? null : errorOutputOf(run) || 'Windows did not start it.';
 }

@@ -84,9 +84,12 @@ test('a document belongs to the Revit that lists it', async () => {
   const ports = [others.port, broken.port, holder.port, second.port];
   const bridge = createRevitBridge(testFacts({ ports }));
   expect((await bridge.listRevitInstances()).map(({ session }) => session)).toEqual(['a', 'b', 'c']);
-  const found = { is: 'open', holder: { port: holder.port, document: { serial: 4 } } };
+  const found = { status: 'open', holder: { port: holder.port, document: { serial: 4 } } };
   expect(await bridge.documents.find(path)).toMatchObject(found);
-  expect(await bridge.documents.find('/home/ada/Barn.rvt')).toEqual({ is: 'closed', isProgramRunning: true });
+  expect(await bridge.documents.find('/home/ada/Barn.rvt')).toEqual({
+    status: 'closed',
+    isProgramRunning: true,
+  });
 });
 
 test('a dialog is named to the user', () => {

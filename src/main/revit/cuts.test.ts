@@ -3,7 +3,7 @@ import type { PlanDocument } from '../../shared/cad/plan';
 import type { RevitPatch } from '../../shared/cad/revit/link';
 import type { RevitOpsResult } from '../../shared/cad/revit/operations';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
-import { atEnd } from '../cad/testing/atEnd';
+import { onTestEnd } from '../cad/testing/atEnd';
 import { cutEachRequest } from '../cad/testing/cutEachRequest';
 import { RevitPlanFiles } from './cache';
 import { createRevitEditorCalls } from './live/calls';
@@ -22,7 +22,7 @@ async function begin() {
   const models = createRevitModels(facts, { bridge, opener, plans });
   const live = createRevitLive(facts, { bridge, journals, pages, plans, models });
   const calls = createRevitEditorCalls(facts, { bridge, journals, live });
-  atEnd(live.stopAllRevitLiveLinks);
+  onTestEnd(live.stopAllRevitLiveLinks);
   const page = new ScriptedPage(1, new ScriptedShell());
   await plans.prepareRevitPlan(path, () => {}, { sender: page });
   const files = new RevitPlanFiles(home);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RevitEvent, RevitPatch } from '../../shared/cad/revit/link';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
-import { atEnd } from '../cad/testing/atEnd';
+import { onTestEnd } from '../cad/testing/atEnd';
 import { createRevitEditorCalls } from './live/calls';
 import { createRevitLive } from './live/live';
 import { createRevitModels } from './models3d/models';
@@ -15,7 +15,7 @@ test('a plan, its levels and its 3D model follow Revit, whoever works there', as
   const models = createRevitModels(facts, { ...known, plans });
   const live = createRevitLive(facts, { ...known, journals, plans, models });
   const calls = createRevitEditorCalls(facts, { bridge, journals, live });
-  atEnd(live.stopAllRevitLiveLinks);
+  onTestEnd(live.stopAllRevitLiveLinks);
   const [page, other] = [1, 2].map((id) => new ScriptedPage(id, new ScriptedShell()));
   if (!page || !other) throw new Error('two pages were made');
   const pushed = <Kind>(to: ScriptedPage, channel: string) =>

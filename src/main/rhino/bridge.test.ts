@@ -66,6 +66,6 @@ test('a document belongs to the Rhino that lists it, whatever its plug-in', asyn
   const bridge = createRhinoBridge(testFacts({ ports }));
   expect((await bridge.listRhinoInstances()).map(({ port }) => port)).toEqual(ports.slice(1));
   const holder = { port: old.port, document: { serial: 4 }, instance: { outdated: true } };
-  expect(await bridge.documents.find(path)).toMatchObject({ is: 'open', holder });
-  expect(await bridge.documents.find('/home/ada/Barn.3dm')).toMatchObject({ is: 'closed' });
+  expect(await bridge.documents.find(path)).toMatchObject({ status: 'open', holder });
+  expect(await bridge.documents.find('/home/ada/Barn.3dm')).toMatchObject({ status: 'closed' });
 });

@@ -3,7 +3,7 @@ import type { RhinoPatch } from '../../shared/cad/rhino/link';
 import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { createDocumentPages } from '../cad/DocumentPages';
-import { atEnd } from '../cad/testing/atEnd';
+import { onTestEnd } from '../cad/testing/atEnd';
 import { cutEachRequest } from '../cad/testing/cutEachRequest';
 import { createRhinoEditorCalls } from './live/calls';
 import { createRhinoLive } from './live/live';
@@ -16,7 +16,7 @@ async function begin() {
   const { facts, bridge, journals, models, path, rhino } = open;
   const pages = createDocumentPages();
   const live = createRhinoLive(facts, { bridge, journals, models, pages });
-  atEnd(live.stopAllRhinoLiveLinks);
+  onTestEnd(live.stopAllRhinoLiveLinks);
   const page = new ScriptedPage(1, new ScriptedShell());
   await live.watchRhinoDocument(path, page);
   const calls = createRhinoEditorCalls({ bridge, journals, live });

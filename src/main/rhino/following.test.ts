@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { RhinoPackageAnswer } from '../../shared/cad/rhino/document';
 import type { RhinoLiveState, RhinoPatch } from '../../shared/cad/rhino/link';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
-import { atEnd } from '../cad/testing/atEnd';
+import { onTestEnd } from '../cad/testing/atEnd';
 import { openPage } from '../handlers/testing/openPage';
 import { createRhino } from './rhino';
 import { openRhino } from './simulated/openRhino';
@@ -10,7 +10,7 @@ import { openRhino } from './simulated/openRhino';
 test('a page and Rhino keep each other up to date, through a command, an undo and another opening', async () => {
   const { rhino, path, facts } = await openRhino();
   const link = createRhino(facts);
-  atEnd(link.stop);
+  onTestEnd(link.stop);
   const page = openPage({ rhino: link }, new ScriptedShell());
   const ask = (method: string, ...args: readonly unknown[]) =>
     page.request(`dolva:${method}`, path, ...args) as Promise<object>;

@@ -20,7 +20,7 @@ function begin(platform: NodeJS.Platform = 'win32') {
     timed_out: false,
     pid: 1,
   }));
-  const documents = { find: async () => ({ is: has.document ? 'open' : 'closed' }) };
+  const documents = { find: async () => ({ status: has.document ? 'open' : 'closed' }) };
   // Only what it asks of them.
   const bridge = { documents } as unknown as Pick<RhinoBridge, 'documents'>;
   const plugin = {

@@ -31,7 +31,7 @@ export function createRhinoOpener(
 
   return {
     async openInRhino(path, { force }) {
-      if ((await bridge.documents.find(path)).is === 'open') {
+      if ((await bridge.documents.find(path)).status === 'open') {
         startedAt.delete(path);
         return { status: 'held' };
       }

@@ -3,7 +3,7 @@ import { closeSync, constants, openSync } from 'node:fs';
 import type { IPty } from 'node-pty';
 import type { ShellPage } from '../../shell/shell';
 import { signal } from '../os/processTree';
-import { pageCatchesUp } from '../pageCatchesUp';
+import { waitForPage } from '../pageCatchesUp';
 
 const FLUSH_DELAY_MS = 16;
 const FLUSH_LENGTH = 65_536;
@@ -58,7 +58,7 @@ export class Terminal {
     this.page.push('PTY_DATA', this.id, this.#text);
     this.#text = '';
     // The rest of what a shell has printed can be read for a moment after its end only.
-    const catchesUp = pageCatchesUp(this.page, () => !signal(this.pty.pid, 0));
+    const catchesUp = waitForPage(this.page, () => !signal(this.pty.pid, 0));
     if (!catchesUp) return;
     this.pty.pause();
     void catchesUp.then(() => this.pty.resume());

@@ -8,7 +8,7 @@ import {
   MARK_VIEW_BOX,
   pathOf,
 } from './markShape';
-import { useResting } from './rest';
+import { useIsIdle } from './rest';
 import { useReducedMotion } from './useMediaQuery';
 
 const INK = MARK_INK.map((outline) => `${pathOf(outline)}Z`).join('');
@@ -40,7 +40,7 @@ export function DolvaMark({
   const still = useReducedMotion();
   const [phase, setPhase] = useState<Phase>(draw ? 'draw' : 'hold');
   const moving = draw && !still;
-  const resting = useResting() && !restless;
+  const resting = useIsIdle() && !restless;
 
   useEffect(() => {
     if (!moving || !loop || resting || phase !== 'hold') return;

@@ -10,7 +10,7 @@ const Rest = createStore<{ readonly isResting: boolean }>(() => ({ isResting: fa
  * Lets the page rest when nobody has used it for a while. The caret stands still then, as on desktops, and so does what
  * only adorns the page: each of their frames has it drawn anew, which would keep a machine awake that nobody uses.
  */
-export function restWhenUnused(): void {
+export function pauseWhenIdle(): void {
   const { style } = document.documentElement;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const wake = () => {
@@ -26,6 +26,6 @@ export function restWhenUnused(): void {
   wake();
 }
 
-export function useResting(): boolean {
+export function useIsIdle(): boolean {
   return useStore(Rest, ({ isResting }) => isResting);
 }

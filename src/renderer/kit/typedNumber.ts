@@ -71,7 +71,7 @@ export type TypedKind = keyof typeof KINDS;
 export const valueIn = (kind: TypedKind, typed: string): number | null => KINDS[kind].read(typed);
 
 /** Says why a typed text was not taken. */
-export function refuseTyped(kind: TypedKind, typed: string): void {
+export function explainInvalidInput(kind: TypedKind, typed: string): void {
   // One message is enough, however often the same text is tried.
   toast.message(`"${typed}" is not ${KINDS[kind].name}`, { id: 'typed' });
 }
@@ -79,6 +79,6 @@ export function refuseTyped(kind: TypedKind, typed: string): void {
 /** Returns the typed value. Returns null for an empty text, and for any other that it has refused with a message. */
 export function takeTyped(kind: TypedKind, typed: string): number | null {
   const value = valueIn(kind, typed);
-  if (value === null && typed.trim() !== '') refuseTyped(kind, typed);
+  if (value === null && typed.trim() !== '') explainInvalidInput(kind, typed);
   return value;
 }

@@ -33,6 +33,6 @@ export function normaliseTypeName(name: string, { revit = false } = {}): string 
 }
 
 /** Whether an entry, as the agent writes it, means this type. Few letters must be the whole name. */
-export function meansType(entry: string, type: string): boolean {
+export function matchesType(entry: string, type: string): boolean {
   return entry !== '' && (type === entry || (entry.length >= 4 && type.startsWith(entry)));
 }

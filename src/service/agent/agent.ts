@@ -5,7 +5,7 @@ import { abilities } from './abilities/all';
 import { requestInWords } from './commands';
 import { Turn, Unable } from './Turn';
 import type { ModelSettings } from './thinking/modelSettings';
-import { type Memory, think } from './thinking/think';
+import { answerWithModel, type Memory } from './thinking/think';
 
 export interface AgentOptions {
   readonly scenarios: Scenarios | null;
@@ -20,7 +20,7 @@ export interface AgentOptions {
 export function agentWorker({ scenarios, pauses, model, memory }: AgentOptions): Worker {
   return async (run, request) => {
     if (await scenarios?.play(run, request.message)) return;
-    if (model) return think(run, request, model, memory);
+    if (model) return answerWithModel(run, request, model, memory);
     const turn = new Turn(run, request, pauses);
     const answer = await respond(abilities, requestInWords(request), turn).catch((error) => {
       if (error instanceof Unable) return error.message;

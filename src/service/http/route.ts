@@ -48,6 +48,6 @@ export function openRoute<Path extends string>(
   return { method, path, open: true, handle };
 }
 
-export function under(base: string, routes: readonly Route[]): readonly Route[] {
+export function withBasePath(base: string, routes: readonly Route[]): readonly Route[] {
   return routes.map((each) => ({ ...each, path: base + each.path }));
 }

@@ -1,4 +1,4 @@
-import { type Route, under } from '../http/route';
+import { type Route, withBasePath } from '../http/route';
 import { accountRoutes } from './account';
 import { catalogueRoutes } from './catalogues';
 import { chatRoutes } from './chats';
@@ -12,8 +12,8 @@ import { signInRoutes } from './signIn';
 
 /** Every address of the service but the chat socket's. */
 export const allRoutes: readonly Route[] = [
-  ...under('/auth/v1', signInRoutes),
-  ...under('/api/v1', [
+  ...withBasePath('/auth/v1', signInRoutes),
+  ...withBasePath('/api/v1', [
     ...accountRoutes,
     ...catalogueRoutes,
     ...projectRoutes,

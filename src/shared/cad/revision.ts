@@ -42,7 +42,7 @@ export const patchedRevision = (
 ): string | null => (covers(revision, from) && covers(to, revision) ? to : (revision ?? null));
 
 /** Whether a plan at `revision` can take the elements of a patch: those of an earlier state would be older than its own. */
-export function takesPatch(revision: string | null | undefined, { to }: PatchReach): boolean {
+export function canTakePatch(revision: string | null | undefined, { to }: PatchReach): boolean {
   const [plan, patch] = [parseRevision(revision), parseRevision(to)];
   return !plan || !patch || (plan.session === patch.session && plan.counter <= patch.counter);
 }

@@ -25,7 +25,7 @@ const whole = (description: string): Schema => ({ type: 'integer', description }
 export const listed = (items: Schema, more: Schema = {}): Schema => ({ type: 'array', items, ...more });
 const oneOf = (choices: readonly string[]): Schema => ({ type: 'string', enum: choices });
 
-export function taking<Name extends string>(
+export function objectSchema<Name extends string>(
   properties: Readonly<Record<Name, Schema>>,
   ...required: readonly NoInfer<Name>[]
 ) {
@@ -34,13 +34,13 @@ export function taking<Name extends string>(
 
 const model = text('The model: its path, its file name or a part of that; needed where there are several');
 
-const shot = taking({
+const shot = objectSchema({
   view: oneOf(LOOK_VIEWS),
   camera: oneOf(Object.keys(CAMERA_PRESETS)),
   side: oneOf(LOOK_SIDES),
   level: text('Storey, by its name or place'),
   drawing: text('Drawing or page, by its name or place'),
-  section: taking({
+  section: objectSchema({
     x: { type: 'number' },
     y: { type: 'number' },
     look: oneOf(LOOK_SIDES),
@@ -68,12 +68,12 @@ const shot = taking({
 export const LOOKING_TOOLS = {
   list_dir: {
     description: 'List a folder.',
-    parameters: taking({ path: text('Folder'), depth: whole('Levels, 1 to 10') }, 'path'),
+    parameters: objectSchema({ path: text('Folder'), depth: whole('Levels, 1 to 10') }, 'path'),
   },
   read_file: {
     description:
       'Read lines of a text file. It can’t read Word, Excel, PDF or CAD files; look_at_model shows PDFs.',
-    parameters: taking(
+    parameters: objectSchema(
       { path: text('File'), offset: whole('Lines to pass over'), limit: whole('Lines; 2000 unless given') },
       'path',
     ),
@@ -81,35 +81,35 @@ export const LOOKING_TOOLS = {
   search_files: {
     description:
       'Find lines of text files by a regular expression, ignoring case. Word, Excel, PDF and CAD files can’t be searched: files_left_out counts them. files_in_cloud counts files that are not on this computer; tell the user.',
-    parameters: taking(
+    parameters: objectSchema(
       { root: text('Folder'), pattern: text('Regular expression'), glob: text('Such as *.csv') },
       'root',
       'pattern',
     ),
   },
-  view_image: { description: 'Look at a picture.', parameters: taking({ path: text('File') }, 'path') },
+  view_image: { description: 'Look at a picture.', parameters: objectSchema({ path: text('File') }, 'path') },
   look_at_model: {
     description:
       'Draw pictures of a model or drawing (IFC, Archicad, Revit, Rhino, PDF…) and look at them. It also counts the elements of each type, which is the way to do so in IFC files.',
-    parameters: taking(
+    parameters: objectSchema(
       { model: text('File'), shots: listed(shot, { maxItems: LOOK_LIMITS.maxShots }) },
       'model',
     ),
   },
   model_index_status: {
     description: 'Which CAD models are indexed, and the tables that model_query can ask.',
-    parameters: taking({}),
+    parameters: objectSchema({}),
   },
   model_query: {
     description: 'Ask the index of a CAD model by one SELECT of SQLite.',
-    parameters: taking(
+    parameters: objectSchema(
       { model, sql: text('SELECT or WITH'), params: listed({}), limit: whole('Rows, 200 to 2000') },
       'sql',
     ),
   },
   model_get: {
     description: 'All that the index holds of some elements.',
-    parameters: taking({ model, ids: listed(text('native_id')) }, 'ids'),
+    parameters: objectSchema({ model, ids: listed(text('native_id')) }, 'ids'),
   },
 } satisfies Readonly<Record<string, ToolDescription>>;
 

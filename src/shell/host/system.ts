@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { parsedJson } from '../../shared/parsedJson';
 import { textOr } from '../../shared/read';
-import { orReason, powerShellData, powerShellRun } from '../powerShell';
+import { powerShellData, powerShellRun, withPlainError } from '../powerShell';
 import type { ShellSystem } from '../shell';
 
 export interface SystemProgram {
@@ -139,7 +139,7 @@ export function makeSystem(
   run: RunSystemProgram,
   env: NodeJS.ProcessEnv = process.env,
 ): ShellSystem {
-  const runPowerShell = (script: string) => run(powerShellRun(orReason(script), env));
+  const runPowerShell = (script: string) => run(powerShellRun(withPlainError(script), env));
   const open = (target: string) => {
     if (platform === 'darwin') return opened(run({ file: 'open', args: [target] }));
     if (platform === 'win32') return opened(runPowerShell(openScript(target)));

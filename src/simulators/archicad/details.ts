@@ -93,7 +93,7 @@ const openRing = (ring: Ring): Ring => {
 };
 
 /** Details after a client has written some fields, by whichever of their names. */
-export function settled(
+export function applySettings(
   project: Project,
   element: Pick<Element, 'type' | 'details' | 'floorIndex'>,
   fields: Fields,

@@ -62,7 +62,7 @@ export const isVertical = ({ a, b }: Pick<Run, 'a' | 'b'>): boolean => distance(
 
 const lengthOf = ({ x, y, z }: Corner): number => Math.hypot(x, y, z);
 const between = (from: Corner, to: Corner): Corner => ({ ...minus(to, from), z: to.z - from.z });
-export const apart = (one: Corner, other: Corner): number => lengthOf(between(one, other));
+export const distanceInSpace = (one: Corner, other: Corner): number => lengthOf(between(one, other));
 
 function wayTo(from: Corner, to: Corner): Corner {
   const way = between(from, to);
@@ -139,6 +139,6 @@ export function fittingFor(ends: readonly Connector[], isTap: boolean): string {
     return ['Cap', 'Elbow', 'Tee', 'Cross'][ends.length + (isTap ? 1 : -1)] ?? 'Cross';
   }
   // They look at each other.
-  if (apart(first.way, second.way) < 1.99) return 'Elbow';
+  if (distanceInSpace(first.way, second.way) < 1.99) return 'Elbow';
   return first.width === second.width && first.height === second.height ? 'Union' : 'Transition';
 }

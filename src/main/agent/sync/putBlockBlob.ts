@@ -2,7 +2,7 @@ import { open } from 'node:fs/promises';
 import * as http from 'node:http';
 import * as https from 'node:https';
 import { inBatches } from '../../../shared/inBatches';
-import { RefusedRequest, type TryOptions, withTries } from './tries';
+import { RefusedRequest, type TryOptions, withRetries } from './tries';
 
 const BLOCK_BYTES = 8 * 1024 * 1024;
 const BLOCKS_AT_ONCE = 4;
@@ -15,7 +15,7 @@ export async function putBlockBlob(path: string, address: string, options: TryOp
     const target = new URL(url);
     // Appended as text: set through the parameters, the signature might come out written in another way.
     if (query) target.search += `${url.search ? '&' : '?'}${query}`;
-    return withTries(() => putBytes(target, body, headers, options.signal), options);
+    return withRetries(() => putBytes(target, body, headers, options.signal), options);
   };
 
   const file = await open(path);

@@ -3,7 +3,7 @@ import { fieldsOf, textOr } from '../../../shared/read';
 import type { Backend } from '../../backend';
 import type { ChangedFile } from './scanSyncTree';
 import type { SyncFolder } from './syncFolders';
-import { RefusedRequest, type TryOptions, withTries } from './tries';
+import { RefusedRequest, type TryOptions, withRetries } from './tries';
 
 const TIMEOUT_MS = 30_000;
 
@@ -40,7 +40,7 @@ export async function requestUploadUrls(
       throw new RefusedRequest(response.status, codeIn(await response.json().catch(() => null)));
     return urlsIn(await response.json(), area);
   };
-  return withTries(ask, options);
+  return withRetries(ask, options);
 }
 
 function codeIn(reply: unknown): string {

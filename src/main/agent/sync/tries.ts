@@ -30,7 +30,7 @@ export interface TryOptions {
 }
 
 /** Repeats what fails for a moment: a broken connection, or a service that is busy. */
-export async function withTries<Result>(
+export async function withRetries<Result>(
   work: () => Promise<Result>,
   { pauseMs, signal }: TryOptions,
 ): Promise<Result> {

@@ -5,7 +5,7 @@ import { currentToolContext, runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
 import { fetchSkillFilesTool, syncSkillFilesTool } from '../skills/skillTools';
 import { listUserCommandsTool, saveUserCommandTool } from '../userCommands/userCommandTools';
-import { underKillSwitch } from './apps/appCalls';
+import { withKillSwitch } from './apps/appCalls';
 import { appBatch, appRelease, appScreenshot, requestAccess } from './apps/appTools';
 import { openInAppTool } from './desktop/openInApp';
 import { runAppleScript, runPowerShell } from './desktop/runScript';
@@ -48,10 +48,10 @@ const ROWS = {
   list_windows: { run: listWindowsTool, category: 'computer', phrase: ['Looking for open windows', 'Looked for open windows'], repeatable: true },
   focus_window: { run: focusWindowTool, category: 'computer', phrase: ['Bringing a window to the front', 'Brought a window to the front'] },
   screenshot_window: { run: screenshotWindowTool, category: 'computer', phrase: ['Looking at a window', 'Looked at a window'], repeatable: true, pictures: true },
-  request_access: { run: underKillSwitch(requestAccess), category: 'computer', phrase: ['Connecting to an app', 'Connected to an app'], repeatable: true },
-  app_screenshot: { run: underKillSwitch(appScreenshot), category: 'computer', phrase: ['Looking at an app', 'Looked at an app'], repeatable: true, pictures: true },
-  app_batch: { run: underKillSwitch(appBatch), category: 'computer', phrase: ['Working in an app', 'Worked in an app'] },
-  app_release: { run: underKillSwitch(appRelease), category: 'computer', phrase: ['Letting go of an app', 'Let go of an app'], repeatable: true },
+  request_access: { run: withKillSwitch(requestAccess), category: 'computer', phrase: ['Connecting to an app', 'Connected to an app'], repeatable: true },
+  app_screenshot: { run: withKillSwitch(appScreenshot), category: 'computer', phrase: ['Looking at an app', 'Looked at an app'], repeatable: true, pictures: true },
+  app_batch: { run: withKillSwitch(appBatch), category: 'computer', phrase: ['Working in an app', 'Worked in an app'] },
+  app_release: { run: withKillSwitch(appRelease), category: 'computer', phrase: ['Letting go of an app', 'Let go of an app'], repeatable: true },
   run_applescript: { run: runAppleScript, category: 'command', phrase: ['Running script', 'Ran script'] },
   run_powershell: { run: runPowerShell, category: 'command', phrase: ['Running script', 'Ran script'] },
   plugin_status: { run: pluginStatusTool, category: 'tool', phrase: ['Checking the plugins', 'Checked the plugins'], upkeep: true, repeatable: true },

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { powerShellData, powerShellOf, powerShellRun } from '../../../shell/powerShell';
 import { sha256Of } from '../../files/sha256';
-import { complaintOf } from '../../os/process';
+import { errorOutputOf } from '../../os/process';
 import type { ArchicadFacts } from '../parts';
 
 /** Changes in folders that Windows opens to administrators only. */
@@ -40,7 +40,7 @@ export async function changeAsAdministrator(
     throw new Error(
       ended.exit_code === DECLINED || ended.timed_out
         ? 'Windows asked for an administrator’s consent and did not get it. Try again, and choose "Yes" there.'
-        : `Windows could not change its add-ons (${complaintOf(ended) || `error ${ended.exit_code}`}). Close Archicad, then try again.`,
+        : `Windows could not change its add-ons (${errorOutputOf(ended) || `error ${ended.exit_code}`}). Close Archicad, then try again.`,
     );
   } finally {
     await rm(folder, { recursive: true, force: true });

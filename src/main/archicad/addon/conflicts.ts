@@ -96,7 +96,7 @@ export async function setAside({ path }: Conflict, { to }: SetAsideAddon): Promi
 }
 
 /** Answers those that are still aside, since their place is taken or can't be written to. */
-export async function giveBack(addons: readonly SetAsideAddon[]): Promise<readonly SetAsideAddon[]> {
+export async function restoreAddOns(addons: readonly SetAsideAddon[]): Promise<readonly SetAsideAddon[]> {
   const left: SetAsideAddon[] = [];
   // The user knows the one that was set aside last.
   for (const addon of addons.toReversed()) {

@@ -5,15 +5,15 @@ import { reasonOf } from '../../files/webReads';
 import type { ArchicadFacts } from '../parts';
 import { codeOf, isSameAddOn, removeAddOn, replaceAddOn } from './addOnFiles';
 import { type AddonList, addonManagerPrefs } from './addonList';
-import { type ArchicadTarget, conflictsIn, giveBack, placeAside, setAside } from './conflicts';
+import { type ArchicadTarget, conflictsIn, placeAside, restoreAddOns, setAside } from './conflicts';
 import {
   type AddonCopy,
   type AddonInstall,
   addonFolder,
   earlierInstalls,
   libraryFolder,
-  owedAddons,
   readAddonInstall,
+  setAsideAddons,
   writeAddonInstall,
 } from './installRecord';
 import type { ListChanges } from './listChanges';
@@ -56,7 +56,7 @@ export async function installArchicadAddon(
   if (tools.platform === 'win32') {
     await installInProtectedFolders(tools, { ...options, userData, files, earlierCopies });
   }
-  let disabled = await owedAddons(userData);
+  let disabled = await setAsideAddons(userData);
   const copies: AddonCopy[] = [];
   for (const [target, file] of files) {
     const conflicts = options.resolveConflicts ? await conflictsIn([target]) : [];
@@ -73,7 +73,7 @@ export async function installArchicadAddon(
       copies.push(await placeCopy(tools, userData, target, file));
     } catch (error) {
       if (disabled !== before) {
-        const back = await giveBack(disabled.slice(before.length));
+        const back = await restoreAddOns(disabled.slice(before.length));
         await writeAddonInstall(userData, { copies, disabled: [...before, ...back] });
       }
       throw error;
@@ -92,7 +92,7 @@ export async function installArchicadAddon(
 export async function removeArchicadAddon(tools: AddonTools, userData: string): Promise<AddonInstall | null> {
   const { list, changes } = tools;
   const install = await readAddonInstall(userData);
-  const disabled = await owedAddons(userData);
+  const disabled = await setAsideAddons(userData);
   if (disabled.length === 0) return install;
   const earlier = await earlierInstalls(userData);
   const copies = [install, ...earlier].flatMap((one) => one?.copies ?? []);
@@ -118,7 +118,7 @@ export async function removeArchicadAddon(tools: AddonTools, userData: string): 
         .catch((error: unknown) => console.error('[archicad-addon] could not unlist', listedIn, error));
     }
   }
-  const back = await giveBack(disabled);
+  const back = await restoreAddOns(disabled);
   if (!install) return null;
   const left: AddonInstall = {
     copies: install.copies.map((copy) => ({

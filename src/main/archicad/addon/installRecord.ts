@@ -61,7 +61,7 @@ export async function earlierInstalls(userData: string): Promise<readonly Earlie
 }
 
 /** Returns all add-ons that were ever set aside and haven't been given back. */
-export async function owedAddons(userData: string): Promise<readonly SetAsideAddon[]> {
+export async function setAsideAddons(userData: string): Promise<readonly SetAsideAddon[]> {
   const installs = [...(await earlierInstalls(userData)), await readAddonInstall(userData)];
   const addons = installs.flatMap((install) => install?.disabled ?? []).filter(({ to }) => existsSync(to));
   return [...new Map(addons.map((addon) => [addon.to, addon])).values()];

@@ -7,7 +7,7 @@ import type { ArchicadFacts } from '../parts';
 import { copyAddOn, isSameAddOn } from './addOnFiles';
 import { changeAsAdministrator } from './administrator';
 import { type ArchicadTarget, conflictsIn, placeAside } from './conflicts';
-import { owedAddons, readAddonInstall, type SetAsideAddon, writeAddonInstall } from './installRecord';
+import { readAddonInstall, type SetAsideAddon, setAsideAddons, writeAddonInstall } from './installRecord';
 
 type Machine = Pick<ArchicadFacts, 'env' | 'runProcess'>;
 
@@ -61,7 +61,7 @@ export async function installInProtectedFolders(
       throw new Error('Only an administrator can do that. Switch the plugin on in the settings to be asked.');
     }
     // Written before anything is removed: whatever ends the app in between, the way back is known.
-    const disabled = [...(await owedAddons(userData)), ...aside.map(({ addon }) => addon)];
+    const disabled = [...(await setAsideAddons(userData)), ...aside.map(({ addon }) => addon)];
     const before = await readAddonInstall(userData);
     await writeAddonInstall(userData, { copies: before?.copies ?? [], disabled });
     await changeAsAdministrator(machine, { remove, copies });

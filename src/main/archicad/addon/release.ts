@@ -5,7 +5,7 @@ import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import { moveOver } from '../../files/replaceFile';
 import { sha256Of } from '../../files/sha256';
 import { reasonOf } from '../../files/webReads';
-import { complaintOf, type RunProcess } from '../../os/process';
+import { errorOutputOf, type RunProcess } from '../../os/process';
 
 /** Where the required version of the add-on is had from. */
 export interface AddonRelease {
@@ -60,7 +60,7 @@ export async function fetchAddonBundle(source: AddonSource, library: string, ver
         timeoutMs: UNPACK_MS,
       });
       if (unpacked.exit_code !== 0) {
-        throw new Error(`Could not unpack Dolva's Archicad plugin. ${complaintOf(unpacked)}`);
+        throw new Error(`Could not unpack Dolva's Archicad plugin. ${errorOutputOf(unpacked)}`);
       }
       await rm(archive);
     } else {

@@ -1,6 +1,6 @@
 import { isRecord } from '../../../shared/isRecord';
 import { filledOr } from '../../../shared/read';
-import { complaintOf, type ProcessResult, type RunProcess } from '../../os/process';
+import { errorOutputOf, type ProcessResult, type RunProcess } from '../../os/process';
 import { type Python, pythonMissing } from '../../os/python';
 
 export interface ShapelyStatus {
@@ -123,5 +123,5 @@ function lastLineOf(output: string): Readonly<Record<string, unknown>> | null {
 }
 
 function tailOf(result: ProcessResult): string {
-  return complaintOf(result).split('\n').slice(-3).join(' ').slice(0, 400);
+  return errorOutputOf(result).split('\n').slice(-3).join(' ').slice(0, 400);
 }

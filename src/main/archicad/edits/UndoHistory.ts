@@ -2,7 +2,7 @@ import type { ArchicadOp, ArchicadUndoState } from '../../../shared/cad/archicad
 import type { Stop } from '../../../shared/lifecycle';
 import { idsOf } from '../journal/ChangeLog';
 import type { ArchicadJournal, ChangeSet } from '../parts';
-import { afterRedo, finalIds, idsMadeAgain, type UndoStep, withReplacedIds } from './undoSteps';
+import { afterRedo, finalIds, recreatedIds, type UndoStep, withReplacedIds } from './undoSteps';
 
 const MOST_STEPS = 50;
 
@@ -97,7 +97,7 @@ export class UndoHistory {
     this.drop(step);
     if (!again) return;
     this.#add(again);
-    const ids = idsMadeAgain(step, again);
+    const ids = recreatedIds(step, again);
     if (ids.size > 0)
       this.#redo = this.#redo.map((entry) => ({ ...entry, step: afterRedo(entry.step, ids) }));
   }

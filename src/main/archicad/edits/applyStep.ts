@@ -17,7 +17,7 @@ import type {
 } from '../parts';
 import { archicadEditFailure, type EditContext } from './editContext';
 import { createdIdsForUndo, type EditedArchicad, hasEffect, type OpResult } from './kinds';
-import { failureBetween, findOut, foundDone, type Looked } from './lostAnswers';
+import { failureBetween, findCompletedOperation, findLostOutcome, type Looked } from './lostAnswers';
 import { uniqueIds } from './replies';
 import {
   archicadOpTouchedIds,
@@ -109,7 +109,7 @@ export async function applyOpsStep(
   const refusal =
     failure && !isPartly
       ? mayHaveChanged
-        ? await findOut(request, run, looked)
+        ? await findLostOutcome(request, run, looked)
         : failureBetween(failure.error, rest !== null)
       : failed.length > 0 && !ran.some(tookEffect)
         ? { status: 'rejected' as const, failed, message: failed[0]?.message || 'Archicad refused the edit.' }
@@ -135,7 +135,7 @@ export async function applyOpsStep(
 
 /** An answer that got lost is as good as one that came, once the elements say the same. */
 function withFoundDone(request: StepRequest, run: RunUnderLock, looked: Looked): RunUnderLock {
-  const found = run.isUnclear ? foundDone(request, run, looked) : null;
+  const found = run.isUnclear ? findCompletedOperation(request, run, looked) : null;
   if (!found) return run;
   const ran = [...run.ran, found];
   return {
@@ -264,7 +264,7 @@ async function runUnderLock(
   };
   const task = async (holder: ArchicadHolder) => {
     // Its journal has to follow it there first.
-    if (holder.port !== port) throw new ProjectNotOpen({ is: 'closed', isProgramRunning: true });
+    if (holder.port !== port) throw new ProjectNotOpen({ status: 'closed', isProgramRunning: true });
     return databaseId === undefined ? onFloorPlanWindow(port, run) : inWorksheetWindow(port, databaseId, run);
   };
   const result = await inOpenProject(instances.projects, file, task, 'high', 'changing the project').catch(

@@ -94,7 +94,7 @@ async function readGroups(
 }
 
 /** What was taken along fared as its carrier did. */
-export function settleCarried(
+export function applyCarrierResults(
   { ok, failed }: PerIdOutcome,
   { carriedBy }: CarriedSelection,
 ): { readonly ok: readonly string[]; readonly failed: readonly RefusedElement[] } {

@@ -9,7 +9,7 @@ import { guidOf } from '../../../shared/cad/archicad/guids';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { filledOr, itemsOf, recordsOf, textOr } from '../../../shared/read';
-import { heldBack, writeUnlessChanged } from './heldBack';
+import { heldBackResult, writeUnlessChanged } from './heldBack';
 import { deleteMade, restoreBefore } from './inverses';
 import type { CreatedAttribute, EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { errorMessage, madeGuid, perIdOutcome, refusalMessage, sendToEach } from './replies';
@@ -83,7 +83,7 @@ export const definitions = {
       const [entry] = itemsOf((await archicad.tapir('CreatePropertyGroups', parameters)).propertyGroupIds);
       return (
         madeAttribute('PropertyGroup', madeGuid(entry, 'propertyGroupId')) ??
-        notMade(name, entry, 'Archicad did not create the group')
+        creationFailed(name, entry, 'Archicad did not create the group')
       );
     },
     inverse: deleteMade((groupIds) => ({ op: 'ac.prop.groupDelete', groupIds })),
@@ -161,7 +161,7 @@ export const madeAttribute = (
 ): Partial<OpResult> | null => (guid ? { createdAttributes: [{ attributeType, guid }] } : null);
 
 /** Told by the name that was typed. */
-export const notMade = (id: string, entry: unknown, fallback: string): Partial<OpResult> => ({
+export const creationFailed = (id: string, entry: unknown, fallback: string): Partial<OpResult> => ({
   failed: [{ id, message: errorMessage(entry, fallback) }],
 });
 
@@ -207,7 +207,7 @@ async function saveAttributes(
     true,
   );
   const refused = [...made, ...changed].flatMap(({ guid, refusal }) => (guid ? [] : [refusal]));
-  const { failed = [] } = heldBack(
+  const { failed = [] } = heldBackResult(
     overtaken.map(({ before }) => nameOf(before)),
     overtaken.map(({ data }) => nameOf(data)),
   );
@@ -263,7 +263,7 @@ async function createProperty(
   const [entry] = itemsOf((await archicad.tapir('CreatePropertyDefinitions', parameters)).propertyIds);
   return (
     madeAttribute('Property', madeGuid(entry, 'propertyId')) ??
-    notMade(name, entry, 'Archicad did not create the property')
+    creationFailed(name, entry, 'Archicad did not create the property')
   );
 }
 

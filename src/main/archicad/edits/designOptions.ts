@@ -2,7 +2,7 @@ import { NULL_GUID, namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, recordsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { madeAttribute, notMade } from './definitions';
+import { creationFailed, madeAttribute } from './definitions';
 import { writeUnlessChanged } from './heldBack';
 import { deleteMade, restoreBefore } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
@@ -79,7 +79,7 @@ export const designOptions = {
       );
       return (
         madeAttribute('DesignOption', madeGuid(entry, 'designOptionId')) ??
-        notMade(name, entry, 'Archicad did not create the option')
+        creationFailed(name, entry, 'Archicad did not create the option')
       );
     },
     inverse: deleteMade((optionIds) => ({ op: 'ac.option.delete', optionIds })),

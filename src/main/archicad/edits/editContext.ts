@@ -58,7 +58,7 @@ export async function archicadEditContext(
   if (journal && port !== null && tracking) return { ok: true, ctx: { file, port, journal } };
 
   const held = await instances.projects.find(file);
-  if (held.is !== 'open') return { ok: false, outcome: notOpenOutcome(held) };
+  if (held.status !== 'open') return { ok: false, outcome: notOpenOutcome(held) };
   const { addon } = held.holder;
   if (!addon?.ok) {
     return refuse('outdated', addonProblemText(addon) ?? "Dolva's Archicad plugin is needed for editing.");
@@ -69,7 +69,7 @@ export async function archicadEditContext(
 
 /** An Archicad that does not answer may only be busy for long, so its user has to look. */
 const notOpenOutcome = (held: NotHeld) =>
-  ({ status: held.is === 'closed' ? 'offline' : 'dialog', message: notOpenMessage(held) }) as const;
+  ({ status: held.status === 'closed' ? 'offline' : 'dialog', message: notOpenMessage(held) }) as const;
 
 /** Null when nobody but the editor changed the elements since the revision. */
 export function checkOpsFresh(

@@ -5,7 +5,7 @@ import { elementsOf } from '../bridge';
 import { type GeometryOp, insertWallNode, sentLine, split, trim } from './cutting';
 import { geometrySnapshotFields, modifyElements, writablePolygon } from './elementTypes';
 import { openingsBeyondSplit, snapshotGeometry, trimTouchesOpenings, undoesCut } from './geometrySnapshots';
-import { deleteCreated, forChanged, restoreValues } from './inverses';
+import { deleteCreated, restoreValues, undoIfChanged } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult, Undoing } from './kinds';
 import { elementId, errorMessage, perIdOutcome, readDetails, sentPoint, sentVector } from './replies';
 
@@ -151,7 +151,8 @@ async function geometryInverse(op: GeometryOp, archicad: EditedArchicad): Promis
   if (op.command === 'resize') {
     const back = { ...op, ratio: 1 / op.ratio };
     return {
-      undo: (result) => (op.copy ? deleteCreated(result) : forChanged(result, (ids) => ({ ...back, ids }))),
+      undo: (result) =>
+        op.copy ? deleteCreated(result) : undoIfChanged(result, (ids) => ({ ...back, ids })),
     };
   }
   if (op.command === 'offsetEdge') return { undo: ({ movedEdges }) => moveEdgesBack(op, movedEdges) };

@@ -33,7 +33,7 @@ export async function writeUnlessChanged(
   const changed = names.filter(isChanged);
   if (changed.length === 0) return write(set);
   const left = Object.entries(set).filter(([name, value]) => value !== undefined && !changed.includes(name));
-  return isStep && left.length > 0 ? write(Object.fromEntries(left)) : heldBack([nameOf(now)]);
+  return isStep && left.length > 0 ? write(Object.fromEntries(left)) : heldBackResult([nameOf(now)]);
 }
 
 /** Archicad keeps neither line ends nor the order of lists as they were written. */
@@ -45,7 +45,7 @@ function comparable(value: unknown): string {
 }
 
 /** The result of an edit that left all of it alone. Only the first message is shown, so it names everything. */
-export function heldBack(names: readonly string[], ids = names): Partial<OpResult> {
+export function heldBackResult(names: readonly string[], ids = names): Partial<OpResult> {
   const [are, stay, they] = names.length === 1 ? ['was', 'stays', 'it is'] : ['were', 'stay', 'they are'];
   const named = names.map((name) => `“${name}”`).join(' and ');
   const message = `${named} ${are} changed in Archicad meanwhile and ${stay} as ${they} there`;

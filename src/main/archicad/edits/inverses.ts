@@ -31,7 +31,7 @@ export const restoreBefore = <Op extends { readonly before?: unknown }>(
   });
 
 /** Nothing for an operation that changed nothing: Archicad takes no empty lists. */
-export const forChanged = (
+export const undoIfChanged = (
   { ok }: OpResult,
   make: (ids: readonly string[]) => ArchicadOp,
 ): readonly ArchicadOp[] => (ok.length > 0 ? [make(ok)] : []);

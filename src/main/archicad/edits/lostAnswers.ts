@@ -24,7 +24,7 @@ export interface Looked {
  * The operation whose answer got lost, if its elements say that it was done. Null when they don't, or can't since
  * another one changed them, too.
  */
-export function foundDone(
+export function findCompletedOperation(
   { operations }: { readonly operations: readonly ArchicadOp[] },
   { ran, failure }: SequenceResult,
   { journal, before, endedAt }: Looked,
@@ -49,7 +49,7 @@ export type FoundOut = EditFailure | { readonly status: 'unknown'; readonly mess
  * What became of an edit that broke off after it had begun to change something, or whose answer got lost. Archicad
  * can't be asked about an edit, only what has changed since.
  */
-export async function findOut(
+export async function findLostOutcome(
   { label, operations }: { readonly label: string; readonly operations: readonly ArchicadOp[] },
   { ran, failure }: SequenceResult,
   { journal, before, endedAt }: Looked,

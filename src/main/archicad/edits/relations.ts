@@ -3,7 +3,7 @@ import type { ArchicadOp, SolidLink } from '../../../shared/cad/archicad/operati
 import { fieldsOf, filledOr, itemsOf, recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
-import { forChanged, undoneBy } from './inverses';
+import { undoIfChanged, undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { elementId, errorMessage, madeGuid, perIdOutcome, sendToEach } from './replies';
 import { favoriteSnapshot, readSolidLinks, solidLinkKey } from './stateReaders';
@@ -77,11 +77,11 @@ export const relations = {
 
   'ac.lock': {
     run: forElements('LockElements'),
-    inverse: undoneBy((_op, result) => forChanged(result, (ids) => ({ op: 'ac.unlock', ids }))),
+    inverse: undoneBy((_op, result) => undoIfChanged(result, (ids) => ({ op: 'ac.unlock', ids }))),
   },
   'ac.unlock': {
     run: forElements('UnlockElements'),
-    inverse: undoneBy((_op, result) => forChanged(result, (ids) => ({ op: 'ac.lock', ids }))),
+    inverse: undoneBy((_op, result) => undoIfChanged(result, (ids) => ({ op: 'ac.lock', ids }))),
   },
   'ac.reserve': { leavesNoStep: true, run: reserve, inverse: null },
   'ac.release': { leavesNoStep: true, run: forElements('ReleaseElements'), inverse: null },

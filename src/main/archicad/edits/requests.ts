@@ -66,7 +66,7 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
       if (!isLeft && !history.isEmpty) return;
       const clean = ({ port }: ArchicadHolder) => deleteUndoFavorites(editedArchicad(port, false));
       const held = await parts.instances.projects.whileOpen(file, clean);
-      if (held.is !== 'open') return;
+      if (held.status !== 'open') return;
       history.clear();
       if (held.result) journal?.assumeModified();
     }).catch((error: unknown) => console.warn('[archicad] favorites of undo not deleted', error));

@@ -2,8 +2,13 @@ import { type ArchicadOp, OPENING_REFUSALS } from '../../../shared/cad/archicad/
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, numberOr } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { type CarriedSelection, carriedSelection, mirrorOpeningRefusals, settleCarried } from './carried';
-import { deleteCreated, forChanged, restoreValues, undoneBy } from './inverses';
+import {
+  applyCarrierResults,
+  type CarriedSelection,
+  carriedSelection,
+  mirrorOpeningRefusals,
+} from './carried';
+import { deleteCreated, restoreValues, undoIfChanged, undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import {
   elementId,
@@ -30,7 +35,10 @@ async function transform(
   const selection = await carriedSelection(archicad, ids, false);
   const { send } = selection;
   const entries = send.map((id) => ({ ...elementId(id), ...fields }));
-  return settleCarried(perIdOutcome(await archicad.tapir(command, { [list]: entries }), send), selection);
+  return applyCarrierResults(
+    perIdOutcome(await archicad.tapir(command, { [list]: entries }), send),
+    selection,
+  );
 }
 
 const allElements = async (archicad: EditedArchicad): Promise<readonly string[]> =>
@@ -60,7 +68,7 @@ async function multiply(
   const message = OPENING_REFUSALS.rotatedCopy;
   const refused = rotation ? selection.lone.map(({ id }) => ({ id, message })) : [];
   const send = withoutRefused(selection, refused);
-  if (send.length === 0) return settleCarried({ ok: [], failed: refused }, selection);
+  if (send.length === 0) return applyCarrierResults({ ok: [], failed: refused }, selection);
 
   const before = count > 1 || selection.grouped ? await allElements(archicad) : null;
   const reply = await archicad.tapir('MultiplyElements', {
@@ -82,7 +90,7 @@ async function multiply(
   // Of a group, Archicad tells only the copies of the member that was named.
   const isUnclear = before !== null && (selection.grouped || failed.length > 0);
   return {
-    ...settleCarried({ ok, failed: [...refused, ...failed] }, selection),
+    ...applyCarrierResults({ ok, failed: [...refused, ...failed] }, selection),
     created: isUnclear ? await newRoots(archicad, before) : copies.flatMap(({ made }) => made),
     createdUnordered: isUnclear,
   };
@@ -99,14 +107,14 @@ async function mirror(
   const selection = await carriedSelection(archicad, ids, isCopy);
   const refused = await mirrorOpeningRefusals(archicad, selection.lone, axis, isCopy);
   const send = withoutRefused(selection, refused);
-  if (send.length === 0) return settleCarried({ ok: [], failed: refused }, selection);
+  if (send.length === 0) return applyCarrierResults({ ok: [], failed: refused }, selection);
 
   const before = isCopy ? await allElements(archicad) : null;
   const mirrorAxis = { beginPoint: sentPoint(axis[0]), endPoint: sentPoint(axis[1]) };
   const elementsWithMirrorAxes = send.map((id) => ({ ...elementId(id), mirrorAxis, copy: isCopy }));
   const outcome = perIdOutcome(await archicad.tapir('MirrorElements', { elementsWithMirrorAxes }), send);
   return {
-    ...settleCarried({ ok: outcome.ok, failed: [...refused, ...outcome.failed] }, selection),
+    ...applyCarrierResults({ ok: outcome.ok, failed: [...refused, ...outcome.failed] }, selection),
     ...(before && { created: await newRoots(archicad, before), createdUnordered: true }),
   };
 }
@@ -138,7 +146,7 @@ export const transforms = {
         ? archicad.run({ op: 'ac.multiply', ids, count: 1, by })
         : transform(archicad, ids, 'MoveElements', 'elementsWithMoveVectors', { moveVector: sentVector(by) }),
     inverse: undoneBy(({ by, copy }, result) =>
-      copy ? deleteCreated(result) : forChanged(result, (ids) => ({ op: 'ac.move', ids, by: back(by) })),
+      copy ? deleteCreated(result) : undoIfChanged(result, (ids) => ({ op: 'ac.move', ids, by: back(by) })),
     ),
   },
   'ac.rotate': {
@@ -158,7 +166,7 @@ export const transforms = {
     inverse: undoneBy(({ origin, angle, copy }, result) =>
       copy
         ? deleteCreated(result)
-        : forChanged(result, (ids) => ({ op: 'ac.rotate', ids, origin, angle: -angle })),
+        : undoIfChanged(result, (ids) => ({ op: 'ac.rotate', ids, origin, angle: -angle })),
     ),
   },
   'ac.mirror': {
@@ -166,7 +174,9 @@ export const transforms = {
     isOneCommand: ({ copy }) => copy !== true,
     run: mirror,
     inverse: undoneBy(({ axis, copy }, result) =>
-      copy === true ? deleteCreated(result) : forChanged(result, (ids) => ({ op: 'ac.mirror', ids, axis })),
+      copy === true
+        ? deleteCreated(result)
+        : undoIfChanged(result, (ids) => ({ op: 'ac.mirror', ids, axis })),
     ),
   },
   'ac.multiply': {
@@ -193,7 +203,7 @@ export const transforms = {
             ids: changed,
             set: { floorIndex: story },
           })),
-          ...forChanged(result, (changed) => ({ op: 'ac.move', ids: changed, by: back(by) })),
+          ...undoIfChanged(result, (changed) => ({ op: 'ac.move', ids: changed, by: back(by) })),
         ],
       };
     },

@@ -55,7 +55,7 @@ export function withReplacedIds(step: UndoStep, ids: ReadonlyMap<string, string>
 }
 
 /** What was made in place of what, when a step was done again. */
-export function idsMadeAgain(old: UndoStep, now: UndoStep): NewIds {
+export function recreatedIds(old: UndoStep, now: UndoStep): NewIds {
   const ids = new Map<string, string | null>();
   const note = (id: string | null, successor: string | null) => {
     if (id && id !== successor) ids.set(id, successor);

@@ -121,9 +121,9 @@ export class ArchicadIndexSession implements IndexSession {
     if (this.#hasLeft) throw new Error(LEFT);
     const result = await read();
     const held = await projects.whileOpen(this.file, async (holder) => holder.port === port);
-    if (held.is === 'open' && held.result) return result;
+    if (held.status === 'open' && held.result) return result;
     this.#hasLeft = true;
-    throw new Error(held.is === 'open' ? LEFT : notOpenMessage(held));
+    throw new Error(held.status === 'open' ? LEFT : notOpenMessage(held));
   }
 
   async #info(): Promise<IndexSessionInfo> {

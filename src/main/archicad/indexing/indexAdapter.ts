@@ -52,7 +52,7 @@ export function createArchicadIndexAdapter(
     async connect(file, { allowLaunch, allowBackground, report, signal }) {
       const { projects } = instances;
       const held = await projects.find(file);
-      if (held.is === 'open') {
+      if (held.status === 'open') {
         const { port } = held.holder;
         const followed = await follow(file);
         const opened = { file, port, ...followed, projects, background: false, isBusy: () => isBusy(file) };

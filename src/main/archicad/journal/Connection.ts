@@ -110,7 +110,7 @@ export class Connection {
     const found = await this.#find();
     if (this.#isStopped) return;
     const last = events.at(-1);
-    const isHeld = found !== null && found.is === 'open';
+    const isHeld = found !== null && found.status === 'open';
     // Archicad tells of a closing before it is done with it.
     const isClosing = isHeld && last !== undefined && CLOSED.includes(last.event);
     if (last && (isClosing || found === null) && this.#confirmations < CONFIRMATIONS) {
@@ -122,7 +122,7 @@ export class Connection {
     this.#unconfirmed = this.#unconfirmed.slice(events.length);
     const isReopened = events.some(({ event }) => OPENED.includes(event));
     if (isHeld) await this.#hold(found.holder, isReopened);
-    else await this.#lose(events, found.is !== 'closed');
+    else await this.#lose(events, found.status !== 'closed');
     const isTrue = ({ event }: ProjectEvent) => (isHeld ? isReopened : CLOSED.includes(event));
     for (const event of events.filter(isTrue)) this.onConfirmed(event);
   }
@@ -131,8 +131,8 @@ export class Connection {
   async #find(): Promise<Held<ArchicadHolder> | null> {
     const { projects } = this.instances;
     const there = this.#holder && (await projects.at(this.file, this.#holder.port));
-    if (there?.is === 'open') return there;
-    return there && there.is !== 'closed' ? null : projects.find(this.file);
+    if (there?.status === 'open') return there;
+    return there && there.status !== 'closed' ? null : projects.find(this.file);
   }
 
   async #hold({ port, addon }: ArchicadHolder, isReopened: boolean): Promise<void> {

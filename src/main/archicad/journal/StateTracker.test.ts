@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { foundByStamps } from './StateTracker';
+import { addStampedChanges } from './StateTracker';
 
 const stamps = (text: string) => new Map(text.split(' ').map((entry) => [entry.slice(0, 1), entry.slice(1)]));
 
@@ -8,12 +8,12 @@ test('stamps tell of changes that Archicad leaves out, and of none twice', () =>
   const before = stamps('A1 B1 C D1 E1 M1 G1 H1');
   // B changed, C got its first stamp, E has none any more, G went, X came; L came earlier, without a stamp.
   const now = stamps('A1 B2 C5 E M2 N1 X1 L1 H1');
-  const found = foundByStamps(reported, before, now, new Map([['L', 'agent']]));
+  const found = addStampedChanges(reported, before, now, new Map([['L', 'agent']]));
   expect(found).toEqual({
     added: ['N', 'X'],
     modified: ['M', 'B'],
     deleted: ['D', 'G'],
     late: new Map([['agent', ['L']]]),
   });
-  expect(foundByStamps(reported, null, now, new Map())).toMatchObject(reported);
+  expect(addStampedChanges(reported, null, now, new Map())).toMatchObject(reported);
 });

@@ -60,7 +60,7 @@ export class StateTracker {
       await releaseState(this.port, last);
 
       const fresh = await readStamps(this.port);
-      const { late, ...found } = foundByStamps(changes, this.stamps, fresh, this.#unstamped);
+      const { late, ...found } = addStampedChanges(changes, this.stamps, fresh, this.#unstamped);
       const touched = new Set([...found.added, ...found.modified]);
       const owners = new Set(await ownersOf(this.port, [...touched]));
       const modified = [...found.modified, ...[...owners].filter((guid) => !touched.has(guid))];
@@ -96,7 +96,7 @@ export class StateTracker {
 }
 
 /** Adds to the reported changes what only the stamps tell. */
-export function foundByStamps(
+export function addStampedChanges(
   reported: Changes,
   before: Stamps | null,
   now: Stamps | null,

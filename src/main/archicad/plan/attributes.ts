@@ -23,7 +23,7 @@ import {
   recordsOf,
   textOr,
 } from '../../../shared/read';
-import { type PlanCommandClient, planCommandClient, tolerate } from './client';
+import { ignoreFailure, type PlanCommandClient, planCommandClient } from './client';
 
 type Fields = Readonly<Record<string, unknown>>;
 type Client = PlanCommandClient;
@@ -46,7 +46,7 @@ export async function readPlanAttributes(client: Client, warnings: string[]): Pr
   const layers: PlanLayer[] = [];
 
   const table = (label: string, read: () => Promise<void>) =>
-    tolerate(read, (message) => warnings.push(`${label} unavailable: ${message}`));
+    ignoreFailure(read, (message) => warnings.push(`${label} unavailable: ${message}`));
   await table('Pen table', async () => {
     const chosen = await choosePenTable(client);
     penTable = textOr(chosen?.name, '');
@@ -194,7 +194,7 @@ async function attributes(
 
 async function choosePenTable(client: Client): Promise<Fields | undefined> {
   let active: string | null = null;
-  await tolerate(async () => {
+  await ignoreFailure(async () => {
     const tables = Object.entries(await client.official('GetActivePenTables'));
     const [, table] = tables.find(([name]) => /model/i.test(name)) ?? tables[0] ?? [];
     active = guidOf(table);
@@ -286,7 +286,7 @@ async function readComposites(client: Client, composites: PlanComposite[], warni
       }),
     });
   });
-  await tolerate(
+  await ignoreFailure(
     async () => {
       const places = new Map(composites.map(({ guid }, place) => [guid, place]));
       for (const attributeIds of idBatches(guids)) {

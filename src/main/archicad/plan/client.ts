@@ -36,7 +36,7 @@ export function planCommandClient(port: number, signal?: AbortSignal): PlanComma
  * nothing but holes must not take the place of the last good one, nor may each of its parts wait for an Archicad
  * that hangs. `mayTakeLong` is for what may be too much for one answer though Archicad works.
  */
-export async function tolerate(
+export async function ignoreFailure(
   task: () => Promise<void>,
   onFailure: (message: string) => void = () => {},
   { mayTakeLong = false } = {},

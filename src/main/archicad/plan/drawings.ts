@@ -1,7 +1,7 @@
 import type { PlanPrimitive } from '../../../shared/cad/plan';
 import { primitiveBounds } from '../../../shared/cad/primitiveBounds';
 import { ArchicadBridgeError, elementsOf } from '../bridge';
-import { askInBatches, countedProgress, type PlanCommandClient, tolerate } from './client';
+import { askInBatches, countedProgress, ignoreFailure, type PlanCommandClient } from './client';
 import type { PlanRecord } from './elements';
 import { DRAWN_BY_ARCHICAD } from './elementTypes';
 import { convertDrawingPrimitives } from './primitives';
@@ -48,7 +48,7 @@ export async function attachDrawingPrimitives(
 ): Promise<void> {
   const records = [...elements.values()].filter(({ type }) => DRAWN_BY_ARCHICAD.has(type));
   if (records.length === 0) return;
-  await tolerate(
+  await ignoreFailure(
     async () => {
       const found = await readDrawingPrimitives(
         client,

@@ -2,7 +2,7 @@ import type { PlanAttributes } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import { recordsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
-import { askInBatches, type PlanCommandClient, tolerate } from './client';
+import { askInBatches, ignoreFailure, type PlanCommandClient } from './client';
 import type { PlanRecord } from './elements';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -25,7 +25,7 @@ export async function readElementMaterials(
   const materials = new Map(attributes.materials.map(({ name, guid }) => [name, guid]));
   const composites = new Map(attributes.composites.map(({ name, guid }) => [name, guid]));
 
-  await tolerate(
+  await ignoreFailure(
     async () => {
       const [material, composite] = await propertyIds(client);
       if (composite) {

@@ -2,7 +2,7 @@ import { guidOf } from '../../../shared/cad/archicad/guids';
 import { isRecord } from '../../../shared/isRecord';
 import { filledOr, textOr } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
-import { askInBatches, type PlanCommandClient, tolerate } from './client';
+import { askInBatches, ignoreFailure, type PlanCommandClient } from './client';
 
 const setOf = (names: string): ReadonlySet<string> => new Set(names.trim().split(/\s+/));
 
@@ -56,7 +56,7 @@ export async function readElementTypes(
     });
     return typesOfElements ?? listed;
   };
-  await tolerate(() =>
+  await ignoreFailure(() =>
     askInBatches(guids, TYPES_AT_ONCE, ask, (guid, answer) => {
       const told = isRecord(answer?.typeOfElement) ? answer.typeOfElement : {};
       const type = filledOr(told.elementType, textOr(answer?.elementType, ''));
@@ -65,7 +65,7 @@ export async function readElementTypes(
   );
   if (!scan || types.size >= guids.length) return types;
   for (const elementType of SCANNED) {
-    await tolerate(async () => {
+    await ignoreFailure(async () => {
       const { elements } = await client.tapir('GetElementsByType', { elementType });
       for (const guid of elementGuids(elements)) if (!types.has(guid)) types.set(guid, elementType);
     });

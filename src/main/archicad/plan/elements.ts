@@ -5,7 +5,13 @@ import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
 import { elementsOf } from '../bridge';
 import { ringOf } from '../values';
-import { askInBatches, countedProgress, type PlanCommandClient, planCommandClient, tolerate } from './client';
+import {
+  askInBatches,
+  countedProgress,
+  ignoreFailure,
+  type PlanCommandClient,
+  planCommandClient,
+} from './client';
 import { readDimension } from './details/dimension';
 import { readElementDetails } from './details/elementDetails';
 import {
@@ -212,7 +218,7 @@ async function readParentsOfOpenings(
   const ask = async (batch: readonly PlanRecord[]) =>
     (await client.tapir('GetOpeningDetails', { elements: elementsOf(batch.map(({ guid }) => guid)) }))
       .openings;
-  await tolerate(() =>
+  await ignoreFailure(() =>
     askInBatches(openings, DETAILS_AT_ONCE, ask, (record, answer) => {
       record.parent = guidOf(answer?.parentElementId) ?? undefined;
     }),
@@ -222,7 +228,7 @@ async function readParentsOfOpenings(
 async function readDimensions(client: PlanCommandClient, dimensions: readonly PlanRecord[]): Promise<void> {
   const ask = async (batch: readonly PlanRecord[]) => {
     let answers: unknown;
-    await tolerate(async () => {
+    await ignoreFailure(async () => {
       const elements = elementsOf(batch.map(({ guid }) => guid));
       answers = (await client.tapir('GetDimensionData', { elements })).dimensionsData;
     });
@@ -242,7 +248,7 @@ export async function measurePlanElements(
   const ask = async (batch: readonly PlanRecord[]) =>
     (await client.official('Get3DBoundingBoxes', { elements: elementsOf(batch.map(({ guid }) => guid)) }))
       .boundingBoxes3D;
-  await tolerate(
+  await ignoreFailure(
     () =>
       askInBatches([...elements.values()], TYPES_AT_ONCE, ask, (record, answer) => {
         record.box = readBox(answer?.boundingBox3D) ?? undefined;

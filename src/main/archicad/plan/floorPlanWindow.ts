@@ -1,5 +1,5 @@
 import { textOr } from '../../../shared/read';
-import { type PlanCommandClient, planCommandClient, tolerate } from './client';
+import { ignoreFailure, type PlanCommandClient, planCommandClient } from './client';
 
 const FLOOR_PLAN = 'FloorPlan';
 
@@ -18,12 +18,12 @@ export async function withFloorPlanWindow<Result>(
   task: () => Promise<Result>,
 ): Promise<Result> {
   let before = '';
-  await tolerate(async () => {
+  await ignoreFailure(async () => {
     before = textOr((await client.tapir('GetCurrentWindowType')).currentWindowType, '');
   });
   if (before === '' || before === FLOOR_PLAN) return task();
   let hasChanged = false;
-  await tolerate(
+  await ignoreFailure(
     async () => {
       await client.tapir('ChangeWindow', { windowType: FLOOR_PLAN, storyIndex });
       hasChanged = true;

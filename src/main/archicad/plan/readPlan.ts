@@ -2,7 +2,7 @@ import type { PlanDocument, PlanStory } from '../../../shared/cad/plan';
 import { numberOr } from '../../../shared/read';
 import { floorPlanGuids } from '../bridge';
 import { readPlanAttributes } from './attributes';
-import { type PlanCommandClient, planCommandClient, tolerate } from './client';
+import { ignoreFailure, type PlanCommandClient, planCommandClient } from './client';
 import { addHotspotSymbol, attachDrawingPrimitives } from './drawings';
 import { readElementMaterials } from './elementMaterials';
 import { measurePlanElements, type PlanRecord, readPlanElements, type UnresolvedParts } from './elements';
@@ -86,7 +86,7 @@ export async function readArchicadPlan(request: PlanRequest): Promise<PlanDocume
 
 async function drawingScale(client: PlanCommandClient): Promise<number | undefined> {
   let scale = 0;
-  await tolerate(async () => {
+  await ignoreFailure(async () => {
     scale = numberOr((await client.tapir('GetCurrentWindowDrawingScale')).scale, 0);
   });
   return scale > 0 ? scale : undefined;

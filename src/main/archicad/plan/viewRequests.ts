@@ -50,9 +50,9 @@ export async function answerViewRequest(
       return view;
     };
     const held = await projects.whileOpen(path, draw, 'high', 'drawing a view');
-    if (held.is !== 'open') {
+    if (held.status !== 'open') {
       if (kept) return lastDrawing(kept, readingWaitsMessage(held));
-      return held.is === 'closed'
+      return held.status === 'closed'
         ? failure('offline', 'The project is not open in Archicad, so this view cannot be read.')
         : failure('failed', readingWaitsMessage(held));
     }

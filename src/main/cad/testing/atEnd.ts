@@ -6,4 +6,4 @@ afterEach(async () => {
 });
 
 /** Called when the test ends; what was begun last ends first. */
-export const atEnd = (end: () => Promise<unknown>): void => void ends.push(end);
+export const onTestEnd = (end: () => Promise<unknown>): void => void ends.push(end);

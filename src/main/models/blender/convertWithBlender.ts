@@ -1,7 +1,7 @@
 import { mkdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PrepareResult } from '../../../shared/records/models';
-import { complaintOf, type ProcessResult } from '../../os/process';
+import { errorOutputOf, type ProcessResult } from '../../os/process';
 import { readPreparedCache, writePreparedMeta } from '../preparedCache';
 import { exportProgress } from './exportProgress';
 import { BLENDER_EXPORT_SCRIPT, EXPORTED, TOO_HEAVY_CODE } from './exportScript';
@@ -104,7 +104,7 @@ function triangleText(output: string): string {
 }
 
 function reasonOf(run: ProcessResult): string {
-  const lines = complaintOf(run)
+  const lines = errorOutputOf(run)
     .split(/\r?\n/)
     .filter((line) => line.trim() !== '');
   return lines.slice(-3).join(' · ') || `exit code ${run.exit_code}`;

@@ -1,4 +1,4 @@
-import { complaintOf, type ProcessResult } from '../process';
+import { errorOutputOf, type ProcessResult } from '../process';
 import { ToolError } from '../toolError';
 
 export type HelperAnswer = Readonly<Record<string, unknown>>;
@@ -9,7 +9,7 @@ const REFUSALS = /accessibility|not trusted|AXPress failed|access denied|as admi
 /** The one object that the helper prints; lines around it are left out. Throws what the helper complains of. */
 export function parseHelperJson(result: ProcessResult): HelperAnswer {
   const { stdout, exit_code } = result;
-  const complaint = complaintOf(result);
+  const complaint = errorOutputOf(result);
   const start = stdout.indexOf('{');
   const end = stdout.lastIndexOf('}');
   if (start < 0 || end < start) {

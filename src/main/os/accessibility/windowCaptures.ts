@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { numberOr } from '../../../shared/read';
 import type { Picture } from '../../../shell/shell';
 import { isBlankCapture, readPicture } from '../captures/images';
-import { complaintOf, type RunProcess } from '../process';
+import { errorOutputOf, type RunProcess } from '../process';
 import { ToolError } from '../toolError';
 import type { HelperAnswer } from './helperAnswer';
 import { type HelperProgram, options } from './helperProgram';
@@ -66,7 +66,7 @@ export function createWindowCaptures({
       timeoutMs: SCREENCAPTURE_MS,
     });
     if (result.exit_code === 0 && existsSync(file)) return checkPng(file);
-    const complaint = complaintOf(result).slice(0, 300);
+    const complaint = errorOutputOf(result).slice(0, 300);
     throw new ToolError('exec_failed', complaint || `screencapture failed for window ${windowId}`);
   };
 

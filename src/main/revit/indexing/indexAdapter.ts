@@ -84,12 +84,12 @@ export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit):
     async connect(path, options) {
       await unseen.closeLeft();
       const held = await bridge.documents.find(path);
-      if (held.is === 'open') {
+      if (held.status === 'open') {
         const { instance, port } = held.holder;
         const { busy, busyReason } = instance;
         return busy ? waiting(busyReason ?? 'Revit is busy') : sessionOn(path, port, { path });
       }
-      if (held.is !== 'closed') return waiting(held.message);
+      if (held.status !== 'closed') return waiting(held.message);
       if (!options.allowLaunch && !options.allowBackground) return waiting('The model is not open in Revit.');
       const revit = (await firstIdle()) ?? (await startedRevit(path, options));
       return typeof revit === 'string' ? waiting(revit) : openRevitInBackground(path, revit, options.report);

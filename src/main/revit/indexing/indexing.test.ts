@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { atEnd } from '../../cad/testing/atEnd';
+import { onTestEnd } from '../../cad/testing/atEnd';
 import { buildModelIndex } from '../../models/modelIndex/buildModelIndex';
 import type { IndexConnectOptions, IndexConnectResult } from '../../models/modelIndex/session';
 import { syncModelIndex } from '../../models/modelIndex/syncModelIndex';
@@ -34,7 +34,7 @@ test('indexes what Revit has open, and takes in what happens to it afterwards', 
   const { revit, home, connect, sent } = await begin();
   const session = sessionOf(await connect());
   const store = storeInProcess();
-  atEnd(() => store.stop());
+  onTestEnd(() => store.stop());
   const index = join(home, 'House.sqlite');
   await buildModelIndex(store, index, session, () => {}, new AbortController().signal);
   const rows = async (sql: string) => (await store.query(index, { sql })).rows;

@@ -170,7 +170,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     this.#serial = null;
     this.#subscriber = null;
     const offline = { state: 'offline', port: null, waitsFor: null } as const;
-    if (held.is !== 'closed') this.tell({ ...offline, message: held.message });
+    if (held.status !== 'closed') this.tell({ ...offline, message: held.message });
     else this.tell({ ...offline, message: held.isProgramRunning ? NOT_OPEN : NO_REVIT, document: 'closed' });
   }
 

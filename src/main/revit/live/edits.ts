@@ -1,7 +1,7 @@
 import type { RevitOpsResult } from '../../../shared/cad/revit/operations';
 import { fieldsOf, textOr } from '../../../shared/read';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
-import { sendOnce, sendWithKey } from '../../cad/lostAnswers';
+import { sendWithKey, sendWithoutRepeat } from '../../cad/lostAnswers';
 import { revitBusyMessage, revitDialogTitle } from '../bridge';
 import type {
   RevitBridge,
@@ -73,9 +73,9 @@ export function createRevitEditCalls({
     if (kind === 'ops') return typeof body.key === 'string' ? sendWithKey(post, EDIT_MS) : post(EDIT_MS);
     const isDone = async () => {
       const now = await bridge.documents.find(path);
-      return now.is === 'open' ? showsThat(kind, document, now.holder.document) : null;
+      return now.status === 'open' ? showsThat(kind, document, now.holder.document) : null;
     };
-    const reply = await sendOnce('Revit', () => post(EDIT_MS), isDone);
+    const reply = await sendWithoutRepeat('Revit', () => post(EDIT_MS), isDone);
     return reply ?? { posted: true, saved: true, synced: body.sync === true };
   };
 

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { requestPort } from '../../cad/portRequest';
-import { atEnd } from '../../cad/testing/atEnd';
+import { onTestEnd } from '../../cad/testing/atEnd';
 import type { RevitModels, RevitPlans } from '../parts';
 import { openRevit } from '../simulated/openRevit';
 import { createRevitLive } from './live';
@@ -30,7 +30,7 @@ async function begin() {
     models: models as unknown as RevitModels,
   };
   const live = createRevitLive(facts, parts);
-  atEnd(live.stopAllRevitLiveLinks);
+  onTestEnd(live.stopAllRevitLiveLinks);
   const shell = new ScriptedShell();
   return { ...open, plans, live, openPage: () => new ScriptedPage(1, shell) };
 }

@@ -104,7 +104,7 @@ export class RevitModelFiles {
 }
 
 /** Those that can still be loaded. */
-export const presentPatches = (patches: readonly ModelPatch[]): readonly ModelPatch[] =>
+export const loadablePatches = (patches: readonly ModelPatch[]): readonly ModelPatch[] =>
   patches.filter(({ ids, path }) => ids.length === 0 || existsSync(path));
 
 async function readRecord(file: string): Promise<Fields> {

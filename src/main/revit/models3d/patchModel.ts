@@ -46,8 +46,8 @@ export async function patchModel(
   }
 
   const held = await bridge.documents.find(path);
-  if (held.is === 'closed') return { status: 'offline', message: NOT_OPEN_IN_REVIT };
-  if (held.is !== 'open') return { status: 'failed', message: held.message };
+  if (held.status === 'closed') return { status: 'offline', message: NOT_OPEN_IN_REVIT };
+  if (held.status !== 'open') return { status: 'failed', message: held.message };
   const upTo = changes.now;
   const seq = (patches.at(-1)?.seq ?? 0) + 1;
   try {

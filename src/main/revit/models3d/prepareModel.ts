@@ -9,7 +9,7 @@ import { readRevitChanges } from '../changes';
 import type { RevitBridge, RevitOpener, RevitPlans } from '../parts';
 import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
 import { patchModel } from './patchModel';
-import { presentPatches } from './RevitModelFiles';
+import { loadablePatches } from './RevitModelFiles';
 
 /** While Revit can't say whether a model is current, a young one counts as such. */
 const REVIT_EXPORT_TTL_MS = 120_000;
@@ -41,7 +41,7 @@ export async function prepareModel(
     ({ status: 'ready', path: files.glb, source, app: 'revit' }) as const;
   if (!force) await patchUpToNow(model, bridge);
   const last = await files.readExport();
-  const patches = presentPatches(last?.patches ?? []);
+  const patches = loadablePatches(last?.patches ?? []);
   const cached = last && { ...ready('cache'), ...(patches.length > 0 && { patches }) };
   const failed = (status: 'failed' | 'busy', message: string) => ({ status, app: 'revit', message, path });
 
@@ -94,7 +94,7 @@ async function patchUpToNow(model: Model, bridge: RevitBridge): Promise<void> {
   const shown = last?.patches.at(-1)?.revision ?? last?.revision;
   const since = parseRevision(shown);
   const held = await bridge.documents.find(path);
-  if (!since || model.needsExport || held.is !== 'open') return;
+  if (!since || model.needsExport || held.status !== 'open') return;
   try {
     if (held.holder.document.revision !== shown) {
       const history = await bridge.inRevit(path, (holder) => readRevitChanges(holder, since));

@@ -42,7 +42,9 @@ function desk() {
   const documents: Pick<RevitBridge['documents'], 'find'> = {
     async find(path) {
       const holder = holderAmong(pc.answering, path);
-      return holder ? { is: 'open', holder } : { is: 'closed', isProgramRunning: pc.answering.length > 0 };
+      return holder
+        ? { status: 'open', holder }
+        : { status: 'closed', isProgramRunning: pc.answering.length > 0 };
     },
   };
   const opener = createRevitOpener(

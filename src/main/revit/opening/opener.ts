@@ -64,7 +64,7 @@ class DocumentOpening {
     const { progress, failAgain } = this.request;
     progress('Looking for Revit…');
     const held = await this.bridge.documents.find(this.#path);
-    if (held.is === 'open' && !held.holder.instance.busy) return held.holder;
+    if (held.status === 'open' && !held.holder.instance.busy) return held.holder;
     const instances = await this.bridge.listRevitInstances();
     checkCancelled(this.request);
     failAgain();
@@ -112,7 +112,7 @@ class DocumentOpening {
     }
     checkCancelled(this.request);
     const held = await this.bridge.documents.find(this.#path);
-    if (held.is === 'open') return held.holder;
+    if (held.status === 'open') return held.holder;
     throw new OpeningFailed(
       'document_not_open',
       `Revit opened ${this.#name} but its bridge does not list it yet. Retry in a moment.`,

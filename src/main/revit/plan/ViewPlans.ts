@@ -89,10 +89,10 @@ export class ViewPlans {
         : otherwise;
 
     const held = await bridge.documents.find(path);
-    if (held.is === 'closed') {
+    if (held.status === 'closed') {
       return lastOr({ status: 'offline', message: 'Revit does not have this document open.' });
     }
-    if (held.is !== 'open') return lastOr({ status: 'busy', message: held.message });
+    if (held.status !== 'open') return lastOr({ status: 'busy', message: held.message });
     const { revision } = held.holder.document;
     if (!force && last?.format === VIEW_PLAN_FORMAT && covers(last.revision, revision)) {
       this.#remember(path, last.viewId, file);

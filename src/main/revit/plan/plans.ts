@@ -2,7 +2,7 @@ import { covers, parseRevision } from '../../../shared/cad/revision';
 import { textOr } from '../../../shared/read';
 import type { ShellPage } from '../../../shell/shell';
 import type { DocumentPages } from '../../cad/DocumentPages';
-import { type AskingPage, tellPage } from '../../cad/WatchingPages';
+import { type AskingPage, pushToPage } from '../../cad/WatchingPages';
 import { PrepareJobs } from '../../models/PrepareJobs';
 import { contextOf, RevitPlanFiles } from '../cache';
 import { readRevitChanges } from '../changes';
@@ -40,7 +40,7 @@ export function createRevitPlans(
 
   const currentRevision = async (path: string) => {
     const held = await bridge.documents.find(path);
-    return held.is === 'open' ? held.holder.document.revision : null;
+    return held.status === 'open' ? held.holder.document.revision : null;
   };
 
   const tellOf =
@@ -134,7 +134,7 @@ export function createRevitPlans(
       // Until a page knows of the others, it takes a level without elements for an empty one.
       if (reading) {
         const nothing = { elements: [], removed: [], revision: null };
-        tellPage(sender, sentPath, 'MODELS_REVIT_PATCH', { ...nothing, progress: reading });
+        pushToPage(sender, sentPath, 'MODELS_REVIT_PATCH', { ...nothing, progress: reading });
       }
       if (!readings.has(path)) asking.delete(path);
       return result;

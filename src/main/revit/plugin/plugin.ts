@@ -22,7 +22,7 @@ import {
   type ChangedSetting,
   changedSettings,
   enableRevitRoutes,
-  namesFolder,
+  matchesFolder,
   ROUTES_HOST,
   ROUTES_PORT,
   readRevitRoutes,
@@ -56,7 +56,7 @@ export function createRevitPlugin(
   const revitInstallQueue = createTaskQueue();
 
   const isRegistered = async (configPath: string, folder: string) =>
-    namesFolder(await readFile(configPath, 'utf8').catch(() => ''), folder);
+    matchesFolder(await readFile(configPath, 'utf8').catch(() => ''), folder);
 
   const readRevitPluginStatus = async (userData: string, enabled: boolean): Promise<RevitPluginStatus> => {
     const [record, { cli, version, configPath }, revits, instances] = await Promise.all([
@@ -272,7 +272,7 @@ export function createRevitPlugin(
 /** Also when the settings are there and can't be read. */
 function mayName(configPath: string, folder: string): boolean {
   try {
-    return namesFolder(readFileSync(configPath, 'utf8'), folder);
+    return matchesFolder(readFileSync(configPath, 'utf8'), folder);
   } catch (error) {
     return (error as NodeJS.ErrnoException).code !== 'ENOENT';
   }

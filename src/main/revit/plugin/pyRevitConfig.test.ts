@@ -2,7 +2,13 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { enableRevitRoutes, namesFolder, readIniSection, readRevitRoutes, setIniKeys } from './pyRevitConfig';
+import {
+  enableRevitRoutes,
+  matchesFolder,
+  readIniSection,
+  readRevitRoutes,
+  setIniKeys,
+} from './pyRevitConfig';
 
 const WANTED = { enabled: 'true', port: '48884' };
 const NEW = '[routes]\nenabled = true\nport = 48884\n';
@@ -50,9 +56,9 @@ test.each([
 test('folders are found in any spelling of their slashes', () => {
   const folder = 'C:\\Users\\Ada\\plugins';
   for (const text of ['["c:\\\\users\\\\ada\\\\plugins"]', 'C:/Users/Ada/Plugins', folder]) {
-    expect(namesFolder(`userextensions = ${text}`, folder)).toBe(true);
+    expect(matchesFolder(`userextensions = ${text}`, folder)).toBe(true);
   }
-  expect(namesFolder('userextensions = ["C:\\\\Users"]', folder)).toBe(false);
+  expect(matchesFolder('userextensions = ["C:\\\\Users"]', folder)).toBe(false);
 });
 
 test('every other byte of the user’s settings stays, and what can’t be read is not written over', async () => {

@@ -114,7 +114,7 @@ export const writeSettings = (configPath: string, text: string): Promise<void> =
   replaceFile(configPath, Buffer.from(text, 'latin1'));
 
 /** Whether a text from the settings names a folder: paths stand there with single, doubled or turned slashes. */
-export function namesFolder(text: string, folder: string): boolean {
+export function matchesFolder(text: string, folder: string): boolean {
   const plain = (path: string) => path.toLowerCase().replace(/\\+/g, '/');
   return plain(text).includes(plain(folder));
 }

@@ -3,7 +3,7 @@ import { type RevitSimulator, startRevitSimulator } from '../../../simulators/re
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { AgentWork } from '../../cad/AgentWork';
 import { createDocumentPages } from '../../cad/DocumentPages';
-import { atEnd } from '../../cad/testing/atEnd';
+import { onTestEnd } from '../../cad/testing/atEnd';
 import { createRevitBridge } from '../bridge';
 import { createRevitJournals } from '../journal';
 import type { RevitFacts, RevitOpener } from '../parts';
@@ -14,7 +14,7 @@ export async function openRevit(facts: Partial<RevitFacts> = {}) {
   const home = temporaryFolder();
   const path = join(home, 'House.rvt');
   const revit = await startRevitSimulator({ port: 0, project: path, home });
-  atEnd(() => revit.stop());
+  onTestEnd(() => revit.stop());
   const all = testFacts({
     home,
     ports: [revit.port],
@@ -27,7 +27,7 @@ export async function openRevit(facts: Partial<RevitFacts> = {}) {
     async openRevitDocument(document) {
       const held = await bridge.documents.find(document);
       const message = 'The document is not open.';
-      return held.is === 'open'
+      return held.status === 'open'
         ? { ok: true, ...held.holder }
         : { ok: false, result: { status: 'failed', app: 'revit', path: document, message } };
     },

@@ -67,7 +67,7 @@ export class RhinoFileIndexSession extends RhinoIndexSession {
     this.#state ??= state;
     if (state !== this.#state) throw new Error('The file has been saved anew.');
     const held = await this.bridge.documents.find(this.file);
-    if (held.is === 'open' && !held.holder.instance.outdated)
+    if (held.status === 'open' && !held.holder.instance.outdated)
       throw new Error('The model is open in Rhino by now.');
   }
 }

@@ -95,7 +95,7 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
 
   async #holder(): Promise<RhinoHolder> {
     const held = await this.bridge.documents.find(this.file);
-    if (held.is === 'open' && !held.holder.instance.outdated) return held.holder;
+    if (held.status === 'open' && !held.holder.instance.outdated) return held.holder;
     throw new Error('The model is no longer open in Rhino.');
   }
 }

@@ -18,7 +18,7 @@ export function createRhinoIndexAdapter({ bridge, models }: IndexedRhino): Index
 
     async connect(path) {
       const held = await bridge.documents.find(path);
-      if (held.is === 'open' && !held.holder.instance.outdated) {
+      if (held.status === 'open' && !held.holder.instance.outdated) {
         return { ok: true, session: new RhinoLiveIndexSession(path, models, bridge) };
       }
       const isFile = statSync(path, { throwIfNoEntry: false })?.isFile() === true;

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { atEnd } from '../../cad/testing/atEnd';
+import { onTestEnd } from '../../cad/testing/atEnd';
 import { buildModelIndex } from '../../models/modelIndex/buildModelIndex';
 import type { IndexConnectResult, IndexSession } from '../../models/modelIndex/session';
 import { syncModelIndex } from '../../models/modelIndex/syncModelIndex';
@@ -22,7 +22,7 @@ async function begin() {
   const { home, path, bridge, models } = open;
   const adapter = createRhinoIndexAdapter({ bridge, models });
   const store = storeInProcess();
-  atEnd(() => store.stop());
+  onTestEnd(() => store.stop());
   const index = join(home, 'House.sqlite');
   const connect = () => connected(adapter.connect(path, looking));
   const build = (session: IndexSession) =>

@@ -136,7 +136,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
   }
 
   protected leave(held: NotHeld): void {
-    if (held.is === 'closed') this.#goOffline(held.isProgramRunning ? NOT_OPEN : NO_RHINO);
+    if (held.status === 'closed') this.#goOffline(held.isProgramRunning ? NOT_OPEN : NO_RHINO);
     else this.#goOffline(OCCUPIED);
   }
 

@@ -3,7 +3,7 @@ import type { RhinoOpsResult } from '../../../shared/cad/rhino/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, textOr, textsOf } from '../../../shared/read';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
-import { sendOnce, sendWithKey } from '../../cad/lostAnswers';
+import { sendWithKey, sendWithoutRepeat } from '../../cad/lostAnswers';
 import { rhinoRequest } from '../bridge';
 import type {
   RhinoBridge,
@@ -59,9 +59,9 @@ export function createRhinoEditorCalls({ bridge, journals, live }: CallParts): R
     if (kind === 'command') return write(EDIT_MS);
     const isDone = async () => {
       const now = await bridge.documents.find(file);
-      return now.is === 'open' ? showsThat(kind, holder.document, now.holder.document) : null;
+      return now.status === 'open' ? showsThat(kind, holder.document, now.holder.document) : null;
     };
-    return (await sendOnce('Rhino', () => write(EDIT_MS), isDone)) ?? {};
+    return (await sendWithoutRepeat('Rhino', () => write(EDIT_MS), isDone)) ?? {};
   };
 
   const calls: RhinoEditorCalls = {

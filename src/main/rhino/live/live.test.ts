@@ -4,7 +4,7 @@ import type { RhinoLiveState, RhinoPatch } from '../../../shared/cad/rhino/link'
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { createDocumentPages } from '../../cad/DocumentPages';
 import { requestPort } from '../../cad/portRequest';
-import { atEnd } from '../../cad/testing/atEnd';
+import { onTestEnd } from '../../cad/testing/atEnd';
 import { openRhino } from '../simulated/openRhino';
 import { createRhinoLive } from './live';
 
@@ -14,7 +14,7 @@ async function begin() {
   const { facts, bridge, journals } = open;
   const models = { noteRhino3DViewer: vi.fn(), noteRhino3DChanges: vi.fn() };
   const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages() });
-  atEnd(live.stopAllRhinoLiveLinks);
+  onTestEnd(live.stopAllRhinoLiveLinks);
   const shell = new ScriptedShell();
   return { ...open, models, live, noteModelChanged, openPage: () => new ScriptedPage(1, shell) };
 }

@@ -42,7 +42,7 @@ export function createRhinoModels(
   /** Null when no Rhino has it open whose plug-in can be talked to. */
   const currentHolder = async (path: string) => {
     const held = await bridge.documents.find(path);
-    return held.is === 'open' && !held.holder.instance.outdated ? held.holder : null;
+    return held.status === 'open' && !held.holder.instance.outdated ? held.holder : null;
   };
 
   const readPackage = async (

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { type RhinoSimulator, startRhinoSimulator } from '../../../simulators/rhino/startRhinoSimulator';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { AgentWork } from '../../cad/AgentWork';
-import { atEnd } from '../../cad/testing/atEnd';
+import { onTestEnd } from '../../cad/testing/atEnd';
 import { createRhinoBridge } from '../bridge';
 import { createRhinoJournals } from '../journal';
 import type { ReadRhinoFile } from '../models/fileModel';
@@ -22,7 +22,7 @@ export async function openRhino(given: Partial<RhinoFacts> = {}, elements?: numb
   const home = temporaryFolder();
   const path = join(home, 'House.3dm');
   const rhino = await startRhinoSimulator({ port: 0, project: path, home, ...(elements && { elements }) });
-  atEnd(() => rhino.stop());
+  onTestEnd(() => rhino.stop());
   const facts = testFacts({
     home,
     ports: [rhino.port],

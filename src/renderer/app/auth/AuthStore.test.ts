@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Profile, SignInSession } from '../../../shared/protocol/rest';
 import { fakeDolva } from '../../dev/fakeDolva';
-import { fakeService, heldAnswer, noConnection, refusal } from '../backend/fakeService';
+import { deferredResponse, fakeService, noConnection, refusal } from '../backend/fakeService';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
 import { AuthStore, endSignIn } from './AuthStore';
@@ -91,7 +91,7 @@ test('a name that could not be saved lets nobody in, and the form says why', asy
 });
 
 test('a sign-out in the middle of a sign-in holds', async () => {
-  const profile = heldAnswer<Profile>();
+  const profile = deferredResponse<Profile>();
   const service = await launch({
     'POST /verify': () => sessionOf('ada', 'token'),
     'GET /auth/me': profile.answer,
@@ -105,7 +105,7 @@ test('a sign-out in the middle of a sign-in holds', async () => {
 });
 
 test('nobody is let in whose session ended in another window meanwhile', async () => {
-  const profile = heldAnswer<Profile>();
+  const profile = deferredResponse<Profile>();
   const launched = launch({ 'GET /auth/me': profile.answer }, sessionOf('ada', 'token'));
   await vi.waitFor(() => expect(auth().session).not.toBeNull());
   await dolva.store.delete(KEY);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SignInSession } from '../../../shared/protocol/rest';
 import { fakeDolva } from '../../dev/fakeDolva';
-import { fakeService, heldAnswer, noConnection, refusal } from '../backend/fakeService';
+import { deferredResponse, fakeService, noConnection, refusal } from '../backend/fakeService';
 import { HostedAuthClient } from './hostedAuthClient';
 import { sessionOf, storedSession } from './sessionFixture';
 
@@ -34,7 +34,7 @@ test.each<[string, string, (there: HostedAuthClient) => Promise<unknown>]>([
   ['a new name', 'PUT /user', (there) => there.updateUser({ full_name: 'Ada' })],
 ])('a sign-out in one window is not undone by %s in the other', async (_, call, ask) => {
   await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old')));
-  const late = heldAnswer<SignInSession>();
+  const late = deferredResponse<SignInSession>();
   const service = fakeService({ [call]: late.answer, 'POST /logout': () => null });
   const [here, there] = [new HostedAuthClient(), new HostedAuthClient()];
   await here.session();
@@ -94,7 +94,7 @@ test('a new name holds, whatever the service answers to it', async () => {
 
 test('requests don’t wait one behind another for a service that answers nothing', async () => {
   await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), -1000));
-  const late = heldAnswer<never>();
+  const late = deferredResponse<never>();
   const service = fakeService({ 'POST /token': late.answer });
   const client = new HostedAuthClient();
   const asked = [client.session(), client.session(), client.renew('old').catch(() => null)];

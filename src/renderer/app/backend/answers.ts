@@ -33,7 +33,7 @@ const name = (fallback: string) => (value: unknown) => text(value)?.trim() || fa
 const all = <Item>(read: Read<Item>) => or(listOf(read), []);
 
 /** For endpoints that answer nothing worth reading, which is JSON all the same. */
-export const nothing: Read<null> = (value) => (value === undefined ? undefined : null);
+export const ignoreResponse: Read<null> = (value) => (value === undefined ? undefined : null);
 
 /** A sign-in code goes out by mail. Only the local service, which sends none, may answer it. */
 export const sentCode: Read<{ readonly code: string | null }> = (value) =>

@@ -32,7 +32,7 @@ export const backendApi = {
   },
   machines: {
     register: (body: MachineRegistration) =>
-      backendJson(answers.nothing, '/machines', { method: 'POST', body }),
+      backendJson(answers.ignoreResponse, '/machines', { method: 'POST', body }),
   },
   models: { list: () => backendJson(answers.modelCatalog, '/models') },
   commands: { list: () => backendJson(answers.commandCatalog, '/commands') },
@@ -48,7 +48,7 @@ export const backendApi = {
     get: (id: string) => backendJson(answers.projectDetail, at`/projects/${id}`),
     patch: (id: string, body: ProjectPatch) =>
       backendJson(answers.projectChange, at`/projects/${id}`, { method: 'PATCH', body }),
-    remove: (id: string) => backendJson(answers.nothing, at`/projects/${id}`, { method: 'DELETE' }),
+    remove: (id: string) => backendJson(answers.ignoreResponse, at`/projects/${id}`, { method: 'DELETE' }),
     putSources: (id: string, body: SourcesBody) =>
       backendJson(answers.sources, at`/projects/${id}/sources`, {
         method: 'PUT',
@@ -70,13 +70,13 @@ export const backendApi = {
         backendJson(answers.member, at`/projects/${id}/members`, { method: 'POST', body: { email } }),
       /** The member `me` leaves the project. */
       remove: (id: string, member: string) =>
-        backendJson(answers.nothing, at`/projects/${id}/members/${member}`, { method: 'DELETE' }),
+        backendJson(answers.ignoreResponse, at`/projects/${id}/members/${member}`, { method: 'DELETE' }),
     },
   },
   chats: {
     patch: (id: string, body: ChatPatch) =>
       backendJson(answers.chat, at`/chats/${id}`, { method: 'PATCH', body }),
-    remove: (id: string) => backendJson(answers.nothing, at`/chats/${id}`, { method: 'DELETE' }),
+    remove: (id: string) => backendJson(answers.ignoreResponse, at`/chats/${id}`, { method: 'DELETE' }),
     messages: (id: string, query?: Query) =>
       backendJson(answers.messages, at`/chats/${id}/messages`, { query }),
     runs: (id: string) => backendJson(answers.listing(answers.run), at`/chats/${id}/runs`),
@@ -87,7 +87,7 @@ export const backendApi = {
     events: (id: string, query?: Query) => backendJson(answers.runEvents, at`/runs/${id}/events`, { query }),
   },
   feedback: {
-    send: (body: FeedbackBody) => backendJson(answers.nothing, '/feedback', { method: 'POST', body }),
+    send: (body: FeedbackBody) => backendJson(answers.ignoreResponse, '/feedback', { method: 'POST', body }),
   },
   uploads: {
     upload: (file: Blob, name: string, projectId?: string | null, signal?: AbortSignal) =>
@@ -114,7 +114,7 @@ export const backendApi = {
       }),
     get: (id: string, signal?: AbortSignal) => backendJson(answers.renderJob, at`/renders/${id}`, { signal }),
     image: (id: string, signal?: AbortSignal) => backendBytes(at`/renders/${id}/image`, { signal }),
-    remove: (id: string) => backendJson(answers.nothing, at`/renders/${id}`, { method: 'DELETE' }),
+    remove: (id: string) => backendJson(answers.ignoreResponse, at`/renders/${id}`, { method: 'DELETE' }),
   },
 };
 

@@ -56,7 +56,10 @@ export function noConnection(): never {
 }
 
 /** An answer that comes when the test says so. */
-export function heldAnswer<Value>(): { readonly answer: () => Promise<Value>; give(value: Value): void } {
+export function deferredResponse<Value>(): {
+  readonly answer: () => Promise<Value>;
+  give(value: Value): void;
+} {
   let give: (value: Value) => void = () => {};
   const promise = new Promise<Value>((resolve) => {
     give = resolve;

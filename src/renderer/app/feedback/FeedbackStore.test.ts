@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
-import { fakeService, heldAnswer, refusal } from '../backend/fakeService';
+import { deferredResponse, fakeService, refusal } from '../backend/fakeService';
 import { FeedbackStore } from './FeedbackStore';
 
 const feedback = FeedbackStore.getState;
@@ -20,7 +20,7 @@ afterEach(() => {
 });
 
 test('the ratings of an answer reach the service in the order of the clicks, then what was said about it', async () => {
-  const first = heldAnswer<null>();
+  const first = deferredResponse<null>();
   service.answers['POST /feedback'] = first.answer;
   feedback().rate('c', answer, 'good');
   feedback().rate('c', answer, 'good');

@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ExplorerRootInfo, FileResult } from '../../../shared/records/files';
 import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
-import { fakeService, heldAnswer, refusal } from '../backend/fakeService';
+import { deferredResponse, fakeService, refusal } from '../backend/fakeService';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { restoreEditorTabs } from '../session/workbenchSession';
@@ -105,7 +105,7 @@ test('a project that another window made for the folder is found', async () => {
 });
 
 test('a folder left and opened again while its project is made does not get two', async () => {
-  const made = heldAnswer();
+  const made = deferredResponse();
   const service = fakeService({ ...SERVICE, 'POST /projects': made.answer });
   const first = folders().openPath('/work/shed');
   await vi.waitFor(() => expect(service.count('POST /projects')).toBe(1));
@@ -118,7 +118,7 @@ test('a folder left and opened again while its project is made does not get two'
 });
 
 test('a service that answers nothing holds up neither another try nor another folder', async () => {
-  const never = heldAnswer();
+  const never = deferredResponse();
   const service = fakeService({ ...SERVICE, 'GET /projects': never.answer });
   void folders().openPath('/work/house');
   await vi.waitFor(() => expect(service.count('GET /projects')).toBe(1));
@@ -153,7 +153,7 @@ test('a folder that was signed out of meanwhile does not open for the next user'
 
 test('of two folders that are opened at once, the later one is shown, and nobody hears of the other', async () => {
   fakeService(SERVICE);
-  const slow = heldAnswer<FileResult<ExplorerRootInfo>>();
+  const slow = deferredResponse<FileResult<ExplorerRootInfo>>();
   const { openRoot } = dolva.explorer;
   vi.spyOn(dolva.explorer, 'openRoot').mockImplementation((path) =>
     path === '/server/slow' ? slow.answer() : openRoot(path),
@@ -170,7 +170,7 @@ test('of two folders that are opened at once, the later one is shown, and nobody
 test('tabs are saved only once the old ones are back, or they would be lost', async () => {
   fakeService(SERVICE);
   const saved = () => dolva.store.get('workbench:session:%2Fwork%2Fhouse');
-  const restored = heldAnswer<void>();
+  const restored = deferredResponse<void>();
   vi.mocked(restoreEditorTabs).mockImplementationOnce(restored.answer);
   await folders().openPath('/work/house');
   expect(folders().folder?.status).toBe('ready');
@@ -203,7 +203,7 @@ test.each([
 
 test('a service that stays silent is reported after 20 s, and the folder is bound once it responds', async () => {
   vi.useFakeTimers();
-  const list = heldAnswer();
+  const list = deferredResponse();
   const service = fakeService({ ...SERVICE, 'GET /projects': list.answer });
   const opened = folders().openPath('/work/house');
   await vi.advanceTimersByTimeAsync(19_999);

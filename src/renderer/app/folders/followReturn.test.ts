@@ -5,7 +5,7 @@ import { FakeDisk } from '../explorer/fakeDisk';
 import { makeFileTab } from '../tabs/documents';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { FolderStore } from './FolderStore';
-import { followReturn } from './followReturn';
+import { reopenReturnedFolder } from './followReturn';
 
 const page = new EventTarget();
 
@@ -28,7 +28,7 @@ test.each([
     }).api;
     const folder = { path: '/drive/villa', name: 'villa', key: 'k', projectId: 'p', error: null };
     FolderStore.setState({ folder: { ...folder, status: 'missing' } });
-    const stop = followReturn();
+    const stop = reopenReturnedFolder();
     const { init, refreshAll, reset } = ExplorerStore.getState();
     init('/drive/villa');
     await refreshAll();

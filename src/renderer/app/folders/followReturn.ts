@@ -1,6 +1,6 @@
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import { ExplorerStore } from '../explorer/ExplorerStore';
-import { lookAfterOpenFiles } from '../tabs/watchOpenFiles';
+import { refreshOpenFiles } from '../tabs/watchOpenFiles';
 import { openRoot } from './explorerRoot';
 import { FolderStore } from './FolderStore';
 
@@ -10,7 +10,7 @@ const LOOK_EVERY_MS = 3000;
  * Opens a folder anew that was gone and can be read again, as on a drive that was unplugged: the core has
  * stopped watching it.
  */
-export function followReturn(): Stop {
+export function reopenReturnedFolder(): Stop {
   const owner = new Owner('return of the folder');
   owner.own(
     ExplorerStore.subscribe(({ rootPath, rootMissing }, before) => {
@@ -34,7 +34,7 @@ async function openAgain(path: string): Promise<void> {
   const opened = await openRoot(path);
   const { folder, bind } = FolderStore.getState();
   if (!opened.ok || folder?.path !== path) return;
-  lookAfterOpenFiles({ files: [], overflow: false });
+  refreshOpenFiles({ files: [], overflow: false });
   // What was bound to its project still is; binding it once more would open another chat.
   if (folder.projectId) FolderStore.setState({ folder: { ...folder, status: 'ready' } });
   else await bind();

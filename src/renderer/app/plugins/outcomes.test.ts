@@ -6,7 +6,7 @@ import {
   defaultRevitPluginStatus,
   defaultRhinoPluginStatus,
 } from './defaultStatuses';
-import { tellOfArchicad, tellOfRevit, tellOfRhino } from './outcomes';
+import { notifyArchicadPlugin, notifyRevitPlugin, notifyRhinoPlugin } from './outcomes';
 
 const copies = [26, 27, 28].map((archicad) => ({
   archicad,
@@ -16,11 +16,11 @@ const copies = [26, 27, 28].map((archicad) => ({
   listWaiting: archicad !== 27,
 }));
 const archicad = (more: Partial<ArchicadAddonStatus>) => () =>
-  tellOfArchicad({ ...defaultArchicadPluginStatus, enabled: true, copies, ...more });
+  notifyArchicadPlugin({ ...defaultArchicadPluginStatus, enabled: true, copies, ...more });
 const revit = (more: Partial<RevitPluginStatus>) => () =>
-  tellOfRevit({ ...defaultRevitPluginStatus, enabled: true, restartRequired: true, ...more });
+  notifyRevitPlugin({ ...defaultRevitPluginStatus, enabled: true, restartRequired: true, ...more });
 const rhino = (more: Partial<RhinoPluginStatus>) => () =>
-  tellOfRhino({ ...defaultRhinoPluginStatus, enabled: true, restartRequired: true, ...more });
+  notifyRhinoPlugin({ ...defaultRhinoPluginStatus, enabled: true, restartRequired: true, ...more });
 
 test.each([
   [archicad({ error: 'No room.', shapely: { version: null, error: 'No Shapely.' } }), ['No room.']],

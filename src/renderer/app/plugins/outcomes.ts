@@ -7,7 +7,7 @@ import type { ArchicadAddonStatus, RevitPluginStatus, RhinoPluginStatus } from '
 const READING_MS = 20_000;
 const tellFailure = (error: string) => toast.error(error, { duration: READING_MS });
 
-export function tellOfArchicad({ enabled, copies, error, shapely }: ArchicadAddonStatus): void {
+export function notifyArchicadPlugin({ enabled, copies, error, shapely }: ArchicadAddonStatus): void {
   if (error) {
     tellFailure(error);
     return;
@@ -24,7 +24,7 @@ export function tellOfArchicad({ enabled, copies, error, shapely }: ArchicadAddo
 }
 
 /** Revit's `error` may also tell what only half succeeded: the plugin then is on nevertheless. */
-export function tellOfRevit({ enabled, restartRequired, error }: RevitPluginStatus): void {
+export function notifyRevitPlugin({ enabled, restartRequired, error }: RevitPluginStatus): void {
   if (error) tellFailure(error);
   // Lies in front of the other for a moment.
   if (enabled && restartRequired) {
@@ -32,7 +32,7 @@ export function tellOfRevit({ enabled, restartRequired, error }: RevitPluginStat
   }
 }
 
-export function tellOfRhino({ enabled, restartRequired, error }: RhinoPluginStatus): void {
+export function notifyRhinoPlugin({ enabled, restartRequired, error }: RhinoPluginStatus): void {
   if (error) tellFailure(error);
   else if (enabled && restartRequired) {
     toast.message('Restart Rhino: it loads the Dolva plugin when it starts.');

@@ -6,7 +6,7 @@ import {
   defaultRevitPluginStatus,
   defaultRhinoPluginStatus,
 } from './defaultStatuses';
-import { tellOfArchicad, tellOfRevit, tellOfRhino } from './outcomes';
+import { notifyArchicadPlugin, notifyRevitPlugin, notifyRhinoPlugin } from './outcomes';
 
 export type PluginKind = keyof PluginStatuses;
 
@@ -75,9 +75,9 @@ export function usePlugins(open: boolean): Plugins {
     switchArchicad(putOthersAside = false) {
       const enabled = putOthersAside || !statuses.archicad.enabled;
       const request = dolva.plugins.setArchicad(enabled, { resolveConflicts: putOthersAside });
-      return change('archicad', request, tellOfArchicad);
+      return change('archicad', request, notifyArchicadPlugin);
     },
-    switchRevit: () => change('revit', dolva.plugins.setRevit(!statuses.revit.enabled), tellOfRevit),
-    switchRhino: () => change('rhino', dolva.plugins.setRhino(!statuses.rhino.enabled), tellOfRhino),
+    switchRevit: () => change('revit', dolva.plugins.setRevit(!statuses.revit.enabled), notifyRevitPlugin),
+    switchRhino: () => change('rhino', dolva.plugins.setRhino(!statuses.rhino.enabled), notifyRhinoPlugin),
   };
 }

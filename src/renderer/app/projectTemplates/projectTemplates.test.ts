@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { TemplateFiles } from '../../../shared/records/files';
 import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
-import { fakeService, heldAnswer, refusal } from '../backend/fakeService';
+import { deferredResponse, fakeService, refusal } from '../backend/fakeService';
 
 const NOTICE = vi.hoisted(() => ({ loading: vi.fn(() => 'notice'), dismiss: vi.fn() }));
 vi.mock('sonner', () => ({ toast: NOTICE }));
@@ -78,7 +78,7 @@ test('Archicad templates are offered once the service has their files', async ()
 
 test('only a download that takes a moment says so', async () => {
   vi.useFakeTimers();
-  const list = heldAnswer<typeof INDEX>();
+  const list = deferredResponse<typeof INDEX>();
   fakeService({ 'GET /project-templates': list.answer });
   const filling = page.fillProjectTemplateWithToast('/work/Tower', ['Tower.nwf'], 'revit-navisworks');
   await vi.advanceTimersByTimeAsync(399);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
-import { fakeService, heldAnswer, refusal } from '../backend/fakeService';
+import { deferredResponse, fakeService, refusal } from '../backend/fakeService';
 import { ProjectsStore } from './ProjectsStore';
 
 const store = () => ProjectsStore.getState();
@@ -27,7 +27,7 @@ test('the fifth attempt still fills the list', async () => {
 });
 
 test('the next user gets neither the list nor the wait of the former one', async () => {
-  const formerList = heldAnswer();
+  const formerList = deferredResponse();
   const { answers } = fakeService({ 'GET /projects': formerList.answer });
   const former = store().load();
   store().reset();
@@ -39,7 +39,7 @@ test('the next user gets neither the list nor the wait of the former one', async
 });
 
 test('a project made while the list was on its way stays', async () => {
-  const list = heldAnswer();
+  const list = deferredResponse();
   fakeService({ 'GET /projects': list.answer, 'POST /projects': () => projectOf('new') });
   const loaded = store().load();
   await store().createProject({ name: 'new' });
@@ -64,7 +64,7 @@ test('only a project that the service no longer knows leaves the list', async ()
 
 test('a renamed chat shows at once and moves up when the service answers', async () => {
   const chatOf = (id: string, updated_at: string) => ({ id, name: id, updated_at, commands: [] });
-  const answer = heldAnswer();
+  const answer = deferredResponse();
   const service = fakeService({
     'GET /projects/p/chats': () => ({ items: [chatOf('new', '2026-02-01'), chatOf('old', '2026-01-01')] }),
     'PATCH /chats/old': answer.answer,

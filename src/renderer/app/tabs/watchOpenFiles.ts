@@ -10,7 +10,7 @@ export function watchOpenFiles(): Stop {
   owner.own(
     dolva.explorer.onChanged((change) => {
       if (change.rootMissing) FolderStore.getState().markFolderMissing();
-      lookAfterOpenFiles(change);
+      refreshOpenFiles(change);
     }),
   );
   let followed = '';
@@ -20,7 +20,7 @@ export function watchOpenFiles(): Stop {
     followed = paths.join('\n');
     dolva.explorer.followFiles(paths);
     // A link may name a file that is not there, or not yet.
-    lookAfterOpenFiles({ files: [], overflow: false });
+    refreshOpenFiles({ files: [], overflow: false });
   };
   follow();
   owner.own(EditorTabsStore.subscribe(follow));
@@ -28,7 +28,7 @@ export function watchOpenFiles(): Stop {
 }
 
 /** Sees which open files are there, and has those read anew that changed or came back. */
-export function lookAfterOpenFiles({ files, overflow }: Pick<ExplorerChange, 'files' | 'overflow'>): void {
+export function refreshOpenFiles({ files, overflow }: Pick<ExplorerChange, 'files' | 'overflow'>): void {
   const changed = new Set(files.map((path) => pathKey(path)));
   for (const tab of EditorTabsStore.getState().tabs) void lookAfter(tab, overflow, changed);
 }

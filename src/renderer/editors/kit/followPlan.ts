@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import type { LiveState } from '../../../shared/cad/live';
 import type { PlanDocument } from '../../../shared/cad/plan';
-import { covers, type PatchReach, parseRevision, takesPatch } from '../../../shared/cad/revision';
+import { canTakePatch, covers, type PatchReach, parseRevision } from '../../../shared/cad/revision';
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import type { PrepareOptions, PrepareResult } from '../../../shared/records/models';
 import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
@@ -130,7 +130,7 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
   function show(plan: PlanDocument, prepared: PrepareResult, isFirst: boolean): void {
     state().setPlan(plan, prepared);
     // The core puts patches into its plan in their order, so this one has all up to the last that is older.
-    const known = meanwhile.findLastIndex(({ reach }) => reach && !takesPatch(plan.revision, reach));
+    const known = meanwhile.findLastIndex(({ reach }) => reach && !canTakePatch(plan.revision, reach));
     for (const patch of meanwhile.slice(known + 1)) state().applyPatch(patch);
     onShown(isFirst);
   }
@@ -156,7 +156,7 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
     look: current.look,
     takePatch(patch) {
       if (reading) meanwhile.push(patch);
-      if (!patch.reach || takesPatch(shownPlan(state())?.revision, patch.reach)) state().applyPatch(patch);
+      if (!patch.reach || canTakePatch(shownPlan(state())?.revision, patch.reach)) state().applyPatch(patch);
       current.look();
     },
     end: owner.end,

@@ -299,7 +299,7 @@ export interface RevitMove {
   readonly turn?: number;
 }
 
-/** Edits as they are drawn until Revit has confirmed them; `drawnAhead` adds those that wait. */
+/** Edits as they are drawn until Revit has confirmed them; `optimisticElements` adds those that wait. */
 export interface RevitOptimisticState {
   readonly hidden: ReadonlySet<string>;
   readonly moved: ReadonlyMap<string, RevitMove>;

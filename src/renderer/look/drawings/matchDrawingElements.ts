@@ -1,5 +1,5 @@
 import type { PlanElement } from '../../../shared/cad/plan';
-import { meansType, normaliseTypeName } from '../numbers';
+import { matchesType, normaliseTypeName } from '../numbers';
 
 export interface MatchedElements {
   /** GUIDs. */
@@ -22,7 +22,7 @@ export function matchDrawingElements(
     const tests: readonly ((element: PlanElement) => boolean)[] = [
       ({ guid }) => key(guid) === wanted,
       ({ id }) => id !== '' && key(id) === wanted,
-      (element) => meansType(type, normaliseTypeName(element.type, { revit: true })),
+      (element) => matchesType(type, normaliseTypeName(element.type, { revit: true })),
     ];
     for (const test of tests) {
       const matching = elements.filter(test);

@@ -1,7 +1,7 @@
 import type { LookShot } from '../../../shared/records/look';
 import type { SceneElement } from '../../models/elements/SceneElement';
 import { levelKey } from '../../models/loading/levels';
-import { meansType, normaliseTypeName, typeCounts } from '../numbers';
+import { matchesType, normaliseTypeName, typeCounts } from '../numbers';
 import type { LookModel } from './LookModel';
 
 const NAMED_TYPES = 15;
@@ -76,7 +76,7 @@ function matchModelElements(
       return false;
     }
     const wanted = normaliseTypeName(entry);
-    const ofType = [...types.keys()].filter((at) => meansType(wanted, types[at] ?? ''));
+    const ofType = [...types.keys()].filter((at) => matchesType(wanted, types[at] ?? ''));
     const places = ofType.length > 0 ? ofType : model.placesNamed(entry);
     for (const at of places) found.add(at);
     return places.length === 0;

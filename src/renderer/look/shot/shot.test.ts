@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { roundTo } from '../../../shared/geometry/roundTo';
-import { meansType, normaliseTypeName } from '../numbers';
+import { matchesType, normaliseTypeName } from '../numbers';
 import { niceScaleLength, placeTagLabels } from './drawShotOverlay';
 import { chooseTags, type PickImage, untaggedNote, visibleElements } from './pickedElements';
 import { typeColours } from './typeColours';
@@ -99,7 +99,7 @@ test.each([
   ['OST_Doors', 'Door', true],
   ['', 'IfcWall', false],
 ])('the entry "%s" means the type %s: %s', (entry, type, means) => {
-  expect(meansType(normaliseTypeName(entry, { revit: true }), normaliseTypeName(type))).toBe(means);
+  expect(matchesType(normaliseTypeName(entry, { revit: true }), normaliseTypeName(type))).toBe(means);
 });
 
 test('nothing rounds to minus zero', () => expect(roundTo(-0.001, 2)).toBe(0));

@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import type { Stop } from '../../../shared/lifecycle';
-import { refuseTyped } from '../../kit/typedNumber';
+import { explainInvalidInput } from '../../kit/typedNumber';
 import { type DrawingContext, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanPointer, PlanView, ScreenPoint, ToolPointerHandlers } from '../planTypes';
 import { drawSnapFeedback } from '../snap/drawSnapFeedback';
@@ -319,7 +319,7 @@ export class DrawingToolSession<State> {
     else if (typed !== null && key === 'Backspace') this.#progress.typed = typed.slice(0, -1) || null;
     else if (typed !== null && key === 'Enter') {
       const value = this.#typedValue;
-      if (value === null) refuseTyped(kind, typed);
+      if (value === null) explainInvalidInput(kind, typed);
       else this.#commit(tool, value);
       return true;
     } else return false;

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import type { PdfDocument } from './PdfDocument';
-import { inTurn } from './turns';
+import { runNearestFirst } from './turns';
 import type { PageRegion } from './worker/calls';
 
 export interface PageDrawingProps {
@@ -23,7 +23,7 @@ export function PageDrawing({ pdf, pageNumber, region, density, active }: PageDr
     if (!active || !element || (drawn.current?.region === region && drawn.current.density === density))
       return;
     const stop = new AbortController();
-    inTurn(element, stop.signal, async () => {
+    runNearestFirst(element, stop.signal, async () => {
       const canvas = makeCanvas(region, density);
       // Behind what is there already; on an empty page the drawing can be seen growing.
       element.prepend(canvas);

@@ -3,7 +3,7 @@ import 'pdfjs-dist';
 import { TextLayerBuilder } from 'pdfjs-dist/web/pdf_viewer.mjs';
 import { useEffect, useRef } from 'react';
 import type { PdfDocument } from './PdfDocument';
-import { inTurn } from './turns';
+import { runNearestFirst } from './turns';
 import type { PageText } from './worker/calls';
 
 export interface PageTextLayerProps {
@@ -22,7 +22,7 @@ export function PageTextLayer({ pdf, pageNumber, active }: PageTextLayerProps) {
     if (!active || !element || built.current) return;
     const stop = new AbortController();
     const build = async () => {
-      const text = await inTurn(element, stop.signal, () => pdf.text(pageNumber));
+      const text = await runNearestFirst(element, stop.signal, () => pdf.text(pageNumber));
       if (!text || stop.signal.aborted) return;
       const { content, viewport } = text;
       const streamTextContent = () => inPieces(content, stop.signal);

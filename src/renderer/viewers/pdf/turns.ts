@@ -10,7 +10,7 @@ let busy = false;
  * Asks the worker for one thing after the other. What lies nearest to the middle of the window comes first;
  * what is no longer wanted is not asked for, and answers nothing.
  */
-export async function inTurn<Value>(
+export async function runNearestFirst<Value>(
   element: Element,
   signal: AbortSignal,
   ask: () => Promise<Value>,

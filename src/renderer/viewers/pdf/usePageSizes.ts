@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 import type { PdfDocument } from './PdfDocument';
-import { inTurn } from './turns';
+import { runNearestFirst } from './turns';
 import type { PageSize } from './worker/calls';
 
 const AT_ONCE = 100;
@@ -23,7 +23,7 @@ export function usePageSizes(
     };
     for (let first = 1; first < pageCount; first += AT_ONCE) {
       // A document that closes meanwhile needs no sizes.
-      inTurn(column, stop.signal, () => measure(first)).catch(() => {});
+      runNearestFirst(column, stop.signal, () => measure(first)).catch(() => {});
     }
     return () => stop.abort();
   }, [pdf, pageCount, pageSize, columnRef]);

@@ -7,7 +7,7 @@ import type { Conversation } from './Conversation';
 import { ModelFailure } from './ModelFailure';
 import type { WrittenCall } from './messages';
 import { type ModelSettings, withoutKey } from './modelSettings';
-import { tellSeen } from './seen';
+import { formatForModel } from './seen';
 import { type Hands, type ThinkingTool, toolsFor } from './tools';
 
 /** Number of equal calls after which the next is refused, counting only those whose results the model still sees. */
@@ -92,7 +92,7 @@ export class Toolbox {
         this.#waiting.add(call);
       }
       this.conversation.show(call, result.pictures);
-      return tellSeen(result.output);
+      return formatForModel(result.output);
     } catch (error) {
       // The model can correct its call, or tell the user.
       if (error instanceof Unable || error instanceof ServiceFailure) return `It failed: ${error.message}`;

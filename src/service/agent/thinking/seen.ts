@@ -46,7 +46,7 @@ function withoutSecrets(found: Readonly<Record<string, unknown>>): object | null
 }
 
 /** Returns an output as the model reads it: texts as they are, everything else as JSON. */
-export function tellSeen(seen: unknown): string {
+export function formatForModel(seen: unknown): string {
   if (typeof seen === 'string') return seen;
   const { content, ...rest } = record(seen) ?? {};
   return typeof content === 'string' ? `${JSON.stringify(rest)}\n${content}` : JSON.stringify(seen);

@@ -30,7 +30,7 @@ const LOADING_MS = 15 * 60_000;
 const LOADING_PAUSE_MS = 5_000;
 
 /** Answers a user's message with the language model, and carries out the tool calls that it makes. */
-export async function think(
+export async function answerWithModel(
   run: ActiveRun,
   request: RunStartFrame,
   settings: ModelSettings,

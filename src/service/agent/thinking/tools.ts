@@ -4,8 +4,8 @@ import type { TextWindow } from '../../../shared/records/fileTools';
 import {
   LOOKING_TOOLS,
   listed,
+  objectSchema,
   type ToolDescription,
-  taking,
   text,
 } from '../../../shared/records/lookingTools';
 import type { Fields } from '../../http/Fields';
@@ -101,7 +101,7 @@ const targetOf = (path: string): Promise<string> => realpath(path).catch(() => p
 const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> => ({
   write_file: {
     description: 'Write a text file, or replace all that is in it.',
-    parameters: taking({ path: text('File'), text: text('All that it shall hold') }, 'path', 'text'),
+    parameters: objectSchema({ path: text('File'), text: text('All that it shall hold') }, 'path', 'text'),
     async run(args, { turn, written }) {
       const path = turn.place.resolve(args.filledText('path'));
       refuseText(path);
@@ -114,7 +114,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
   },
   edit_file: {
     description: 'Replace one passage of a text file.',
-    parameters: taking(
+    parameters: objectSchema(
       {
         path: text('File'),
         old_text: text('The passage, exactly as it stands there'),
@@ -138,7 +138,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
   },
   save_table: {
     description: 'Write an Excel workbook (.xlsx) with one table.',
-    parameters: taking(
+    parameters: objectSchema(
       {
         path: text('File that ends in .xlsx'),
         rows: listed(listed({ anyOf: [{ type: 'string' }, { type: 'number' }] }), {
@@ -160,7 +160,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
   },
   run_command: {
     description: `Run a command in the project folder. It runs in ${shell}.`,
-    parameters: taking({ command: text('Command') }, 'command'),
+    parameters: objectSchema({ command: text('Command') }, 'command'),
     async run(args, { turn }, room) {
       const command = args.filledText('command');
       if (!(await approveCommand(turn, command))) return DECLINED;
@@ -181,7 +181,7 @@ function commandReport({ code, stdout, stderr }: ShellAnswer, room: number): str
 
 const askUser: ThinkingTool = {
   description: 'Ask the user something that only they can decide.',
-  parameters: taking({ question: text('Question'), options: listed(text('Answer')) }, 'question'),
+  parameters: objectSchema({ question: text('Question'), options: listed(text('Answer')) }, 'question'),
   inTurn: true,
   async run(args, { turn }) {
     const options = args.all.options === undefined ? null : args.texts('options');

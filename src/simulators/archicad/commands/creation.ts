@@ -1,6 +1,6 @@
 import { distance } from '../../geometry/points';
 import { type Archicad, REFUSED, Refusal } from '../Archicad';
-import { settled, settledHeader } from '../details';
+import { applySettings, settledHeader } from '../details';
 import { type Element, FLOOR_PLAN, type Project } from '../Project';
 import { anchorOf } from '../shape/dimensions';
 import { roomAround } from '../shape/room';
@@ -108,7 +108,7 @@ export function create(archicad: Archicad, type: string, item: Fields): Element 
   const { level, ...rest } = item;
   const isAbsolute = level !== undefined && (type === 'Slab' || type === 'Roof' || type === 'Mesh');
   const given = isAbsolute ? { ...rest, zCoordinate: level } : item;
-  const details = checked(project, placed, settled(project, placed, shaped(project, placed, given)));
+  const details = checked(project, placed, applySettings(project, placed, shaped(project, placed, given)));
   return project.put({ ...placed, details });
 }
 

@@ -1,5 +1,5 @@
 import { REFUSED, Refusal } from '../Archicad';
-import { settled } from '../details';
+import { applySettings } from '../details';
 import { keptWithProject, type Project } from '../Project';
 import { settingsOf } from '../toolDefaults';
 import { type Fields, itemsOf, textOf } from '../values';
@@ -58,7 +58,7 @@ export const favorites: Commands = {
       if (favorite.type !== element.type)
         throw new Refusal(REFUSED, `The favorite is one of a ${favorite.type}`);
       const taken = Object.entries(favorite.details).filter(([name]) => !keeps.has(name));
-      const details = settled(archicad.project, element, Object.fromEntries(taken));
+      const details = applySettings(archicad.project, element, Object.fromEntries(taken));
       archicad.project.put({
         ...element,
         ...(flags.applySettings !== false && {

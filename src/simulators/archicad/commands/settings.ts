@@ -1,5 +1,5 @@
 import { type Archicad, REFUSED, Refusal } from '../Archicad';
-import { settled, settledHeader } from '../details';
+import { applySettings, settledHeader } from '../details';
 import type { Element } from '../Project';
 import { type Fields, guidFor, numberOf, recordOf, recordsOf, textOf } from '../values';
 import { type Command, type Commands, carryOut, changeable, each, elementOf, requiredText } from './command';
@@ -45,7 +45,7 @@ function modify(archicad: Archicad, entry: Fields, fields: Fields, type?: string
     }
   }
   const placed = settledHeader(archicad.project, element, fields);
-  archicad.project.put({ ...placed, details: settled(archicad.project, placed, fields) });
+  archicad.project.put({ ...placed, details: applySettings(archicad.project, placed, fields) });
   const { guid, floorIndex } = placed;
   if (floorIndex === element.floorIndex) return;
   for (const opening of archicad.project.openingsOf(guid)) archicad.project.put({ ...opening, floorIndex });

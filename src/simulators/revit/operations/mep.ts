@@ -4,9 +4,9 @@ import type { Corner } from '../../geometry/solids';
 import type { Document } from '../Document';
 import type { Element, Join } from '../elements';
 import {
-  apart,
   type Connector,
   connectorsOf,
+  distanceInSpace,
   fittingFor,
   isRunCategory,
   isTaken,
@@ -103,7 +103,7 @@ const run =
     const slope = numberOf(data.slope_deg);
     const rise = Math.hypot(to.at.x - from.at.x, to.at.y - from.at.y) * Math.tan((slope * Math.PI) / 180);
     const end = slope !== 0 && !to.join ? { ...to.at, z: from.at.z + rise } : to.at;
-    if (apart(from.at, end) < REACH) throw refuse('The run is too short', 'too_short');
+    if (distanceInSpace(from.at, end) < REACH) throw refuse('The run is too short', 'too_short');
 
     const { id: type, dims } = typeIn(document, data, category);
     const isRound = data.width === undefined;
@@ -136,7 +136,7 @@ function canMeet(one: FreeEnd, place: Corner): boolean {
   const { shape } = one.element;
   const { at } = one.connector;
   const drawn = shape.kind === 'run' && shape.shift ? shifted(at, shape.shift, -1) : at;
-  return Math.min(apart(at, place), apart(drawn, place)) <= REACH;
+  return Math.min(distanceInSpace(at, place), distanceInSpace(drawn, place)) <= REACH;
 }
 
 const fitting: Maker = (document, data, made) => {

@@ -47,13 +47,13 @@ export function refuseWhenEnded({ context }: ToolCall, services: ToolServices): 
 }
 
 /** A tool that the user can end by the kill switch, and that does nothing while it is armed. */
-export function underKillSwitch(tool: FunctionTool): FunctionTool {
+export function withKillSwitch(tool: FunctionTool): FunctionTool {
   return (args, call, services) =>
     services.desktop.computer.underKillSwitch(call.window, () => tool(args, call, services));
 }
 
 /** Runs the task as the only call, and for the only agent, that drives the program. */
-export function driveApp<Result>(
+export function withExclusiveApp<Result>(
   app: string,
   tool: string,
   call: ToolCall,

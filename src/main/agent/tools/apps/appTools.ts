@@ -3,12 +3,12 @@ import { ToolError } from '../../../os/toolError';
 import type { FunctionTool } from '../tool';
 import {
   appArg,
-  driveApp,
   ensureAppControl,
   logAppCall,
   ownerOf,
   refuseWhenEnded,
   scaleArg,
+  withExclusiveApp,
 } from './appCalls';
 import { appWords, captureOutput, coordinateSpaceText } from './appTexts';
 import { BatchRun } from './BatchRun';
@@ -34,7 +34,7 @@ export const requestAccess: FunctionTool = async (args, call, services) => {
       frame,
     });
     // It may have been started again since somebody last asked for it.
-    apps.push(await driveApp(query, 'request_access', call, services, describe, { anew: true }));
+    apps.push(await withExclusiveApp(query, 'request_access', call, services, describe, { anew: true }));
   }
   const { press } = appWords(services.platform);
   return {
@@ -51,7 +51,7 @@ export const appScreenshot: FunctionTool = async (args, call, services) => {
   const app = appArg(args, 'app_screenshot');
   const scale = scaleArg(args);
   logAppCall(`app_screenshot ${app}`, call, services);
-  return driveApp(app, 'app_screenshot', call, services, async (lease) => {
+  return withExclusiveApp(app, 'app_screenshot', call, services, async (lease) => {
     const capture = await services.desktop.apps.captureAppWindow(lease, scale ?? lease.scale);
     return {
       output: {
@@ -74,7 +74,7 @@ export const appBatch: FunctionTool = async (args, call, services) => {
   const count = `${actions.length} ${actions.length === 1 ? 'action' : 'actions'}`;
   logAppCall(`app_batch ${app} (${count})`, call, services);
 
-  return driveApp(app, 'app_batch', call, services, async (lease) => {
+  return withExclusiveApp(app, 'app_batch', call, services, async (lease) => {
     const run = new BatchRun(lease, services, words);
     const steps: object[] = [];
     for (const action of actions) {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
-import { orReason, powerShellData, powerShellRun } from '../../../../shell/powerShell';
-import { complaintOf, type RunProcessOptions } from '../../../os/process';
+import { powerShellData, powerShellRun, withPlainError } from '../../../../shell/powerShell';
+import { errorOutputOf, type RunProcessOptions } from '../../../os/process';
 import { ToolError } from '../../../os/toolError';
 import { type FunctionTool, logLine, type ToolServices } from '../tool';
 import { optionalStringArg } from '../toolArguments';
@@ -52,7 +52,7 @@ export const openInAppTool: FunctionTool = async (args, call, services) => {
   }
   const result = await services.runProcess({ ...starter.program, timeoutMs: OPENING_MS });
   if (result.exit_code !== 0) {
-    const error = complaintOf(result) || `${starter.name} exited with ${result.exit_code}`;
+    const error = errorOutputOf(result) || `${starter.name} exited with ${result.exit_code}`;
     return { output: { ok: false, error } };
   }
   services.desktop.computer.setTarget(app, call.window);
@@ -72,7 +72,7 @@ function starterOf(app: string, path: string | undefined, { platform, env }: Too
     case 'win32':
       return {
         name: 'Start-Process',
-        program: powerShellRun(orReason(startScript(app, path)), env),
+        program: powerShellRun(withPlainError(startScript(app, path)), env),
       };
     default:
       return null;

@@ -4,7 +4,7 @@ import { writtenText } from '../../../../shared/read';
 import { pythonMissing } from '../../../os/python';
 import { kindAt } from '../../paths/kindAt';
 import type { ToolServices } from '../tool';
-import { complaintTail, cutText, type ResultLine, reportedText, resultLineOf } from './resultLine';
+import { cutText, errorTail, type ResultLine, reportedText, resultLineOf } from './resultLine';
 
 const START_MS = 200_000;
 const OUTPUT_CHARACTERS = 4 * 1024 * 1024;
@@ -34,7 +34,7 @@ export async function ensureArchicadWorker(
   if (end.stderr.includes("invalid choice: 'ensure'") || pythonMissing(end)) return null;
   const error = end.timed_out
     ? `the worker did not start within ${START_MS / 1000} s`
-    : complaintTail(end.stderr) || `ac_worker.py ensure ended with exit ${end.exit_code}`;
+    : errorTail(end.stderr) || `ac_worker.py ensure ended with exit ${end.exit_code}`;
   return { ok: false, code: end.timed_out ? 'timed_out' : 'worker_failed', error, hint: HINT };
 }
 

@@ -15,7 +15,7 @@ export function resultLineOf(stdout: string): ResultLine | null {
 }
 
 /** The end of what a script complained about. */
-export function complaintTail(stderr: string): string {
+export function errorTail(stderr: string): string {
   return stderr.trim().slice(-1200);
 }
 

@@ -3,7 +3,7 @@ import { pythonMissing } from '../../../os/python';
 import type { ToolServices } from '../tool';
 import type { ToolCall } from '../toolCall';
 import { nativeTestError, type RequestFile } from './request';
-import { complaintTail, type ResultLine, resultLineOf } from './resultLine';
+import { errorTail, type ResultLine, resultLineOf } from './resultLine';
 
 export interface ClientJob {
   /** The script that hands the job over and waits for it. */
@@ -58,7 +58,7 @@ export async function runClient(
   );
   const timedOut = outcome.type === 'timeout';
   const exitCode = timedOut ? 124 : outcome.exit_code;
-  const complaint = complaintTail(stderr);
+  const complaint = errorTail(stderr);
   const line = resultLineOf(stdout);
   if (line || timedOut) return { line, exitCode, timedOut, complaint };
 

@@ -1,5 +1,5 @@
 import { macProgram } from '../../../../shell/macProgram';
-import { complaintOf, type ProcessResult, type RunProcess } from '../../process';
+import { errorOutputOf, type ProcessResult, type RunProcess } from '../../process';
 import { ToolError } from '../../toolError';
 import { parseScriptJson, SCRIPT_MS } from '../scriptResults';
 import { normalizeWindows, parseMacWindowId, type WindowSystem } from '../windowInfo';
@@ -41,7 +41,7 @@ export function darwinWindows(
 
 function osascriptFailure(tool: string, result: ProcessResult): ToolError {
   if (result.timed_out) return new ToolError('exec_failed', `${tool} timed out after ${SCRIPT_MS} ms`);
-  const complaint = complaintOf(result);
+  const complaint = errorOutputOf(result);
   if (REFUSALS.test(complaint)) {
     return new ToolError(
       'permission_denied',

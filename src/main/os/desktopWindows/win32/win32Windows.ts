@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../shared/isRecord';
 import { textOr } from '../../../../shared/read';
-import { complaintOf, type RunProcess } from '../../process';
+import { errorOutputOf, type RunProcess } from '../../process';
 import { ToolError } from '../../toolError';
 import { parseScriptJson, SCRIPT_MS } from '../scriptResults';
 import { type FocusResult, normalizeWindows, type WindowSystem } from '../windowInfo';
@@ -19,7 +19,7 @@ export function win32Windows(runProcess: RunProcess, { windowHostCall }: WindowH
       timeoutMs: SCRIPT_MS,
     });
     if (result.exit_code === 0) return result;
-    throw new ToolError('exec_failed', `${tool} failed (exit ${result.exit_code}): ${complaintOf(result)}`);
+    throw new ToolError('exec_failed', `${tool} failed (exit ${result.exit_code}): ${errorOutputOf(result)}`);
   };
   return {
     async list(pid) {

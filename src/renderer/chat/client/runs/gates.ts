@@ -25,7 +25,7 @@ export function hasOpenGate(steps: readonly RunStep[]): boolean {
  * Nobody can agree to what the service doesn't tell. Only the heading of a few approvals says it all; a safety
  * check needs one reason at least.
  */
-export function saysWhatFor(step: ApprovalStep | SafetyCheckStep): boolean {
+export function hasPurpose(step: ApprovalStep | SafetyCheckStep): boolean {
   if (step.type === 'safety_check') return step.checks.some(({ code, message }) => (code + message).trim());
   return step.detail.trim() !== '' || isAlwaysAskKind(step.kind);
 }

@@ -12,7 +12,7 @@ const ASK_AGAIN_MS = 5_000;
  */
 export async function catchUp(client: ChatClient, chatId: string, socket: ChatSocket): Promise<void> {
   const { connection } = socket;
-  const isDone = await readNews(client, chatId).catch(reportFailure);
+  const isDone = await readMissedRuns(client, chatId).catch(reportFailure);
   if (connection.ended) return;
   if (isDone) {
     repeatAnswers(client, chatId, socket);
@@ -26,7 +26,7 @@ export async function catchUp(client: ChatClient, chatId: string, socket: ChatSo
  * The service repeats what it sent of the active run while a connection was down. Other runs may have come
  * and gone meanwhile, so the history is read again when it tells of one that this page has not followed.
  */
-export async function readNews(client: ChatClient, chatId: string): Promise<boolean> {
+export async function readMissedRuns(client: ChatClient, chatId: string): Promise<boolean> {
   const { items } = await client.around.service.chats.runs(chatId);
   const session = client.latest(chatId);
   const hasNews = items.slice(0, HISTORY_RUN_LIMIT).some(({ id, status }) => {

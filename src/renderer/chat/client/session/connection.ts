@@ -2,7 +2,7 @@ import type { ServiceFrame } from '../../../../shared/protocol/frames';
 import { ChatSocket, callKey } from '../ChatSocket';
 import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
-import { catchUp, readNews } from './catchUp';
+import { catchUp, readMissedRuns } from './catchUp';
 import { updateComputerUse } from './computerUse';
 import { connectionClosed, connectionOpened, connectionRefused, writeStarts } from './delivery';
 import { loadHistory } from './loadHistory';
@@ -184,7 +184,7 @@ function takeStatus(
   client.change(chatId, () => ({ socketStatus: status, socketInfo: info ?? null }));
   if (status === 'open') {
     client.catchingUp.set(chatId, catchUp(client, chatId, socket));
-    connectionOpened(client, chatId, socket, () => readNews(client, chatId));
+    connectionOpened(client, chatId, socket, () => readMissedRuns(client, chatId));
     writeStarts(client, chatId, socket);
   }
   // Without a session nothing can be said of the chat: the user signs in, and all is as it was.

@@ -3,9 +3,9 @@ import {
   addLocalApproval,
   answerQuestionStep,
   cleanAnswers,
+  hasPurpose,
   holdQuestionStep,
   resolveGate,
-  saysWhatFor,
 } from '../runs/gates';
 import { findStep } from '../runs/stepList';
 import { toolStepOfCall } from '../runs/toolSteps';
@@ -38,7 +38,7 @@ export function gateActions(client: ChatClient): GateActions {
     respondApproval(chatId, runId, callId, approved, source, { auto = false } = {}) {
       const run = client.latest(chatId)?.runs[runId];
       const step = run && findStep(run.steps, 'approval', callId);
-      if (!run || (approved && step && !saysWhatFor(step))) return;
+      if (!run || (approved && step && !hasPurpose(step))) return;
       if (source === 'local') dolva.approvals.respond(callId, approved);
       else client.answers.remember(runId, callId, auto ? 'auto' : approved);
       if (approved && step?.kind === 'subagents') {

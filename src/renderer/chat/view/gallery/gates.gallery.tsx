@@ -1,7 +1,7 @@
 import { ApprovalGate } from '../gates/ApprovalGate';
 import { QuestionGate } from '../gates/QuestionGate';
 import { SafetyCheckGate } from '../gates/SafetyCheckGate';
-import { asks, asksFor } from './sampleSteps';
+import { approvalStep, questionStep } from './sampleSteps';
 
 const DELETE = 'rm -rf "/Users/mara/Projects/Lindenhof/Exchange/2024-11-01 old export"';
 const FRAME = {
@@ -27,21 +27,21 @@ export default {
   Approvals: () => (
     <div className="flex items-start gap-6">
       <Column>
-        <ApprovalGate step={asksFor('destructive_shell', DELETE)} ended={false} onAnswer={nothing} />
+        <ApprovalGate step={approvalStep('destructive_shell', DELETE)} ended={false} onAnswer={nothing} />
         <ApprovalGate
-          step={asksFor('os_permission_screen', 'To see the window of Archicad.')}
+          step={approvalStep('os_permission_screen', 'To see the window of Archicad.')}
           ended={false}
           onAnswer={nothing}
         />
       </Column>
       <Column>
         <ApprovalGate
-          step={asksFor('install', 'shapely 2.0', { resolved: true, auto: true })}
+          step={approvalStep('install', 'shapely 2.0', { resolved: true, auto: true })}
           ended
           onAnswer={nothing}
         />
         <ApprovalGate
-          step={asksFor('destructive_shell', DELETE, { resolved: false })}
+          step={approvalStep('destructive_shell', DELETE, { resolved: false })}
           ended
           onAnswer={nothing}
         />
@@ -60,15 +60,28 @@ export default {
   Questions: () => (
     <div className="flex items-start gap-6">
       <Column>
-        <QuestionGate step={asks([FRAME])} ended={false} onAnswer={nothing} onHold={nothing} />
-        <QuestionGate step={asks([FRAME], { answers: [FRAME.options[1] ?? ''] })} ended onAnswer={nothing} />
+        <QuestionGate step={questionStep([FRAME])} ended={false} onAnswer={nothing} onHold={nothing} />
+        <QuestionGate
+          step={questionStep([FRAME], { answers: [FRAME.options[1] ?? ''] })}
+          ended
+          onAnswer={nothing}
+        />
       </Column>
       <Column>
-        <QuestionGate step={asks([SHEETS], { held: true })} ended={false} onAnswer={nothing} />
-        <QuestionGate step={asks([FRAME], { timedOut: true, windowMs: 120_000 })} ended onAnswer={nothing} />
+        <QuestionGate step={questionStep([SHEETS], { held: true })} ended={false} onAnswer={nothing} />
+        <QuestionGate
+          step={questionStep([FRAME], { timedOut: true, windowMs: 120_000 })}
+          ended
+          onAnswer={nothing}
+        />
       </Column>
       <Column>
-        <QuestionGate step={asks([FRAME, SHEETS])} ended={false} onAnswer={nothing} onHold={nothing} />
+        <QuestionGate
+          step={questionStep([FRAME, SHEETS])}
+          ended={false}
+          onAnswer={nothing}
+          onHold={nothing}
+        />
       </Column>
     </div>
   ),

@@ -25,11 +25,14 @@ export function tool(
   };
 }
 
-export function asksFor(kind: string, detail: string, more: Partial<ApprovalStep> = {}): ApprovalStep {
+export function approvalStep(kind: string, detail: string, more: Partial<ApprovalStep> = {}): ApprovalStep {
   return { type: 'approval', id: nextId(), source: 'backend', kind, detail, ...more };
 }
 
-export function asks(questions: QuestionStep['questions'], more: Partial<QuestionStep> = {}): QuestionStep {
+export function questionStep(
+  questions: QuestionStep['questions'],
+  more: Partial<QuestionStep> = {},
+): QuestionStep {
   const [first] = questions;
   return {
     type: 'question',

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useRef } from 'react';
 import { useStore } from 'zustand';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { GlassButton } from '../../../kit/GlassButton';
-import { saysWhatFor } from '../../client/runs/gates';
+import { hasPurpose } from '../../client/runs/gates';
 import type { ApprovalStep } from '../../client/runTypes';
 import { approvalTexts, needsDeliberateAnswer, permissionOf } from './approvalTexts';
 import type { GateProps } from './GateCard';
@@ -24,7 +24,7 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
   const card = useRef<HTMLDivElement>(null);
   const platform = useStore(AppInfoStore, (state) => state.info?.platform ?? '');
   const waiting = step.resolved === undefined && !ended;
-  const clear = saysWhatFor(step);
+  const clear = hasPurpose(step);
   useGateFocus(card, waiting && clear && !needsDeliberateAnswer(step.kind));
 
   const { heading, primary } = approvalTexts(step.kind, platform);

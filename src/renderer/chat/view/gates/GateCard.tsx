@@ -8,7 +8,7 @@ import type { StepContext } from '../run/stepContext';
 import { ApprovalGate } from './ApprovalGate';
 import { QuestionGate } from './QuestionGate';
 import { SafetyCheckGate } from './SafetyCheckGate';
-import { useKeyboardBack } from './useKeyboardBack';
+import { useFocusReturn } from './useKeyboardBack';
 
 export interface GateProps<Step extends GateStep> {
   readonly step: Step;
@@ -28,7 +28,7 @@ export const GateCard = memo(function GateCard({ step, ctx }: GateCardProps) {
     const run = sessions[ctx.chatId]?.runs[ctx.runId];
     return run !== undefined && !isActiveRunStatus(run.status);
   });
-  useKeyboardBack(place, isOpenGate(step) && !ended);
+  useFocusReturn(place, isOpenGate(step) && !ended);
   return (
     <div ref={place} className="contents">
       <Gate step={step} ctx={ctx} ended={ended} />

@@ -1,5 +1,5 @@
 import { GlassButton } from '../../../kit/GlassButton';
-import { saysWhatFor } from '../../client/runs/gates';
+import { hasPurpose } from '../../client/runs/gates';
 import type { SafetyCheckStep } from '../../client/runTypes';
 import type { GateProps } from './GateCard';
 import { GateActions, GateFrame, GateUnclear } from './GateFrame';
@@ -15,7 +15,7 @@ export interface SafetyCheckGateProps extends GateProps<SafetyCheckStep> {
 
 export function SafetyCheckGate({ step, ended, onAnswer }: SafetyCheckGateProps) {
   const waiting = step.resolved === undefined && !ended;
-  const clear = saysWhatFor(step);
+  const clear = hasPurpose(step);
   return (
     <GateFrame heading="Computer use safety check" status={waiting ? null : outcomeOf(step)} done={!waiting}>
       {waiting && clear && (

@@ -5,7 +5,7 @@ import { focusMessageBox } from '../panel/focusMessageBox';
  * The buttons and fields of a card go with its answer. If one of them had the keyboard, it returns to the
  * message, so that nobody types into nothing.
  */
-export function useKeyboardBack(card: RefObject<HTMLElement | null>, waiting: boolean): void {
+export function useFocusReturn(card: RefObject<HTMLElement | null>, waiting: boolean): void {
   useEffect(() => {
     const element = card.current;
     if (!waiting || !element) return;

@@ -2,7 +2,7 @@ import type { ModelIndexStatus } from '../../../../shared/records/models';
 import { GlassButton } from '../../../kit/GlassButton';
 import { Spinner } from '../../../kit/Spinner';
 import { PluginInstallPanel, type PluginInstallPanelProps, PluginNeedCard } from './PluginInstallPanel';
-import { currentModel, indexPercent, stuckMessage, stuckModels, timeLeft } from './progress';
+import { currentModel, indexPercent, stalledMessage, stalledModels, timeLeft } from './progress';
 
 export interface IndexProgressPanelProps {
   readonly status: ModelIndexStatus;
@@ -40,10 +40,10 @@ export function IndexProgressPanel(props: IndexProgressPanelProps) {
       {plugins.map((need) => (
         <PluginNeedCard key={need.plugin} need={need} />
       ))}
-      {stuckModels(models).map((model) => (
+      {stalledModels(models).map((model) => (
         <div key={model.path} className="w-full rounded-lg border border-line p-3 text-sm">
           <p className="selectable">
-            {model.name}: {stuckMessage(model)}
+            {model.name}: {stalledMessage(model)}
           </p>
           <div className="mt-2 flex flex-wrap gap-2">
             <GlassButton size="xs" onClick={() => onRetry(model.path)}>

@@ -3,7 +3,7 @@ import type { ModelIndexStatus, ProjectIndexOffer } from '../../../../shared/rec
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { IndexStatusStore } from './IndexStatusStore';
 import { installPlugin } from './installPlugin';
-import { currentModel, indexPercent, pluginNeedText, stuckMessage, timeLeft } from './progress';
+import { currentModel, indexPercent, pluginNeedText, stalledMessage, timeLeft } from './progress';
 import { queuedModel } from './testing/queuedModel';
 
 describe('the progress', () => {
@@ -30,8 +30,8 @@ describe('the progress', () => {
   });
 
   test('says what a model waits for', () => {
-    expect(stuckMessage(queuedModel({ state: 'waiting', app: 'revit' }))).toBe('Waiting for Revit');
-    expect(stuckMessage(queuedModel({ state: 'failed', error: 'No room.' }))).toBe('No room.');
+    expect(stalledMessage(queuedModel({ state: 'waiting', app: 'revit' }))).toBe('Waiting for Revit');
+    expect(stalledMessage(queuedModel({ state: 'failed', error: 'No room.' }))).toBe('No room.');
     const revit = { plugin: 'revit', files: ['/p/a.rvt'], installable: false };
     expect(pluginNeedText(revit)).toBe(
       'Revit runs on Windows only, so this model cannot be indexed on this computer.',

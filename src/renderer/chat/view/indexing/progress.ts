@@ -43,10 +43,10 @@ export function currentModel(models: Models): ModelIndexEntryStatus | undefined 
 }
 
 /** Those that don't go on by themselves just now. */
-export const stuckModels = (models: Models): Models =>
+export const stalledModels = (models: Models): Models =>
   models.filter(({ state }) => state === 'waiting' || state === 'failed');
 
-export function stuckMessage({ error, state, app }: ModelIndexEntryStatus): string {
+export function stalledMessage({ error, state, app }: ModelIndexEntryStatus): string {
   return error ?? (state === 'failed' ? 'Indexing failed' : `Waiting for ${APPS[app] ?? 'the app'}`);
 }
 

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { hasOpenGate } from '../../client/runs/gates';
 import { newAgentRun } from '../../client/runs/newRun';
 import type { AgentRun, RunStep } from '../../client/runTypes';
-import { asks, asksFor, says, tool } from '../gallery/sampleSteps';
+import { approvalStep, questionStep, says, tool } from '../gallery/sampleSteps';
 import { isWaitingForSubagents, openSubagentGates, showsThinking } from './liveActivity';
 
 const run = (fields: Partial<AgentRun>) => newAgentRun({ id: 'r', chat_id: 'c', ...fields });
-const question = asks([{ question: 'Which?', options: null }]);
+const question = questionStep([{ question: 'Which?', options: null }]);
 
 test.each<[string, Partial<AgentRun>, boolean]>([
   ['nothing has come yet', {}, true],
@@ -14,8 +14,8 @@ test.each<[string, Partial<AgentRun>, boolean]>([
   ['a tool has ended', { steps: [tool('shell_call', 'ls')] }, true],
   ['agents start, which has no row', { steps: [tool('spawn_subagents', null, { status: 'running' })] }, true],
   ['an answer streams', { steps: [says('So.')], message_draft: 'The' }, false],
-  ['an approval is open', { steps: [asksFor('install', 'x')] }, false],
-  ['an approval was given', { steps: [asksFor('install', 'x', { resolved: true })] }, true],
+  ['an approval is open', { steps: [approvalStep('install', 'x')] }, false],
+  ['an approval was given', { steps: [approvalStep('install', 'x', { resolved: true })] }, true],
   ['a question ran out of time', { steps: [{ ...question, timedOut: true }] }, true],
   ['the run waits', { status: 'waiting_user' }, false],
   ['the run has ended', { status: 'completed' }, false],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RunStatus } from '../../../../shared/protocol/rest';
 import type { RunStep } from '../../client/runTypes';
-import { asksFor } from '../gallery/sampleSteps';
+import { approvalStep } from '../gallery/sampleSteps';
 import { firstRunOpen, nextRunOpen } from './runOpen';
 
 const facts = (status: RunStatus, steps: readonly RunStep[] = []) => ({ status, steps });
@@ -24,5 +24,5 @@ test('it closes itself only once', () => {
 test('a new gate opens what the person had closed', () => {
   const closed = { ...firstRunOpen(facts('running')), open: false };
   expect(nextRunOpen(closed, facts('running'), false)).toBe(closed);
-  expect(nextRunOpen(closed, facts('waiting_user', [asksFor('install', 'x')]), false).open).toBe(true);
+  expect(nextRunOpen(closed, facts('waiting_user', [approvalStep('install', 'x')]), false).open).toBe(true);
 });

@@ -14,7 +14,7 @@ import { RunAnnouncer } from './RunAnnouncer';
 import { RunEntry } from './RunEntry';
 import { threadSelector } from './selectors';
 import { UserBubble } from './UserBubble';
-import { useOlderLater } from './useOlderLater';
+import { useDeferredHistory } from './useOlderLater';
 import { useOneStop } from './useOneStop';
 import { useThreadScroll } from './useThreadScroll';
 
@@ -40,7 +40,7 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
   useOneStop(scroller, content);
   useImperativeHandle(ref, () => ({ scrollToBottom }));
   const entries = session ? transcriptItems(session) : [];
-  const waiting = useOlderLater(entries.length, `${chatId} ${historyLoaded}`);
+  const waiting = useDeferredHistory(entries.length, `${chatId} ${historyLoaded}`);
   return (
     <div className="@container relative min-h-0 flex-1">
       {/* biome-ignore lint/a11y/useSemanticElements: a section would be a landmark among many. */}

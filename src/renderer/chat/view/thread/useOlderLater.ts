@@ -8,7 +8,7 @@ const MORE = 3;
  * How many of the oldest entries are not drawn yet. A long history would hold the page up for a second if it
  * came at once; so its end shows first, and the rest follows above it, out of sight.
  */
-export function useOlderLater(total: number, history: string): number {
+export function useDeferredHistory(total: number, history: string): number {
   const [state, setState] = useState({ history, waiting: Math.max(0, total - FIRST) });
   if (state.history !== history) setState({ history, waiting: Math.max(0, total - FIRST) });
   const { waiting } = state;

@@ -121,10 +121,10 @@ function useDesignOptions() {
     isBusy,
     send(edit: ProjectEdit): void {
       if (isBusy) return;
-      edits.send(edit, ({ became }) => {
-        if (became === 'done' || became === 'partly') setSpent(data);
+      edits.send(edit, ({ status }) => {
+        if (status === 'done' || status === 'partly') setSpent(data);
         // Without an answer, only a look tells.
-        else if (became !== 'waiting') readAgain();
+        else if (status !== 'waiting') readAgain();
       });
     },
   };

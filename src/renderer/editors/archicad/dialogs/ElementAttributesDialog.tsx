@@ -67,7 +67,7 @@ function ElementAttributes({ firstType }: { readonly firstType: AttributeType })
   /** One's own changes are seen over what others have changed meanwhile, and can be sent again. */
   async function keepRest(outcome: ArchicadOutcome): Promise<void> {
     // Nothing was made where all was refused.
-    const refused = outcome.became === 'partly' ? outcome.refused.map(({ id }) => id) : [];
+    const refused = outcome.status === 'partly' ? outcome.refused.map(({ id }) => id) : [];
     const now = new Map([
       ...lists,
       ...(await read(attributeDialogTabs.filter((each) => lists.has(each.type)))),
@@ -75,7 +75,7 @@ function ElementAttributes({ firstType }: { readonly firstType: AttributeType })
     const left = Object.fromEntries(
       Object.entries(changes).map(([of, ofType]) => [
         of,
-        outcome.became === 'refused' ? ofType : changesLeft(now.get(of) ?? new Map(), ofType, refused),
+        outcome.status === 'refused' ? ofType : changesLeft(now.get(of) ?? new Map(), ofType, refused),
       ]),
     );
     setLists(now);

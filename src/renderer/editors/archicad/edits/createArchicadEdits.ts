@@ -36,7 +36,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   async function attempt(edit: PendingEdit, isQueued = false): Promise<ArchicadOutcome> {
     const prepared = prepareEdit(state(), edit);
     if ('became' in prepared) {
-      if (prepared.became === 'refused') toast.message(prepared.message);
+      if (prepared.status === 'refused') toast.message(prepared.message);
       return prepared;
     }
     const { label } = prepared;
@@ -106,7 +106,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       };
       const plan = planOfDatabase(state(), databaseId);
       const outcome = await attempt(edit);
-      if (outcome.became === 'waiting') {
+      if (outcome.status === 'waiting') {
         queue.hold({ ...edit, spec: withoutKeepSelection(spec), digest: digestOfElements(plan, edit) });
       }
       return outcome;

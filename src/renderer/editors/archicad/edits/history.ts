@@ -93,11 +93,11 @@ export function createHistory(store: ArchicadEditorStore) {
       });
       if (answer?.status === 'ok') {
         toast.success('Saved in Archicad');
-        return { became: 'done', reply: undefined };
+        return { status: 'done', reply: undefined };
       }
       const message = answer?.message ?? lostAnswerMessage('Archicad', 'Save');
       toast.error(message);
-      return answer ? refusedEdit(message, answer.status !== 'failed') : { became: 'unknown', message };
+      return answer ? refusedEdit(message, answer.status !== 'failed') : { status: 'unknown', message };
     },
   };
 }

@@ -22,15 +22,15 @@ const isLost = (answer: ArchicadOpsOutcome) =>
   answer.status === 'unknown' || (answer.status === 'failed' && answer.code === 'timeout');
 
 export function archicadOutcome(answer: ArchicadOpsOutcome, label: string): ArchicadOutcome {
-  if (answer.status === 'busy') return { became: 'waiting' };
+  if (answer.status === 'busy') return { status: 'waiting' };
   const message = editResultMessage(answer, label);
   if (answer.status === 'ok') {
     const { result: reply } = answer;
     return reply.failed.length === 0
-      ? { became: 'done', reply }
-      : { became: 'partly', reply, refused: reply.failed };
+      ? { status: 'done', reply }
+      : { status: 'partly', reply, refused: reply.failed };
   }
-  return isLost(answer) ? { became: 'unknown', message } : refusedEdit(message, UNSEEN.has(answer.status));
+  return isLost(answer) ? { status: 'unknown', message } : refusedEdit(message, UNSEEN.has(answer.status));
 }
 
 /** What became of an edit, for the person who made it. */
@@ -114,7 +114,7 @@ export function tellEditProblems(
     return;
   }
   const outcome = archicadOutcome(answer, label);
-  if (outcome.became === 'waiting') return;
+  if (outcome.status === 'waiting') return;
   // The notice stays until the user answers it, because the edit is kept nowhere else.
   const untilAnswered = { duration: Number.POSITIVE_INFINITY, closeButton: true };
   const tellWithRetry = (again: EditSpec) => {
@@ -126,9 +126,9 @@ export function tellEditProblems(
     tell({ ...untilAnswered, action: { label: 'Retry', onClick } });
   };
   if (answer.status === 'stale') tellWithRetry(withoutKeepSelection(spec));
-  else if (!isQueued && outcome.became === 'refused' && outcome.isUnseen && isNowhereElse(spec)) {
+  else if (!isQueued && outcome.status === 'refused' && outcome.isUnseen && isNowhereElse(spec)) {
     tellWithRetry(spec);
-  } else if (outcome.became === 'unknown') tell(untilAnswered);
+  } else if (outcome.status === 'unknown') tell(untilAnswered);
   else tell(reserveAction(answer.status === 'rejected' ? answer.failed : []));
 }
 

@@ -18,7 +18,7 @@ import {
   type OpeningSlide,
   offsetsOf,
   slideOpenings,
-  wayAlong,
+  slideVector,
 } from './openingSlides';
 import { elementTypesOf, modifyOpForHost, operationsOf } from './operations';
 
@@ -107,7 +107,7 @@ export function slideOpeningsForMultiply(
   }
   const copies = slides.map((slide) => ({
     id: slide.el.guid,
-    vector: wayAlong(slide, alongWall(slide, by)),
+    vector: slideVector(slide, alongWall(slide, by)),
   }));
   const groups = [...groupCopiesByVector(copies, by[2]), ...(free.length > 0 ? [{ ids: free, by }] : [])];
   return {

@@ -146,7 +146,7 @@ export function slideOpenings(
   const fitted = slides.map((slide) => {
     const fit = fitOpeningAt(slide, alongWall(slide, way), options);
     const shift = roundCoord(fit.along - slide.from);
-    return { slide, fit, shift, way: wayAlong(slide, shift) };
+    return { slide, fit, shift, way: slideVector(slide, shift) };
   });
   const problem =
     fitted.find(({ fit }) => fit.problem)?.fit.problem ?? (openingsOverlap(fitted) ? 'overlap' : null);
@@ -181,14 +181,14 @@ export const alongWall = ({ dir }: OpeningSlide, [dx, dy]: readonly number[]): n
  * The way to the pointer with another length, or none without a direction. Doors and windows that move alone go along
  * their wall, wherever the pointer is.
  */
-export function wayOfLength({ slides, free }: OpeningMoves, way: PlanPoint, length: number): PlanPoint {
+export function vectorOfLength({ slides, free }: OpeningMoves, way: PlanPoint, length: number): PlanPoint {
   const wall = free.length === 0 ? slides[0] : undefined;
   if (wall) return scaled(wall.dir, alongWall(wall, [way.x, way.y]) < 0 ? -length : length);
   return scaled(unitVector(way) ?? way, length);
 }
 
 /** The way along the wall, as Archicad is told. */
-export const wayAlong = ({ dir }: OpeningSlide, distance: number): OpPoint => [
+export const slideVector = ({ dir }: OpeningSlide, distance: number): OpPoint => [
   roundCoord(dir.x * distance),
   roundCoord(dir.y * distance),
 ];

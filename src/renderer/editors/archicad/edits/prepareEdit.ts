@@ -31,7 +31,7 @@ export function prepareEdit(
   const label = editLabel(spec, acting);
   const writeBlock = liveWriteBlock(live);
   if (writeBlock !== null) return refusedEdit(`${label}: ${writeBlock}`, true);
-  if (live?.agentBusy) return { became: 'waiting' };
+  if (live?.agentBusy) return { status: 'waiting' };
   const rules = plan ? applyOpeningRules(plan, spec, ids) : {};
   if (rules.refusal) return refusedEdit(rules.refusal);
   const types = elementTypesOf(plan, acting);

@@ -11,7 +11,7 @@ import {
   TEXT_POSITIONS,
   WITNESS_FORMS,
 } from './choices';
-import { noEdit, setsWithin } from './edits';
+import { noEdit, setsNestedDetail } from './edits';
 import { choice, measure, onOff, pen, switchOptions, words } from './makers';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
@@ -58,7 +58,7 @@ const styleFlag = (
     const known = plannedStyle(element);
     return (flag(styleOf(details)?.[detail]) ?? (known && planned(known)))?.toString();
   },
-  edit: setsWithin('style', detail, (value) => value === 'true'),
+  edit: setsNestedDetail('style', detail, (value) => value === 'true'),
 });
 
 const textStyle: readonly InfoField[] = [
@@ -67,7 +67,7 @@ const textStyle: readonly InfoField[] = [
     label: 'Font',
     kind: 'text',
     info: true,
-    edit: setsWithin('style', 'fontName'),
+    edit: setsNestedDetail('style', 'fontName'),
     read: (details, element) => filledText(styleOf(details)?.fontName) ?? plannedStyle(element)?.font,
   },
   {
@@ -81,7 +81,7 @@ const textStyle: readonly InfoField[] = [
       number(details?.height) ??
       plannedStyle(element)?.height ??
       element.text?.height,
-    edit: setsWithin('style', 'height', Number),
+    edit: setsNestedDetail('style', 'height', Number),
   },
   {
     key: 'penIndex',
@@ -95,7 +95,7 @@ const textStyle: readonly InfoField[] = [
       number(details?.pen) ??
       plannedStyle(element)?.pen ??
       (element.text ?? element.label)?.pen,
-    edit: setsWithin('style', 'penIndex'),
+    edit: setsNestedDetail('style', 'penIndex'),
   },
   styleFlag('boldOn', 'Bold', 'bold', ({ bold }) => bold),
   styleFlag('italicOn', 'Italic', 'italic', ({ italic }) => italic),
@@ -113,7 +113,7 @@ const alignment: InfoField = {
     filledText(styleOf(details)?.justification) ??
     filledText(details?.justification) ??
     plannedStyle(element)?.justification,
-  edit: setsWithin('style', 'justification'),
+  edit: setsNestedDetail('style', 'justification'),
 };
 
 const warning = (field: InfoField): InfoField => ({ ...field, after: warnsOfStyles });
@@ -127,7 +127,7 @@ export const textFields: readonly InfoField[] = [
     label: 'Rotation',
     kind: 'angle',
     info: true,
-    edit: setsWithin('style', 'angle'),
+    edit: setsNestedDetail('style', 'angle'),
     read: (details, { text }) =>
       number(styleOf(details)?.angle) ?? number(details?.angle) ?? text?.style?.angle ?? text?.angle,
   },
@@ -140,7 +140,7 @@ export const textFields: readonly InfoField[] = [
     max: 255,
     info: true,
     read: (details, { text }) => number(styleOf(details)?.contourPenIndex) ?? text?.style?.contourPen,
-    edit: setsWithin('style', 'contourPenIndex'),
+    edit: setsNestedDetail('style', 'contourPenIndex'),
   },
 ];
 
@@ -159,7 +159,7 @@ export const labelFields: readonly InfoField[] = [
     read: (details, { label }) =>
       filledText(isRecord(details?.leaderLine) ? details.leaderLine.leaderShape : undefined) ??
       label?.leaderShape,
-    edit: setsWithin('leaderLine', 'leaderShape'),
+    edit: setsNestedDetail('leaderLine', 'leaderShape'),
   },
 ];
 

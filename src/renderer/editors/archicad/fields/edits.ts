@@ -25,7 +25,7 @@ export const setsFlag = (key: ElementFieldName): FieldEdit =>
 export const setsAttribute = (key: ElementFieldName): FieldEdit => modifies((guid) => ({ [key]: { guid } }));
 
 /** Sets a detail inside of a record of them. */
-export const setsWithin = (
+export const setsNestedDetail = (
   record: ElementFieldName,
   key: string,
   change = (value: FieldValue): unknown => value,

@@ -37,7 +37,7 @@ export function useSelection(): SelectionSubject | null {
 
   async function send(spec: EditSpec, after?: () => string | null) {
     const outcome = await editor.edits.runEdit(spec, ids);
-    const message = outcome.became === 'done' ? after?.() : null;
+    const message = outcome.status === 'done' ? after?.() : null;
     if (message) toast.message(message);
     return outcome;
   }
@@ -46,7 +46,7 @@ export function useSelection(): SelectionSubject | null {
   /** For a field that is typed in: what was typed stands only until Archicad's own value is sure to be known. */
   async function take(spec: EditSpec, after?: () => string | null): Promise<boolean> {
     const outcome = await send(spec, after);
-    if (outcome.became !== 'done') return isAccepted(outcome);
+    if (outcome.status !== 'done') return isAccepted(outcome);
     await pause(KNOWN_AFTER_MS, new AbortController().signal);
     return false;
   }

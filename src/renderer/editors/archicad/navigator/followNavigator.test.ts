@@ -47,7 +47,7 @@ beforeEach(() => {
   globalThis.dolva = fake.api;
   store = createArchicadEditorStore(SRC);
   state().setPlan(planOf([], { stories: STORIES, activeStory: 0 }), null);
-  runEdit.mockReset().mockResolvedValue({ became: 'waiting' });
+  runEdit.mockReset().mockResolvedValue({ status: 'waiting' });
   // Of all edits the Navigator runs none but these.
   navigator = followNavigator(store, { runEdit } as unknown as ArchicadEdits, () => true);
 });
@@ -136,7 +136,7 @@ test('a layout that is deleted closes its tab, which may be the last', async () 
   });
   state().closeView('plan:0');
   state().closeView('3d');
-  runEdit.mockResolvedValue({ became: 'done', reply: {} as ArchicadOpsResult });
+  runEdit.mockResolvedValue({ status: 'done', reply: {} as ArchicadOpsResult });
   navigator.remove(item('LayoutItem', { id: 'nav', name: 'Plans' }), 'LayoutBook');
   expect(state().confirm?.title).toBe('Delete “Plans”?');
   await state().confirm?.onConfirm();

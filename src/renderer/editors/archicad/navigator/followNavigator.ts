@@ -165,7 +165,7 @@ export function followNavigator(
       return;
     }
     const outcome = await edits.runEdit({ op: 'ac.nav.clone', itemId, parentId: viewMap.id });
-    if (outcome.became === 'done') toast.success(`${name || 'The view'} is saved to the View Map.`);
+    if (outcome.status === 'done') toast.success(`${name || 'The view'} is saved to the View Map.`);
   }
 
   function remove(item: NavigatorItem, map: NavigatorMapId): void {
@@ -179,7 +179,7 @@ export function followNavigator(
       destructive: true,
       onConfirm: async () => {
         const outcome = await edits.runEdit({ op: 'ac.nav.delete', itemIds: [item.id] });
-        if (outcome.became !== 'done') return;
+        if (outcome.status !== 'done') return;
         if (map === 'LayoutBook') closeTabOf(item);
       },
     });

@@ -10,7 +10,7 @@ import { createAreaSelection } from '../picking/areaSelection';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { activeView } from '../store/readers';
 import { followDrawSettings } from '../tools/settings/followDrawSettings';
-import { createToolSession, endUnfitTools, noPlacedElements } from '../tools/toolSession';
+import { createToolSession, endUnavailableTools, noPlacedElements } from '../tools/toolSession';
 import { ArchicadUiPrefs } from '../uiPrefs';
 import { followModel3d } from './followModel3d';
 import { followProject } from './followProject';
@@ -32,7 +32,7 @@ function createArchicadEditor(src: string): ArchicadTabEditor {
   const placed = noPlacedElements();
   const tools = createToolSession(store, edits, placed);
   owner.own(() => tools.dispose());
-  owner.own(endUnfitTools(store, tools));
+  owner.own(endUnavailableTools(store, tools));
   owner.own(followDrawSettings(store, placed));
   owner.own(mirrorSelection(store));
   owner.own(keepEntered(store));

@@ -114,7 +114,7 @@ function Settings({ plan, focus, onClose }: SettingsProps) {
     onClose();
     if (!spec) return;
     void edits.runEdit(spec, selected, databaseId).then((outcome) => {
-      if (outcome.became !== 'done') return;
+      if (outcome.status !== 'done') return;
       for (const { after } of changes.values()) {
         const message = after?.();
         if (message) toast.message(message);

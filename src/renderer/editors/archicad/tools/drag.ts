@@ -8,7 +8,7 @@ import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CopyMode } from '../editorTypes';
-import { type FittedOpening, offsetsOf, slideOpenings, wayOfLength } from '../edits/openingSlides';
+import { type FittedOpening, offsetsOf, slideOpenings, vectorOfLength } from '../edits/openingSlides';
 import { doorHandOf } from '../geometry/openings';
 import { roundCoord } from '../geometry/points';
 import { CLICK_PX, copyModeAfter, drawWays, holdSelection, SHORTEST } from './modify/heldSelection';
@@ -65,7 +65,7 @@ function createDrag(
     const isLone = slides.length === 1 && free.length === 0;
     const typed = context.typedValue();
     const toPointer = dragVector(start, point, held.shift && free.length > 0);
-    const way = typed === null ? toPointer : wayOfLength(moves, toPointer, typed);
+    const way = typed === null ? toPointer : vectorOfLength(moves, toPointer, typed);
     const { fitted, problem } = slideOpenings(moves, [way.x, way.y], {
       scale: scaleOf(context),
       tolerancePx: isLone && typed === null ? MIDDLE_REACH_PX : 0,

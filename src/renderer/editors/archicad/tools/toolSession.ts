@@ -93,7 +93,7 @@ export function createToolSession(
 }
 
 /** Ends a tool that can't go on: another view came in front, or nothing can be written any more. */
-export function endUnfitTools(store: ArchicadEditorStore, tools: DrawingToolSession<State>): Stop {
+export function endUnavailableTools(store: ArchicadEditorStore, tools: DrawingToolSession<State>): Stop {
   return store.subscribe((now, before) => {
     const tool = now.activeViewId !== before.activeViewId || now.live !== before.live ? tools.active() : null;
     if (tool && toolRefusal(now, tool.spec as ArchicadToolSpec) !== null) tools.stop('exit');

@@ -5,7 +5,7 @@ import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
 import { EditQueue, type WaitingEdit } from './EditQueue';
 import { type EditOutcome, refusedEdit } from './outcome';
 
-const DONE: EditOutcome = { became: 'done', reply: {} };
+const DONE: EditOutcome = { status: 'done', reply: {} };
 
 let toasts: ToldToasts;
 let kept: Map<string, unknown>;
@@ -62,7 +62,7 @@ test('edits are offered once the agent has finished, and go in their order until
   setFree(queue, true);
   expect(toasts.texts.at(-1)).toBe('Dolva has finished. Apply 3 queued edits in house.rvt?');
 
-  answer = (id) => (id === 'b' ? { became: 'waiting' } : DONE);
+  answer = (id) => (id === 'b' ? { status: 'waiting' } : DONE);
   toasts.press('Apply');
   await vi.waitFor(() => expect(toasts.texts.at(-1)).toBe('2 queued edits are still held.'));
   // It has not lost its place.
@@ -95,7 +95,7 @@ test('what waits outlasts its tab and the page, in its order', async () => {
 });
 
 test('an edit whose answer got lost stays only where it can not be done twice', async () => {
-  answer = () => ({ became: 'unknown', message: '' });
+  answer = () => ({ status: 'unknown', message: '' });
   for (const hasKeys of [true, false]) {
     const queue = open(hasKeys);
     queue.hold(edit('a'));

@@ -120,8 +120,8 @@ export class EditQueue<Edit extends WaitingEdit> {
     this.#sending = null;
     if (this.#staysAfter(outcome)) this.#tell();
     else this.#drop([edit]);
-    if (outcome.became === 'done' || outcome.became === 'partly') return true;
-    if (outcome.became === 'waiting') this.#awaitProgram();
+    if (outcome.status === 'done' || outcome.status === 'partly') return true;
+    if (outcome.status === 'waiting') this.#awaitProgram();
     const { length } = this.#edits;
     if (length > 0 && this.#asks) {
       toast.message(`${countLabel(length, 'queued edit')} ${length === 1 ? 'is' : 'are'} still held.`);
@@ -130,8 +130,8 @@ export class EditQueue<Edit extends WaitingEdit> {
   }
 
   #staysAfter(outcome: EditOutcome): boolean {
-    if (outcome.became === 'unknown') return this.#links.hasKeys;
-    return outcome.became === 'waiting' || (outcome.became === 'refused' && outcome.isUnseen);
+    if (outcome.status === 'unknown') return this.#links.hasKeys;
+    return outcome.status === 'waiting' || (outcome.status === 'refused' && outcome.isUnseen);
   }
 
   discard(id?: string): void {

@@ -6,7 +6,7 @@ const AGAIN_MS = 1000;
  * Sends an edit that has a key once more when its answer got lost: the program does nothing twice under the same
  * key, and tells what came of it.
  */
-export async function askTwice<Result>(
+export async function repeatIfLost<Result>(
   send: () => Promise<Result>,
   isLost: (result: Result) => boolean,
 ): Promise<Result> {

@@ -9,15 +9,15 @@
  * An answer that got lost is neither yes nor no: what is "unknown" is never sent anew by itself.
  */
 export type EditOutcome<Reply = unknown> =
-  | { readonly became: 'done'; readonly reply: Reply }
-  | { readonly became: 'partly'; readonly reply: Reply; readonly refused: readonly RefusedPart[] }
+  | { readonly status: 'done'; readonly reply: Reply }
+  | { readonly status: 'partly'; readonly reply: Reply; readonly refused: readonly RefusedPart[] }
   | RefusedEdit
   /** For the agent, which works in the document. */
-  | { readonly became: 'waiting' }
-  | { readonly became: 'unknown'; readonly message: string };
+  | { readonly status: 'waiting' }
+  | { readonly status: 'unknown'; readonly message: string };
 
 export interface RefusedEdit {
-  readonly became: 'refused';
+  readonly status: 'refused';
   /** A sentence for the user. */
   readonly message: string;
   /** The program has not looked at it, so that the same edit may pass later. */
@@ -31,23 +31,23 @@ export interface RefusedPart {
 }
 
 export const refusedEdit = (message: string, isUnseen = false): RefusedEdit => ({
-  became: 'refused',
+  status: 'refused',
   message,
   isUnseen,
 });
 
 /** What the program has answered, if it did anything at all. */
 export function replyOf<Reply>(outcome: EditOutcome<Reply>): Reply | undefined {
-  return outcome.became === 'done' || outcome.became === 'partly' ? outcome.reply : undefined;
+  return outcome.status === 'done' || outcome.status === 'partly' ? outcome.reply : undefined;
 }
 
 /** Whether what the user has entered holds: it is done, or will be once the agent has finished. */
-export const isAccepted = ({ became }: EditOutcome): boolean => became === 'done' || became === 'waiting';
+export const isAccepted = ({ status }: EditOutcome): boolean => status === 'done' || status === 'waiting';
 
 /** What a tool that places elements goes on from. */
 export type PlacementStatus = 'applied' | 'queued' | 'failed';
 
-export function placementStatus({ became }: EditOutcome): PlacementStatus {
-  if (became === 'waiting') return 'queued';
-  return became === 'done' || became === 'partly' ? 'applied' : 'failed';
+export function placementStatus({ status }: EditOutcome): PlacementStatus {
+  if (status === 'waiting') return 'queued';
+  return status === 'done' || status === 'partly' ? 'applied' : 'failed';
 }

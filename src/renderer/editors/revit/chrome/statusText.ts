@@ -23,7 +23,7 @@ export function revitStatusText(state: RevitDocState): string {
 }
 
 /** Whether Revit was closed before it had given all levels. */
-export const lacksLevels = ({
+export const hasMissingLevels = ({
   levelProgress,
   live,
 }: Pick<RevitDocState, 'levelProgress' | 'live'>): boolean =>
@@ -33,7 +33,7 @@ export const lacksLevels = ({
 export function revitLevelText(state: Pick<RevitDocState, 'levelProgress' | 'live'>): string | null {
   if (!state.levelProgress) return null;
   const { level, done, total } = state.levelProgress;
-  return lacksLevels(state)
+  return hasMissingLevels(state)
     ? `Revit was closed after ${done} of ${total} levels: open the model there to see the others`
     : `Reading ${level}… ${done} / ${total} levels`;
 }

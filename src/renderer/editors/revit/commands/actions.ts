@@ -64,7 +64,7 @@ export function askForIds({ store }: RevitEditor): void {
   });
 }
 
-export function tellOfNotes(): void {
+export function showNotesHint(): void {
   toast.message('Type the note in the box beside the selection, then Add.');
 }
 

@@ -3,7 +3,7 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { countLabel } from '../../../kit/text';
-import { askTwice } from '../../kit/edits/lostAnswer';
+import { repeatIfLost } from '../../kit/edits/lostAnswer';
 import { type FailureOptions, tellFailure } from '../../kit/edits/tellFailure';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { isLostAnswer } from './messages';
@@ -55,7 +55,7 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
         return { status: 'unknown', message: coreErrorMessage(error) };
       }
     },
-    send: (batch) => askTwice(() => desk.ask(() => dolva.revit.ops(src, batch)), isLostAnswer),
+    send: (batch) => repeatIfLost(() => desk.ask(() => dolva.revit.ops(src, batch)), isLostAnswer),
     async change(batch) {
       const answer = await desk.send(batch);
       if (answer.status !== 'ok' || answer.result.applied !== false) return answer;

@@ -10,7 +10,7 @@ import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitCreateSpec, RevitDocStore, RevitEditSpec } from '../editorTypes';
-import { drawnAhead } from '../store/ahead';
+import { optimisticElements } from '../store/ahead';
 import { createRevitDocStore } from '../store/createRevitDocStore';
 import { createRevitEdits } from './createRevitEdits';
 import { revitCreatedRef, revitCreateOp } from './placementOps';
@@ -156,7 +156,7 @@ test('edits wait while the agent works, and those that Revit never saw stay', as
   await edits.runEdit({ type: 'pin', pinned: true }, ['2', 'gone']);
   await edits.runCreate(wall({ dependsOn: ['gone'], label: 'Create Door' }));
   expect(sent).toHaveLength(1);
-  const { moved, added } = drawnAhead(state());
+  const { moved, added } = optimisticElements(state());
   expect([moved.get('1'), [...added.values()]]).toMatchObject([{ dx: 1, dy: 0 }, [{ queued: true }]]);
   expect(toasts.texts.at(-1)).toBe('Create Door: held until Dolva finishes');
   setBusy(false);
@@ -172,7 +172,7 @@ test('edits wait while the agent works, and those that Revit never saw stay', as
   await vi.waitFor(() => expect(state().pendingOps).toEqual([]));
   expect(sent.at(-1)?.operations[0]).toMatchObject({ element_ids: [2], changes: { pin: true } });
   expect(toasts.texts.at(-1)).toMatch(/^Create Door dropped: element gone /);
-  expect(drawnAhead(state()).added.size).toBe(0);
+  expect(optimisticElements(state()).added.size).toBe(0);
 });
 
 test('a held edit of an element that is on no plan goes to Revit, and one of a deleted element is told', async () => {
@@ -277,17 +277,17 @@ test('a step back counts once Revit has told of it', async () => {
   const event = (kind: RevitEvent['kind'], transactions: string[]) =>
     page.push('models.onRevitEvent', { path: PATH, t: '', kind, transactions, ids: [1], revision: 's.5.a' });
   const undone = edits.undo();
-  expect(await edits.undo()).toMatchObject({ became: 'refused', isUnseen: true });
+  expect(await edits.undo()).toMatchObject({ status: 'refused', isUnseen: true });
   expect(page.calls.filter(({ method }) => method === 'revit.undo')).toHaveLength(1);
   event('change', ['Move']);
   event('undo', ['Move', 'Pin']);
   expect(toasts.texts).toEqual(['Undoing in Revit…', 'Undid: Move, Pin']);
-  expect(await undone).toMatchObject({ became: 'done' });
+  expect(await undone).toMatchObject({ status: 'done' });
 
   vi.useFakeTimers();
   const nothing = edits.undo();
   await vi.advanceTimersByTimeAsync(8000);
-  expect(await nothing).toMatchObject({ became: 'refused' });
+  expect(await nothing).toMatchObject({ status: 'refused' });
   expect(toasts.texts.at(-1)).toBe('Nothing to undo');
 });
 
@@ -295,20 +295,20 @@ test('no step goes back while something is still to be placed, as it would take 
   vi.spyOn(dolva.revit, 'call').mockReturnValue(new Promise(() => {}));
   void edits.runCreate(wall({ viewId: 70 }));
   await vi.waitFor(() => expect(state().optimistic.added.size).toBe(1));
-  expect(await edits.undo()).toMatchObject({ became: 'refused', isUnseen: true });
+  expect(await edits.undo()).toMatchObject({ status: 'refused', isUnseen: true });
   expect(toasts.texts).toEqual(['Another edit is still on its way to Revit']);
 });
 
 test('what Revit answered and did not do is not told as done', async () => {
   answer = () => done({ applied: false });
   expect(await edits.runEdit({ type: 'delete', cascade: 'refuse' }, ['1'])).toMatchObject({
-    became: 'refused',
+    status: 'refused',
   });
   expect(state().plan?.elements.map(({ guid }) => guid)).toContain('1');
   expect(state().optimistic.hidden.size).toBe(0);
 
   vi.spyOn(dolva.revit, 'save').mockResolvedValue(done({ saved: true, synced: false }));
-  expect(await edits.save(true)).toMatchObject({ became: 'refused' });
+  expect(await edits.save(true)).toMatchObject({ status: 'refused' });
   expect(state().lastSaved).toMatchObject({ kind: 'saved' });
   expect(toasts.texts).toEqual([
     'Delete 1 element was rolled back',
@@ -322,7 +322,7 @@ test('nobody says whether an edit was done whose answer got lost for good, and i
   answer = () => ({ status: 'unknown', message: 'socket hang up' });
   const edited = edits.runEdit(MOVE, ['1']);
   await vi.advanceTimersByTimeAsync(1000);
-  expect(await edited).toMatchObject({ became: 'unknown' });
+  expect(await edited).toMatchObject({ status: 'unknown' });
   expect(toasts.texts).toEqual(["Move 1 element: Revit's answer got lost. Look there whether it was done."]);
   answer = () => done({ replayed: true });
   toasts.press('Retry');

@@ -96,12 +96,12 @@ export function createRevitHistory(desk: EditDesk): History {
       ...(transactions.length > 0 && { op: transactions.join('; '), transactions }),
     });
     if (kind === asked?.kind) {
-      settle({ became: 'done', reply: { posted: true, revision_after: revision } });
+      settle({ status: 'done', reply: { posted: true, revision_after: revision } });
       toast.success(revitUndoMessage(kind, transactions), { id: UNDO });
     }
   }
 
-  owner.own(() => settle({ became: 'unknown', message: 'The document was closed' }));
+  owner.own(() => settle({ status: 'unknown', message: 'The document was closed' }));
   owner.own(
     dolva.models.onRevitEvent((event) => {
       if (event.path === src) takeEvent(event);
@@ -143,7 +143,7 @@ export function createRevitHistory(desk: EditDesk): History {
       }
       toast.success(isSynced ? 'Synchronized with central' : 'Saved', { id: SAVE });
       desk.note({ kind: 'save', ids: [], op: 'revit.save', result: 'applied', revision_after: revision });
-      return { became: 'done', reply: result.result };
+      return { status: 'done', reply: result.result };
     },
   };
   return history;

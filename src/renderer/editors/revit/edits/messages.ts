@@ -70,9 +70,9 @@ export const isUnseen = ({ status }: RevitOpsResult): boolean =>
 
 /** What became of something that has been told to the user in `message`. */
 export function revitOutcome(result: RevitOpsResult, message: string): RevitOutcome {
-  if (result.status === 'ok') return { became: 'done', reply: result.result };
-  if (result.status === 'busy') return { became: 'waiting' };
-  if (isLostAnswer(result)) return { became: 'unknown', message };
+  if (result.status === 'ok') return { status: 'done', reply: result.result };
+  if (result.status === 'busy') return { status: 'waiting' };
+  if (isLostAnswer(result)) return { status: 'unknown', message };
   return refusedEdit(message, isUnseen(result));
 }
 

@@ -29,7 +29,7 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
   function gone(label: string, what: string, ids: readonly string[]): RevitOutcome {
     const message = `${label} dropped: ${what} no longer in the model`;
     toast.error(message);
-    return { became: 'partly', reply: {}, refused: ids.map((id) => ({ id, message })) };
+    return { status: 'partly', reply: {}, refused: ids.map((id) => ({ id, message })) };
   }
 
   async function place(spec: RevitCreateSpec, again: () => void): Promise<RevitOutcome> {

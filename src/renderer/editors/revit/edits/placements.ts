@@ -109,7 +109,7 @@ export function createPlacements(
     const { key: id, label, dependsOn: ids } = spec;
     state().dropGhost(id);
     queue({ id, label, spec, ids, createdAt: Date.now() });
-    return nothingPlaced({ became: 'waiting' });
+    return nothingPlaced({ status: 'waiting' });
   }
 
   /** New elements belong to the phase of the view that they are placed in. */
@@ -189,7 +189,7 @@ export function createPlacements(
       warnings,
     });
     showRevitWarnings(`Revit warned while applying ${spec.label}`, warnings);
-    return { status: 'applied', created: made, touched, outcome: { became: 'done', reply } };
+    return { status: 'applied', created: made, touched, outcome: { status: 'done', reply } };
   }
 
   /** Nothing can be placed on what is gone; null while everything is there. */

@@ -62,9 +62,9 @@ export function createSelectionEdits(
     }
     const again = () => void run(edit, ids, key);
     const outcome: RevitOutcome = state().agentBusy
-      ? { became: 'waiting' }
+      ? { status: 'waiting' }
       : await edits.attempt(edit, ids, key, again);
-    if (outcome.became === 'waiting') {
+    if (outcome.status === 'waiting') {
       hold({ id: key, label: revitEditLabel(edit, ids), spec: edit, ids, createdAt: Date.now() });
       if (edit.type === 'delete') state().setSelected(without(state().selected, ids));
     }

@@ -5,7 +5,7 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { BusyRing } from '../../../kit/BusyRing';
 import { useRevit, useRevitEdits } from '../editorContext';
 import type { RevitEditSpec, RevitNamed } from '../editorTypes';
-import { drawnAhead } from '../store/ahead';
+import { optimisticElements } from '../store/ahead';
 import { activeRevitView, storyOf } from '../store/views';
 import { PaletteFrame } from './PaletteFrame';
 import { mergeRevitParams, type RevitParamRow, revitRowsWithoutDetails } from './params/paramRows';
@@ -31,7 +31,7 @@ export function RevitPropertiesPalette() {
         viewPlans,
         openViews,
         activeViewId,
-        ahead: drawnAhead({ details, optimistic, pendingOps: known.pendingOps }).params,
+        ahead: optimisticElements({ details, optimistic, pendingOps: known.pendingOps }).params,
         detailsLoading,
         agentBusy,
         isAway: known.live?.state === 'offline',

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { HostModelView3D } from '../../../models/live/HostModelView3D';
 import { identityIdCodec } from '../../../models/live/idCodec';
 import { useRevit, useRevitEditor } from '../editorContext';
-import { drawnAhead } from '../store/ahead';
+import { optimisticElements } from '../store/ahead';
 import { activeRevitView, activeViewOverrides, revitViewControlsDefault } from '../store/views';
 import { useElevationSide } from './elevationSide';
 
@@ -13,7 +13,7 @@ export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
   const selected = useRevit((state) => state.selected);
   const refresh = useRevit((state) => state.modelRefresh);
   const areaSelect = useRevit((state) => state.areaSelect);
-  const deleted = useRevit((state) => drawnAhead(state).hidden);
+  const deleted = useRevit((state) => optimisticElements(state).hidden);
   const { hidden, isolated, reveal } = useRevit(activeViewOverrides);
   const visualStyle = useRevit(
     (state) => revitViewControlsDefault(state, activeRevitView(state)).visualStyle,

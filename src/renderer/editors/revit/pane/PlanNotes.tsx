@@ -3,7 +3,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { BusyRing } from '../../../kit/BusyRing';
 import type { PlanScene } from '../../../plans/planTypes';
 import { EmptyDrawing } from '../../kit/DrawingNote';
-import { lacksLevels } from '../chrome/statusText';
+import { hasMissingLevels } from '../chrome/statusText';
 import { useRevit } from '../editorContext';
 import type { RevitDocState } from '../editorTypes';
 import { activeRevitView, activeViewOverrides, storyOf, usesViewPlan } from '../store/views';
@@ -40,7 +40,7 @@ function planNote(state: RevitDocState, scene: Pick<PlanScene, 'count'> | null):
   return {
     state: 'empty',
     title: `Nothing on ${name ?? view.title}`,
-    detail: lacksLevels(state)
+    detail: hasMissingLevels(state)
       ? 'Revit was closed before all levels were read. Open the model there to see the others.'
       : state.levelProgress
         ? 'This level is still being read from Revit.'

@@ -6,7 +6,7 @@ import type { PlanPaper, PlanView } from '../../../plans/planTypes';
 import { revitBridgePhase } from '../commands/itemState';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocStore, RevitOpenView } from '../editorTypes';
-import { drawnAhead } from '../store/ahead';
+import { optimisticElements } from '../store/ahead';
 import { activeRevitView, activeViewOverrides, revitViewIdOf, shownRevitElement } from '../store/views';
 import { drawRevitOverlay } from './drawOverlay';
 import { PlanNotes } from './PlanNotes';
@@ -23,7 +23,7 @@ export function RevitPlanView({ view }: { readonly view: RevitOpenView }) {
   const tool = useRevit((state) => state.tool);
   const areaSelect = useRevit((state) => state.areaSelect);
   const overrides = useRevit(activeViewOverrides);
-  const ahead = useRevit(drawnAhead);
+  const ahead = useRevit(optimisticElements);
   const lastPlaced = useRevit((state) => state.lastPlaced);
   const selected = useMemo(() => new Set(selectedIds), [selectedIds]);
   // A new function with each change of what it draws: that is what makes the canvas draw again.

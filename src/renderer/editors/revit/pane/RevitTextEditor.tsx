@@ -3,7 +3,7 @@ import { cn } from '../../../kit/cn';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { TextEditState } from '../editorTypes';
 import { activeRevitView, revitViewIdOf, revitViewInfo } from '../store/views';
-import { commitNote, noteLook, TEXT_TOOL } from '../tools/annotations/textNotes';
+import { commitNote, noteStyle, TEXT_TOOL } from '../tools/annotations/textNotes';
 
 // In pixels.
 const LEAST_SIZE = 11;
@@ -59,7 +59,7 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
   const help = useRef<HTMLParagraphElement>(null);
   const { mode, at, widthMm, value } = note;
   const isNew = mode === 'new';
-  const { sizeMm, align } = noteLook(note, store.getState());
+  const { sizeMm, align } = noteStyle(note, store.getState());
 
   const noteTool = () => (isNew && tools.active()?.spec.tool === TEXT_TOOL ? tools : null);
   function commit(): void {

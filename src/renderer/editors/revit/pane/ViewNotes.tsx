@@ -3,7 +3,7 @@ import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
 import { countLabel } from '../../../kit/text';
 import { DrawingNote, DrawingWarnings } from '../../kit/DrawingNote';
-import { lacksLevels, revitLevelText } from '../chrome/statusText';
+import { hasMissingLevels, revitLevelText } from '../chrome/statusText';
 import { runningRevitTool } from '../commands/table';
 import { useRevit, useRevitEditor } from '../editorContext';
 import {
@@ -43,7 +43,7 @@ export function ViewNotes() {
 function ReadingNote() {
   const isRefreshing = useRevit((state) => state.refreshing);
   const levels = useRevit(revitLevelText);
-  const isCutOff = useRevit(lacksLevels);
+  const isCutOff = useRevit(hasMissingLevels);
   const line = useRevit(({ progressLines }) => progressLines.at(-1));
   if (!isRefreshing && levels === null) return null;
   return (

@@ -3,7 +3,7 @@ import type { DrawingContext } from '../../../plans/draw/screen';
 import type { PlanPaper, PlanScene, PlanView } from '../../../plans/planTypes';
 import { drawEditGhosts } from '../../../plans/tools/previewShapes';
 import type { RevitEditor, RevitMove } from '../editorTypes';
-import { drawnAhead, revitMovePoint } from '../store/ahead';
+import { optimisticElements, revitMovePoint } from '../store/ahead';
 import { activeViewOverrides } from '../store/views';
 
 /** Draws over a plan: what is on its way to Revit, what was just placed, what is hidden, and the running tool. */
@@ -16,7 +16,7 @@ export function drawRevitOverlay(
   paper: PlanPaper,
 ): void {
   const state = store.getState();
-  const { added, moved } = drawnAhead(state);
+  const { added, moved } = optimisticElements(state);
   const { lastPlaced } = state;
   const { hidden, reveal } = activeViewOverrides(state);
   const tint = (ids: readonly string[], rgb: string, opacity: number) => {

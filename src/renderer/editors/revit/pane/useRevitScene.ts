@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import type { PlanScene } from '../../../plans/planTypes';
 import { useRevit } from '../editorContext';
-import { drawnAhead } from '../store/ahead';
+import { optimisticElements } from '../store/ahead';
 import {
   activeRevitView,
   activeViewOverrides,
@@ -29,7 +29,7 @@ export function useRevitScene(): ShownRevitScene | null {
   const scale = useRevit((state) => revitViewInfo(state, view).scale);
   const overrides = useRevit(activeViewOverrides);
   const showsAll = useRevit(({ tool }) => tool === 'space');
-  const { hidden, moved } = useRevit(drawnAhead);
+  const { hidden, moved } = useRevit(optimisticElements);
   // The canvas fits the first scene that it gets into its frame, which must not be an empty one.
   const isRead = useRevit(
     ({ viewPlans }) => !view || !usesViewPlan(view) || viewPlans.get(view.id)?.status === 'ready',

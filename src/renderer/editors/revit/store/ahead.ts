@@ -70,7 +70,7 @@ type Known = Pick<RevitDocState, 'optimistic' | 'details' | 'pendingOps'>;
 const known = new WeakMap<readonly RevitPendingOp[], Known & { readonly ahead: Ahead }>();
 
 /** What is drawn in place of what Revit has: edits on their way to it, and those that wait for the agent. */
-export function drawnAhead({ optimistic, details, pendingOps }: Known): Ahead {
+export function optimisticElements({ optimistic, details, pendingOps }: Known): Ahead {
   if (pendingOps.length === 0) return optimistic;
   const last = known.get(pendingOps);
   if (last?.optimistic === optimistic && last.details === details) return last.ahead;

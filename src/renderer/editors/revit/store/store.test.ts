@@ -10,7 +10,7 @@ import type {
   RevitPendingOp,
   RevitShownPlan,
 } from '../editorTypes';
-import { drawnAhead, revitMovePoint } from './ahead';
+import { optimisticElements, revitMovePoint } from './ahead';
 import { createRevitDocStore } from './createRevitDocStore';
 import { revitPlanForView, revitViewIdOf, revitViewInfo } from './views';
 
@@ -209,7 +209,7 @@ test('elements that wait to be moved and turned are drawn where both will have b
     waiting({ type: 'rotate', angleDeg: 90, origin: [3, 0, 0] }),
     waiting({ type: 'move', by: [0, 5, 0] }),
   ];
-  const move = drawnAhead({ ...state(), pendingOps }).moved.get('1') ?? expect.fail('not drawn');
+  const move = optimisticElements({ ...state(), pendingOps }).moved.get('1') ?? expect.fail('not drawn');
   const { x, y } = revitMovePoint(move, { x: 2, y: 0 });
   expect([x, y]).toEqual([expect.closeTo(3), expect.closeTo(6)]);
 });

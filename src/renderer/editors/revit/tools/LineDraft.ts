@@ -26,7 +26,7 @@ export class LineDraft {
 
   /** Where it ends with a length that was typed: towards the pointer, else on as the last one went. */
   endAfter(metres: number): PlanPoint | null {
-    const way = this.line ? wayOf(this.line) : this.lastWay;
+    const way = this.line ? lineVector(this.line) : this.lastWay;
     if (!this.anchor || !way) return null;
     return { x: this.anchor.x + way.x * metres, y: this.anchor.y + way.y * metres };
   }
@@ -38,7 +38,7 @@ export class LineDraft {
 
   /** It was made; the next one begins at its end, or anywhere. */
   finish(line: PlanLine, goesOn: boolean): void {
-    this.lastWay = wayOf(line);
+    this.lastWay = lineVector(line);
     this.anchor = goesOn ? line[1] : null;
   }
 
@@ -75,13 +75,13 @@ export class LineDraft {
   }
 }
 
-export function wayOf([from, to]: PlanLine): PlanPoint {
+export function lineVector([from, to]: PlanLine): PlanPoint {
   const length = pointDistance(from, to);
   return { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
 }
 
 /** So many metres to the left. */
-export function beside([from, to]: PlanLine, metres: number): PlanLine {
+export function parallelLine([from, to]: PlanLine, metres: number): PlanLine {
   const { x, y } = segmentNormal(from, to);
   const moved = (point: PlanPoint) => ({ x: point.x + x * metres, y: point.y + y * metres });
   return metres === 0 ? [from, to] : [moved(from), moved(to)];

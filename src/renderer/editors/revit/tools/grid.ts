@@ -9,7 +9,7 @@ import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previ
 import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
-import { beside, LineDraft, type PlanLine } from './LineDraft';
+import { LineDraft, type PlanLine, parallelLine } from './LineDraft';
 import { isRevitGridNameTaken } from './placement/names';
 import { revitCurrentLevel, storyPlanElements } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
@@ -83,7 +83,7 @@ function createGrid(context: RevitToolContext<'grid'>, spec: RevitToolSpec): Rev
 
   function commit(from: PlanPoint, to: PlanPoint): void {
     if (pointDistance(from, to) < SHORTEST || warning() !== null || !context.story()) return;
-    const line = beside([from, to], offset());
+    const line = parallelLine([from, to], offset());
     const [a, b] = line.map(planXY);
     const tried = name();
     const type = placementTypeRef(context.placement());
@@ -128,7 +128,7 @@ function createGrid(context: RevitToolContext<'grid'>, spec: RevitToolSpec): Rev
     overlay(overlay) {
       if (!draft.line) return;
       const { ctx, view, dpr, paper } = overlay;
-      const shapes = gridShapes(beside(draft.line, offset()), name());
+      const shapes = gridShapes(parallelLine(draft.line, offset()), name());
       drawPreviewShapes(ctx, shapes, view, dpr, paper, warning() === null ? 'place' : 'refused');
       draft.drawMeasures(overlay, context.typed());
       const [from] = draft.line;

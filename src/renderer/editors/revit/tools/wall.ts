@@ -6,7 +6,7 @@ import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
 import type { RevitPlaceableType, RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
-import { beside, type PlanLine } from './LineDraft';
+import { type PlanLine, parallelLine } from './LineDraft';
 import { createLineChain, rectangleCorners, sidesOf } from './lineChain';
 import { revitCurrentLevel, shownOfType } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
@@ -146,7 +146,7 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
   }
 
   function onLine(drawn: PlanLine): void {
-    const line = beside(drawn, offset());
+    const line = parallelLine(drawn, offset());
     const [a, b] = line.map(planXY);
     const summary = { summary: { length_m: roundLength(pointDistance(...drawn)) } };
     send('Create Wall', [line], { line: { a, b } }, summary);
@@ -182,7 +182,7 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
         drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
       if (!isRectangle()) {
         draw([
-          ...wallShapes(beside(draft.line, offset()), look),
+          ...wallShapes(parallelLine(draft.line, offset()), look),
           { kind: 'path', points: draft.line, dash: true },
         ]);
         draft.drawMeasures(overlay, context.typed());

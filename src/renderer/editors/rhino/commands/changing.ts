@@ -2,7 +2,7 @@ import { MathUtils, Matrix4 } from 'three';
 import type { RhinoObjectOp } from '../../../../shared/cad/rhino/operations';
 import type { RhinoCommandContext, RhinoQuestions } from '../editorTypes';
 import { toRhinoMatrix, transformAbout } from '../scene/frame';
-import { cplaneNormal, moveBetween, vector } from './cplane';
+import { cplaneNormal, translationBetween, vector } from './cplane';
 import type { RhinoCommand } from './drawing';
 
 type Ids = readonly string[];
@@ -45,7 +45,7 @@ export const extrudeCurves = changing('extrude', async (ids, ask, context) => {
 export const moveObjects = changing('move', async (ids, ask, { edit }) => {
   const from = await ask.getPoint({ prompt: 'Point to move from' });
   const to = await ask.getPoint({ prompt: 'Point to move to', base: from });
-  const matrix = toRhinoMatrix(moveBetween(from, to));
+  const matrix = toRhinoMatrix(translationBetween(from, to));
   await edit('Move', [{ op: 'rh.transform', ids, matrix, copy: false }]);
 });
 
@@ -55,7 +55,7 @@ export const copyObjects = changing('copy', async (ids, ask, { edit }) => {
   for (;;) {
     const to = await ask.getPoint({ prompt, base, optional: true });
     if (!to) return;
-    const matrix = toRhinoMatrix(moveBetween(base, to));
+    const matrix = toRhinoMatrix(translationBetween(base, to));
     // The next point can be clicked while Rhino still copies.
     void edit('Copy', [{ op: 'rh.transform', ids, matrix, copy: true }]);
   }

@@ -25,7 +25,7 @@ function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Pr
     edit: async (label, operations) => {
       sent.push({ label, operations });
       await answer;
-      return { became: 'done', reply: {} };
+      return { status: 'done', reply: {} };
     },
     selection: () => [...state().selected],
     select: (ids) => state().setSelected(ids),

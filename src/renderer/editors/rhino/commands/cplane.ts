@@ -37,5 +37,5 @@ export function cplaneRectangle(first: RhinoPoint, other: RhinoPoint, plane: CPl
   ];
 }
 
-export const moveBetween = (from: RhinoPoint, to: RhinoPoint): Matrix4 =>
+export const translationBetween = (from: RhinoPoint, to: RhinoPoint): Matrix4 =>
   new Matrix4().makeTranslation(vector(to).sub(vector(from)));

@@ -52,7 +52,7 @@ test('an edit waits for the agent, and is told when somebody else was quicker', 
   answer = () => BUSY;
   state().setLive(rhinoLive({ agentBusy: true }));
   const isShown = (id: string) => rhinoVisibilityFilter(state())(id);
-  expect(await edits.run('Delete', remove('a'))).toEqual({ became: 'waiting' });
+  expect(await edits.run('Delete', remove('a'))).toEqual({ status: 'waiting' });
   expect(toasts.texts).toEqual(['Delete: held until Dolva finishes']);
   expect(isShown('a')).toBe(false);
 
@@ -85,7 +85,7 @@ test('an answer that got lost is asked for again under the same key', async () =
   answer = () => (sent.length === 1 ? { status: 'unknown', message: '' } : { status: 'ok', result: {} });
   const edited = edits.run('Delete', remove('a'));
   await vi.advanceTimersByTimeAsync(1000);
-  expect(await edited).toEqual({ became: 'done', reply: {} });
+  expect(await edited).toEqual({ status: 'done', reply: {} });
   expect(sent[1]).toEqual(sent[0]);
   expect(toasts.texts).toEqual([]);
 });

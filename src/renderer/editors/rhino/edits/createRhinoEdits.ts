@@ -3,7 +3,7 @@ import type { RhinoOp, RhinoOpsReply, RhinoOpsResult } from '../../../../shared/
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { EditQueue } from '../../kit/edits/EditQueue';
-import { askTwice, lostAnswerMessage } from '../../kit/edits/lostAnswer';
+import { lostAnswerMessage, repeatIfLost } from '../../kit/edits/lostAnswer';
 import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
 import { tellFailure } from '../../kit/edits/tellFailure';
 import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoOutcome, RhinoQueuedEdit } from '../editorTypes';
@@ -45,7 +45,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     const session = live?.session ?? null;
     const counter = Math.max(live?.counter ?? 0, reached.session === session ? reached.counter : 0);
     const batch = { key: id, label, operations, ...(live && { expected: { session, counter } }) };
-    const answer = await askTwice(() => ask(dolva.rhino.ops(src, batch)), isLost);
+    const answer = await repeatIfLost(() => ask(dolva.rhino.ops(src, batch)), isLost);
     if (answer.status === 'ok') reached = { session, counter: answer.result?.counter ?? counter };
     return answer;
   }
@@ -63,7 +63,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     if (again && (isLost(result) || isUnseen(result))) offerRetry(message, again, label);
     else tellFailure({ document: owner, src, label }, message);
     state().log(message, 'error');
-    if (isLost(result)) return { became: 'unknown', message };
+    if (isLost(result)) return { status: 'unknown', message };
     return refusedEdit(message, isUnseen(result));
   }
 
@@ -85,9 +85,9 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     if (answer.status === 'ok') {
       // A command stands in the history by the name that it was started with.
       if (state().runner.name === null) state().log(label);
-      return { became: 'done', reply: answer.result };
+      return { status: 'done', reply: answer.result };
     }
-    if (answer.status === 'busy' || answer.status === 'command_running') return { became: 'waiting' };
+    if (answer.status === 'busy' || answer.status === 'command_running') return { status: 'waiting' };
     return report(label, answer, again);
   }
 
@@ -147,7 +147,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     if (answer.status !== 'ok') return report(label, answer);
     state().log(label === 'Save' ? 'Saved' : label);
     if (label === 'Save') toast.success('Saved');
-    return { became: 'done', reply: answer.result };
+    return { status: 'done', reply: answer.result };
   }
 
   return {

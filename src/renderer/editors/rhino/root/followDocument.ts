@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { covers, parseRevision, takesPatch } from '../../../../shared/cad/revision';
+import { canTakePatch, covers, parseRevision } from '../../../../shared/cad/revision';
 import type {
   RhinoEvent,
   RhinoLiveState,
@@ -96,7 +96,7 @@ export function followDocument(
     if (answer.status === 'ready') {
       const { revision } = answer.package;
       state().setPackage(answer.package);
-      for (const patch of meanwhile) if (takesPatch(revision, patch.reach)) state().applyPatch(patch);
+      for (const patch of meanwhile) if (canTakePatch(revision, patch.reach)) state().applyPatch(patch);
     } else if (drawn) setWarning(`The model is shown as it was read last. ${answer.message}`);
     else state().setError(answer.message);
   }

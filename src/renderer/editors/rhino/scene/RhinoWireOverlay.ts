@@ -14,7 +14,7 @@ import {
 } from 'three';
 import { showRanges } from '../../../models/elements/showRanges';
 import type { RhinoWireHit, RhinoWires } from '../editorTypes';
-import { liesInRect, type PixelRect, passOf, ScreenProjection, vectorAt } from './wirePicking';
+import { closestPass, liesInRect, type PixelRect, ScreenProjection, vectorAt } from './wirePicking';
 import { joined, type RhinoWireKind, rhinoWireKinds, type WireRecord } from './wireRecords';
 
 const PICK_PIXELS = 6;
@@ -215,7 +215,7 @@ export class RhinoWireOverlay implements RhinoWires {
     for (const [id, { positions, sphere }] of this.wires) {
       if (!this.#keep(id) || !projection.mayReach(sphere, x, y, tolerance)) continue;
       for (let at = 0; at < positions.length; at += 6) {
-        const pass = passOf(projection, positions, at, x, y);
+        const pass = closestPass(projection, positions, at, x, y);
         if (!pass || pass.distance >= best) continue;
         const segment = [vectorAt(positions, at), vectorAt(positions, at + 3)] as const;
         const point = segment[0].clone().lerp(segment[1], pass.t);

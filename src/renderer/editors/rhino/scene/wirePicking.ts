@@ -68,7 +68,7 @@ export interface SegmentPass {
   readonly t: number;
 }
 
-export function passOf(
+export function closestPass(
   projection: ScreenProjection,
   points: ArrayLike<number>,
   at: number,

@@ -64,7 +64,7 @@ export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): Rhin
       if (!operations) toast.message(`${label}: this has changed in Rhino meanwhile. Look again.`);
       const outcome = operations && (await edits.run(label, operations));
       await reload();
-      return outcome !== null && (outcome.became !== 'refused' || outcome.isUnseen);
+      return outcome !== null && (outcome.status !== 'refused' || outcome.isUnseen);
     }
     return {
       reload,

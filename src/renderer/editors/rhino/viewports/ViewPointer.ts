@@ -250,9 +250,9 @@ export class ViewPointer {
       return;
     }
     const transform = { op: 'rh.transform', ids, matrix: toRhinoMatrix(matrix), copy } as const;
-    const { became } = await this.editor.edits.run('Transform', [transform]);
+    const { status } = await this.editor.edits.run('Transform', [transform]);
     // Their lines stay where they were dragged to until their new shape is there.
-    if (became === 'done' && !copy) this.#timer = setTimeout(() => this.#settle(), DRAGGED_MS);
+    if (status === 'done' && !copy) this.#timer = setTimeout(() => this.#settle(), DRAGGED_MS);
     else this.#settle();
   }
 

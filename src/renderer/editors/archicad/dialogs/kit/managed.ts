@@ -103,15 +103,15 @@ export function useEntryEdits<Entry extends { readonly guid: string }>(
       return hasChangesBeside(sent?.entries ?? []) || (isNewEntryTyped && !isNewEntrySent);
     },
     change: (entry: Entry, edit: ProjectEdit) =>
-      edits.send({ ...edit, entries: [entry.guid] }, ({ became }) => {
-        if (became === 'waiting') forget([entry]);
+      edits.send({ ...edit, entries: [entry.guid] }, ({ status }) => {
+        if (status === 'waiting') forget([entry]);
         // After a refusal, too: somebody else may have changed the entry.
         else readAgain();
       }),
     /** `entries` has all that go with the deleted one. */
     remove: (entries: readonly Entry[], edit: ProjectEdit) =>
-      edits.send({ ...edit, entries: entries.map(({ guid }) => guid) }, ({ became }) => {
-        if (became === 'refused') return;
+      edits.send({ ...edit, entries: entries.map(({ guid }) => guid) }, ({ status }) => {
+        if (status === 'refused') return;
         forget(entries);
         readAgain();
       }),

@@ -106,7 +106,7 @@ test('a text that Archicad did not take is there again, with its style, once not
   expect(getState().inPlaceText).toBeNull();
   hand.tools.escape();
   await vi.waitFor(() => expect(getState().inPlaceText).toMatchObject({ text: 'Oak', bold: true }));
-  hand.outcome = { became: 'waiting' };
+  hand.outcome = { status: 'waiting' };
   type(hand, 'Oak, oiled');
   expect(hand.lastMade).toMatchObject({ text: 'Oak, oiled', style: { bold: true } });
 });

@@ -11,7 +11,7 @@ export async function writeAgain(
   open: () => void,
 ): Promise<void> {
   const { activeViewId } = store.getState();
-  if ((await sent).became !== 'refused') return;
+  if ((await sent).status !== 'refused') return;
   const isFree = (state: ArchicadEditorState) =>
     state.activeViewId === activeViewId &&
     !state.inPlaceText &&

@@ -3,7 +3,7 @@ import { toast } from 'sonner';
 import { cn } from '../../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../../kit/Dialog';
 import { GlassInput } from '../../../../kit/Field';
-import { refuseTyped, type TypedKind, valueIn } from '../../../../kit/typedNumber';
+import { explainInvalidInput, type TypedKind, valueIn } from '../../../../kit/typedNumber';
 import type { PlanPointer } from '../../../../plans/planTypes';
 import { ArchicadDialog, DialogButton, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
 import { useArchicad } from '../../editorContext';
@@ -202,7 +202,7 @@ function NumbersDialog(props: NumbersDialogProps) {
   const confirm = () => {
     const wrong = form.current?.querySelector<HTMLInputElement>('[aria-invalid=true]');
     if (wrong) {
-      refuseTyped(wrong.dataset.kind as TypedKind, wrong.value);
+      explainInvalidInput(wrong.dataset.kind as TypedKind, wrong.value);
       wrong.focus();
       return;
     }

@@ -6,7 +6,7 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { checkOpeningRotate, slideOpeningsForMultiply } from '../../edits/openingRules';
-import { alongWall, offsetsOf, wayAlong, wayOfLength } from '../../edits/openingSlides';
+import { alongWall, offsetsOf, slideVector, vectorOfLength } from '../../edits/openingSlides';
 import { roundCoord } from '../../geometry/points';
 import { drawWays, holdSelection, SHORTEST } from './heldSelection';
 import { type MultiplySettings, modifySettings } from './modifySettings';
@@ -73,7 +73,7 @@ function createMultiply(
     const moves = openingMoves();
     const toPointer = dragVector(from, to, shift && moves.free.length > 0);
     const typed = context.typedValue();
-    return typed === null ? toPointer : wayOfLength(moves, toPointer, typed);
+    return typed === null ? toPointer : vectorOfLength(moves, toPointer, typed);
   }
 
   function refusal({ x, y }: PlanPoint): string | null {
@@ -92,7 +92,7 @@ function createMultiply(
 
   function drawCopies({ x, y }: PlanPoint, overlay: ToolOverlay): void {
     const moves = openingMoves();
-    const slid = moves.slides.map((slide) => ({ slide, way: wayAlong(slide, alongWall(slide, [x, y])) }));
+    const slid = moves.slides.map((slide) => ({ slide, way: slideVector(slide, alongWall(slide, [x, y])) }));
     const all = offsetsOf(moves, [x, y], slid);
     for (const share of sharesOf(settings)) drawWays(all, overlay, share);
   }

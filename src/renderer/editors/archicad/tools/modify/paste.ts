@@ -87,7 +87,7 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     const moved: EditorClipboard = { ...clipboard, base: point, story, cut: false };
     if (cut) store.getState().setClipboard(moved);
     const outcome = await edits.runEdit(spec, ids);
-    const isMoved = isAccepted(outcome) || outcome.became === 'unknown';
+    const isMoved = isAccepted(outcome) || outcome.status === 'unknown';
     if (cut && !isMoved && store.getState().clipboard === moved) store.getState().setClipboard(clipboard);
   }
 

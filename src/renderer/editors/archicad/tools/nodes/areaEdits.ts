@@ -88,6 +88,6 @@ export async function deleteHole(
   const outcome = await edits.runEdit(reshapeSpec(outlineWithoutHole(geometry, hole + 1), 'Delete a hole'), [
     id,
   ]);
-  if (outcome.became === 'done') store.getState().setSelected([]);
+  if (outcome.status === 'done') store.getState().setSelected([]);
   return null;
 }

@@ -12,7 +12,7 @@ import type {
 } from '../../editorTypes';
 import { createArchicadEditorStore } from '../../store/createArchicadEditorStore';
 import { initialDrawSettings } from '../settings/toolSettings';
-import { createToolSession, endUnfitTools, noPlacedElements } from '../toolSession';
+import { createToolSession, endUnavailableTools, noPlacedElements } from '../toolSession';
 
 /** Works with the tools of a project that is open in Archicad, and notes what they ask for. Nothing snaps. */
 export class ToolHand extends PlanHand<ArchicadEditorState> {
@@ -20,7 +20,7 @@ export class ToolHand extends PlanHand<ArchicadEditorState> {
   readonly created: CreateSpec[] = [];
   readonly edited: { readonly spec: EditSpec; readonly ids: readonly string[] | undefined }[] = [];
   /** What becomes of each edit. */
-  outcome: ArchicadOutcome = { became: 'waiting' };
+  outcome: ArchicadOutcome = { status: 'waiting' };
   readonly placed = noPlacedElements();
   readonly tools;
 
@@ -30,7 +30,7 @@ export class ToolHand extends PlanHand<ArchicadEditorState> {
       runCreate: async (spec) => {
         this.created.push(spec);
         return {
-          status: this.outcome.became === 'refused' ? 'failed' : 'applied',
+          status: this.outcome.status === 'refused' ? 'failed' : 'applied',
           created: spec.items.map((_, at) => `new ${at}`),
           outcome: this.outcome,
         };
@@ -42,7 +42,7 @@ export class ToolHand extends PlanHand<ArchicadEditorState> {
     };
     // Tools use no other of them.
     this.tools = createToolSession(this.store, edits as ArchicadEdits, this.placed);
-    endUnfitTools(this.store, this.tools);
+    endUnavailableTools(this.store, this.tools);
     this.store.getState().setPlan(planOf(elements, changes), null);
     this.store.getState().changeSnaps({ off: true });
     this.setLive();

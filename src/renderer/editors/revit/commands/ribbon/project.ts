@@ -115,8 +115,8 @@ import {
   openPlanView,
   opens,
   renderView,
+  showNotesHint,
   takePointer,
-  tellOfNotes,
 } from '../actions';
 import { createSimilar } from '../createSimilar';
 import { askAboutSelection, copySelectedIds } from '../elementIds';
@@ -405,7 +405,7 @@ export const modifyTab: RibbonTab = {
         ribbonItem('dolva.annotate', 'Annotate for Dolva', MessageSquarePlus, {
           large: true,
           needsSelection: true,
-          run: tellOfNotes,
+          run: showNotesHint,
         }),
         ribbonItem('dolva.copyIds', 'Copy IDs', Hash, {
           needsSelection: true,

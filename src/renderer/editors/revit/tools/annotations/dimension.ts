@@ -116,7 +116,7 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
     };
     placeAnnotation(context, spec, view, annotation, (_, outcome) => {
       // Revit refused it, or the user doesn't want it on the view's sheet: it can be placed elsewhere.
-      if (outcome.became === 'refused' && !outcome.isUnseen && picked.length === 0) picked = references;
+      if (outcome.status === 'refused' && !outcome.isUnseen && picked.length === 0) picked = references;
     });
     sent++;
     reset();

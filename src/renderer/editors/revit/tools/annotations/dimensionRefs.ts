@@ -1,7 +1,7 @@
 import type { PlanElement, PlanPoint, WallBlock } from '../../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
-import { beside, type PlanLine, wayOf } from '../LineDraft';
+import { lineVector, type PlanLine, parallelLine } from '../LineDraft';
 
 /** A line of an element that a dimension can measure to. */
 export interface DimensionRef {
@@ -28,7 +28,7 @@ export function revitDimensionRefs(
     element: guid,
     face,
     line,
-    way: wayOf(line),
+    way: lineVector(line),
     label: name,
   });
   if (isStraight(wall)) {
@@ -62,7 +62,7 @@ const isStraight = (wall: WallBlock | undefined): wall is WallBlock =>
 function facesOf({ a, b, width, left = width / 2, right = width / 2, orientation, flipped }: WallBlock) {
   const { x, y } = segmentNormal(a, b);
   const isLeftOutside = orientation ? orientation.x * x + orientation.y * y >= 0 : !flipped;
-  const [leftFace, rightFace] = [beside([a, b], left), beside([a, b], -right)];
+  const [leftFace, rightFace] = [parallelLine([a, b], left), parallelLine([a, b], -right)];
   return {
     exterior: isLeftOutside ? leftFace : rightFace,
     interior: isLeftOutside ? rightFace : leftFace,

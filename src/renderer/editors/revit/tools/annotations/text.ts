@@ -9,7 +9,7 @@ import { rectangleCorners } from '../lineChain';
 import { settingsOf } from '../placement/settingsOf';
 import { setPlacementValues } from '../placement/values';
 import { metresOnPaper, startAnnotation } from './annotation';
-import { commitNote, noteLook, TEXT_TOOL } from './textNotes';
+import { commitNote, noteStyle, TEXT_TOOL } from './textNotes';
 
 /** A press and a release that are no farther apart are a click. */
 const CLICK_PX = 6;
@@ -59,7 +59,7 @@ function createText(context: RevitToolContext<'text'>, spec: RevitToolSpec): Rev
     const view = activeRevitView(store.getState());
     if (!target || !story || !view) return;
     const widthMm = to ? Math.abs(to.x - from.x) / metresOnPaper(target, 1) : 0;
-    const { sizeMm } = noteLook({ mode: 'new' }, store.getState());
+    const { sizeMm } = noteStyle({ mode: 'new' }, store.getState());
     store.getState().setTextEdit({
       mode: 'new',
       at: to ? { x: Math.min(from.x, to.x), y: Math.max(from.y, to.y) } : from,

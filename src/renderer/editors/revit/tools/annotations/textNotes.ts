@@ -28,7 +28,7 @@ const placementOf = ({ placementByTool }: Pick<RevitDocState, 'placementByTool'>
   placementByTool.get(TEXT_TOOL) ?? null;
 
 /** How the note that is typed will look. */
-export function noteLook(
+export function noteStyle(
   { mode, sizeMm, align }: Pick<TextEditState, 'mode' | 'sizeMm' | 'align'>,
   state: Pick<RevitDocState, 'placementByTool'>,
 ): { readonly sizeMm: number; readonly align: (typeof ALIGNMENTS)[number] } {
@@ -54,8 +54,8 @@ export function commitNote(hand: Hand): boolean {
   if (text === '') return false;
   if (note.mode === 'new') return placeNote(hand, note, text);
   if (note.id !== undefined && text !== writtenText(note.original ?? '')) {
-    void edits.runEdit({ type: 'text', text }, [note.id]).then(({ became }) => {
-      if (became === 'refused') reopenNote(store, note);
+    void edits.runEdit({ type: 'text', text }, [note.id]).then(({ status }) => {
+      if (status === 'refused') reopenNote(store, note);
     });
   }
   return false;
@@ -66,7 +66,7 @@ function placeNote(hand: Hand, note: TextEditState, text: string): boolean {
   const { store } = hand;
   const { at, widthMm, viewId, leader, refused } = note;
   const type = placementTypeRef(placementOf(store.getState()));
-  const { align } = noteLook(note, store.getState());
+  const { align } = noteStyle(note, store.getState());
   const arrow: readonly PreviewShape[] = leader ? [{ kind: 'path', points: [leader, at] }] : [];
   const onStory = { story: () => storyOf(store.getState().plan, note.story) ?? null };
   const drawn = annotationSpec(
@@ -91,9 +91,9 @@ function placeNote(hand: Hand, note: TextEditState, text: string): boolean {
   );
   if (!drawn) return false;
   const spec = refused && isSamePlacement(refused, drawn) ? refused : drawn;
-  runRevitPlacement(hand, spec, (_, { became }) => {
+  runRevitPlacement(hand, spec, (_, { status }) => {
     // One whose answer got lost may be there: the message about it can find out.
-    if (became === 'refused') reopenNote(store, { ...note, refused: spec });
+    if (status === 'refused') reopenNote(store, { ...note, refused: spec });
   });
   return true;
 }

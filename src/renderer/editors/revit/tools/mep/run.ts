@@ -12,7 +12,7 @@ import type {
   RevitToolSpec,
 } from '../../editorTypes';
 import { systemList } from '../../options/optionLists';
-import { LineDraft, wayOf } from '../LineDraft';
+import { LineDraft, lineVector } from '../LineDraft';
 import type { PlacementValues } from '../placement/defaults';
 import { revitCurrentLevel, revitToolElement } from '../placement/plan';
 import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
@@ -252,7 +252,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     const shapes = isRising ? [...mepRiserSymbol(anchor, now)] : [];
     if (!line) return shapes;
     shapes.push(runOutline(line, now), { kind: 'path', points: line, dash: true });
-    const way = wayOf(line);
+    const way = lineVector(line);
     const isBent = lastWay !== null && Math.abs(lastWay.x * way.y - lastWay.y * way.x) > BENT;
     if (isBent && !isRising) shapes.push(joint(anchor, now));
     if (aim?.kind === 'tap') shapes.push(joint(line[1], now));

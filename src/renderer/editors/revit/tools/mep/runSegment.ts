@@ -5,7 +5,7 @@ import { wallPolygon } from '../../../../plans/rooms/wallHits';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { RevitCreateSpec, RevitPlacementState } from '../../editorTypes';
 import { revitCreatedRef, revitCreateOp, revitOpRef } from '../../edits/placementOps';
-import { beside, type PlanLine } from '../LineDraft';
+import { type PlanLine, parallelLine } from '../LineDraft';
 import type { CurrentLevel } from '../placement/plan';
 import { identityParameters, placementTypeRef, planXY, roundLength } from '../placement/values';
 import type { RunKind } from './runKinds';
@@ -178,7 +178,7 @@ export const joint = (center: PlanPoint, { across }: RunLook): PreviewShape => (
 /** The body lies to the right of a line that is its left edge. */
 export function runOutline(line: PlanLine, { across, justification }: RunLook): PreviewShape {
   const aside = { left: -across / 2, right: across / 2, none: 0 }[justification?.horizontal ?? 'none'];
-  return { kind: 'poly', rings: [wallPolygon(...beside(line, aside), across)] };
+  return { kind: 'poly', rings: [wallPolygon(...parallelLine(line, aside), across)] };
 }
 
 /** A run that goes straight up or down, seen from above: its section with a stroke across. */

@@ -98,7 +98,7 @@ export function createPlacementRunner(
   return (drawn, onDone) => {
     const spec = open && isSamePlacement(open, drawn) ? open : drawn;
     runRevitPlacement(context, spec, (isDone, outcome) => {
-      const isOpen = outcome.became === 'unknown' || (outcome.became === 'refused' && outcome.isUnseen);
+      const isOpen = outcome.status === 'unknown' || (outcome.status === 'refused' && outcome.isUnseen);
       open = isOpen ? spec : null;
       onDone(isDone);
     });

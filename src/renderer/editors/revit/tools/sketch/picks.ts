@@ -2,7 +2,7 @@ import type { PlanElement, PlanPoint, PlanRing } from '../../../../../shared/cad
 import { segmentNormal } from '../../../../../shared/geometry/arcs';
 import { pointDistance, pointInRing } from '../../../../../shared/geometry/rings';
 import type { SnapSegment } from '../../../../plans/snap/snapTypes';
-import { beside, type PlanLine } from '../LineDraft';
+import { type PlanLine, parallelLine } from '../LineDraft';
 import { wallFaceLine } from './sketchLines';
 
 /** Lines that follow what is in the plan already. */
@@ -67,7 +67,7 @@ export function edgeLine({ ax, ay, bx, by }: SnapSegment, pointer: PlanPoint, of
     { x: ax, y: ay },
     { x: bx, y: by },
   ];
-  return beside(edge, sideOf(edge, pointer) * offset);
+  return parallelLine(edge, sideOf(edge, pointer) * offset);
 }
 
 /** 1 to the left of a line. */

@@ -2,7 +2,7 @@ import type { PlanPoint, PlanRing, WallBlock } from '../../../../../shared/cad/p
 import { pointOnCircle } from '../../../../../shared/geometry/arcs';
 import { pointDistance, pointSegmentDistance, signedArea } from '../../../../../shared/geometry/rings';
 import type { SketchLine } from '../../editorTypes';
-import { beside, type PlanLine } from '../LineDraft';
+import { type PlanLine, parallelLine } from '../LineDraft';
 
 /** What clicks add to a sketch. */
 
@@ -50,7 +50,7 @@ export function sketchPolygon(
 /** Along the left face of a straight wall (1) or its right one (−1), so many metres off it. */
 export function wallFaceLine(wall: WallBlock, side: 1 | -1, offset: number): PlanLine {
   const { a, b, width, left = width / 2, right = width / 2 } = wall;
-  return beside([a, b], side === 1 ? left + offset : -right - offset);
+  return parallelLine([a, b], side === 1 ? left + offset : -right - offset);
 }
 
 /** Of two equally near ones the first. */

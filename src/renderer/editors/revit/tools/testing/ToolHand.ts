@@ -22,7 +22,7 @@ const STORIES: readonly PlanStory[] = [
   { index: 1, name: 'Level 2', level: 3, height: 3, revitId: 11, revitViewId: 21 },
 ];
 
-const DONE: RevitOutcome = { became: 'done', reply: {} };
+const DONE: RevitOutcome = { status: 'done', reply: {} };
 
 /** Works with the tools of a model that is open in Revit, and notes what they ask for. */
 export class ToolHand extends PlanHand<RevitDocState> {
@@ -57,7 +57,7 @@ export class ToolHand extends PlanHand<RevitDocState> {
         this.retry = () => onRetry?.(spec.key);
         const made = spec.ops.map(({ key }) => [key, [this.#nextId++]] as const);
         const refused = this.refuses ? refusedEdit('Revit refused it') : DONE;
-        const outcome: RevitOutcome = this.losesAnswers ? { became: 'unknown', message: '' } : refused;
+        const outcome: RevitOutcome = this.losesAnswers ? { status: 'unknown', message: '' } : refused;
         const created = new Map(outcome === DONE ? made : []);
         return { status: placementStatus(outcome), created, touched: [], outcome };
       },

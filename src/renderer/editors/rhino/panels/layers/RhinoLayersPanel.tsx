@@ -18,7 +18,7 @@ import { useRhinoState } from '../../editorContext';
 import { RhinoIconButton, RhinoPanelTitle, RhinoPanelToolbar } from '../../sidebar/kit/frame';
 import { NameInput } from '../../sidebar/kit/NameInput';
 import { PanelSearch } from '../../sidebar/kit/PanelSearch';
-import { below, useRhinoMenu } from '../../sidebar/kit/RhinoContextMenu';
+import { positionBelow, useRhinoMenu } from '../../sidebar/kit/RhinoContextMenu';
 import { toggledIn } from '../../sidebar/kit/values';
 import { useSidebar } from '../../sidebar/sidebarContext';
 import { rhinoLayerColumns, storeColumns, storedColumns } from './columns';
@@ -58,8 +58,8 @@ function LayersTable() {
       <RhinoPanelTitle>Layers</RhinoPanelTitle>
       <LayersToolbar
         model={model}
-        onFilter={(button) => openMenu(below(button), filterMenu(model))}
-        onMenu={(button) => openMenu(below(button), layerMenu(model, openPanel))}
+        onFilter={(button) => openMenu(positionBelow(button), filterMenu(model))}
+        onMenu={(button) => openMenu(positionBelow(button), layerMenu(model, openPanel))}
       />
       <PanelSearch value={view.search} onChange={(search) => changeView({ search })} />
       {isMatching && (

@@ -42,7 +42,7 @@ export function useRhinoMenu(): readonly [
 }
 
 /** Where a menu opens that belongs to a button. */
-export function below(button: Element): RhinoContextMenuProps['at'] {
+export function positionBelow(button: Element): RhinoContextMenuProps['at'] {
   const { left, bottom } = button.getBoundingClientRect();
   return { x: left, y: bottom + 2 };
 }
