@@ -261,12 +261,10 @@ test('elements of a project in 3D are clicked and boxed, and Escape leaves a box
   const canvas = await page.$('canvas');
   const area = await canvas?.boundingBox();
   if (!area) throw new Error('There is no 3D view');
-  const [left, top, right, bottom] = [
-    area.x + 5,
-    area.y + 5,
-    area.x + area.width - 5,
-    area.y + area.height - 5,
-  ];
+  const left = area.x + 5;
+  const top = area.y + 5;
+  const right = area.x + area.width - 5;
+  const bottom = area.y + area.height - 5;
   const middle = [(left + right) / 2, (top + bottom) / 2] as const;
   const drag = async (from: readonly [number, number], to: readonly [number, number]) => {
     await page.mouse.move(...from);

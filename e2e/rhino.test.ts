@@ -150,7 +150,8 @@ test('commands are typed, clicks snap to what is there, and handles move the sel
 
   const view = await page.waitForSelector('[data-rhino-view=Top]');
   const { x = 0, y = 0, width = 0, height = 0 } = (await view?.boundingBox()) ?? {};
-  const [middle, across] = [x + width / 2, y + height / 2];
+  const middle = x + width / 2;
+  const across = y + height / 2;
   // The line has to be drawn here before it can be looked at, and Rhino tells its points once it is pointed at.
   for (let look = 0; look < 30 && !(await person.shown()).includes('mid'); look += 1) {
     await page.keyboard.press('Escape');

@@ -137,7 +137,8 @@ test.each([
         await person.key('ArrowDown');
       }
       if (plan) await process.until('the program has what was chosen', () => chosen() !== before);
-      const [wanted, value] = [chosen(), await shown()];
+      const wanted = chosen();
+      const value = await shown();
 
       await makes(elements + 1);
       expect(chosen()).toEqual(wanted);

@@ -19,7 +19,8 @@ export const journal: Figure = {
   async measure() {
     const home = mkdtempSync(join(tmpdir(), 'dolva-bench-'));
     const begin = (name: string) => startArchicadSimulator({ port: 0, project: join(home, name) });
-    const [followed, alone] = [await begin('Followed.pln'), await begin('Alone.pln')];
+    const followed = await begin('Followed.pln');
+    const alone = await begin('Alone.pln');
     const facts = testFacts({ home });
     const journals = createArchicadJournals(facts, createArchicadInstances(facts, [followed.port]));
     const journal = await journals.acquireJournal(join(home, 'Followed.pln'), 'viewer');

@@ -19,7 +19,8 @@ const PLAIN = `
     for (let at = 0; at < objects.count; at += 1) {
       const body = objects.get(at).geometry();
       if (body.objectType !== ObjectType.Brep) continue;
-      const [faces, edges] = [body.faces(), body.edges()];
+      const faces = body.faces();
+      const edges = body.edges();
       for (let face = 0; face < faces.count; face += 1) {
         faces.get(face).getMesh(MeshType.Any)?.toThreejsBuffers(false);
       }

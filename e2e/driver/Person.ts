@@ -37,7 +37,8 @@ export class Person {
       );
       return { left: box.x + 1, right: box.x + box.width + 2, middle: box.y + box.height / 2 };
     };
-    const [from, to] = [await boxOf(text), await boxOf(last)];
+    const from = await boxOf(text);
+    const to = await boxOf(last);
     const { mouse } = this.page;
     await mouse.move(from.left, from.middle);
     await mouse.down();
@@ -71,7 +72,8 @@ export class Person {
 
   /** Drags with the mouse from what has one name to what has another. */
   async drag(name: string, target: string): Promise<void> {
-    const [from, to] = [await this.#pointOf(name), await this.#pointOf(target)];
+    const from = await this.#pointOf(name);
+    const to = await this.#pointOf(target);
     const { mouse } = this.page;
     await mouse.move(from.x, from.y);
     await mouse.down();

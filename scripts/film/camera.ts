@@ -60,10 +60,12 @@ function between(looks: readonly Look[], time: number): readonly number[] {
       return ((values[end]?.[i] ?? 0) - (values[end - 1]?.[i] ?? 0)) / passed;
     };
     const paceAt = (look: number) => {
-      const [before, after] = [pace(look), pace(look + 1)];
+      const before = pace(look);
+      const after = pace(look + 1);
       return before * after <= 0 ? 0 : (2 * before * after) / (before + after);
     };
-    const [p2, p3] = [part ** 2, part ** 3];
+    const p2 = part ** 2;
+    const p3 = part ** 3;
     return (
       (2 * p3 - 3 * p2 + 1) * from +
       (p3 - 2 * p2 + part) * paceAt(next - 1) * span +
@@ -76,7 +78,8 @@ function between(looks: readonly Look[], time: number): readonly number[] {
 export function viewAt(time: number, aspect: number): View {
   const shot = SHOTS.findLast(([first]) => first && first.at <= time) ?? [];
   const [x = 0, y = 0, z = 0, round = 0, up = 0, logDistance = 0, logHeight = 0] = between(shot, time);
-  const [a, e] = [(round * Math.PI) / 180, (up * Math.PI) / 180];
+  const a = (round * Math.PI) / 180;
+  const e = (up * Math.PI) / 180;
   const distance = Math.exp(logDistance);
   const out: Vec = [Math.cos(e) * Math.sin(a), Math.sin(e), Math.cos(e) * Math.cos(a)];
   const above: Vec = [-Math.sin(e) * Math.sin(a), Math.cos(e), -Math.sin(e) * Math.cos(a)];

@@ -88,7 +88,8 @@ const film = {
   /** Both channels in turn, as plain numbers. */
   async score(): Promise<string> {
     const score = await renderScore();
-    const [left, right] = [score.getChannelData(0), score.getChannelData(1)];
+    const left = score.getChannelData(0);
+    const right = score.getChannelData(1);
     const samples = new Float32Array(score.length * 2).map((_, i) => (i % 2 ? right : left)[i >> 1] ?? 0);
     return new Promise((resolve) => {
       const reader = new FileReader();

@@ -14,7 +14,8 @@ const LEG_WAY = { x: 0.748, y: 0.6637 };
 
 function legUpTo(part: number): Path2D {
   const along = LEG.map(([x, y]) => x * LEG_WAY.x + y * LEG_WAY.y);
-  const [from, to] = [Math.min(...along), Math.max(...along)];
+  const from = Math.min(...along);
+  const to = Math.max(...along);
   const limit = from + (to - from) * part;
   const points = LEG.map(([x, y], i): [number, number] => {
     const over = Math.max(0, (along[i] ?? 0) - limit);
@@ -29,7 +30,8 @@ function construction(): Path2D {
   for (const outline of MARK_INK) {
     for (const [i, [x, y]] of outline.entries()) {
       const [toX, toY] = outline[(i + 1) % outline.length] ?? [x, y];
-      const [dx, dy] = [toX - x, toY - y];
+      const dx = toX - x;
+      const dy = toY - y;
       const reach = 1500 / Math.hypot(dx, dy);
       lines.moveTo(x - dx * reach, y - dy * reach);
       lines.lineTo(x + dx * reach, y + dy * reach);

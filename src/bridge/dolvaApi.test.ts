@@ -46,7 +46,8 @@ test('a failure of the core names its channel', async () => {
 
 test('a listener gets the values alone, and its stop ends it alone', () => {
   const { dolva, follow } = connect();
-  const [first, second] = [vi.fn(), vi.fn()];
+  const first = vi.fn();
+  const second = vi.fn();
   const stop = dolva.pty.onData(first);
   dolva.pty.onData(second);
   follow('dolva:pty:data').emit('t1', 'text');

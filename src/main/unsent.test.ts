@@ -28,7 +28,8 @@ test('messages outlast the core, until they are taken away', () => {
 });
 
 test('a message is in the hands of one open window', () => {
-  const [first, second] = [windows.createMain(), windows.createMain()];
+  const first = windows.createMain();
+  const second = windows.createMain();
   const unsent = new UnsentMessages(folder);
   unsent.keep(first.page, 'p', 'c', 'One');
   expect(unsent.take(second.page, 'p')).toEqual({});
@@ -38,7 +39,8 @@ test('a message is in the hands of one open window', () => {
 });
 
 test('two windows write under one key, and neither takes away what the other wrote', () => {
-  const [first, second] = [windows.createMain(), windows.createMain()];
+  const first = windows.createMain();
+  const second = windows.createMain();
   const unsent = new UnsentMessages(folder);
   unsent.keep(first.page, 'p', 'c', 'One');
   unsent.keep(second.page, 'p', 'c', null);

@@ -103,7 +103,8 @@ export class UnsentMessages {
     for (const place of this.#knownPlaces()) {
       const moved = movedPlace(place, fromPath, toPath);
       if (moved === null) continue;
-      const [messages, there] = [this.#messagesOf(place), this.#messagesOf(moved)];
+      const messages = this.#messagesOf(place);
+      const there = this.#messagesOf(moved);
       if (messages.length === 0) continue;
       there.push(...messages);
       this.#save(moved, there);

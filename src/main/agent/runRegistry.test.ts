@@ -56,7 +56,9 @@ test('the app quits in a second attempt, after every busy page has answered or h
   const { shell, runs, open, report, answer } = start();
   const cleanedUp: boolean[] = [];
   shell.app.onBeforeQuit.on(() => cleanedUp.push(!runs.quitHeld()));
-  const [quick, silent, idle] = [open(), open(), open()];
+  const quick = open();
+  const silent = open();
+  const idle = open();
   report(quick, 1);
   report(silent, 1);
   shell.app.quit();
@@ -75,7 +77,8 @@ test('the app quits in a second attempt, after every busy page has answered or h
 
 test('the user is being asked for as long as any page says so', () => {
   const { open, report, runs } = start();
-  const [first, second] = [open(), open()];
+  const first = open();
+  const second = open();
   report(first, 1, true);
   report(second, 1, true);
   report(first, 1);

@@ -43,7 +43,8 @@ test('an answer that is no JSON is quoted', async () => {
 });
 
 test('a GUID has one form, however Archicad spells it', async () => {
-  const [lower, upper] = ['0f113c0f-5767-4d55-a8ec-816e409e25d2', '0F113C0F-5767-4D55-A8EC-816E409E25D2'];
+  const lower = '0f113c0f-5767-4d55-a8ec-816e409e25d2';
+  const upper = '0F113C0F-5767-4D55-A8EC-816E409E25D2';
   const port = await answerAsArchicad(() =>
     done({ wall: { guid: upper }, door: { owner: { guid: lower }, name: lower } }),
   );

@@ -218,7 +218,8 @@ test('an opening goes on until the last who asked for it has gone, and its Archi
   mac.onStart = () => {
     mac.pids = [5];
   };
-  const [first, second] = [new AbortController(), new AbortController()];
+  const first = new AbortController();
+  const second = new AbortController();
   const answers = [open(first.signal), open(second.signal), open()];
   await vi.advanceTimersByTimeAsync(10_000);
   first.abort();
@@ -310,7 +311,7 @@ test('a project is opened, read, worked with and closed again', async () => {
 
   const { archicadReadCall, archicadUiCall } = createArchicadPageRoutes(instances);
   const simulator = await archicad;
-  const [guid = ''] = [...(simulator?.house.elements.keys() ?? [])];
+  const [guid = ''] = simulator?.house.elements.keys() ?? [];
   const select = { route: 'select', body: { guids: [guid] } } as const;
   expect(await archicadUiCall(project, select)).toMatchObject({ ok: true });
   expect(await archicadReadCall({ path: project, command: 'GetSelectedElements' })).toMatchObject({

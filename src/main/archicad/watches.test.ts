@@ -87,7 +87,8 @@ function leave(page: ScriptedPage): void {
 
 test('pages share a watch, each under its own path, and it ends with the last of them', async () => {
   const { watches, journals, change } = begin();
-  const [first, second] = [new ScriptedPage(1, shell), new ScriptedPage(2, shell)];
+  const first = new ScriptedPage(1, shell);
+  const second = new ScriptedPage(2, shell);
   await watches.watchArchicadProject(FILE, first);
   const state = await watches.watchArchicadProject(FILE, second, '~/House.pln');
   expect(state).toMatchObject({ path: '~/House.pln', document: 'open', revision: 's.0.0' });

@@ -4,7 +4,8 @@ import { createDocumentPages } from './DocumentPages';
 
 test('pages that watch a document hear of it once, as does the one that only asked, each under its own path', () => {
   const shell = new ScriptedShell();
-  const [watching, asking] = [shell.windows.createMain().page, shell.windows.createMain().page];
+  const watching = shell.windows.createMain().page;
+  const asking = shell.windows.createMain().page;
   const pages = createDocumentPages();
   const onLast = vi.fn();
   pages.add('/home/ada/House.rvt', watching, onLast, '~/House.rvt');

@@ -9,8 +9,10 @@ test('a program that has ended without a word is missed within two seconds, and 
     const address = server.address();
     return { server, port: typeof address === 'object' && address ? address.port : 0 };
   };
-  const [crashing, running] = [await listen(), await listen()];
-  const [onCrash, onNothing] = [vi.fn(), vi.fn()];
+  const crashing = await listen();
+  const running = await listen();
+  const onCrash = vi.fn();
+  const onNothing = vi.fn();
   const presences = [new PortPresence(onCrash), new PortPresence(onNothing)];
   presences[0]?.follow(crashing.port);
   presences[1]?.follow(running.port);

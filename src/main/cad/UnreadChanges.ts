@@ -49,7 +49,8 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
 
   /** Adds a change that was told. `isCut` says that the program has left some of it out. */
   add(changes: DocumentChanges<Id>, revision: string | null = null, isCut = false): void {
-    const [last, now] = [parseRevision(this.#toldTo), parseRevision(revision)];
+    const last = parseRevision(this.#toldTo);
+    const now = parseRevision(revision);
     if (last?.session !== now?.session) this.noteRevision(revision);
     if (now) this.#told.add(now.counter);
     this.#ids.add(changes);
@@ -62,7 +63,8 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
 
   /** Takes the revision that a program reports, by which more may have happened than it has told. */
   noteRevision(revision: string | null): void {
-    const [last, now] = [parseRevision(this.#toldTo), parseRevision(revision)];
+    const last = parseRevision(this.#toldTo);
+    const now = parseRevision(revision);
     if (!now || covers(this.#toldTo, revision)) return;
     this.#toldTo = revision;
     if (last?.session === now.session) this.#addSince(last.counter);

@@ -32,7 +32,8 @@ export async function readRevitChanges(
   if ((parseRevision(revision)?.session ?? session) !== session) return null;
   const ids = new ChangedIds<number>();
   const sets = reply.sets.filter(isRecord).map((set) => {
-    const [changed, deleted] = [[...numbers(set.added), ...numbers(set.modified)], numbers(set.deleted)];
+    const changed = [...numbers(set.added), ...numbers(set.modified)];
+    const deleted = numbers(set.deleted);
     ids.add({ changed, deleted });
     return {
       counter: numberOr(set.counter, 0),

@@ -120,7 +120,8 @@ describe.skipIf(!isAvailable)('a terminal', () => {
 
   test('ends with its window, with all that runs on it, and no other does', async () => {
     const terminals = terminalsWith();
-    const [id, other] = [await open(terminals), await open(terminals, shell.windows.createMain())];
+    const id = await open(terminals);
+    const other = await open(terminals, shell.windows.createMain());
     const stubborn = "nohup sh -c 'echo $$ > stubborn; sleep 60' &";
     terminals.write(id, `${stubborn} sh -c 'echo $$ > front; sleep 60'\r`);
     terminals.write(other, 'echo $$ > other\r');

@@ -38,7 +38,8 @@ const IN_A_METRE = { mm: 1000, cm: 100, m: 1 } as const;
 function unsignedLengthIn(text: string): number | null {
   const [isImperial, feet = '0', inches = '0'] = (text !== '' && IMPERIAL.exec(text)) || [];
   if (isImperial) {
-    const [wholeFeet, restInches] = [unsignedIn(feet.trim()), unsignedIn(inches.trim())];
+    const wholeFeet = unsignedIn(feet.trim());
+    const restInches = unsignedIn(inches.trim());
     return wholeFeet === null || restInches === null ? null : wholeFeet * 0.3048 + restInches * 0.0254;
   }
   const [, amount = '', unit = 'mm'] = METRIC.exec(text) ?? [];

@@ -5,7 +5,8 @@ const items = Array.from({ length: 9000 }, (_, at) => ({ id: `"${at}" [é,\\`, b
 
 function parse(text: string): { readonly value: unknown; readonly steps: number } {
   const work = parseJsonSteps(new TextEncoder().encode(text), 'items');
-  let [steps, step] = [1, work.next()];
+  let steps = 1;
+  let step = work.next();
   for (; !step.done; step = work.next()) steps += 1;
   return { value: step.value, steps };
 }

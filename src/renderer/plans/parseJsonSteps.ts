@@ -2,8 +2,13 @@
 const STEP = 200_000;
 
 const codeOf = (letter: string): number => letter.charCodeAt(0);
-const [QUOTE, BACKSLASH, COMMA] = [codeOf('"'), codeOf('\\'), codeOf(',')];
-const [LIST, LIST_END, RECORD, RECORD_END] = [codeOf('['), codeOf(']'), codeOf('{'), codeOf('}')];
+const QUOTE = codeOf('"');
+const BACKSLASH = codeOf('\\');
+const COMMA = codeOf(',');
+const LIST = codeOf('[');
+const LIST_END = codeOf(']');
+const RECORD = codeOf('{');
+const RECORD_END = codeOf('}');
 
 /**
  * As `JSON.parse`, but step by step through the long list that a file has under this name. The file never becomes
@@ -24,7 +29,9 @@ export function* parseJsonSteps(
   const take = (from: number, to: number) => {
     for (const item of parse(`[${textOf(from, to)}]`)) items.push(item);
   };
-  let [from, at, depth] = [start, start, 0];
+  let from = start;
+  let at = start;
+  let depth = 0;
   for (; at < file.length && depth >= 0; at += 1) {
     const byte = file[at];
     if (byte === QUOTE) at = endOfText(file, at);

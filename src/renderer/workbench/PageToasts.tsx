@@ -26,7 +26,8 @@ const TOASTER = '[data-sonner-toaster]';
 const DOCUMENTS = '[data-pane=document]';
 const DRAWING = `${DOCUMENTS} [role=tabpanel]:not([inert]) [data-drawing]`;
 /** Distance in pixels from the edges above and below, along which bars and notes lie, and from those at the sides. */
-const [EDGE, SIDE] = [48, 12];
+const EDGE = 48;
+const SIDE = 12;
 const MARGIN = 16;
 
 const CORNERS = ['bottom-right', 'top-right', 'bottom-left', 'top-left'] as const;

@@ -3,7 +3,10 @@ import type { PlanBox, PlanPoint, PlanPrimitive } from './plan';
 /** A flat box; undefined when there is no point. */
 function pointListBounds(points: readonly PlanPoint[]): PlanBox | undefined {
   if (points.length === 0) return undefined;
-  let [xMin, yMin, xMax, yMax] = [Infinity, Infinity, -Infinity, -Infinity];
+  let xMin = Infinity;
+  let yMin = Infinity;
+  let xMax = -Infinity;
+  let yMax = -Infinity;
   for (const { x, y } of points) {
     xMin = Math.min(xMin, x);
     yMin = Math.min(yMin, y);

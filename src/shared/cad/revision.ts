@@ -27,7 +27,8 @@ export const revisionText = ({ session, counter }: Revision): string =>
 
 /** Whether everything that had happened by `other` had also happened by `revision`. */
 export function covers(revision: string | null | undefined, other: string | null | undefined): boolean {
-  const [one, two] = [parseRevision(revision), parseRevision(other)];
+  const one = parseRevision(revision);
+  const two = parseRevision(other);
   return one !== null && two !== null && one.session === two.session && one.counter >= two.counter;
 }
 
@@ -43,7 +44,8 @@ export const patchedRevision = (
 
 /** Whether a plan at `revision` can take the elements of a patch: those of an earlier state would be older than its own. */
 export function canTakePatch(revision: string | null | undefined, { to }: PatchReach): boolean {
-  const [plan, patch] = [parseRevision(revision), parseRevision(to)];
+  const plan = parseRevision(revision);
+  const patch = parseRevision(to);
   return !plan || !patch || (plan.session === patch.session && plan.counter <= patch.counter);
 }
 

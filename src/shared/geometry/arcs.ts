@@ -46,10 +46,14 @@ export function arcFromChord(p: PlanPoint, q: PlanPoint, angle: number): Arc | n
 
 /** From a through b to c; null when they lie on one line. */
 export function circleThrough3(a: PlanPoint, b: PlanPoint, c: PlanPoint): Arc | null {
-  const [bx, by, cx, cy] = [b.x - a.x, b.y - a.y, c.x - a.x, c.y - a.y];
+  const bx = b.x - a.x;
+  const by = b.y - a.y;
+  const cx = c.x - a.x;
+  const cy = c.y - a.y;
   const cross = bx * cy - by * cx;
   if (!(Math.abs(cross) >= 1e-12)) return null;
-  const [bb, cc] = [bx * bx + by * by, cx * cx + cy * cy];
+  const bb = bx * bx + by * by;
+  const cc = cx * cx + cy * cy;
   const centre = {
     x: a.x + (cy * bb - by * cc) / (2 * cross),
     y: a.y + (bx * cc - cx * bb) / (2 * cross),
@@ -62,7 +66,8 @@ export function circleThrough3(a: PlanPoint, b: PlanPoint, c: PlanPoint): Arc | 
 
 /** Leaves p along the unit tangent and ends at q; null when q lies straight ahead or behind. */
 export function tangentArc(p: PlanPoint, tangent: PlanPoint, q: PlanPoint): Arc | null {
-  const [dx, dy] = [q.x - p.x, q.y - p.y];
+  const dx = q.x - p.x;
+  const dy = q.y - p.y;
   const turn = Math.atan2(tangent.x * dy - tangent.y * dx, tangent.x * dx + tangent.y * dy);
   if (Math.abs(turn) < 1e-6 || Math.PI - Math.abs(turn) < 1e-6) return null;
   return arcFromChord(p, q, 2 * turn);
@@ -148,7 +153,8 @@ export function polylineWithArcs(
 ): PlanPoint[] {
   const line: PlanPoint[] = [];
   for (let at = 0; at < (closed ? points.length : points.length - 1); at++) {
-    const [from, to] = [points[at], points[(at + 1) % points.length]];
+    const from = points[at];
+    const to = points[(at + 1) % points.length];
     if (!from || !to) continue;
     const arc = arcFromChord(from, to, angles[at] ?? 0);
     if (at === 0) line.push(from);
@@ -209,10 +215,12 @@ export function ellipseArcPoints(
 ): PlanPoint[] {
   const sweep = Math.max(-2 * Math.PI, Math.min(2 * Math.PI, end - start));
   const steps = stepCount(sweep, Math.PI / 16, 4);
-  const [cos, sin] = [Math.cos(rotation), Math.sin(rotation)];
+  const cos = Math.cos(rotation);
+  const sin = Math.sin(rotation);
   return Array.from({ length: steps + 1 }, (_, at) => {
     const angle = start + (sweep * at) / steps;
-    const [x, y] = [radius * Math.cos(angle), (radius / (ratio || 1)) * Math.sin(angle)];
+    const x = radius * Math.cos(angle);
+    const y = (radius / (ratio || 1)) * Math.sin(angle);
     return { x: origin.x + x * cos - y * sin, y: origin.y + x * sin + y * cos };
   });
 }
@@ -226,7 +234,8 @@ export function segmentNormal(a: PlanPoint, b: PlanPoint): PlanPoint {
 /** A rectangle along a segment. */
 export function segmentBand(a: PlanPoint, b: PlanPoint, width: number): PlanPoint[] {
   const { x, y } = segmentNormal(a, b);
-  const [nx, ny] = [(x * width) / 2, (y * width) / 2];
+  const nx = (x * width) / 2;
+  const ny = (y * width) / 2;
   return [
     { x: a.x + nx, y: a.y + ny },
     { x: b.x + nx, y: b.y + ny },

@@ -27,7 +27,8 @@ export function clipFlatRingToRect(
   ]) {
     const kept: number[] = [];
     eachSide(clipped, (x0, y0, x1, y1) => {
-      const [from, to] = [inside(x0, y0), inside(x1, y1)];
+      const from = inside(x0, y0);
+      const to = inside(x1, y1);
       if (from >= 0) kept.push(x0, y0);
       if (from >= 0 === to >= 0) return;
       const share = from / (from - to);

@@ -76,7 +76,8 @@ export function mergedOutlineEdges(items: readonly OutlineItem[]): OutlineEdge[]
 /** The same number for all points that fall on one point of the grid. */
 function cornerNumbers(origin: PlanPoint = { x: 0, y: 0 }): (point: PlanPoint) => number {
   const numbers = new Map<number | string, number>();
-  const [firstColumn, firstRow] = [Math.round(origin.x / EDGE_GRID), Math.round(origin.y / EDGE_GRID)];
+  const firstColumn = Math.round(origin.x / EDGE_GRID);
+  const firstRow = Math.round(origin.y / EDGE_GRID);
   return ({ x, y }) => {
     const column = Math.round(x / EDGE_GRID) - firstColumn;
     const row = Math.round(y / EDGE_GRID) - firstRow;

@@ -10,8 +10,10 @@ export function polygonTouchesRect(polygon: Polygon, rect: Bounds2): boolean {
 }
 
 function segmentTouchesRect(a: PlanPoint, b: PlanPoint, rect: Bounds2): boolean {
-  const [dx, dy] = [b.x - a.x, b.y - a.y];
-  let [from, to] = [0, 1];
+  const dx = b.x - a.x;
+  const dy = b.y - a.y;
+  let from = 0;
+  let to = 1;
   // Of every side: how fast the segment leaves the rectangle there, and how far inside it begins.
   for (const [leaving, room] of [
     [-dx, a.x - rect.minX],
@@ -32,7 +34,10 @@ function segmentTouchesRect(a: PlanPoint, b: PlanPoint, rect: Bounds2): boolean 
 export function segmentsIntersect(a1: PlanPoint, a2: PlanPoint, b1: PlanPoint, b2: PlanPoint): boolean {
   const side = (p: PlanPoint, q: PlanPoint, r: PlanPoint) =>
     (q.x - p.x) * (r.y - p.y) - (q.y - p.y) * (r.x - p.x);
-  const [ofB1, ofB2, ofA1, ofA2] = [side(a1, a2, b1), side(a1, a2, b2), side(b1, b2, a1), side(b1, b2, a2)];
+  const ofB1 = side(a1, a2, b1);
+  const ofB2 = side(a1, a2, b2);
+  const ofA1 = side(b1, b2, a1);
+  const ofA2 = side(b1, b2, a2);
   if (ofB1 * ofB2 < 0 && ofA1 * ofA2 < 0) return true;
   const between = (p: PlanPoint, q: PlanPoint, r: PlanPoint) =>
     r.x >= Math.min(p.x, q.x) &&

@@ -39,7 +39,9 @@ export function areaWithoutHoles(outer: PlanRing, holes: readonly PlanRing[]): n
 /** The centre of its area; the mean of its points where it has none. */
 export function ringCentroid(ring: PlanRing): PlanPoint {
   const base = ring[0] ?? { x: 0, y: 0 };
-  let [x, y, doubleArea] = [0, 0, 0];
+  let x = 0;
+  let y = 0;
+  let doubleArea = 0;
   eachEdge(ring, (a, b) => {
     const cross = crossFrom(base, a, b);
     x += (a.x + b.x - 2 * base.x) * cross;
@@ -79,7 +81,8 @@ export function pointDistance(a: PlanPoint, b: PlanPoint): number {
 }
 
 export function pointSegmentDistance(point: PlanPoint, a: PlanPoint, b: PlanPoint): number {
-  const [dx, dy] = [b.x - a.x, b.y - a.y];
+  const dx = b.x - a.x;
+  const dy = b.y - a.y;
   const squared = dx * dx + dy * dy;
   const along = squared > 0 ? ((point.x - a.x) * dx + (point.y - a.y) * dy) / squared : 0;
   const share = Math.min(1, Math.max(0, along));
@@ -106,7 +109,8 @@ export function projectionInterval(
   points: readonly PlanPoint[],
   direction: PlanPoint,
 ): [from: number, to: number] {
-  let [from, to] = [Infinity, -Infinity];
+  let from = Infinity;
+  let to = -Infinity;
   for (const { x, y } of points) {
     const at = x * direction.x + y * direction.y;
     from = Math.min(from, at);
@@ -122,12 +126,14 @@ export function orientedRectangle(
   height: number,
   angle: number,
 ): PlanPoint[] {
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const cos = Math.cos(angle);
+  const sin = Math.sin(angle);
   const corner = (x: number, y: number) => ({
     x: centre.x + x * cos - y * sin,
     y: centre.y + x * sin + y * cos,
   });
-  const [w, h] = [width / 2, height / 2];
+  const w = width / 2;
+  const h = height / 2;
   return [corner(-w, -h), corner(w, -h), corner(w, h), corner(-w, h)];
 }
 

@@ -78,7 +78,8 @@ function makePrivate(folder: string): void {
 const isDark = (colour: string): boolean => Number.parseInt(colour.slice(1, 3), 16) < 0x80;
 
 function holdsMiddle(outer: Rectangle, { x, y, width, height }: Rectangle): boolean {
-  const [left, top] = [x + width / 2 - outer.x, y + height / 2 - outer.y];
+  const left = x + width / 2 - outer.x;
+  const top = y + height / 2 - outer.y;
   return left >= 0 && top >= 0 && left < outer.width && top < outer.height;
 }
 

@@ -88,7 +88,8 @@ const dimensionSettings = new Set([
 ]);
 
 const openRing = (ring: Ring): Ring => {
-  const [first, last] = [ring[0], ring.at(-1)];
+  const first = ring[0];
+  const last = ring.at(-1);
   return ring.length > 1 && first && last && distance(first, last) < 1e-9 ? ring.slice(0, -1) : ring;
 };
 

@@ -97,10 +97,8 @@ test('clients hear what the user does', async () => {
 });
 
 test('a wall with a door can be drawn, changed and copied, and refuses what has no place', async () => {
-  const [a, b] = [
-    { x: 20, y: 0 },
-    { x: 25, y: 0 },
-  ];
+  const a = { x: 20, y: 0 };
+  const b = { x: 25, y: 0 };
   const wallsData = [
     { begCoordinate: a, endCoordinate: b, thickness: 0.2, height: 3 },
     { begCoordinate: a, endCoordinate: a },

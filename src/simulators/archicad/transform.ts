@@ -109,7 +109,8 @@ function changed(name: string, value: unknown, transform: Transform): unknown {
 /** The ends of a round arc turn with it; an ellipse turns its axes instead. */
 function arcEnds(details: Fields, { turn, isMirrored }: Transform): Fields {
   if (typeof details.begAngle !== 'number' || details.isWhole === true) return {};
-  const [beg, end] = [numberOf(details.begAngle), numberOf(details.endAngle)];
+  const beg = numberOf(details.begAngle);
+  const end = numberOf(details.endAngle);
   if (isMirrored) return { begAngle: turn - end, endAngle: turn - beg, angle: -numberOf(details.angle) };
   return { begAngle: beg + turn, endAngle: end + turn, angle: numberOf(details.angle) };
 }

@@ -68,7 +68,8 @@ export class Failures {
   private plan(fields: Fields, failure: Failure): void {
     const { command = null } = fields;
     if (command !== null && typeof command !== 'string') throw new Error('"command" must be a text');
-    const [skip, times] = [numberIn(fields, 'after', 0), numberIn(fields, 'times', 1)];
+    const skip = numberIn(fields, 'after', 0);
+    const times = numberIn(fields, 'times', 1);
     this.planned = [...this.planned, { failure, command, skip, times }];
   }
 }

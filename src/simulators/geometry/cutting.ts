@@ -47,12 +47,14 @@ export function halvesOf(ring: Ring, { a, b }: Cut): readonly [Ring, Ring] | nul
   const side = (sign: 1 | -1) =>
     ring.flatMap((from, index) => {
       const to = ring[(index + 1) % ring.length] ?? from;
-      const [start, stop] = [cross(way, minus(from, a)) * sign, cross(way, minus(to, a)) * sign];
+      const start = cross(way, minus(from, a)) * sign;
+      const stop = cross(way, minus(to, a)) * sign;
       const kept = start >= 0 ? [from] : [];
       if (start > 0 === stop > 0 || start === 0 || stop === 0) return kept;
       return [...kept, plus(from, minus(to, from), start / (start - stop))];
     });
-  const [left, right] = [side(1), side(-1)];
+  const left = side(1);
+  const right = side(-1);
   const isArea = (half: Ring) => half.length > 2 && Math.abs(signedArea(half)) > 1e-6;
   return isArea(left) && isArea(right) ? [left, right] : null;
 }
@@ -60,7 +62,8 @@ export function halvesOf(ring: Ring, { a, b }: Cut): readonly [Ring, Ring] | nul
 /** Moves one edge of an outline outwards; its neighbours grow or shrink along their own way. */
 export function withEdgeMoved(ring: Ring, edge: number, by: number): Ring | null {
   const at = (index: number): Point => ring[(index + ring.length) % ring.length] ?? { x: 0, y: 0 };
-  const [a, b] = [at(edge), at(edge + 1)];
+  const a = at(edge);
+  const b = at(edge + 1);
   const way = unit(minus(b, a));
   const outward = plus({ x: 0, y: 0 }, leftOf(way), signedArea(ring) > 0 ? -by : by);
   const corner = (from: Point, before: Point): Point | null => {
@@ -69,7 +72,8 @@ export function withEdgeMoved(ring: Ring, edge: number, by: number): Ring | null
     if (Math.abs(turn) < 1e-9) return plus(from, outward);
     return plus(from, neighbour, cross(outward, way) / turn);
   };
-  const [first, second] = [corner(a, at(edge - 1)), corner(b, at(edge + 2))];
+  const first = corner(a, at(edge - 1));
+  const second = corner(b, at(edge + 2));
   if (!first || !second) return null;
   const moved = ring.map((point, index) => {
     if (index === edge % ring.length) return first;

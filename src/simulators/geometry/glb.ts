@@ -97,7 +97,8 @@ function cornersOf(solids: readonly Solid[]): Float32Array {
 
 function boundsOf(corners: Float32Array) {
   const axes = [0, 1, 2].map((axis) => {
-    let [least, most] = [Infinity, -Infinity];
+    let least = Infinity;
+    let most = -Infinity;
     for (let at = axis; at < corners.length; at += 3) {
       const value = corners[at] ?? 0;
       if (value < least) least = value;

@@ -32,7 +32,8 @@ export const polar = (center: Point, radius: number, angle: number): Point => ({
 
 export function turned(a: Point, angle: number, around: Point = { x: 0, y: 0 }): Point {
   const { x, y } = minus(a, around);
-  const [c, s] = [Math.cos(angle), Math.sin(angle)];
+  const c = Math.cos(angle);
+  const s = Math.sin(angle);
   return { x: around.x + x * c - y * s, y: around.y + x * s + y * c };
 }
 
@@ -69,7 +70,10 @@ export interface Rectangle {
 }
 
 export function boundsOf(points: Iterable<Point>): Rectangle | null {
-  let [xMin, yMin, xMax, yMax] = [Infinity, Infinity, -Infinity, -Infinity];
+  let xMin = Infinity;
+  let yMin = Infinity;
+  let xMax = -Infinity;
+  let yMax = -Infinity;
   for (const { x, y } of points) {
     xMin = Math.min(xMin, x);
     yMin = Math.min(yMin, y);

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { point, type Ring, rectangle, signedArea } from './points';
 import { regionAround } from './regions';
 
-const [south, east, west] = [rectangle(0, 0, 6, 0.2), rectangle(5.8, 0, 6, 4), rectangle(0, 0, 0.2, 4)];
+const south = rectangle(0, 0, 6, 0.2);
+const east = rectangle(5.8, 0, 6, 4);
+const west = rectangle(0, 0, 0.2, 4);
 const north = (from = 0): Ring => rectangle(from, 3.8, 6, 4);
 
 test.each([

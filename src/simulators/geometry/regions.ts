@@ -45,7 +45,8 @@ export function regionAround(walls: readonly Ring[], from: Point): Ring {
 
 /** How far along the line from `a` through `b`, in lengths of that, it meets an edge. */
 function distanceAlong(a: Point, b: Point, [c, d]: Edge): number | null {
-  const [way, other] = [minus(b, a), minus(d, c)];
+  const way = minus(b, a);
+  const other = minus(d, c);
   const turn = cross(way, other);
   if (Math.abs(turn) < 1e-9) return null;
   const share = cross(minus(c, a), way) / turn;
@@ -60,7 +61,8 @@ function facesOf(walls: readonly Ring[]): readonly Edge[] {
     partsOf(edge, edges).flatMap(([a, b]): readonly Edge[] => {
       const aside = leftOf(unit(minus(b, a)));
       const middle = plus(a, minus(b, a), 0.5);
-      const [left, right] = [isFree(plus(middle, aside, TOUCHING)), isFree(plus(middle, aside, -TOUCHING))];
+      const left = isFree(plus(middle, aside, TOUCHING));
+      const right = isFree(plus(middle, aside, -TOUCHING));
       if (left === right) return [];
       return [left ? [a, b] : [b, a]];
     }),
@@ -109,6 +111,7 @@ function follow(faces: readonly Edge[], first: Edge): readonly Edge[] {
 
 const withoutStraight = (ring: Ring): Ring =>
   ring.filter((at, place) => {
-    const [before, after] = [ring.at(place - 1) ?? at, ring[(place + 1) % ring.length] ?? at];
+    const before = ring.at(place - 1) ?? at;
+    const after = ring[(place + 1) % ring.length] ?? at;
     return Math.abs(cross(unit(minus(at, before)), unit(minus(after, at)))) > 1e-4;
   });

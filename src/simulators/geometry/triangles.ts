@@ -23,7 +23,8 @@ export function trianglesOf(solid: Solid): readonly Triangle[] {
   const add = (a?: Corner, b?: Corner, c?: Corner) => {
     if (a && b && c) triangles.push([a, b, c]);
   };
-  const [upper, lower] = [tops.flat(), bottoms.flat()];
+  const upper = tops.flat();
+  const lower = bottoms.flat();
   for (const [a, b, c] of cutsOf(tops)) {
     add(upper[a], upper[b], upper[c]);
     add(lower[c], lower[b], lower[a]);

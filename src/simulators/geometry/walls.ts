@@ -152,7 +152,8 @@ export interface PlaceInWall {
 /** The plan of what an opening takes out of its wall. */
 export function openingRing({ wall, along, width }: PlaceInWall): Ring {
   const { a, b, angle }: Course = wall.course;
-  const [from, to] = [along - width / 2, along + width / 2];
+  const from = along - width / 2;
+  const to = along + width / 2;
   const at = (position: number, left: number) => alongCourse(wall.course, position, left).at;
   if (Math.abs(angle) < 1e-9) {
     return [at(from, wall.left), at(to, wall.left), at(to, -wall.right), at(from, -wall.right)];

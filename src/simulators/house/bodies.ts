@@ -81,7 +81,8 @@ export function bodiesOf({ stories, parts }: House): (part: HousePart) => readon
       case 'slab': {
         const { holes = [], top, thickness } = part;
         const outline = withArcs(part.outline, part.arcs ?? []);
-        const [bottom, surface] = [base + top - thickness, 'Concrete'];
+        const bottom = base + top - thickness;
+        const surface = 'Concrete';
         return [{ kind: 'prism', surface, outline, holes, bottom, top: base + top }];
       }
       case 'roof': {

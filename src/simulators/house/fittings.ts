@@ -20,7 +20,8 @@ export function openingFilling(
       );
     return [...side(center - depth / 2), ...side(center + depth / 2).toReversed()];
   };
-  const [from, to] = [Math.max(0, along - width / 2), Math.min(courseLength(wall.course), along + width / 2)];
+  const from = Math.max(0, along - width / 2);
+  const to = Math.min(courseLength(wall.course), along + width / 2);
   const frame = 0.06;
   const bar = (outline: Ring, low: number, high: number): Solid => ({
     kind: 'prism',
@@ -62,7 +63,8 @@ export function stairSteps(
   const side = leftOf(unit(way));
   const rise = (top - bottom) / count;
   return Array.from({ length: count - 1 }, (_, index): Solid => {
-    const [start, stop] = [plus(from, way, index / (count - 1)), plus(from, way, (index + 1) / (count - 1))];
+    const start = plus(from, way, index / (count - 1));
+    const stop = plus(from, way, (index + 1) / (count - 1));
     const outline = [
       plus(start, side, half),
       plus(start, side, -half),

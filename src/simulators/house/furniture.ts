@@ -12,7 +12,8 @@ const box = (
 const legs = (x: number, y: number, top: number, width: number): readonly Solid[] =>
   [-1, 1].flatMap((right) =>
     [-1, 1].map((back) => {
-      const [atX, atY] = [right * (x / 2 - width), back * (y / 2 - width)];
+      const atX = right * (x / 2 - width);
+      const atY = back * (y / 2 - width);
       return box('Oak', [atX - width / 2, atY - width / 2, 0], [atX + width / 2, atY + width / 2, top]);
     }),
   );

@@ -3,11 +3,13 @@ import { house } from './house';
 import type { House, HousePart } from './records';
 
 const story = 0;
-const [WIDTH, DEPTH] = [4, 5];
+const WIDTH = 4;
+const DEPTH = 5;
 
 /** One of many equal rooms: the walls to its left and below, and what belongs into an office. */
 function room(column: number, row: number): readonly HousePart[] {
-  const [x, y] = [column * WIDTH, row * DEPTH];
+  const x = column * WIDTH;
+  const y = row * DEPTH;
   const id = (kind: string) => `${kind}-${column}-${row}`;
   const wall = { kind: 'wall', story, build: 'light', height: 2.65 } as const;
   const object = { kind: 'object', story } as const;

@@ -40,7 +40,8 @@ const pictures: Readonly<Record<string, (x: number, y: number) => Colour>> = {
     return shaded([158, 88, 68], (y * 3) % 1 < 0.08 ? 0.4 : wave);
   },
   'Leaves.png': (x, y) => {
-    const [column, row] = [Math.floor(x * 8), Math.floor(y * 8)];
+    const column = Math.floor(x * 8);
+    const row = Math.floor(y * 8);
     const isLeaf = Math.hypot(((x * 8) % 1) - 0.5, ((y * 8) % 1) - 0.5) < 0.62;
     return shaded([96, 140, 78], 0.7 + 0.5 * grain(column, row), isLeaf ? 255 : 0);
   },

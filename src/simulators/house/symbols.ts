@@ -32,7 +32,9 @@ function soft(xMin: number, yMin: number, xMax: number, yMax: number, by: number
 const seat =
   (count: number, back: number, arm: number): Symbol =>
   (x, y) => {
-    const [left, right, width] = [-x / 2 + arm, x / 2 - arm, (x - 2 * arm) / count];
+    const left = -x / 2 + arm;
+    const right = x / 2 - arm;
+    const width = (x - 2 * arm) / count;
     return [
       soft(-x / 2, -y / 2, x / 2, y / 2, 0.06),
       open(point(left, -y / 2), point(left, y / 2 - back), point(right, y / 2 - back), point(right, -y / 2)),

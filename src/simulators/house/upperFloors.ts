@@ -154,7 +154,10 @@ export const upperFloor: readonly HousePart[] = [
 
 const EAVES = 0.6;
 const roof = { kind: 'roof', story: 2, pitch: (26 * Math.PI) / 180, thickness: 0.28, eaves: -0.32 } as const;
-const [west, east, south, north] = [-EAVES, 12 + EAVES, -EAVES, 8.4 + EAVES];
+const west = -EAVES;
+const east = 12 + EAVES;
+const south = -EAVES;
+const north = 8.4 + EAVES;
 /** Half the depth of the roof: where the hips meet the ridge. */
 const run = (north - south) / 2;
 const ridge = [point(west + run, 4.2), point(east - run, 4.2)] as const;

@@ -25,7 +25,9 @@ const isFree = (id: number, index: number) => {
 };
 
 test('a fitting joins ends that are free and in one place, until it is taken back', () => {
-  const [first, second, far] = [pipe([0, 20], [3, 20]), pipe([3, 20], [3, 25]), pipe([3.02, 20], [9, 20])];
+  const first = pipe([0, 20], [3, 20]);
+  const second = pipe([3, 20], [3, 25]);
+  const far = pipe([3.02, 20], [9, 20]);
   const ends = [
     [first, 1],
     [second, 0],
@@ -47,10 +49,8 @@ test('a pipe that falls ends lower, and only one from there can be joined to it'
 
 test('a bend fits runs whose edges were drawn, though their middles lie apart', () => {
   const justification = { horizontal: 'left' };
-  const [first, second] = [
-    pipe([0, 20], [3, 20], { justification }),
-    pipe([3, 20], [3, 25], { justification }),
-  ];
+  const first = pipe([0, 20], [3, 20], { justification });
+  const second = pipe([3, 20], [3, 25], { justification });
   const element = document.elements.get(first);
   expect(element && connectorsOf(document, element)[1]?.at).toMatchObject({ x: 3, y: 19.975 });
   join([first, 1], [second, 0]);

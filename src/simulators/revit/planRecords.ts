@@ -181,7 +181,8 @@ function shapeFields(document: Document, element: Element, plan: PlanView): Fiel
     case 'stair':
       return stairFields(element, shape, plan, base);
     case 'railing': {
-      const [first, last] = [shape.line[0], shape.line.at(-1)];
+      const first = shape.line[0];
+      const last = shape.line.at(-1);
       const closed = first !== undefined && last !== undefined && distance(first, last) < 1e-9;
       return { railing: { path: line(closed ? shape.line.slice(0, -1) : shape.line), closed } };
     }
@@ -253,7 +254,8 @@ function tagFields(
 const degrees = (angle: number): number => round((angle * 180) / Math.PI);
 
 const middleOf = (ring: Ring): Point | null => {
-  const [first, opposite] = [ring[0], ring[Math.floor(ring.length / 2)]];
+  const first = ring[0];
+  const opposite = ring[Math.floor(ring.length / 2)];
   return first && opposite ? middle(first, opposite) : null;
 };
 
@@ -268,7 +270,8 @@ function openingFields(
   const { along, width, height, sill, handFlipped, facingFlipped } = shape;
   const { left, right } = place.wall;
   const at = (position: number, side: number) => pointInWall(place, position, side);
-  const [from, to] = [along - width / 2, along + width / 2];
+  const from = along - width / 2;
+  const to = along + width / 2;
   const pane = (left - right) / 2;
   const symbol =
     element.category === 'OST_Doors'
@@ -376,7 +379,8 @@ function dimensionFields({ way, line: on }: Extract<Shape, { kind: 'dimension' }
       { value_m: round(value), text, text_point: xy(plus(middle(a, b), up, 0.25)), a: xy(a), b: xy(b) },
     ];
   });
-  const [first, last] = [onLine[0], onLine.at(-1)];
+  const first = onLine[0];
+  const last = onLine.at(-1);
   return {
     segments,
     rotation_deg: degrees(Math.atan2(way.y, way.x)),

@@ -42,7 +42,8 @@ export function roofPlanes({ corners, slopes = [] }: RoofShape): readonly (reado
 function cutOff(ring: Ring, excess: (at: Point) => number): Ring {
   return ring.flatMap((a, place) => {
     const b = ring[(place + 1) % ring.length] ?? a;
-    const [here, there] = [excess(a), excess(b)];
+    const here = excess(a);
+    const there = excess(b);
     const kept = here <= 1e-9 ? [a] : [];
     if (here > 1e-9 === there > 1e-9) return kept;
     const share = here / (here - there);

@@ -285,7 +285,8 @@ function wallSolids(
     ...whole.map((ring) => prism(ring, surface)),
     ...holes.flatMap(({ along, width, sill, height }) => {
       const ring = openingRing({ wall: body, along: Math.min(all, along), width });
-      const [low, high] = [bottom + sill, bottom + sill + height];
+      const low = bottom + sill;
+      const high = bottom + sill + height;
       return [
         ...(low > bottom + 0.001 ? [prism(ring, surface, bottom, low)] : []),
         ...(high < top - 0.001 ? [prism(ring, surface, high, top)] : []),

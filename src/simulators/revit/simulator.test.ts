@@ -50,7 +50,8 @@ test('a change is told alike by the reply, the event, the status and the plan', 
   const server = new EventServer('/dolva/event', events);
   await server.start();
   await post('notify/subscribe', { port: server.port, path: '/dolva/event', events: ['doc-changed'] });
-  const [door, wall] = [simulator.idOf('D-02'), simulator.idOf('IW-02')];
+  const door = simulator.idOf('D-02');
+  const wall = simulator.idOf('IW-02');
   const before = await plan({ ids: [wall] });
   const remove = { op: 'revit.delete', key: 'a', element_ids: [wall], cascade: 'refuse' };
   const batch = { key: 'one', operations: [remove], expected: { revision: before.revision } };

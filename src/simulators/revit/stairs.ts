@@ -42,7 +42,8 @@ export function landingsOf({ flights }: Pick<StairShape, 'flights'>): readonly R
 
 /** All that it covers; with several flights, the rectangle around them. */
 export function stairOutline(stair: StairShape): Ring {
-  const [only, ...others] = [...stair.flights.map(footprintOf), ...landingsOf(stair)];
+  const footprints = [...stair.flights.map(footprintOf), ...landingsOf(stair)];
+  const [only, ...others] = footprints;
   const bounds = boundsOf([only ?? [], ...others].flat());
   if (others.length === 0 || !bounds) return only ?? [];
   return rectangle(bounds.xMin, bounds.yMin, bounds.xMax, bounds.yMax);

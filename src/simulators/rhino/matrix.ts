@@ -28,7 +28,8 @@ export const scaling = (by: number): Matrix => [by, 0, 0, 0, 0, by, 0, 0, 0, 0, 
 
 /** About the upright axis. */
 export function rotation(angle: number): Matrix {
-  const [c, s] = [Math.cos(angle), Math.sin(angle)];
+  const c = Math.cos(angle);
+  const s = Math.sin(angle);
   return [c, -s, 0, 0, s, c, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 }
 
@@ -56,7 +57,8 @@ export const placing = (at: RhinoPoint, x: RhinoPoint, y: RhinoPoint, z: RhinoPo
 export function combined(...matrices: readonly Matrix[]): Matrix {
   return matrices.reduce((a, b) =>
     Array.from({ length: 16 }, (_, place) => {
-      const [row, column] = [Math.floor(place / 4) * 4, place % 4];
+      const row = Math.floor(place / 4) * 4;
+      const column = place % 4;
       return [0, 1, 2, 3].reduce((sum, step) => sum + (a[row + step] ?? 0) * (b[step * 4 + column] ?? 0), 0);
     }),
   );

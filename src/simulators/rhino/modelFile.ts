@@ -72,7 +72,9 @@ export function nodesOf(
 
 function crossOf({ shape }: Thing): readonly (readonly RhinoPoint[])[] {
   if (shape.kind !== 'point') return [];
-  const [x = 0, y = 0, z = 0] = [shape.matrix[3], shape.matrix[7], shape.matrix[11]];
+  const x = shape.matrix[3] ?? 0;
+  const y = shape.matrix[7] ?? 0;
+  const z = shape.matrix[11] ?? 0;
   return [
     [
       [x - CROSS, y, z],

@@ -64,10 +64,15 @@ function shapeOf(solid: Solid, matrix: Matrix): Shape {
   const { corners, thickness } = solid;
   const [a, b, c] = corners;
   if (!a || !b || !c) return { kind: 'point', matrix };
-  const [ux, uy, uz] = [b.x - a.x, b.y - a.y, b.z - a.z];
-  const [vx, vy, vz] = [c.x - a.x, c.y - a.y, c.z - a.z];
+  const ux = b.x - a.x;
+  const uy = b.y - a.y;
+  const uz = b.z - a.z;
+  const vx = c.x - a.x;
+  const vy = c.y - a.y;
+  const vz = c.z - a.z;
   const area = ux * vy - uy * vx;
-  const [alongX, alongY] = [(uz * vy - uy * vz) / area, (ux * vz - uz * vx) / area];
+  const alongX = (uz * vy - uy * vz) / area;
+  const alongY = (ux * vz - uz * vx) / area;
   const base = a.z - thickness - alongX * a.x - alongY * a.y;
   const leaning: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, alongX, alongY, 1, base, 0, 0, 0, 1];
   return { kind: 'prism', outline: corners, holes: [], height: thickness, matrix: combined(matrix, leaning) };

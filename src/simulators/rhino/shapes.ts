@@ -128,7 +128,10 @@ function turned(shape: Extract<Shape, { kind: 'sphere' | 'cone' }>): Drawing['tr
   return Array.from({ length: STEPS }, (_, step) =>
     profile.slice(1).flatMap((upper, place) => {
       const lower = profile[place];
-      const [a, b, c, d] = [at(step, lower), at(step + 1, lower), at(step + 1, upper), at(step, upper)];
+      const a = at(step, lower);
+      const b = at(step + 1, lower);
+      const c = at(step + 1, upper);
+      const d = at(step, upper);
       return [[a, b, c] as const, [a, c, d] as const];
     }),
   )
@@ -163,7 +166,8 @@ export function snapPointsOf(shape: Shape, { lines }: Drawing): RhinoSnapPoints[
   ];
   if (shape.kind === 'curve' && shape.center) {
     const [line = []] = lines;
-    const [first, last] = [line[0], line.at(-1)];
+    const first = line[0];
+    const last = line.at(-1);
     const isClosed = first && last && distance(first, last) < 1e-6;
     const quarters = line.filter((_, place) => place % ((line.length - 1) / 4) === 0).slice(1);
     const center = { kind: 'center', p: moved(shape.matrix, shape.center) } as const;
@@ -193,7 +197,8 @@ export function snapPointsOf(shape: Shape, { lines }: Drawing): RhinoSnapPoints[
 
 /** The nearest point on the edges. */
 export function closestPoint(lines: Drawing['lines'], to: RhinoPoint): RhinoPoint | null {
-  let [best, nearest]: [RhinoPoint | null, number] = [null, Infinity];
+  let best: RhinoPoint | null = null;
+  let nearest = Infinity;
   for (const line of lines) {
     line.forEach((a, place) => {
       const b = line[place + 1] ?? a;

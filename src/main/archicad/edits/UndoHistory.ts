@@ -54,7 +54,8 @@ export class UndoHistory {
   }
 
   get state(): ArchicadUndoState {
-    const [undo, redo] = [this.#undo.at(-1), this.#redo.at(-1)];
+    const undo = this.#undo.at(-1);
+    const redo = this.#redo.at(-1);
     return {
       canUndo: undo !== undefined,
       canRedo: redo !== undefined,

@@ -6,10 +6,8 @@ import { openForEditing, wall } from './simulated/openForEditing';
 import { testUndoAndRedo } from './simulated/undoAndRedo';
 
 const host = wall('IW-01');
-const [from, to] = [
-  { x: 20, y: 0 },
-  { x: 24, y: 0 },
-];
+const from = { x: 20, y: 0 };
+const to = { x: 24, y: 0 };
 const polygonCoordinates = [from, to, { x: 24, y: 3 }, { x: 20, y: 3 }];
 const ends = { begCoordinate: from, endCoordinate: to };
 const line = { coordinates: polygonCoordinates };

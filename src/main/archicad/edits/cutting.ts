@@ -86,7 +86,8 @@ export async function insertWallNode(
 /** The end of a piece that the cut has made. */
 function endAtCut(details: unknown, [from, to]: OpLine): 'begCoordinate' | 'endCoordinate' | null {
   const { begCoordinate, endCoordinate } = fieldsOf(details);
-  const [begin, end] = [exactPoint(begCoordinate), exactPoint(endCoordinate)];
+  const begin = exactPoint(begCoordinate);
+  const end = exactPoint(endCoordinate);
   if (!begin || !end) return null;
   const away = ([x, y]: OpPoint) =>
     Math.abs((to[0] - from[0]) * (y - from[1]) - (to[1] - from[1]) * (x - from[0]));
@@ -163,7 +164,8 @@ function distanceToElementPath(point: PlanRing[number], details: unknown): numbe
 }
 
 function elementPath(details: Fields): PlanRing {
-  const [begin, end] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+  const begin = pointOf(details.begCoordinate);
+  const end = pointOf(details.endCoordinate);
   if (begin && end) return polylineWithArcs([begin, end], [numberOr(details.arcAngle, 0)], false);
   const origin = pointOf(details.origin);
   const radius = numberOr(details.radius, null);

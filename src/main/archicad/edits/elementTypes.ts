@@ -131,7 +131,8 @@ function holeOf(hole: unknown, polygonOutline: unknown, corners: readonly unknow
 
 function openRing(ring: unknown): readonly unknown[] | undefined {
   if (!Array.isArray(ring)) return undefined;
-  const [first, last] = [pointOf(ring[0], 9), pointOf(ring.at(-1), 9)];
+  const first = pointOf(ring[0], 9);
+  const last = pointOf(ring.at(-1), 9);
   const isClosed = ring.length > 1 && first && last && first.x === last.x && first.y === last.y;
   return isClosed ? ring.slice(0, -1) : ring;
 }

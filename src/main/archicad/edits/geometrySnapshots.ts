@@ -104,10 +104,13 @@ export async function openingsBeyondSplit(
 
 /** How much of a wall, from its begin, a split leaves to it: all when the line runs along it, none when unknown. */
 function lengthKept({ begCoordinate, endCoordinate, arcAngle }: Fields, [from, to]: OpLine): number {
-  const [begin, end] = [exactPoint(begCoordinate), exactPoint(endCoordinate)];
+  const begin = exactPoint(begCoordinate);
+  const end = exactPoint(endCoordinate);
   if (!begin || !end || numberOr(arcAngle, 0) !== 0) return -Infinity;
-  const [dx, dy] = [end[0] - begin[0], end[1] - begin[1]];
-  const [mx, my] = [to[0] - from[0], to[1] - from[1]];
+  const dx = end[0] - begin[0];
+  const dy = end[1] - begin[1];
+  const mx = to[0] - from[0];
+  const my = to[1] - from[1];
   const cross = dx * my - dy * mx;
   if (Math.abs(cross) < 1e-12) return Infinity;
   return (((from[0] - begin[0]) * my - (from[1] - begin[1]) * mx) / cross) * Math.hypot(dx, dy);

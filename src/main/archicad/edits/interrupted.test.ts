@@ -55,7 +55,8 @@ test.each(WAYS)('an %s may fail at any request (%s): journal, plan and history a
     const first = contentOf(house, known);
     await project.edit(...operations);
     await patchPlan();
-    const [second, elements] = [contentOf(house, known), new Map(house.elements)];
+    const second = contentOf(house, known);
+    const elements = new Map(house.elements);
 
     const asked = archicad.requests.length;
     archicad.act(way, { after });

@@ -73,11 +73,9 @@ testUndoAndRedo({
 
 test('the copy of a worksheet has all that Archicad lets be drawn again', async () => {
   const project = await openForEditing();
-  const [p, q, r] = [
-    { x: 0, y: 0 },
-    { x: 1, y: 2 },
-    { x: 3, y: 1 },
-  ];
+  const p = { x: 0, y: 0 };
+  const q = { x: 1, y: 2 };
+  const r = { x: 3, y: 1 };
   const bezier = [p, q, r].map((_, place) => ({ lenPrev: 0.5, lenNext: place, dirAng: 1 }));
   const material = { guid: attributeGuid('BuildingMaterial', 'Brick') };
   const drawn = await draw(

@@ -66,7 +66,8 @@ testUndoAndRedo({
     { op: 'ac.option.comboCreate', name: 'Sketch', active: [await first(project, '')] },
   ],
   'names and contents of design options': async (project) => {
-    const [setId, optionId] = [await first(project, 'Set'), await first(project, '')];
+    const setId = await first(project, 'Set');
+    const optionId = await first(project, '');
     const comboId = await first(project, 'Combination');
     return [
       { op: 'ac.option.setRename', setId, name: 'Garden', before: 'Terrace' },
@@ -190,7 +191,9 @@ test('an attribute that was changed in Archicad meanwhile stays as it is there',
     return { ...before, index: String(before.index) };
   };
   const renamed = (before: Fields, name: string) => ({ data: { ...before, name }, before });
-  const [oak, glass, steel] = [await read('Oak'), await read('Glass'), await read('Steel')];
+  const oak = await read('Oak');
+  const glass = await read('Glass');
+  const steel = await read('Steel');
   const change = (...items: ArchicadOp<'ac.attr.save'>['items']) =>
     edit({ op: 'ac.attr.save', attributeType: 'Surface', items });
 

@@ -6,7 +6,8 @@ import { door, type OpenProject, openForEditing, wall } from './simulated/openFo
 import { testUndoAndRedo } from './simulated/undoAndRedo';
 
 const ids = [wall('IW-01'), wall('IW-02')];
-const [roof, otherRoof] = [partGuid('roof', 'RF-01'), partGuid('roof', 'RF-02')];
+const roof = partGuid('roof', 'RF-01');
+const otherRoof = partGuid('roof', 'RF-02');
 
 /** Edits whose result the edits that are tested start from. */
 const after =

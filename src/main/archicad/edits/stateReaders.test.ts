@@ -97,7 +97,8 @@ test('settings that could not all be kept are not restored, and leave no favorit
 test('a dimension is read back with the elements that its points are tied to', async () => {
   const { archicad } = await openForEditing();
   const edited = editedArchicad(archicad.port, false);
-  const [tied, fixed] = [partGuid('dimension', 'DM-03'), partGuid('dimension', 'DM-04')];
+  const tied = partGuid('dimension', 'DM-03');
+  const fixed = partGuid('dimension', 'DM-04');
   expect((await readDimensionForReplace(edited, tied))?.points[1]).toMatchObject({
     at: [0.365, 4.6],
     element: wall('IW-04'),

@@ -49,10 +49,14 @@ function storiesToWrite(
   current: readonly OpStory[],
 ): readonly OpStory[] | null {
   if (before.length === 0) return wanted;
-  const [known, asked, there] = [byIndex(before), byIndex(wanted), byIndex(current)];
+  const known = byIndex(before);
+  const asked = byIndex(wanted);
+  const there = byIndex(current);
   const written: OpStory[] = [];
   for (const index of [...new Set([...asked.keys(), ...there.keys()])].sort((a, b) => a - b)) {
-    const [old, story, now] = [known.get(index), asked.get(index), there.get(index)];
+    const old = known.get(index);
+    const story = asked.get(index);
+    const now = there.get(index);
     if (!old) {
       if (story && now) return null;
       written.push(...[story ?? now].filter((each) => each !== undefined));

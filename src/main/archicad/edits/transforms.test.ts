@@ -86,7 +86,8 @@ test('a group whose members could not be read is not moved', async () => {
 
 test('a door without its wall is not turned or mirrored out of it', async () => {
   const project = await openForEditing();
-  const [id, host] = [door('D-02'), project.archicad.house.elements.get(wall('IW-02'))];
+  const id = door('D-02');
+  const host = project.archicad.house.elements.get(wall('IW-02'));
   const { begCoordinate: a, endCoordinate: b } = (host?.details ?? {}) as Record<string, Point>;
   if (!a || !b) throw new Error('the wall has no ends');
   const along = [

@@ -171,7 +171,8 @@ async function deleteFavoritesInChunks(archicad: EditedArchicad, all: readonly s
 function runsOf<Item>(items: readonly Item[], keyOf: (item: Item) => string): readonly (readonly Item[])[] {
   const runs: { readonly key: string; readonly items: Item[] }[] = [];
   for (const item of items) {
-    const [last, key] = [runs.at(-1), keyOf(item)];
+    const last = runs.at(-1);
+    const key = keyOf(item);
     if (last && last.key === key && last.items.length < AT_ONCE) last.items.push(item);
     else runs.push({ key, items: [item] });
   }

@@ -209,7 +209,9 @@ test('reads every element in a pass during which others are deleted', async () =
 test('reads named elements with all there is to know of them, and says which are gone', async () => {
   const { archicad, connect } = await openHouse();
   const session = await connect();
-  const [wall, zone, gone] = [partGuid('wall', 'IW-01'), partGuid('zone', '0.1'), partGuid('lamp', 'L-01')];
+  const wall = partGuid('wall', 'IW-01');
+  const zone = partGuid('zone', '0.1');
+  const gone = partGuid('lamp', 'L-01');
   archicad.act('delete', { ids: [gone] });
   const { batches } = await session.ids([wall.toLowerCase(), wall, zone, gone, 'story:0']);
   expect(batches.map(({ domain, subjects, deleted }) => [domain, subjects, deleted])).toEqual([

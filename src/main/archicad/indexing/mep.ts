@@ -45,7 +45,8 @@ export async function readMepPorts(io: ArchicadCommandSession, ids: readonly str
   return {
     ports: all.map(({ id, port, told }) => portRow(id, port, told)),
     port_links: all.flatMap(({ id, port, told }) => {
-      const [other, otherPort] = [namedGuidOf(told.connectedElementId), namedGuidOf(told.connectedPortId)];
+      const other = namedGuidOf(told.connectedElementId);
+      const otherPort = namedGuidOf(told.connectedPortId);
       return other && otherPort ? [[id, port, other, otherPort] as const] : [];
     }),
     relations: [...memberships.values()],
@@ -57,7 +58,8 @@ const FLOWS: Readonly<Record<string, string>> = { FlowIn: 'in', FlowOut: 'out' }
 function portRow(id: string, port: string, told: Fields): IndexPort {
   const { name, nominalSize, connectionStyle, isPhysicallyConnected } = told;
   const shape = filledOr(told.shape, null);
-  const [width, height] = [numberOr(told.width, null), numberOr(told.height, null)];
+  const width = numberOr(told.width, null);
+  const height = numberOr(told.height, null);
   const isRound = /circ|round/i.test(shape ?? '');
   return {
     id,
@@ -76,6 +78,7 @@ function portRow(id: string, port: string, told: Fields): IndexPort {
 
 function pointOf(value: unknown): IndexPort['origin'] {
   const [point] = recordsOf([value]);
-  const [x, y] = [numberOr(point?.x, null), numberOr(point?.y, null)];
+  const x = numberOr(point?.x, null);
+  const y = numberOr(point?.y, null);
   return x === null || y === null ? null : [x, y, numberOr(point?.z, 0)];
 }

@@ -44,7 +44,8 @@ function quantitiesOf({ quantities }: Fields): Quantities {
   const skins = recordsOf(fields.skins).flatMap((skin) => {
     const material = namedGuidOf(skin.buildingMaterialId);
     if (!material) return [];
-    const [volume, area] = [numberOr(skin.volume, null), numberOr(skin.projectedArea, null)];
+    const volume = numberOr(skin.volume, null);
+    const area = numberOr(skin.projectedArea, null);
     return [{ material, volume, area, core: skin.isCore === true, finish: skin.isFinish === true }];
   });
   return { values: new Map(values), skins };

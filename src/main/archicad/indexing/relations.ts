@@ -50,7 +50,8 @@ const rowsOf = (byId: ReadonlyMap<string, readonly RelationRow[]>): readonly Rel
 function relationsOf(entry: Fields, id: string): readonly RelationRow[] {
   const { wallRelations, beamRelations, openingRelations, roofRelations, shellRelations } = entry;
   const { fromRoom, toRoom } = fieldsOf(openingRelations);
-  const [from, to] = [namedGuidOf(fromRoom), namedGuidOf(toRoom)];
+  const from = namedGuidOf(fromRoom);
+  const to = namedGuidOf(toRoom);
   return [
     ...jointsOf(wallRelations).map(([other, data]): RelationRow => [id, 'wall_join', other, data]),
     ...jointsOf(beamRelations).map(

@@ -4,7 +4,8 @@ import { Attribution } from './Attribution';
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
 afterEach(() => void vi.useRealTimers());
 
-const [WALL, DOOR] = ['00000000-0000-0000-0000-00000000000A', '00000000-0000-0000-0000-00000000000B'];
+const WALL = '00000000-0000-0000-0000-00000000000A';
+const DOOR = '00000000-0000-0000-0000-00000000000B';
 
 test('an edit that creates elements has every change while it runs, then only those of what it made', () => {
   const attribution = new Attribution();

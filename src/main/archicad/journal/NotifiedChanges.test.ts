@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { NotifiedChanges } from './NotifiedChanges';
 
 const guid = (letter: string) => `00000000-0000-0000-0000-00000000000${letter}`;
-const [A, B] = [guid('A'), guid('B')];
+const A = guid('A');
+const B = guid('B');
 const named = { elementId: { guid: guid('a') } };
 const inPlaceOf = (old: string) => ({ guid: A, oldElementId: { guid: old } });
 

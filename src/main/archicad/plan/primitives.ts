@@ -59,7 +59,8 @@ function convertShape(primitive: Fields): PlanPrimitive | null {
   const pen = penOf(primitive);
   switch (primitive.type) {
     case 'Line': {
-      const [a, b] = [exactPoint(primitive.c1), exactPoint(primitive.c2)];
+      const a = exactPoint(primitive.c1);
+      const b = exactPoint(primitive.c2);
       return a && b && { k: 'line', a, b, ...strokeOf(primitive) };
     }
     case 'Arc': {

@@ -39,7 +39,8 @@ function placedWalls(elements: readonly PlanElement[]): PlacedWall[] {
 }
 
 function firstFrom(walls: readonly PlacedWall[], x: number): number {
-  let [low, high] = [0, walls.length];
+  let low = 0;
+  let high = walls.length;
   while (low < high) {
     const middle = (low + high) >> 1;
     if ((walls[middle]?.from ?? x) < x) low = middle + 1;
@@ -55,7 +56,8 @@ function reaches({ x, y }: PlanPoint, { a, b, arc }: WallBlock): boolean {
   const isNear = (px: number, py: number) => Math.hypot(x - px, y - py) <= TOUCHING;
   if (isNear(a.x, a.y) || isNear(b.x, b.y)) return true;
   if (arc) return false;
-  const [dx, dy] = [b.x - a.x, b.y - a.y];
+  const dx = b.x - a.x;
+  const dy = b.y - a.y;
   const square = dx * dx + dy * dy;
   if (square === 0) return false;
   const along = Math.min(1, Math.max(0, ((x - a.x) * dx + (y - a.y) * dy) / square));

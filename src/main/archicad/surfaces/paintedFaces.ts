@@ -107,7 +107,9 @@ function facesOf(
 }
 
 function addFace(planes: Map<string, FacePlane>, ring: readonly Point[], surface: string): void {
-  let [nx, ny, nz] = [0, 0, 0];
+  let nx = 0;
+  let ny = 0;
+  let nz = 0;
   for (const [at, [xi, yi, zi]] of ring.entries()) {
     const [xj, yj, zj] = ring[(at + 1) % ring.length] ?? [xi, yi, zi];
     nx += (yi - yj) * (zi + zj);

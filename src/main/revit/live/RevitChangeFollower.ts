@@ -95,7 +95,8 @@ export class RevitChangeFollower {
 
   async #read({ since, ...told }: Unread<number>): Promise<void> {
     const { pages, plans, bridge, models } = this.parts;
-    let [toldTo, changes] = [this.#unread.toldTo, told];
+    let toldTo = this.#unread.toldTo;
+    let changes = told;
     const session = parseRevision(toldTo)?.session;
     if (since !== null && session !== undefined) {
       const read = (holder: Parameters<typeof readRevitChanges>[0]) =>

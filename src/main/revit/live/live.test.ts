@@ -40,7 +40,8 @@ const pushedTo = (page: ScriptedPage, channel: string) =>
 
 test('all pages hear what happens in Revit, and who did it', async () => {
   const { revit, live, path, journals, plans, openPage } = await begin();
-  const [first, second] = [openPage(), openPage()];
+  const first = openPage();
+  const second = openPage();
   const state = await live.watchRevitDocument(path, first);
   expect(state).toMatchObject({
     path,
@@ -146,7 +147,8 @@ test('events of other documents are ignored, and no event leads requests elsewhe
 
 test('the link ends with its last page, also with one that leaves while it is made', async () => {
   const { live, path, sent, openPage } = await begin();
-  const [first, second] = [openPage(), openPage()];
+  const first = openPage();
+  const second = openPage();
   await Promise.all([live.watchRevitDocument(path, first), live.watchRevitDocument(path, second)]);
   await live.unwatchRevitDocument(path, first);
   expect(live.revitLiveState(path)).not.toBeNull();

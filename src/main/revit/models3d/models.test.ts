@@ -53,9 +53,11 @@ test('the model is exported once, and gets a patch for what changed while nobody
 test('each page gets every change, whoever asked first', async () => {
   const { revit, prepare, act, openPage, patch, sent } = await begin();
   await prepare();
-  const [first, second] = [openPage(), openPage()];
+  const first = openPage();
+  const second = openPage();
   expect(await patch(first)).toEqual({ status: 'none' });
-  const [door, chair] = [String(revit.idOf('D-02')), String(revit.idOf('F-01'))];
+  const door = String(revit.idOf('D-02'));
+  const chair = String(revit.idOf('F-01'));
 
   act('move', { ids: ['F-01'], by: [1, 0] });
   const moved = await patch(first);

@@ -105,7 +105,8 @@ test('an older bridge says through which view it reads', async () => {
 });
 
 test('a view that was seen follows the document, and makes up for what could not be read', async () => {
-  const [chair, sofa] = [revit.idOf('F-01'), revit.idOf('F-02')];
+  const chair = revit.idOf('F-01');
+  const sofa = revit.idOf('F-02');
   const first = await prepare();
   revit.act('move', { ids: [chair], by: [1, 0, 0] });
   revit.act('fail', { command: 'snapshot/plan', code: 500, message: 'No' });

@@ -163,7 +163,8 @@ test('edits pass between the pages of the other levels', async () => {
 
 test('a patch brings what Revit draws otherwise, and names what is gone', async () => {
   await wholePlan();
-  const [wall, door] = [revit.idOf('IW-02'), revit.idOf('D-02')];
+  const wall = revit.idOf('IW-02');
+  const door = revit.idOf('D-02');
   const cutsOf = ({ elements }: Pick<PlanDocument, 'elements'>) =>
     elements.find(({ guid }) => guid === String(wall))?.cut?.length;
   expect(cutsOf(await planNow())).toBe(2);

@@ -36,7 +36,8 @@ test('indexes what Rhino has open, and takes in what happens to it afterwards', 
   const { rhino, connect, build, sync, rows } = await begin();
   const session = await connect();
   await build(session);
-  const [column, gone] = [rhino.idOf('C-01'), rhino.idOf('C-02')];
+  const column = rhino.idOf('C-01');
+  const gone = rhino.idOf('C-02');
   const ofColumn = () =>
     rows(`SELECT e.name, e.category, l.name, round(g.minx, 3), round(g.elevation, 3) FROM entities e
       JOIN entities l ON l.native_id = e.workset_ref JOIN geometry g USING (eid)

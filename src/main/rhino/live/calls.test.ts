@@ -18,7 +18,7 @@ async function begin() {
 test('an edit reaches Rhino with what it was made against, and leaves one line whatever comes of it', async () => {
   const { rhino, path, calls, watched, journals, sent } = await begin();
   const { session, revision, serial } = rhino.document;
-  const [column] = [rhino.idOf('C-01')];
+  const column = rhino.idOf('C-01');
   const batch = (key: string) => ({
     key,
     label: 'Delete',

@@ -24,7 +24,8 @@ const pushedTo = (page: ScriptedPage, channel: string) =>
 
 test('all pages hear what happens in Rhino, and who did it', async () => {
   const { rhino, live, path, journals, models, noteModelChanged, openPage } = await begin();
-  const [first, second] = [openPage(), openPage()];
+  const first = openPage();
+  const second = openPage();
   const { session, serial } = rhino.document;
   expect(await live.watchRhinoDocument(path, first)).toMatchObject({
     path,
@@ -39,7 +40,8 @@ test('all pages hear what happens in Rhino, and who did it', async () => {
   // Told as news, a viewer would load a document anew that it is just loading.
   expect([first, second].flatMap((page) => pushedTo(page, 'LIVE'))).toEqual([]);
 
-  const [moved, gone] = [rhino.idOf('C-01'), rhino.idOf('C-02')];
+  const moved = rhino.idOf('C-01');
+  const gone = rhino.idOf('C-02');
   rhino.act('move', { ids: [moved], by: [1, 0] });
   rhino.act('delete', { ids: [gone] });
   rhino.act('layer', { name: 'Structure', visible: false });
@@ -181,7 +183,8 @@ test('events of other documents are ignored', async () => {
 
 test('the link ends with its last page', async () => {
   const { live, path, sent, openPage } = await begin();
-  const [first, second] = [openPage(), openPage()];
+  const first = openPage();
+  const second = openPage();
   await Promise.all([live.watchRhinoDocument(path, first), live.watchRhinoDocument(path, second)]);
   await live.unwatchRhinoDocument(path, first);
   expect(live.rhinoEditExpectation(path)).not.toBeNull();

@@ -23,7 +23,8 @@ export async function readLivePackage(
   /** Null when some may be missing: pages count from the front, and a deletion moves up what follows it. */
   const readObjects = async (): Promise<readonly RhinoObject[] | null> => {
     const objects: RhinoObject[] = [];
-    let [offset, first] = [0, 0];
+    let offset = 0;
+    let first = 0;
     for (;;) {
       const reply = await read('objects', { offset, limit: PAGE });
       const page = Array.isArray(reply.objects) ? reply.objects : [];

@@ -53,7 +53,7 @@ test('the model is exported once, and brought up to date with whatever happened 
   // Nobody followed these.
   rhino.act('move', { ids: ['C-01'], by: [1, 0] });
   rhino.act('delete', { ids: ['C-02'] });
-  const [column] = [rhino.idOf('C-01')];
+  const column = rhino.idOf('C-01');
   const now = await prepare();
   expect(now).toMatchObject({ source: 'cache', patches: [{ seq: 1, ids: [column] }] });
   expect(patchesIn(now)[0]?.removed).toHaveLength(1);
@@ -74,9 +74,11 @@ test('the model is exported once, and brought up to date with whatever happened 
 test('each page gets every change, whoever asked first', async () => {
   const { rhino, prepare, act, openPage, patch, sent } = await begin();
   await prepare();
-  const [first, second] = [openPage(), openPage()];
+  const first = openPage();
+  const second = openPage();
   expect(await patch(first)).toEqual({ status: 'none' });
-  const [moved, gone] = [rhino.idOf('C-01'), rhino.idOf('C-02')];
+  const moved = rhino.idOf('C-01');
+  const gone = rhino.idOf('C-02');
 
   act('move', { ids: [moved], by: [1, 0] });
   const one = await patch(first);

@@ -44,7 +44,8 @@ function flatMesh(face: BrepFace, loops: readonly (readonly Line[])[]): MeshBuff
   const normal = outward(face, face.normalAt(u, v));
   const sizes = normal.map(Math.abs);
   const depth = sizes.indexOf(Math.max(...sizes));
-  const [right, up] = [(depth + 1) % 3, (depth + 2) % 3];
+  const right = (depth + 1) % 3;
+  const up = (depth + 2) % 3;
   const rings = loops.map((trims) => trims.flatMap((trim) => trim.slice(0, -1)));
   const [outline = [], ...holes] = rings.map((ring) =>
     ring.map((point) => new Vector2(point[right], point[up])),
@@ -64,7 +65,8 @@ function flatMesh(face: BrepFace, loops: readonly (readonly Line[])[]): MeshBuff
 }
 
 function wholeMesh(face: BrepFace, loops: readonly (readonly Line[])[]): MeshBuffers | null {
-  const [across, along] = [parametersOf(face, 0), parametersOf(face, 1)];
+  const across = parametersOf(face, 0);
+  const along = parametersOf(face, 1);
   const rows = along.map((v) => across.map((u) => face.pointAt(u, v)));
   const sides = [
     rows[0] ?? [],
@@ -84,7 +86,9 @@ function wholeMesh(face: BrepFace, loops: readonly (readonly Line[])[]): MeshBuf
   for (let row = 1; row < along.length; row += 1) {
     for (let column = 1; column < width; column += 1) {
       const d = row * width + column;
-      const [a, b, c] = [d - width - 1, d - width, d - 1];
+      const a = d - width - 1;
+      const b = d - width;
+      const c = d - 1;
       index.push(...(face.orientationIsReversed ? [a, d, b, a, c, d] : [a, b, d, a, d, c]));
     }
   }

@@ -87,7 +87,8 @@ export async function readRhinoFile(
       }
     }
     if (place % PROGRESS_EVERY === 0) {
-      const [done, total] = [place.toLocaleString(), placed.length.toLocaleString()];
+      const done = place.toLocaleString();
+      const total = placed.length.toLocaleString();
       progress(`Reading the Rhino file… ${done} / ${total} objects`);
     }
   }

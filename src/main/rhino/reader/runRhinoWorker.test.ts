@@ -34,7 +34,8 @@ test.each([
   ['a small file breaks it', ANSWERS, 99, /^Aborted\(OOM\)$/],
 ])('the reader fails: %s', async (_case, content, megabytes, message) => {
   const folder = temporaryFolder();
-  const [path, failing] = [join(folder, 'a.3dm'), join(folder, 'reader.mjs')];
+  const path = join(folder, 'a.3dm');
+  const failing = join(folder, 'reader.mjs');
   writeFileSync(path, '');
   truncateSync(path, megabytes * 1_048_576);
   writeFileSync(failing, content);

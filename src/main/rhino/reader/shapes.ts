@@ -292,7 +292,8 @@ export function drawnBuffers(pieces: readonly Piece[], frame: RhinoModelFrame) {
   const positions = new Float32Array(size);
   const normals = hasNormals ? new Float32Array(size) : null;
   const indices = new Uint32Array(sum(meshes.map(({ mesh }) => mesh.index.length)));
-  let [vertex, index] = [0, 0];
+  let vertex = 0;
+  let index = 0;
   for (const { mesh, transform } of meshes) {
     const place = combined(viewer, transform);
     movePoints(place, mesh.position, positions, vertex);

@@ -36,7 +36,8 @@ test.each<[string, string, (there: HostedAuthClient) => Promise<unknown>]>([
   await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old')));
   const late = deferredResponse<SignInSession>();
   const service = fakeService({ [call]: late.answer, 'POST /logout': () => null });
-  const [here, there] = [new HostedAuthClient(), new HostedAuthClient()];
+  const here = new HostedAuthClient();
+  const there = new HostedAuthClient();
   await here.session();
   const seen = vi.fn();
   const stop = there.follow(seen);

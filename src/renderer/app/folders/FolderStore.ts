@@ -181,7 +181,8 @@ export const FolderStore = createStore<Folders>()((set, get) => {
   /** Null when the user has signed out meanwhile, or wants another folder. */
   async function openOwnRoot(path: string) {
     openings.next();
-    const [still, isWanted] = [users.current(), openings.current()];
+    const still = users.current();
+    const isWanted = openings.current();
     const opened = await openRoot(path);
     if (!still()) await closeRoot();
     return still() && isWanted() ? opened : null;
@@ -273,7 +274,8 @@ export const FolderStore = createStore<Folders>()((set, get) => {
 
     async bind() {
       tries.next();
-      const [isOpen, isLatest] = [folders.current(), tries.current()];
+      const isOpen = folders.current();
+      const isLatest = tries.current();
       const still = () => isOpen() && isLatest();
       const hasFailed = get().folder?.status === 'error';
       set(({ folder }) => ({ folder: folder && { ...folder, status: 'binding', error: null } }));

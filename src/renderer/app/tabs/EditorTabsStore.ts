@@ -84,7 +84,8 @@ export const tabRenamed = new Notice<[from: string, to: string]>();
 function pathUnder(tab: DocumentTab, folder: string): string | null {
   const path = localPathOf(tab);
   if (path === null) return null;
-  const [key, folderKey] = [pathKey(path), pathKey(folder)];
+  const key = pathKey(path);
+  const folderKey = pathKey(folder);
   return samePath(folderKey, key) || isInsidePath(folderKey, key) ? path : null;
 }
 
@@ -155,7 +156,8 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
 
   renamePrefix(from, to) {
     const { tabs, activeTabId, missing } = get();
-    const [oldRoot, newRoot] = [withoutTrailingSeparators(from), withoutTrailingSeparators(to)];
+    const oldRoot = withoutTrailingSeparators(from);
+    const newRoot = withoutTrailingSeparators(to);
     const newIds = new Map<string, string>();
     const renamed = tabs.map((tab) => {
       const moved = movedTab(tab, oldRoot, newRoot);

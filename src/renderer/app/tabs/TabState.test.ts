@@ -15,7 +15,8 @@ test('a state is made once for its tab, and ends with the tab or the session', (
   const [a, b] = ['/a', '/b'].map((path) => makeFileTab(path));
   if (!a || !b) throw new Error('no tabs');
   EditorTabsStore.getState().restoreTabs([a, b], a.id);
-  const [ofA, ofB] = [drafts.of(a.id), drafts.of(b.id)];
+  const ofA = drafts.of(a.id);
+  const ofB = drafts.of(b.id);
 
   EditorTabsStore.getState().setActive(b.id);
   expect(drafts.of(a.id)).toBe(ofA);

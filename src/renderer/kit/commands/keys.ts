@@ -72,7 +72,8 @@ function onKeyDown(event: KeyboardEvent): void {
  */
 function leaves(element: Element, event: KeyboardEvent): element is HTMLElement {
   if (!(element instanceof HTMLElement) || hasMod(event)) return false;
-  const [isClicked, ofTab] = [element === keyboard.clicked, isOfTab(element)];
+  const isClicked = element === keyboard.clicked;
+  const ofTab = isOfTab(element);
   if (!isWriting(event)) return isClicked && ofTab && LIST_KEYS.test(event.key);
   // A notice that was answered keeps the focus until it has faded.
   const isAnswered = isOnNotice(element) && !element.matches(FIELDS);

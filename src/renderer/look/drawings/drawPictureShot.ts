@@ -72,7 +72,8 @@ async function drawPage(
   height: number,
 ): Promise<ImageBitmap> {
   const [size = pdf.pageSize] = await pdf.sizes(page, 1);
-  const [right, down] = [(maxX - minX) * size.width, (maxY - minY) * size.height];
+  const right = (maxX - minX) * size.width;
+  const down = (maxY - minY) * size.height;
   const density = Math.min(width / right, height / down);
   return pdf.print(page, density, {
     width,
@@ -110,10 +111,13 @@ function drawFramed(
   { minX, minY, maxX, maxY }: Bounds2,
 ): void {
   const { width, height } = context.canvas;
-  const [x, y] = [minX * picture.width, minY * picture.height];
-  const [right, down] = [(maxX - minX) * picture.width, (maxY - minY) * picture.height];
+  const x = minX * picture.width;
+  const y = minY * picture.height;
+  const right = (maxX - minX) * picture.width;
+  const down = (maxY - minY) * picture.height;
   const scale = Math.min(width / right, height / down);
-  const [left, top] = [(width - right * scale) / 2, (height - down * scale) / 2];
+  const left = (width - right * scale) / 2;
+  const top = (height - down * scale) / 2;
   context.imageSmoothingQuality = 'high';
   context.drawImage(picture, x, y, right, down, left, top, right * scale, down * scale);
 }

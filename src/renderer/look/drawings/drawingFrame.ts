@@ -53,7 +53,8 @@ export function drawingFrame(
 
   const { x, y, ...size } = placed(frame, shot, LEAST_SIZE, isWhole ? MARGIN : 1);
   const scale = Math.min(width / size.width, height / size.height);
-  const [right, up] = [width / scale / 2, height / scale / 2];
+  const right = width / scale / 2;
+  const up = height / scale / 2;
   return {
     view: { scale, ox: width / 2 - x * scale, oy: height / 2 + y * scale },
     area: { minX: x - right, minY: y - up, maxX: x + right, maxY: y + up },
@@ -113,7 +114,8 @@ const centreOf = ({ bounds: { minX, minY, maxX, maxY } }: PlanHit): PlanPoint =>
 function outlierFrame({ hits, bounds }: PlanScene, elements: ElementLookup, notes: string[]): Bounds2 {
   if (hits.length < FEWEST_HITS) return bounds;
   const centres = hits.map(centreOf);
-  const [isNearX, isNearY] = [usualRange(centres.map(({ x }) => x)), usualRange(centres.map(({ y }) => y))];
+  const isNearX = usualRange(centres.map(({ x }) => x));
+  const isNearY = usualRange(centres.map(({ y }) => y));
   const outliers = new Map<string, PlanPoint>();
   for (const hit of hits) {
     const centre = centreOf(hit);

@@ -53,7 +53,9 @@ export function pickDrawing(
   const { data } = context.getImageData(0, 0, size.width, size.height);
   const elements = new Int32Array(size.width * size.height);
   for (let at = 0; at < elements.length; at += 1) {
-    const [red = 0, green = 0, blue = 0] = [data[at * 4], data[at * 4 + 1], data[at * 4 + 2]];
+    const red = data[at * 4] ?? 0;
+    const green = data[at * 4 + 1] ?? 0;
+    const blue = data[at * 4 + 2] ?? 0;
     elements[at] = places.get((red << 16) | (green << 8) | blue) ?? -1;
   }
   const covering = coveringTexts(drawables, view, size, tagRadius(width) * PICK_SCALE);

@@ -60,7 +60,8 @@ export function frameOrthographic(
   const diagonal = box.getSize(new Vector3()).length();
   const right = upHint.clone().cross(direction).normalize();
   const up = direction.clone().cross(right).normalize();
-  let [halfWidth, halfHeight] = [0, 0];
+  let halfWidth = 0;
+  let halfHeight = 0;
   for (const corner of cornersOf(box)) {
     corner.sub(centre);
     halfWidth = Math.max(halfWidth, Math.abs(corner.dot(right)));

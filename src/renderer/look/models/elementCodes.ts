@@ -18,7 +18,9 @@ export function elementCode(place: number): readonly [red: number, green: number
 export function readElementCodes(pixels: Uint8Array, elementCount: number): Int32Array {
   const places = new Int32Array(pixels.length / 4);
   for (let at = 0; at < places.length; at += 1) {
-    const [red = 0, green = 0, blue = 0] = [pixels[at * 4], pixels[at * 4 + 1], pixels[at * 4 + 2]];
+    const red = pixels[at * 4] ?? 0;
+    const green = pixels[at * 4 + 1] ?? 0;
+    const blue = pixels[at * 4 + 2] ?? 0;
     const code = (red << 16) | (green << 8) | blue;
     places[at] = code > elementCount ? -1 : code - 1;
   }

@@ -118,7 +118,8 @@ export class SectionCaps {
 
 /** Of what the cut leaves a mere skin, the surface is shown, which the cap would cover. */
 function isThrough({ axis, at, keeps }: CutPlane, { box }: SceneElement): boolean {
-  const [below, above] = [at - box.min[axis], box.max[axis] - at];
+  const below = at - box.min[axis];
+  const above = box.max[axis] - at;
   return Math.min(below, above) > 0 && (keeps > 0 ? above : below) > SKIN;
 }
 

@@ -101,7 +101,8 @@ class OverlayPen {
   }
 
   #tag({ tag, at, focus }: OverlayTag, [x, y]: OverlayTag['at'], radius: number): void {
-    const [ctx, s] = [this.ctx, this.#scale];
+    const ctx = this.ctx;
+    const s = this.#scale;
     if (Math.hypot(x - at[0], y - at[1]) > 1) {
       ctx.strokeStyle = focus ? FOCUS : INK;
       ctx.fillStyle = ctx.strokeStyle;
@@ -136,8 +137,10 @@ class OverlayPen {
   }
 
   northArrow(): void {
-    const [ctx, s] = [this.ctx, this.#scale];
-    const [x, y] = [this.#width - 26 * s, 30 * s];
+    const ctx = this.ctx;
+    const s = this.#scale;
+    const x = this.#width - 26 * s;
+    const y = 30 * s;
     ctx.beginPath();
     ctx.arc(x, y, 17 * s, 0, 2 * Math.PI);
     this.#fillPanel();
@@ -154,12 +157,14 @@ class OverlayPen {
   }
 
   scaleBar(metresPerPixel: number): void {
-    const [ctx, s] = [this.ctx, this.#scale];
+    const ctx = this.ctx;
+    const s = this.#scale;
     const length = niceScaleLength(metresPerPixel * this.#width * 0.22);
     const bar = length / metresPerPixel;
     const label = length >= 1 ? `${length} m` : `${Math.round(length * 1000)} mm`;
     this.#font(600, 11);
-    const [x, y] = [12 * s, this.#height - 16 * s];
+    const x = 12 * s;
+    const y = this.#height - 16 * s;
     this.#panel(x - 4 * s, y - 12 * s, bar + ctx.measureText(label).width + 26 * s, 22 * s, 5);
     ctx.fillStyle = INK;
     ctx.fillRect(x, y - 2 * s, bar, 4 * s);
@@ -168,12 +173,14 @@ class OverlayPen {
   }
 
   legend(entries: readonly LegendEntry[]): void {
-    const [ctx, s] = [this.ctx, this.#scale];
+    const ctx = this.ctx;
+    const s = this.#scale;
     this.#font(500, 11);
     const widest = Math.max(...entries.map(({ type }) => ctx.measureText(type).width));
     const width = Math.min(this.#width * 0.4, widest + 34 * s);
     const height = entries.length * 16 * s + 10 * s;
-    const [left, top] = [this.#width - 8 * s - width, this.#height - 8 * s - height];
+    const left = this.#width - 8 * s - width;
+    const top = this.#height - 8 * s - height;
     this.#panel(left, top, width, height, 6);
     entries.forEach(({ type, color }, row) => {
       const middle = top + (5 + row * 16 + 8) * s;

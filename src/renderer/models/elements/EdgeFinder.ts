@@ -7,7 +7,10 @@ const WELD = 1e-4;
 /** Faces that meet at less than 30° flow into each other. */
 const SMOOTH = Math.cos(Math.PI / 6);
 
-const [a, b, c, normal] = [new Vector3(), new Vector3(), new Vector3(), new Vector3()];
+const a = new Vector3();
+const b = new Vector3();
+const c = new Vector3();
+const normal = new Vector3();
 
 /** An index that the array is known to hold. */
 const at = (numbers: ArrayLike<number>, place: number) => numbers[place] as number;
@@ -110,7 +113,8 @@ export class EdgeFinder {
   #addSide(from: number, to: number): void {
     let slot = hash(Math.min(from, to), Math.max(from, to)) & this.#mask;
     for (let edge = at(this.#slots, slot); edge >= 0; edge = at(this.#slots, slot)) {
-      const [start, end] = [at(this.#edges, edge * 3), at(this.#edges, edge * 3 + 1)];
+      const start = at(this.#edges, edge * 3);
+      const end = at(this.#edges, edge * 3 + 1);
       if ((start === to && end === from) || (start === from && end === to)) {
         // Passed twice in the same direction, it belongs to a face that is inside out.
         this.#meet(edge, start === to ? 1 : -1);

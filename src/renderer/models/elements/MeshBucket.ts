@@ -111,7 +111,8 @@ export class MeshBucket {
     const range = [vertexStart * 3, (vertexStart + vertexCount) * 3] as const;
     for (const { name, size, values } of this.#extras) {
       if (frame) {
-        const [positions, normals] = [this.positions.subarray(...range), this.normals.subarray(...range)];
+        const positions = this.positions.subarray(...range);
+        const normals = this.normals.subarray(...range);
         values.set(planarTextureCoordinates(positions, normals, frame), vertexStart * size);
         continue;
       }

@@ -30,9 +30,12 @@ export function planarTextureCoordinates(
   { xSize, ySize, rotation, fromCorner }: TextureFrame,
 ): Float32Array {
   const coordinates = new Float32Array((positions.length / 3) * 2);
-  const [position, normal, point] = [new Vector3(), new Vector3(), new Vector3()];
+  const position = new Vector3();
+  const normal = new Vector3();
+  const point = new Vector3();
   const turn = new Matrix3().makeRotation(-rotation);
-  let [minU, minV] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  let minU = Number.POSITIVE_INFINITY;
+  let minV = Number.POSITIVE_INFINITY;
   for (let vertex = 0; vertex < coordinates.length / 2; vertex += 1) {
     position.fromArray(positions, vertex * 3);
     onFace(point, position, normal.fromArray(normals, vertex * 3)).applyMatrix3(turn);
@@ -41,7 +44,8 @@ export function planarTextureCoordinates(
     coordinates.set([point.x, point.y], vertex * 2);
   }
   const [u0, v0] = fromCorner ? [minU, minV] : [0, 0];
-  const [width, height] = [xSize > 0 ? xSize : 1, ySize > 0 ? ySize : 1];
+  const width = xSize > 0 ? xSize : 1;
+  const height = ySize > 0 ? ySize : 1;
   return coordinates.map((value, at) => (at % 2 === 0 ? (value - u0) / width : (value - v0) / height));
 }
 

@@ -30,8 +30,10 @@ export function elementsInRect(
   mode: BoxSelectMode,
 ): string[] {
   const view = new ScreenView(camera);
-  const [minX, maxX] = [Math.min(rect.x0, rect.x1), Math.max(rect.x0, rect.x1)];
-  const [minY, maxY] = [Math.min(rect.y0, rect.y1), Math.max(rect.y0, rect.y1)];
+  const minX = Math.min(rect.x0, rect.x1);
+  const maxX = Math.max(rect.x0, rect.x1);
+  const minY = Math.min(rect.y0, rect.y1);
+  const maxY = Math.max(rect.y0, rect.y1);
   const bounds: Bounds = { minX, minY, maxX, maxY };
   const isSelected = (element: SceneElement): boolean => {
     if (!element.visible) return false;
@@ -118,7 +120,9 @@ function trianglesOf(buckets: readonly MeshBucket[], element: SceneElement, view
       return view.project(x, y, z);
     };
     for (let at = indexStart; at < indexStart + indexCount; at += 3) {
-      const [a, b, c] = [corner(at), corner(at + 1), corner(at + 2)];
+      const a = corner(at);
+      const b = corner(at + 1);
+      const c = corner(at + 2);
       if (a && b && c) triangles.push([a, b, c]);
     }
   }
@@ -126,7 +130,10 @@ function trianglesOf(buckets: readonly MeshBucket[], element: SceneElement, view
 }
 
 function boundsOf(points: readonly Vector2[]): Bounds {
-  let [minX, minY, maxX, maxY] = [Infinity, Infinity, -Infinity, -Infinity];
+  let minX = Infinity;
+  let minY = Infinity;
+  let maxX = -Infinity;
+  let maxY = -Infinity;
   for (const { x, y } of points) {
     minX = Math.min(minX, x);
     minY = Math.min(minY, y);
@@ -142,7 +149,9 @@ function isBeside(rect: Bounds, points: readonly Vector2[]): boolean {
 }
 
 function shareInside(rect: Bounds, triangles: readonly Triangle[]): number {
-  let [total, inside, vertices] = [0, 0, 0];
+  let total = 0;
+  let inside = 0;
+  let vertices = 0;
   for (const triangle of triangles) {
     const ring = triangle.flatMap(({ x, y }) => [x, y]);
     const area = flatRingArea(ring);
@@ -169,7 +178,8 @@ function triangleTouches(rect: Bounds, triangle: Triangle): boolean {
     [rect.minX, rect.maxY],
   ] as const;
   return !triangle.some((a, at) => {
-    const [b, c] = [triangle[(at + 1) % 3] as Vector2, triangle[(at + 2) % 3] as Vector2];
+    const b = triangle[(at + 1) % 3] as Vector2;
+    const c = triangle[(at + 2) % 3] as Vector2;
     const side = (x: number, y: number) => (a.y - b.y) * (x - a.x) + (b.x - a.x) * (y - a.y);
     const sides = corners.map(([x, y]) => side(x, y));
     return side(c.x, c.y) >= 0 ? Math.max(...sides) < 0 : Math.min(...sides) > 0;

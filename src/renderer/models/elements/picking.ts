@@ -8,7 +8,10 @@ export interface PickHit {
   readonly distance: number;
 }
 
-const [a, b, c, hit] = [new Vector3(), new Vector3(), new Vector3(), new Vector3()];
+const a = new Vector3();
+const b = new Vector3();
+const c = new Vector3();
+const hit = new Vector3();
 
 const TINY = 1e-300;
 
@@ -49,15 +52,16 @@ export function pickElement(
 /** Tells how far along the ray a box begins: 0 from within, less when it is missed. */
 function boxEntry({ origin, direction }: Ray): (box: Box3) => number {
   // Not quite zero, as a box that begins where the ray does would give no number.
-  const [perX, perY, perZ] = [
-    1 / (direction.x || TINY),
-    1 / (direction.y || TINY),
-    1 / (direction.z || TINY),
-  ];
+  const perX = 1 / (direction.x || TINY);
+  const perY = 1 / (direction.y || TINY);
+  const perZ = 1 / (direction.z || TINY);
   return ({ min, max }) => {
-    const [x0, x1] = [(min.x - origin.x) * perX, (max.x - origin.x) * perX];
-    const [y0, y1] = [(min.y - origin.y) * perY, (max.y - origin.y) * perY];
-    const [z0, z1] = [(min.z - origin.z) * perZ, (max.z - origin.z) * perZ];
+    const x0 = (min.x - origin.x) * perX;
+    const x1 = (max.x - origin.x) * perX;
+    const y0 = (min.y - origin.y) * perY;
+    const y1 = (max.y - origin.y) * perY;
+    const z0 = (min.z - origin.z) * perZ;
+    const z1 = (max.z - origin.z) * perZ;
     const from = Math.max(0, Math.min(x0, x1), Math.min(y0, y1), Math.min(z0, z1));
     const to = Math.min(Math.max(x0, x1), Math.max(y0, y1), Math.max(z0, z1));
     return from <= to ? from : -1;

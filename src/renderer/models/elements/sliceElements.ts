@@ -12,10 +12,12 @@ export function sliceElements(
   const positions = new Float32Array(sum('vertexCount') * 3);
   const normals = new Float32Array(positions.length);
   const index = new Uint32Array(sum('indexCount'));
-  let [vertex, corner] = [0, 0];
+  let vertex = 0;
+  let corner = 0;
   for (const { bucket, vertexStart, vertexCount, indexStart, indexCount } of parts) {
     const source = buckets[bucket] as MeshBucket;
-    const [from, to] = [vertexStart * 3, (vertexStart + vertexCount) * 3];
+    const from = vertexStart * 3;
+    const to = (vertexStart + vertexCount) * 3;
     positions.set(source.positions.subarray(from, to), vertex * 3);
     normals.set(source.normals.subarray(from, to), vertex * 3);
     for (let at = indexStart; at < indexStart + indexCount; at += 1) {

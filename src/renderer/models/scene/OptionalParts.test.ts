@@ -4,7 +4,8 @@ import { OptionalParts, setOptional } from './OptionalParts';
 
 test('lines of a model that is drawn slowly are left out while the view moves, and drawn once it rests', () => {
   vi.useFakeTimers();
-  const [lines, faces] = [new Object3D(), new Object3D()];
+  const lines = new Object3D();
+  const faces = new Object3D();
   setOptional(lines, true);
   const camera = new PerspectiveCamera();
   const redraw = vi.fn();

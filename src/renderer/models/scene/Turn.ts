@@ -71,7 +71,8 @@ export class Turn {
     if (drag?.pointer !== pointerId) return;
     const { perspective, controls, canvas } = this.viewport;
     const step = RADIANS / Math.max(1, canvas.clientHeight);
-    const [left, down] = [(drag.x - clientX) * step, (clientY - drag.y) * step];
+    const left = (drag.x - clientX) * step;
+    const down = (clientY - drag.y) * step;
     turnView(perspective, controls.target, drag.pivot ?? perspective.position, left, down);
     Object.assign(drag, { x: clientX, y: clientY });
     this.viewport.requestRender();

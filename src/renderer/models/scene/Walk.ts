@@ -59,7 +59,9 @@ export class Walk {
     const { activeCamera: camera, mode, controls, canvas } = this.viewport;
     if (canvas.clientWidth === 0) this.#letGo();
 
-    const [right, up, back] = [new Vector3(), new Vector3(), new Vector3()];
+    const right = new Vector3();
+    const up = new Vector3();
+    const back = new Vector3();
     camera.matrixWorld.extractBasis(right, up, back);
     const forwards = mode === '3d' ? back.negate() : up;
     const wanted = new Vector3();

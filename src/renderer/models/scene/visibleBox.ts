@@ -4,7 +4,8 @@ import { isMesh } from '../loading/isMesh';
 /** Around the meshes that are drawn; null without any. */
 export function visibleBox(root: Object3D): Box3 | null {
   root.updateWorldMatrix(true, true);
-  const [all, one] = [new Box3(), new Box3()];
+  const all = new Box3();
+  const one = new Box3();
   root.traverseVisible((object) => {
     if (!isMesh(object)) return;
     const { geometry, matrixWorld } = object;

@@ -67,7 +67,11 @@ function surfacesOfTriangles(
   const position = geometry.getAttribute('position');
   const { index } = geometry;
   const surfaces = new Int32Array(Math.floor((index?.count ?? position.count) / 3)).fill(-1);
-  const [a, b, c, normal, edge] = [new Vector3(), new Vector3(), new Vector3(), new Vector3(), new Vector3()];
+  const a = new Vector3();
+  const b = new Vector3();
+  const c = new Vector3();
+  const normal = new Vector3();
+  const edge = new Vector3();
   const corners = [a, b, c];
   for (const triangle of surfaces.keys()) {
     for (const [corner, point] of corners.entries()) {

@@ -47,7 +47,8 @@ async function decode(file: Blob): Promise<ImageBitmap> {
   const whole = await createImageBitmap(file);
   const scale = Math.min(1, LONGEST_SIDE / Math.max(whole.width, whole.height));
   const size = (length: number) => Math.max(1, Math.round(length * scale));
-  const [resizeWidth, resizeHeight] = [size(whole.width), size(whole.height)];
+  const resizeWidth = size(whole.width);
+  const resizeHeight = size(whole.height);
   whole.close();
   return createImageBitmap(file, {
     resizeWidth,

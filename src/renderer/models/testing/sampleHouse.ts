@@ -3,7 +3,8 @@ import type { PreparedModel } from '../preparedModel';
 import { type BoxElement, boxModel } from './boxModel';
 
 const HEIGHT = 3.2;
-const [LENGTH, DEPTH] = [24, 12];
+const LENGTH = 24;
+const DEPTH = 12;
 const BAY = 4;
 const NAMES = ['Ground floor', 'First floor', 'Second floor'];
 

@@ -177,7 +177,10 @@ export class InteractivePlan implements PlanCanvasHandle {
   screenBoundsOf(guids: readonly string[]): ScreenBox | null {
     const { scene } = this.#props;
     const { clientWidth, clientHeight } = this.#canvas;
-    let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
+    let x0 = Infinity;
+    let y0 = Infinity;
+    let x1 = -Infinity;
+    let y1 = -Infinity;
     for (const { bounds } of scene ? guids.flatMap((guid) => hitsOf(scene, guid)) : []) {
       const [left, top] = this.planToScreen({ x: bounds.minX, y: bounds.maxY });
       const [right, bottom] = this.planToScreen({ x: bounds.maxX, y: bounds.minY });
@@ -550,7 +553,8 @@ export class InteractivePlan implements PlanCanvasHandle {
     const { scene, areaTake } = this.#props;
     if (!scene) return [];
     const box = boxOnScreen(open, this.#view);
-    const [from, to] = [open.corner, this.screenToPlan(box.x1, box.y1)];
+    const from = open.corner;
+    const to = this.screenToPlan(box.x1, box.y1);
     if (areaTake) {
       const corners = [from, { x: to.x, y: from.y }, to, { x: from.x, y: to.y }];
       return areaTake(scene, corners, directionOf(box), final);

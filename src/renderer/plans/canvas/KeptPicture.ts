@@ -142,8 +142,10 @@ function isSameButForPlace(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
 /** By how many device pixels a picture has to move to serve for the other; null when it can't. */
 function shiftBetween(from: Wanted<unknown>, to: Wanted<unknown>): ScreenPoint | null {
   if (!isSameButForPlace(from, to)) return null;
-  const [x, y] = [(to.view.ox - from.view.ox) * to.ratio, (to.view.oy - from.view.oy) * to.ratio];
-  const [wholeX, wholeY] = [Math.round(x), Math.round(y)];
+  const x = (to.view.ox - from.view.ox) * to.ratio;
+  const y = (to.view.oy - from.view.oy) * to.ratio;
+  const wholeX = Math.round(x);
+  const wholeY = Math.round(y);
   const isWhole = Math.abs(x - wholeX) < 1e-3 && Math.abs(y - wholeY) < 1e-3;
   const overlaps = Math.abs(wholeX) < to.width && Math.abs(wholeY) < to.height;
   return isWhole && overlaps ? { x: wholeX, y: wholeY } : null;
@@ -151,7 +153,8 @@ function shiftBetween(from: Wanted<unknown>, to: Wanted<unknown>): ScreenPoint |
 
 /** What a picture leaves open after it has moved: a strip at one side, and one above or below. */
 function uncovered(width: number, height: number, { x, y }: ScreenPoint): readonly ScreenBox[] {
-  const [top, bottom] = [Math.max(0, y), Math.min(height, height + y)];
+  const top = Math.max(0, y);
+  const bottom = Math.min(height, height + y);
   const strips = [
     y > 0 ? { x0: 0, y0: 0, x1: width, y1: y } : { x0: 0, y0: height + y, x1: width, y1: height },
     x > 0 ? { x0: 0, y0: top, x1: x, y1: bottom } : { x0: width + x, y0: top, x1: width, y1: bottom },

@@ -7,7 +7,9 @@ import type { PlanPointer, PlanView, ScreenBox, ScreenPoint } from '../planTypes
 /** In CSS pixels: a hand that clicks is allowed to tremble so much. */
 const CLICK_REACH = 4;
 
-const [LEFT, MIDDLE, RIGHT] = [0, 1, 2];
+const LEFT = 0;
+const MIDDLE = 1;
+const RIGHT = 2;
 
 /** A box that is being drawn. Its first corner stays on the plan while that is moved or zoomed. */
 export interface OpenBox {
@@ -85,7 +87,8 @@ export function moved(
   if (!drag) {
     return { state, step: { kind: 'hover', box: corner && { corner: corner.at, to: pointer.screen } } };
   }
-  const [dx, dy] = [pointer.screen.x - drag.press.screen.x, pointer.screen.y - drag.press.screen.y];
+  const dx = pointer.screen.x - drag.press.screen.x;
+  const dy = pointer.screen.y - drag.press.screen.y;
   const startsNow = !drag.moved && Math.hypot(dx, dy) > CLICK_REACH;
   if (drag.kind === 'box' && startsNow && !corner && takesDrag(drag.press)) {
     return {

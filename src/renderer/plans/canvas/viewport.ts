@@ -1,7 +1,8 @@
 import { type Bounds2, boundsIsEmpty } from '../../../shared/geometry/bounds';
 import type { PlanView, ScreenPoint } from '../planTypes';
 
-const [LEAST_SCALE, LARGEST_SCALE] = [0.05, 5000];
+const LEAST_SCALE = 0.05;
+const LARGEST_SCALE = 5000;
 /** In metres: what is smaller still gets its surroundings. */
 const LEAST_EXTENT = 0.5;
 
@@ -43,7 +44,8 @@ export const emptyView = (width: number, height: number): PlanView => ({
 /** By how much a notch of a mouse wheel enlarges. */
 const NOTCH = 1.2;
 /** A notch counts so much in the browser's old field, and scrolls by three lines. */
-const [LEGACY_NOTCH, NOTCH_LINES] = [120, 3];
+const LEGACY_NOTCH = 120;
+const NOTCH_LINES = 3;
 
 export function notchFactor({ deltaY, deltaMode }: WheelTurn, legacyDelta: number): number {
   const notches = deltaMode === 0 ? legacyDelta / LEGACY_NOTCH : -deltaY / NOTCH_LINES;

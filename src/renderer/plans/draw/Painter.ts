@@ -205,7 +205,8 @@ export class Painter {
     this.#base = base;
     const { ctx, ratio, view } = this.#surface;
     const size = ratio * view.scale;
-    const [x, y] = [view.ox + base.x * view.scale, view.oy - base.y * view.scale];
+    const x = view.ox + base.x * view.scale;
+    const y = view.oy - base.y * view.scale;
     ctx.setTransform(size, 0, 0, -size, ratio * x, ratio * y);
   }
 }

@@ -50,7 +50,8 @@ test.each([
   [0.05, null],
 ])('at %d pixels a metre the grid has a line every %s metres', (scale, step) => {
   const { ctx, argsOf } = recordingContext();
-  const [width, height] = [1000, 7];
+  const width = 1000;
+  const height = 7;
   drawPlanGrid(ctx, viewAt(scale), width, height);
   const upright = argsOf('lineTo').filter(([, y]) => y === height);
   expect(upright).toHaveLength(step === null ? 0 : Math.floor(width / scale / step) + 1);

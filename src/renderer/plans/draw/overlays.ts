@@ -61,7 +61,8 @@ export function drawRubberBand(
 
   ctx.font = `600 ${LABEL_FONT}`;
   const width = ctx.measureText(label).width + 10;
-  const [x, top] = [(x0 + x1) / 2, (y0 + y1) / 2 - 20];
+  const x = (x0 + x1) / 2;
+  const top = (y0 + y1) / 2 - 20;
   ctx.beginPath();
   ctx.roundRect(x - width / 2, top, width, 16, 3);
   ctx.fillStyle = paper.dark ? 'rgba(18,18,22,0.92)' : 'rgba(255,255,255,0.92)';
@@ -107,8 +108,10 @@ export function drawMarquee(
 ): void {
   toScreenPixels(ctx, ratio);
   const { x0, y0, x1, y1 } = box;
-  const [left, top] = [Math.min(x0, x1), Math.min(y0, y1)];
-  const [width, height] = [Math.abs(x1 - x0), Math.abs(y1 - y0)];
+  const left = Math.min(x0, x1);
+  const top = Math.min(y0, y1);
+  const width = Math.abs(x1 - x0);
+  const height = Math.abs(y1 - y0);
   if (style === 'lines') {
     ctx.fillStyle = fillOf(paper);
     ctx.fillRect(left, top, width, height);
@@ -202,9 +205,11 @@ export function drawEndpointHandles(
   ctx.fillStyle = inkOf(paper);
   for (const [x, y] of ends) ctx.fillRect(x - 2.5, y - 2.5, 5, 5);
 
-  const [dx, dy] = [ends[1][0] - ends[0][0], ends[1][1] - ends[0][1]];
+  const dx = ends[1][0] - ends[0][0];
+  const dy = ends[1][1] - ends[0][1];
   const length = Math.hypot(dx, dy) || 1;
-  const [acrossX, acrossY] = [(-dy / length) * 5, (dx / length) * 5];
+  const acrossX = (-dy / length) * 5;
+  const acrossY = (dx / length) * 5;
   const [x, y] = planToScreen(view, segment.mid);
   setStroke(ctx, paper.dark ? 'rgb(170,170,170)' : 'rgb(90,90,90)', 1);
   traceScreenLines(ctx, [x - acrossX, y - acrossY, x + acrossX, y + acrossY]);

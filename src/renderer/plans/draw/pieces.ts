@@ -127,7 +127,8 @@ function neighbourhoods(edges: readonly Segment[]): readonly (readonly Segment[]
   );
   const isWide = maxX - minX > maxY - minY;
   const middle = isWide ? (minX + maxX) / 2 : (minY + maxY) / 2;
-  const [before, behind]: [Segment[], Segment[]] = [[], []];
+  const before: Segment[] = [];
+  const behind: Segment[] = [];
   for (const edge of edges) ((isWide ? edge.a.x : edge.a.y) < middle ? before : behind).push(edge);
   // All begin at one point.
   if (before.length === 0) return [edges];

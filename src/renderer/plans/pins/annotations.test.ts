@@ -82,10 +82,8 @@ test('an annotation counts every element and names the first 200', () => {
 test('a pin lives as long as its attachment waits in the chat', () => {
   const store = createAnnotationPinStore(composer);
   const { addAnnotationPin, saveAnnotationNote, setEditingPin, removeAnnotationPin } = store.getState();
-  const [first, second] = [
-    buildAnnotationAttachment(pin(1), model),
-    buildAnnotationAttachment(pin(2), model),
-  ];
+  const first = buildAnnotationAttachment(pin(1), model);
+  const second = buildAnnotationAttachment(pin(2), model);
   expect(addAnnotationPin('chat', '/House.PLN', pin(1), first)).toBe(true);
   expect(addAnnotationPin('chat', '/House.PLN', pin(2), second)).toBe(true);
 

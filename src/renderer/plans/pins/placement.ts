@@ -40,7 +40,8 @@ export function notePlace(
   const lowest = Math.max(highest, height - taken.bottom - EDGE - NOTE_HEIGHT);
   if (!box) return { left: (width - own) / 2, top: lowest, width: own };
   const left = Math.max(EDGE, Math.min(box.x1 + 4 - own, width - own - EDGE));
-  const [below, above] = [box.y1 + GAP, box.y0 - GAP - NOTE_HEIGHT];
+  const below = box.y1 + GAP;
+  const above = box.y0 - GAP - NOTE_HEIGHT;
   const isFreeBelow = below >= highest && below <= lowest;
   const top = isFreeBelow ? below : above >= highest && above <= lowest ? above : lowest;
   return { left, top, width: own };

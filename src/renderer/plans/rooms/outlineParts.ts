@@ -88,7 +88,8 @@ function nearestFaces(points: PlanRing, faces: readonly Side[], reach: number): 
     const bounds = extendBounds(EMPTY_BOUNDS, group);
     const near = faces.filter((face) => face.arc || isBeside(face, bounds, reach));
     for (const point of group) {
-      let [best, least]: [Side | null, number] = [null, reach];
+      let best: Side | null = null;
+      let least = reach;
       for (const face of near) {
         const distance = distanceFrom(face, point);
         if (distance < least) [best, least] = [face, distance];
@@ -153,7 +154,8 @@ const isSameRun = ({ side: one }: Run, { side: other }: Run): boolean =>
 
 /** Index of the shortest run in which the traced outline only goes to and fro at a corner, or -1. */
 function shortestDetour(runs: readonly Run[]): number {
-  let [shortest, length] = [-1, SHORTEST_RUN];
+  let shortest = -1;
+  let length = SHORTEST_RUN;
   for (const [at, run] of runs.entries()) {
     const points = run.to - run.from + 1;
     if (points >= length || isStep(run, runs.at(at - 1), runs[(at + 1) % runs.length])) continue;
@@ -164,14 +166,16 @@ function shortestDetour(runs: readonly Run[]): number {
 
 /** Whether a short run leads from one face to another that is parallel to it. */
 function isStep({ side }: Run, before: Run | undefined, after: Run | undefined): boolean {
-  const [one, other] = [before?.side, after?.side];
+  const one = before?.side;
+  const other = after?.side;
   if (!side || !one || !other || side.arc || one.arc || other.arc) return false;
   return turnBetween(one, other) < PARALLEL && turnBetween(one, side) > 0.5 && !isSameLine(one, other);
 }
 
 /** The sine of the angle between two straight sides. */
 function turnBetween(one: Side, other: Side): number {
-  const [n, m] = [segmentNormal(one.a, one.b), segmentNormal(other.a, other.b)];
+  const n = segmentNormal(one.a, one.b);
+  const m = segmentNormal(other.a, other.b);
   return Math.abs(n.x * m.y - n.y * m.x);
 }
 

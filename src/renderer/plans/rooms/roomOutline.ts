@@ -81,7 +81,8 @@ export function simplifyPolyline(points: PlanRing, tolerance: number): PlanRing 
   const spans: [from: number, to: number][] = [[0, points.length - 1]];
   for (let span = spans.pop(); span; span = spans.pop()) {
     const [from, to] = span;
-    const [a, b] = [points[from], points[to]];
+    const a = points[from];
+    const b = points[to];
     if (!a || !b) continue;
     let farthest = from;
     let most = tolerance;

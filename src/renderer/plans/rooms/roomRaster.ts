@@ -59,11 +59,13 @@ export function buildRoomRaster(
     return { cell: 1, x0: 0, y0: 0, w: 0, h: 0, ...nothing, around };
   }
 
-  const [width, height] = [bounds.maxX - bounds.minX, bounds.maxY - bounds.minY];
+  const width = bounds.maxX - bounds.minX;
+  const height = bounds.maxY - bounds.minY;
   let cell = Math.min(0.25, Math.max(0.05, Math.sqrt(Math.max(1, width * height) / 1_500_000)));
   while ((width / cell + 4) * (height / cell + 4) > MOST_CELLS) cell *= 1.25;
   // A free margin around it all, through which the outside hangs together.
-  const [x0, y0] = [bounds.minX - 2 * cell, bounds.minY - 2 * cell];
+  const x0 = bounds.minX - 2 * cell;
+  const y0 = bounds.minY - 2 * cell;
   const grid = {
     cell,
     x0,
@@ -118,7 +120,8 @@ export class RoomRasterCache {
 
 /** −1 outside the raster, 0 on a boundary. */
 export function roomLabelAt({ cell, x0, y0, w, h, labels }: RoomRaster, { x, y }: PlanPoint): number {
-  const [column, row] = [Math.floor((x - x0) / cell), Math.floor((y - y0) / cell)];
+  const column = Math.floor((x - x0) / cell);
+  const row = Math.floor((y - y0) / cell);
   if (column < 0 || row < 0 || column >= w || row >= h) return -1;
   return labels[row * w + column] ?? -1;
 }
@@ -194,7 +197,8 @@ function labelRegions({ w, h }: Grid, labels: Int32Array): Pick<RoomRaster, 'ope
   for (let first = 0; first < labels.length; first++) {
     if (labels[first] !== FREE) continue;
     const label = sizes.size + 1;
-    let [count, size] = [0, 0];
+    let count = 0;
+    let size = 0;
     const visit = (cell: number) => {
       if (labels[cell] !== FREE) return;
       labels[cell] = label;
@@ -204,7 +208,8 @@ function labelRegions({ w, h }: Grid, labels: Int32Array): Pick<RoomRaster, 'ope
     while (count > 0) {
       const cell = waiting[--count] ?? 0;
       size++;
-      const [column, row] = [cell % w, Math.floor(cell / w)];
+      const column = cell % w;
+      const row = Math.floor(cell / w);
       if (column === 0 || row === 0 || column === w - 1 || row === h - 1) open.add(label);
       if (column > 0) visit(cell - 1);
       if (column < w - 1) visit(cell + 1);

@@ -61,7 +61,8 @@ test.each([
 });
 
 test('the wall whose face is nearest is meant, then the one whose axis is', () => {
-  const [thick, thin] = [wall(0, 0, 10, 0, 0.4), wall(0, 0.25, 10, 0.25, 0.1)];
+  const thick = wall(0, 0, 10, 0, 0.4);
+  const thin = wall(0, 0.25, 10, 0.25, 0.1);
   expect(wallUnderPoint([thick, thin], at(4, 0.2), 0.1)?.el).toBe(thin);
   expect(wallUnderPoint([thick], at(4, -0.25), 0.1)).toMatchObject({
     along: 4,

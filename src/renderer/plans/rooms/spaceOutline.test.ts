@@ -7,7 +7,8 @@ import { planWall } from '../testing/planOf';
 import { spaceOutline } from './spaceOutline';
 
 const turned = ({ x, y }: PlanPoint, degrees: number): PlanPoint => {
-  const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];
+  const cos = Math.cos((degrees * Math.PI) / 180);
+  const sin = Math.sin((degrees * Math.PI) / 180);
   return at(x * cos - y * sin, x * sin + y * cos);
 };
 

@@ -77,7 +77,8 @@ function cornersBetween(
   const change = { x: (end.x + start.x) / 2, y: (end.y + start.y) / 2 };
   let at = change;
   for (let step = 0; step < MOST_STEPS; step++) {
-    const [a, b] = [tangent(one, at), tangent(other, at)];
+    const a = tangent(one, at);
+    const b = tangent(other, at);
     const turn = Math.abs((a.bx - a.ax) * (b.by - b.ay) - (a.by - a.ay) * (b.bx - b.ax));
     const crossing = turn < PARALLEL ? null : segmentIntersection(a, b, { a: true, b: true });
     // The trace doesn't reach into a narrow corner, so that the corner may lie some way from it.
@@ -89,7 +90,8 @@ function cornersBetween(
 }
 
 function besideEachOther(one: Side, other: Side, at: PlanPoint): readonly [PlanPoint, PlanPoint?] {
-  const [from, to] = [projected(one, at), projected(other, at)];
+  const from = projected(one, at);
+  const to = projected(other, at);
   if (pointDistance(from, to) > SAME_CORNER) return [from, to];
   // A curved wall that goes on from a straight one meets it at their ends.
   const ends = [one.a, one.b].filter((end) => distanceFrom(other, end) < SAME_CORNER);

@@ -58,8 +58,10 @@ function hitOf(el: PlanElement, point: PlanPoint): WallHit | null {
   const { a, b, width, left = width / 2, right = width / 2 } = wall;
   const length = pointDistance(a, b);
   if (length < 1e-6) return null;
-  const [ux, uy] = [(b.x - a.x) / length, (b.y - a.y) / length];
-  const [dx, dy] = [point.x - a.x, point.y - a.y];
+  const ux = (b.x - a.x) / length;
+  const uy = (b.y - a.y) / length;
+  const dx = point.x - a.x;
+  const dy = point.y - a.y;
   const along = dx * ux + dy * uy;
   if (along < 0 || along > length) return null;
   const aside = dy * ux - dx * uy;
@@ -84,7 +86,8 @@ export function openingRangesOnWall(
 ): WallRange[] {
   return elements.flatMap(({ opening, box }) => {
     if (!opening || !box || opening.owner !== el.guid) return [];
-    const [x, y] = [(box.xMin + box.xMax) / 2 - a.x, (box.yMin + box.yMax) / 2 - a.y];
+    const x = (box.xMin + box.xMax) / 2 - a.x;
+    const y = (box.yMin + box.yMax) / 2 - a.y;
     const along = (x * (b.x - a.x) + y * (b.y - a.y)) / length;
     const half = (opening.width || Math.max(box.xMax - box.xMin, box.yMax - box.yMin)) / 2;
     return [[along - half, along + half] as const];
@@ -106,7 +109,8 @@ export function checkOpeningPlacement(
   if (hit.length < width) return { ...placed, along: wanted, problem: 'too-wide' };
   const along = Math.min(hit.length - width / 2, Math.max(width / 2, wanted));
   // Openings that only touch are no fault.
-  const [from, to] = [along - width / 2 + 0.001, along + width / 2 - 0.001];
+  const from = along - width / 2 + 0.001;
+  const to = along + width / 2 - 0.001;
   const overlaps = taken.some(([start, end]) => start < to && end > from);
   return { ...placed, along, problem: overlaps ? 'overlap' : null };
 }

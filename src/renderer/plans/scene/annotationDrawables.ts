@@ -169,7 +169,8 @@ class Annotation {
   /** A leader is told from the place of its text on; what runs through the letters is left out. */
   #leaderArrow(block: PlanRing): void {
     const leader = beyondRing(this.#annotation.leader ?? [], block);
-    const [from, tip] = [leader.at(-2), leader.at(-1)];
+    const from = leader.at(-2);
+    const tip = leader.at(-1);
     if (!from || !tip) return;
     this.#into.path('annotations', leader, { color: this.#color, weight: 0.13 });
     const arrow = arrowHead(from, tip, ARROW_LENGTH * this.#mm, 0.25);
@@ -201,7 +202,8 @@ class Annotation {
 /** The end of a line, from where it last leaves a ring. */
 function beyondRing(line: PlanRing, ring: PlanRing): PlanRing {
   for (let at = line.length - 1; at > 0; at -= 1) {
-    const [a, b] = [line[at - 1], line[at]];
+    const a = line[at - 1];
+    const b = line[at];
     if (!a || !b) continue;
     const crossings: PlanPoint[] = [];
     eachEdge(ring, (from, to) => {
@@ -235,7 +237,8 @@ const MOST_BUMPS = 2000;
 
 /** Bumps of about that size around a loop, closed with its first point. */
 export function cloudOutline(loop: PlanRing, size: number): PlanRing {
-  const [first, last] = [loop[0], loop.at(-1)];
+  const first = loop[0];
+  const last = loop.at(-1);
   const isClosed = loop.length > 1 && first && last && pointDistance(first, last) < 1e-9;
   const corners = isClosed ? loop.slice(0, -1) : loop;
   if (corners.length < 3) return loop;
@@ -244,7 +247,8 @@ export function cloudOutline(loop: PlanRing, size: number): PlanRing {
     const b = corners[(at + 1) % corners.length] ?? a;
     const count = Math.min(MOST_BUMPS, Math.max(1, Math.round(pointDistance(a, b) / size)));
     const normal = segmentNormal(a, b);
-    const [dx, dy] = [(b.x - a.x) / count, (b.y - a.y) / count];
+    const dx = (b.x - a.x) / count;
+    const dy = (b.y - a.y) / count;
     const radius = (outwards * Math.hypot(dx, dy)) / 2;
     return Array.from({ length: count * 8 }, (_, step) => {
       const angle = ((step % 8) * Math.PI) / 8;

@@ -190,7 +190,8 @@ class StoryPlan {
 
   #addElement(element: PlanElement, planClass: PlanClass): void {
     const { missingPart, object, box, primitives, annotation } = element;
-    const [maps, mmToMetres] = [this.#maps, this.#mmToMetres];
+    const maps = this.#maps;
+    const mmToMetres = this.#mmToMetres;
     const isAtHome = this.#isAtHome(element);
     const tagged = this.#tagged.has(element.guid);
     this.#add(element, [planClass, mmToMetres, isAtHome, tagged], (into) => {
@@ -218,7 +219,8 @@ class StoryPlan {
     // A wall can pass through several stories, each with openings of its own.
     if (!isAtHome && planClassOf(element, this.#story) !== 'cut') return;
     const isInCut = owner !== undefined && this.#classOfOwner(owner) === 'cut';
-    const [maps, mmToMetres] = [this.#maps, this.#mmToMetres];
+    const maps = this.#maps;
+    const mmToMetres = this.#mmToMetres;
     if (symbol?.length) {
       if (!isInCut && (owner || !planRep)) return;
       this.#add(element, ['symbol'], (into) => openingSymbolLines(into, element, maps));

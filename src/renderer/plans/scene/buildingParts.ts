@@ -64,7 +64,8 @@ function offsetPolyline(points: PlanRing, distance: number): PlanPoint[] {
   return points.map((point, at) => {
     const after = normals[at] ?? normals.at(-1) ?? { x: 0, y: 0 };
     const before = normals[at - 1] ?? after;
-    const [x, y] = [before.x + after.x, before.y + after.y];
+    const x = before.x + after.x;
+    const y = before.y + after.y;
     const length = Math.hypot(x, y) || 1;
     const bisector = { x: x / length, y: y / length };
     const by = distance / (bisector.x * after.x + bisector.y * after.y || 1);

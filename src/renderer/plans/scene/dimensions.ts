@@ -23,14 +23,13 @@ export function drawDimension(
     if (!measured.some((known) => pointDistance(known, point) <= 1e-4)) measured.push(point);
   }
   const { dimLine } = annotation;
-  const [a, b] = [dimLine?.[0] ?? measured[0], dimLine?.at(-1) ?? measured.at(-1)];
+  const a = dimLine?.[0] ?? measured[0];
+  const b = dimLine?.at(-1) ?? measured.at(-1);
   if (!a || !b || pointDistance(a, b) < 1e-6) return [];
 
   const normal = segmentNormal(a, b);
-  const [along, across] = [
-    { x: normal.y * mm, y: -normal.x * mm },
-    { x: normal.x * mm, y: normal.y * mm },
-  ];
+  const along = { x: normal.y * mm, y: -normal.x * mm };
+  const across = { x: normal.x * mm, y: normal.y * mm };
   const line = [plus(a, along, -OVERSHOOT), plus(b, along, OVERSHOOT)];
   into.path('annotations', line, { color, weight: 0.13 });
   const slash = { x: (along.x + across.x) / Math.SQRT2, y: (along.y + across.y) / Math.SQRT2 };

@@ -203,7 +203,8 @@ test('an opening lies along its wall, whichever way that runs and however it ben
     const [from = at(0, 0), to = from, , last = from] = ring ?? [];
     return [at(to.x - from.x, to.y - from.y), Math.hypot(last.x - from.x, last.y - from.y)];
   };
-  const [thickness, slope] = [expect.closeTo(0.2), Math.SQRT1_2];
+  const thickness = expect.closeTo(0.2);
+  const slope = Math.SQRT1_2;
   expect(face({}, [2, 0])).toEqual([near(1, 0), thickness]);
   expect(face({ a: at(4, 0), b: at(0, 0) }, [2, 0])).toEqual([near(-1, 0), thickness]);
   const round = { arc: true, arcAngle: Math.PI } as const;

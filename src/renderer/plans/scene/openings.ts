@@ -60,7 +60,8 @@ function gapOf({ opening, box }: PlanElement, owner: PlanElement) {
   const across = { x: -along.y, y: along.x };
   const width = opening.width > 0 ? opening.width : Math.max(box.xMax - box.xMin, box.yMax - box.yMin);
   const depth = curve && owner.wall ? owner.wall.width : depthOf(box, width, along, owner.cut);
-  const [w, h] = [width / 2, depth / 2];
+  const w = width / 2;
+  const h = depth / 2;
   const place = (s: number, t: number): PlanPoint => ({
     x: centre.x + along.x * s + across.x * t,
     y: centre.y + along.y * s + across.y * t,
@@ -99,7 +100,8 @@ export function openingSymbol(
     // The leaf turns from where it stands open to the other jamb.
     const open = Math.atan2(across.y * face, across.x * face);
     const closes = face * hinge * (Math.PI / 2);
-    const [start, end] = [Math.min(open, open + closes), Math.max(open, open + closes)];
+    const start = Math.min(open, open + closes);
+    const end = Math.max(open, open + closes);
     into.arc('openings', { origin, radius: width, start, end }, { color, weight: 0.13 });
     line(place(-w, -h), place(w, -h), 0.1);
     line(place(-w, h), place(w, h), 0.1);
@@ -134,7 +136,8 @@ function directionOf({ wall, cut = [] }: PlanElement): PlanPoint | null {
 
 /** How thick the wall is where the opening lies: its box says so, unless the wall runs askew to it. */
 function depthOf(box: PlanBox, width: number, along: PlanPoint, cut: readonly PlanRing[]): number {
-  const [x, y] = [Math.abs(along.x), Math.abs(along.y)];
+  const x = Math.abs(along.x);
+  const y = Math.abs(along.y);
   const depth = y > x ? (box.xMax - box.xMin - width * x) / y : (box.yMax - box.yMin - width * y) / x;
   if (Number.isFinite(depth) && depth > 0.01) return depth;
   const thicknesses = cut

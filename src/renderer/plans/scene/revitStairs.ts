@@ -31,7 +31,9 @@ export function revitStairDrawables(
   into.symbol(lines, element.symbol ?? [], { color, weight: 0.13, dash });
 
   const walk = walkLineOf(stair.runs.map(({ path }) => path));
-  const [start, beforeEnd, end] = [walk[0], walk.at(-2), walk.at(-1)];
+  const start = walk[0];
+  const beforeEnd = walk.at(-2);
+  const end = walk.at(-1);
   if (!start || !beforeEnd || !end) return;
   into.path('annotations', walk, { color, weight: 0.13 });
   into.polygon('annotations', [arrowHead(beforeEnd, end, ARROW_LENGTH, 0.45)], solidFill(color));
@@ -59,7 +61,9 @@ function walkLineOf(paths: readonly PlanRing[]): PlanPoint[] {
     if (!last || pointDistance(last, point) > 1e-6) line.push(point);
   };
   for (const path of paths) {
-    const [next, before, last] = [path[0], line.at(-2), line.at(-1)];
+    const next = path[0];
+    const before = line.at(-2);
+    const last = line.at(-1);
     if (next && before && last) {
       const along = directionOf(before, last);
       const ahead = (next.x - last.x) * along.x + (next.y - last.y) * along.y;
@@ -79,7 +83,8 @@ interface CutMark {
 
 function cutMarkOf({ runs, cutZ }: RevitStair, walk: PlanRing, box: PlanElement['box']): CutMark | null {
   for (const { path, cutT, width } of runs) {
-    const [from, to] = [path[0], path.at(-1)];
+    const from = path[0];
+    const to = path.at(-1);
     if (typeof cutT !== 'number' || !isInside(cutT) || !from || !to) continue;
     const at = { x: from.x + (to.x - from.x) * cutT, y: from.y + (to.y - from.y) * cutT };
     return { at, along: directionOf(from, to), width };

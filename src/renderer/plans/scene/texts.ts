@@ -26,7 +26,8 @@ export function textBlockCorners(
   const height = lines.length * size * LINE_HEIGHT;
   const left = { left: 0, center: -width / 2, right: -width }[align];
   const bottom = anchor === 'top' ? -height : -height / 2;
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const cos = Math.cos(angle);
+  const sin = Math.sin(angle);
   const corner = (x: number, y: number) => ({
     x: position.x + x * cos - y * sin,
     y: position.y + x * sin + y * cos,

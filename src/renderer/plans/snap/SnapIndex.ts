@@ -166,7 +166,10 @@ type Grid = Pick<SnapIndex, 'cell' | 'gx' | 'gy' | 'gw' | 'gh'>;
 
 /** So that a cell holds about two items where they lie evenly. */
 function gridOver(...stores: readonly SnapItemStore[]): Grid {
-  let [minX, minY, maxX, maxY] = [Infinity, Infinity, -Infinity, -Infinity];
+  let minX = Infinity;
+  let minY = Infinity;
+  let maxX = -Infinity;
+  let maxY = -Infinity;
   let count = 0;
   for (const { x, y, bx, by } of stores) {
     count += x.length;
@@ -184,10 +187,12 @@ function gridOver(...stores: readonly SnapItemStore[]): Grid {
     }
   }
   if (count === 0) [minX, minY, maxX, maxY] = [0, 0, 1, 1];
-  const [width, height] = [maxX - minX, maxY - minY];
+  const width = maxX - minX;
+  const height = maxY - minY;
   let cell = Math.max(1, Math.sqrt(Math.max(1, width * height) / (2 * Math.max(1, count))));
   while ((width / cell + 2) * (height / cell + 2) > MOST_CELLS) cell *= 1.5;
-  const [gx, gy] = [Math.floor(minX / cell), Math.floor(minY / cell)];
+  const gx = Math.floor(minX / cell);
+  const gy = Math.floor(minY / cell);
   return {
     cell,
     gx,
@@ -235,9 +240,12 @@ function gridCellsOfSegment(
   cell: number,
   visit: (cx: number, cy: number) => void,
 ): void {
-  let [cx, cy] = [Math.floor(ax / cell), Math.floor(ay / cell)];
-  const [endX, endY] = [Math.floor(bx / cell), Math.floor(by / cell)];
-  const [stepX, stepY] = [Math.sign(endX - cx), Math.sign(endY - cy)];
+  let cx = Math.floor(ax / cell);
+  let cy = Math.floor(ay / cell);
+  const endX = Math.floor(bx / cell);
+  const endY = Math.floor(by / cell);
+  const stepX = Math.sign(endX - cx);
+  const stepY = Math.sign(endY - cy);
   /** How far along the segment its next border lies. */
   const borderX = () => ((cx + (stepX > 0 ? 1 : 0)) * cell - ax) / (bx - ax);
   const borderY = () => ((cy + (stepY > 0 ? 1 : 0)) * cell - ay) / (by - ay);
@@ -252,7 +260,8 @@ function gridCellsOfSegment(
 
 /** The number of a cell; −1 outside the grid. */
 export function snapCellIndex({ gx, gy, gw, gh }: Grid, cx: number, cy: number): number {
-  const [column, row] = [cx - gx, cy - gy];
+  const column = cx - gx;
+  const row = cy - gy;
   return column >= 0 && row >= 0 && column < gw && row < gh ? row * gw + column : -1;
 }
 
@@ -305,11 +314,16 @@ type Ends = Pick<SnapSegment, 'ax' | 'ay' | 'bx' | 'by'>;
 
 /** Null for parallel lines, and for a crossing beyond an end that counts. */
 export function segmentIntersection(a: Ends, b: Ends, isLine = { a: false, b: false }): PlanPoint | null {
-  const [ux, uy, vx, vy] = [a.bx - a.ax, a.by - a.ay, b.bx - b.ax, b.by - b.ay];
+  const ux = a.bx - a.ax;
+  const uy = a.by - a.ay;
+  const vx = b.bx - b.ax;
+  const vy = b.by - b.ay;
   const cross = ux * vy - uy * vx;
   if (Math.abs(cross) < 1e-12) return null;
-  const [dx, dy] = [b.ax - a.ax, b.ay - a.ay];
-  const [alongA, alongB] = [(dx * vy - dy * vx) / cross, (dx * uy - dy * ux) / cross];
+  const dx = b.ax - a.ax;
+  const dy = b.ay - a.ay;
+  const alongA = (dx * vy - dy * vx) / cross;
+  const alongB = (dx * uy - dy * ux) / cross;
   const isOn = (along: number) => along >= -1e-9 && along <= 1 + 1e-9;
   if ((!isLine.a && !isOn(alongA)) || (!isLine.b && !isOn(alongB))) return null;
   return { x: a.ax + ux * alongA, y: a.ay + uy * alongA };

@@ -23,7 +23,8 @@ const SNAP_MARKER_SHAPES: Readonly<Partial<Record<SnapKind, string>>> = {
   alignment: 'M-3 0H3M0-3V3',
 };
 
-const [LABEL_GAP, LABEL_HEIGHT] = [12, 17];
+const LABEL_GAP = 12;
+const LABEL_HEIGHT = 17;
 
 /** Shows what the pointer has snapped to, and why. */
 export function drawSnapFeedback(
@@ -57,7 +58,8 @@ function drawGuide(ctx: DrawingContext, view: PlanView, a: PlanPoint, b: PlanPoi
   const [ax, ay] = planToScreen(view, a);
   const [bx, by] = planToScreen(view, b);
   const length = Math.hypot(bx - ax, by - ay) || 1;
-  const [ux, uy] = [(bx - ax) / length, (by - ay) / length];
+  const ux = (bx - ax) / length;
+  const uy = (by - ay) / length;
   ctx.beginPath();
   ctx.moveTo(ax - ux * 20, ay - uy * 20);
   ctx.lineTo(bx + ux * 40, by + uy * 40);

@@ -110,7 +110,8 @@ function middle(a: PlanPoint, b: PlanPoint): PlanPoint {
 
 /** Rings come with and without their first point repeated at the end. */
 function closed(ring: PlanRing): PlanRing {
-  const [first, last] = [ring[0], ring.at(-1)];
+  const first = ring[0];
+  const last = ring.at(-1);
   return first && last && (first.x !== last.x || first.y !== last.y) ? [...ring, first] : ring;
 }
 
@@ -130,7 +131,8 @@ function addRings(sink: SnapSink, rings: readonly PlanRing[]): void {
 
 /** The ends of a line, and its middle when it is straight. */
 function addEnds(sink: SnapSink, points: PlanRing, withMiddle = true): void {
-  const [first, last] = [points[0], points.at(-1)];
+  const first = points[0];
+  const last = points.at(-1);
   if (!first || !last || points.length < 2) return;
   sink.point('endpoint', first);
   sink.point('endpoint', last);

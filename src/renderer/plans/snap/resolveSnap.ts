@@ -170,9 +170,13 @@ class Resolution {
     const { x, y } = this.#from;
     const reach = this.#reach * CONNECTOR_REACH;
     const cells = (value: number) => Math.floor(value / cell);
-    const [fromX, toX, fromY, toY] = [cells(x - reach), cells(x + reach), cells(y - reach), cells(y + reach)];
+    const fromX = cells(x - reach);
+    const toX = cells(x + reach);
+    const fromY = cells(y - reach);
+    const toY = cells(y + reach);
     if ((toX - fromX + 1) * (toY - fromY + 1) <= MOST_CELLS) return block(fromX, toX, fromY, toY);
-    const [cx, cy] = [cells(x), cells(y)];
+    const cx = cells(x);
+    const cy = cells(y);
     return block(cx - 32, cx + 32, cy - 32, cy + 32);
   }
 
@@ -213,8 +217,10 @@ class Resolution {
     const hasBetter = this.#candidates.some(({ kind }) => SNAP_PRIORITY[kind] <= SNAP_PRIORITY.center);
     if (this.#ortho || hasBetter || !this.#isEnabled('alignment')) return;
     const { x, y } = this.#raw;
-    let [above, beside]: (PlanPoint | null)[] = [null, null];
-    let [toAbove, toBeside] = [ALIGNMENT_REACH, ALIGNMENT_REACH];
+    let above: PlanPoint | null = null;
+    let beside: PlanPoint | null = null;
+    let toAbove = ALIGNMENT_REACH;
+    let toBeside = ALIGNMENT_REACH;
     for (const point of this.#alignmentPoints()) {
       const distance = pointDistance(point, this.#raw);
       if (distance < this.#reach) continue;
@@ -239,7 +245,8 @@ class Resolution {
   #anchorAxis(isBesideOthers: boolean): 'vertical' | 'horizontal' | null {
     const { anchor } = this.#context;
     if (!anchor || pointDistance(anchor, this.#raw) < this.#reach) return null;
-    const [dx, dy] = [Math.abs(anchor.x - this.#raw.x), Math.abs(anchor.y - this.#raw.y)];
+    const dx = Math.abs(anchor.x - this.#raw.x);
+    const dy = Math.abs(anchor.y - this.#raw.y);
     if (Math.min(dx, dy) <= this.#reach) return dx < dy ? 'vertical' : 'horizontal';
     const round = isBesideOthers ? this.#atRoundAngle()?.point : null;
     if (!round) return null;
@@ -251,7 +258,8 @@ class Resolution {
     yield* this.#context.extra ?? [];
     const index = this.#index;
     if (!index || this.#reach >= ALIGNMENT_REACH) return;
-    const [cx, cy] = [Math.floor(this.#raw.x / index.cell), Math.floor(this.#raw.y / index.cell)];
+    const cx = Math.floor(this.#raw.x / index.cell);
+    const cy = Math.floor(this.#raw.y / index.cell);
     const aside = Math.max(1, Math.ceil(this.#reach / index.cell));
     const far = Math.ceil(ALIGNMENT_REACH / index.cell);
     const column = block(cx - aside, cx + aside, cy - far, cy + far);
@@ -343,7 +351,8 @@ type Ends = Pick<SnapSegment, 'ax' | 'ay' | 'bx' | 'by'>;
 
 /** Where a point lies beside the line: 0 at its first end, 1 at the other. */
 function shareAlong({ ax, ay, bx, by }: Ends, { x, y }: PlanPoint): number {
-  const [dx, dy] = [bx - ax, by - ay];
+  const dx = bx - ax;
+  const dy = by - ay;
   const squared = dx * dx + dy * dy;
   return squared > 0 ? ((x - ax) * dx + (y - ay) * dy) / squared : 0;
 }

@@ -14,7 +14,8 @@ const line = (guid: string, ax: number, ay: number, bx: number, by: number) =>
   element(guid, 'Line', { line: { begin: at(ax, ay), end: at(bx, by), pen: 1 } });
 
 function wall(guid: string, ax: number, ay: number, bx: number, by: number): PlanElement {
-  const [a, b] = [at(ax, ay), at(bx, by)];
+  const a = at(ax, ay);
+  const b = at(bx, by);
   return element(guid, 'Wall', {
     wall: { a, b, z: 0, width: 0.2, left: 0.1, right: 0.1, flipped: false },
     // Without its first point repeated, as programs also send them.
@@ -143,8 +144,10 @@ test('every cell that a segment crosses knows it, and an empty story snaps to no
   );
   const large = buildSnapIndex({ elements: [line('long', -0.3, 399.7, 400.2, -0.9), ...scattered] }, 0);
   for (let share = 0; share <= 1; share += 0.003) {
-    const [x, y] = [-0.3 + 400.5 * share, 399.7 - 400.6 * share];
-    const [cx, cy] = [Math.floor(x / large.cell), Math.floor(y / large.cell)];
+    const x = -0.3 + 400.5 * share;
+    const y = 399.7 - 400.6 * share;
+    const cx = Math.floor(x / large.cell);
+    const cy = Math.floor(y / large.cell);
     expect(snapSegmentsInCell(large, cx, cy)).toContain(0);
   }
   const empty = buildSnapIndex({ elements: [] }, 0);

@@ -264,7 +264,8 @@ add('Railing', 'Terrace railing', 7, {
 
 function drawnDoor(opening: HouseOpening): PlanPrimitive[] {
   const wall = wallNamed(opening.wall);
-  const [from, to] = [opening.along - opening.width / 2, opening.along + opening.width / 2];
+  const from = opening.along - opening.width / 2;
+  const to = opening.along + opening.width / 2;
   const hinge = onWall(wall, from, wall.left);
   const open = onWall(wall, from, wall.left + opening.width);
   const start = Math.atan2(wall.b.y - wall.a.y, wall.b.x - wall.a.x);
@@ -466,7 +467,8 @@ add('Hotspot', 'Survey point', 9, {
 
 /** A chain of measures along a line in the direction of x. */
 function measured(y: number, stops: readonly number[]): PlanPrimitive[] {
-  const [first, last] = [stops[0] ?? 0, stops.at(-1) ?? 0];
+  const first = stops[0] ?? 0;
+  const last = stops.at(-1) ?? 0;
   return [
     line(at(first - 0.15, y), at(last + 0.15, y)),
     ...stops.flatMap((x) => [

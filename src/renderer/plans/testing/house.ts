@@ -97,7 +97,8 @@ export const ROOMS: readonly { name: string; number: string; outline: PlanRing; 
 /** A point along a wall, so far to its left. */
 export function onWall({ a, b }: HouseWall, along: number, left: number): PlanPoint {
   const length = Math.hypot(b.x - a.x, b.y - a.y);
-  const [x, y] = [(b.x - a.x) / length, (b.y - a.y) / length];
+  const x = (b.x - a.x) / length;
+  const y = (b.y - a.y) / length;
   return at(a.x + x * along - y * left, a.y + y * along + x * left);
 }
 
@@ -122,7 +123,8 @@ export function wallRings(wall: HouseWall, from = -wall.right, to = wall.left): 
 /** The four corners of an opening in its wall: two on the reference side, then two on the other. */
 export function openingRing({ wall: name, along, width }: HouseOpening): PlanPoint[] {
   const wall = wallNamed(name);
-  const [from, to] = [along - width / 2, along + width / 2];
+  const from = along - width / 2;
+  const to = along + width / 2;
   return [
     onWall(wall, from, -wall.right),
     onWall(wall, to, -wall.right),
@@ -138,6 +140,7 @@ export function wallNamed(name: string): HouseWall {
 }
 
 export function boxAround(ring: PlanRing, zMin: number, zMax: number): PlanBox {
-  const [xs, ys] = [ring.map(({ x }) => x), ring.map(({ y }) => y)];
+  const xs = ring.map(({ x }) => x);
+  const ys = ring.map(({ y }) => y);
   return box([Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)], zMin, zMax);
 }

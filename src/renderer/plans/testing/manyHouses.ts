@@ -8,7 +8,8 @@ export function manyHouses(house: PlanDocument, count: number): PlanDocument {
   const perRow = Math.ceil(Math.sqrt(count / house.elements.length));
   const guids = new Set(house.elements.map(({ guid }) => guid));
   const elements = Array.from({ length: Math.ceil(count / house.elements.length) }, (_, number) => {
-    const [dx, dy] = [(number % perRow) * 20, Math.floor(number / perRow) * 17];
+    const dx = (number % perRow) * 20;
+    const dy = Math.floor(number / perRow) * 17;
     const moved = (value: unknown, key = ''): unknown => {
       if (typeof value === 'string') return guids.has(value) ? `${value}#${number}` : value;
       if (typeof value !== 'object' || value === null) return value;

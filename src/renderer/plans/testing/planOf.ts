@@ -17,7 +17,8 @@ export function planWall(
   changes: Partial<WallBlock> = {},
 ): PlanElement {
   const { width = 0.3 } = changes;
-  const [left, right] = [width / 2, width / 2];
+  const left = width / 2;
+  const right = width / 2;
   return planElement('Wall', guid, { wall: { a, b, z: 0, width, left, right, flipped: false, ...changes } });
 }
 

@@ -119,7 +119,9 @@ for (const opening of OPENINGS) {
   const { name, kind, along, width, reflected, oSide } = opening;
   const wall = wallNamed(opening.wall);
   const ring = openingRing(opening);
-  const [from, to, middle] = [along - width / 2, along + width / 2, (wall.left - wall.right) / 2];
+  const from = along - width / 2;
+  const to = along + width / 2;
+  const middle = (wall.left - wall.right) / 2;
   const hinge = onWall(wall, from, wall.left);
   const start = Math.atan2(wall.b.y - wall.a.y, wall.b.x - wall.a.x);
   const symbol =

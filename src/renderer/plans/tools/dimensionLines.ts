@@ -26,8 +26,10 @@ export function drawDimensionLine(
   const [bx, by] = planToScreen(view, to);
   const length = Math.hypot(bx - ax, by - ay);
   if (length < 4) return;
-  const [ux, uy] = [(bx - ax) / length, (by - ay) / length];
-  const [nx, ny] = [uy * side, -ux * side];
+  const ux = (bx - ax) / length;
+  const uy = (by - ay) / length;
+  const nx = uy * side;
+  const ny = -ux * side;
 
   toScreenPixels(ctx, ratio);
   setStroke(ctx, dimensionColour(paper), 1);
@@ -41,12 +43,16 @@ export function drawDimensionLine(
     [bx, by],
   ] as const) {
     line(x + nx * 4, y + ny * 4, x + nx * 22, y + ny * 22);
-    const [endX, endY, tickX, tickY] = [x + nx * 18, y + ny * 18, (ux + nx) * 4, (uy + ny) * 4];
+    const endX = x + nx * 18;
+    const endY = y + ny * 18;
+    const tickX = (ux + nx) * 4;
+    const tickY = (uy + ny) * 4;
     line(endX - tickX, endY - tickY, endX + tickX, endY + tickY);
   }
   line(ax + nx * 18, ay + ny * 18, bx + nx * 18, by + ny * 18);
   ctx.stroke();
-  const [x, y] = [(ax + bx) / 2 + nx * 28, (ay + by) / 2 + ny * 28];
+  const x = (ax + bx) / 2 + nx * 28;
+  const y = (ay + by) / 2 + ny * 28;
   drawDimensionLabel(ctx, typed === null ? text : `${typed}|`, x, y, paper, typed !== null);
 }
 

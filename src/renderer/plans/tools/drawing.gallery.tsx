@@ -48,7 +48,8 @@ class WallTool implements DrawingTool<boolean> {
     return 'consumed' as const;
   }
   commitTyped(metres: number) {
-    const [from, to] = [this.anchor(), this.#end];
+    const from = this.anchor();
+    const to = this.#end;
     const length = from && to ? Math.hypot(to.x - from.x, to.y - from.y) : 0;
     if (!from || !to || length === 0) return false;
     const along = (a: number, b: number) => a + ((b - a) / length) * metres;
@@ -62,7 +63,8 @@ class WallTool implements DrawingTool<boolean> {
     });
     const drawn = this.#points.slice(1).map((point, at) => wall(this.#points[at] ?? point, point));
     drawPreviewShapes(ctx, drawn, view, dpr, paper, 'placed');
-    const [from, to] = [this.anchor(), this.#end];
+    const from = this.anchor();
+    const to = this.#end;
     if (!from || !to) return;
     drawPreviewShapes(ctx, [wall(from, to)], view, dpr, paper, 'place');
     const length = formatMillimetres(Math.hypot(to.x - from.x, to.y - from.y));

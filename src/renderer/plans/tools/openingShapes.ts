@@ -28,7 +28,8 @@ function frameOf({ hit, along, width }: OpeningPlacement) {
   const d = { x: (b.x - a.x) / length, y: (b.y - a.y) / length };
   const n = { x: -d.y, y: d.x };
   const at = (forth: number, aside: number): PlanPoint => {
-    const [way, off] = [along + forth, (left - right) / 2 + aside];
+    const way = along + forth;
+    const off = (left - right) / 2 + aside;
     return { x: a.x + d.x * way + n.x * off, y: a.y + d.y * way + n.y * off };
   };
   return { d, n, at, half: width / 2, face: (left + right) / 2 };
@@ -81,10 +82,12 @@ export function handMarker(
   scale: number,
 ): readonly PreviewShape[] {
   const { d, n, at, half, face } = frameOf(placement);
-  const [way, side] = [hand.hinge === 'start' ? -1 : 1, signOf(hand)];
+  const way = hand.hinge === 'start' ? -1 : 1;
+  const side = signOf(hand);
   const r = MARKER_PX / scale;
   const corner = at(way * half, side * face);
-  const [outwards, aside] = [scaled(d, way), scaled(n, side)];
+  const outwards = scaled(d, way);
+  const aside = scaled(n, side);
   const tip = sum(corner, scaled(aside, r));
   const barb = (turn: number) => sum(tip, scaled(sum(outwards, scaled(aside, turn)), 0.35 * r));
   return [arcBetween(corner, r, outwards, aside), { kind: 'path', points: [barb(1), tip, barb(-1)] }];

@@ -1,6 +1,7 @@
 type Point = readonly [x: number, y: number, z: number];
 
-const [WIDTH, HEIGHT] = [640, 420];
+const WIDTH = 640;
+const HEIGHT = 420;
 /** Of a metre, in units of the drawing. */
 const SCALE = 26;
 const ANGLE = Math.PI / 6;

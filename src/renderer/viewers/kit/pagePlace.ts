@@ -25,7 +25,8 @@ export interface PagePlace {
 /** The index of the last page that begins at or above a height in the view; the first page at least. */
 export function pageAt(view: HTMLElement, pages: Pages, y: number): number {
   const line = view.getBoundingClientRect().top + y;
-  let [first, last] = [0, pages.length - 1];
+  let first = 0;
+  let last = pages.length - 1;
   while (first < last) {
     const middle = Math.ceil((first + last) / 2);
     if ((pages[middle]?.getBoundingClientRect().top ?? 0) <= line) first = middle;

@@ -14,7 +14,8 @@ import { PdfDocument } from './PdfDocument';
 import { PdfPages } from './PdfPages';
 import { PdfToolbar } from './PdfToolbar';
 
-const [MIN, MAX] = [0.25, 5];
+const MIN = 0.25;
+const MAX = 5;
 /** Left free beside the first page when it fits the width. */
 const MARGIN = 32;
 

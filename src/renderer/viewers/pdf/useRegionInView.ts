@@ -19,7 +19,8 @@ export function useRegionInView(
 ): PageRegion | null {
   const [region, setRegion] = useState<PageRegion | null>(null);
   useEffect(() => {
-    const [sheet, view] = [sheetRef.current, viewRef.current];
+    const sheet = sheetRef.current;
+    const view = viewRef.current;
     if (!wanted || !sheet || !view) return;
     const find = () =>
       regionInView(sheet.getBoundingClientRect(), view.getBoundingClientRect(), size, density);

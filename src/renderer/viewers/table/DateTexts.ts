@@ -3,7 +3,8 @@ import { type CellObject, SSF } from '@e965/xlsx';
 /** The formats of a sheet that leave the order of day, month and year to the system. */
 const SYSTEM_DATE = 'm/d/yy';
 const SYSTEM_DATE_TIME = 'm/d/yy h:mm';
-const [LONG_DATE, TIME] = ['[$-F800]', '[$-F400]'];
+const LONG_DATE = '[$-F800]';
+const TIME = '[$-F400]';
 
 /** Texts, signs and conditions of a format, names of months and days, and dots that begin no part of a second. */
 const FORMAT_PARTS = /"[^"]*"|\\.|\[[^\]]*\]|m{3,5}|d{3,4}|\.(?!0)/gi;

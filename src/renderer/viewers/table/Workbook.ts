@@ -57,7 +57,8 @@ export class Workbook {
     const range = sheet && rangeOf(sheet);
     if (!range) return { header: [], rows: [], startIndex: 1, rowCount: 0, columnCount: 0 };
     const { s: start, e: end } = range;
-    const [rowCount, columnCount] = [end.r - start.r + 1, end.c - start.c + 1];
+    const rowCount = end.r - start.r + 1;
+    const columnCount = end.c - start.c + 1;
     const columns = Array.from({ length: Math.min(columnCount, COLUMN_LIMIT) }, (_, at) => start.c + at);
     const rows = Array.from({ length: Math.min(rowCount, SHEET_ROW_LIMIT) }, (_, at) => {
       const cells = sheet['!data']?.[start.r + at];

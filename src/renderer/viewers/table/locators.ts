@@ -5,7 +5,8 @@ type Cells = Pick<TableCellRange, 'r1' | 'r2' | 'c1' | 'c2'>;
 /** "Rows 4–6 · Width–Height"; without columns where one of them has no name. */
 export function csvLocator({ r1, r2, c1, c2 }: Cells, header: readonly string[]): string {
   const rows = r1 === r2 ? `Row ${r1}` : `Rows ${r1}–${r2}`;
-  const [first, last] = [header[c1], header[c2]];
+  const first = header[c1];
+  const last = header[c2];
   if (!first || !last) return rows;
   return `${rows} · ${c1 === c2 ? first : `${first}–${last}`}`;
 }
@@ -13,6 +14,7 @@ export function csvLocator({ r1, r2, c1, c2 }: Cells, header: readonly string[])
 /** "Doors!B4:D6", as a formula would name the cells. */
 export function sheetLocator({ r1, r2, c1, c2 }: Cells, sheet: string, letters: readonly string[]): string {
   const name = /^\w+$/.test(sheet) ? sheet : `'${sheet.replaceAll("'", "''")}'`;
-  const [first, last] = [`${letters[c1]}${r1}`, `${letters[c2]}${r2}`];
+  const first = `${letters[c1]}${r1}`;
+  const last = `${letters[c2]}${r2}`;
   return `${name}!${first === last ? first : `${first}:${last}`}`;
 }

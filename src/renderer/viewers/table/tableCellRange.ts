@@ -26,7 +26,8 @@ export function tableCellRange(
   const touched = [...table.querySelectorAll<HTMLElement>('td[data-c]')]
     .filter((cell) => touches(range, cell))
     .map(({ dataset }) => ({ r: Number(dataset.r), c: Number(dataset.c) }));
-  const [start, end] = [touched[0], touched.at(-1)];
+  const start = touched[0];
+  const end = touched.at(-1);
   if (!start || !end) return null;
   if (touched.length === 1) return { text, r1: start.r, r2: end.r, c1: start.c, c2: end.c };
 

@@ -15,7 +15,8 @@ const END_RECORD_LENGTH = 22;
 const FILE_HEADER_LENGTH = 46;
 const LONGEST_COMMENT = 0xffff;
 /** Numbers that don't fit their field stand in a Zip64 record, and the field holds the greatest it can. */
-const [BEYOND_16_BITS, BEYOND_32_BITS] = [0xffff, 0xffffffff];
+const BEYOND_16_BITS = 0xffff;
+const BEYOND_32_BITS = 0xffffffff;
 
 /** The files of an archive by their names. Only its directory is read; nothing is unpacked. */
 export function listZipEntries(bytes: Uint8Array): readonly ZipEntry[] {

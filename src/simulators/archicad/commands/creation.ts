@@ -133,7 +133,8 @@ function shaped(
     return { ...rest, polygonArcs: [], holes: [], polygonOutline };
   }
   if (type === 'Morph') {
-    const [base, size] = [recordOf(item.basePoint), recordOf(item.size)];
+    const base = recordOf(item.basePoint);
+    const size = recordOf(item.size);
     return { ...item, basePoint: undefined, size: undefined, ...boxBody(base, size) };
   }
   if (type === 'Railing' || type === 'CurtainWall') {
@@ -152,7 +153,9 @@ function shaped(
 
 /** A box of six faces, its corners told from one to eight. */
 function boxBody(base: Fields, size: Fields): Fields {
-  const [x, y, z] = [numberOf(size.x, 1), numberOf(size.y, 1), numberOf(size.z, 1)];
+  const x = numberOf(size.x, 1);
+  const y = numberOf(size.y, 1);
+  const z = numberOf(size.z, 1);
   const corners = [0, z].flatMap((height) => [
     { x: 0, y: 0, z: height },
     { x, y: 0, z: height },
@@ -200,7 +203,8 @@ function checked(project: Project, { type }: Pick<Element, 'type'>, details: Fie
       throw new Refusal(REFUSED, `The ${type} lies beyond its wall`);
     }
   }
-  const [from, to] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+  const from = pointOf(details.begCoordinate);
+  const to = pointOf(details.endCoordinate);
   if (from && to && distance(from, to) < 1e-6 && type !== 'Label')
     throw new Refusal(REFUSED, `The ${type} has no length`);
   const outline = details.polygonOutline;

@@ -21,7 +21,8 @@ import { copy } from './transforms';
 /** The line that an element runs along; null for what has none. */
 function courseOf({ type, details }: Element): Course | null {
   if (type === 'Wall' || type === 'Line' || type === 'Beam') {
-    const [a, b] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+    const a = pointOf(details.begCoordinate);
+    const b = pointOf(details.endCoordinate);
     return a && b ? { a, b, angle: numberOf(details.arcAngle) } : null;
   }
   const center = type === 'Arc' || type === 'Circle' ? pointOf(details.origin) : null;
@@ -111,8 +112,10 @@ function piecesOf(element: Element, cut: Cut): readonly Pick<Element, 'type' | '
 
 /** The two straight elements of a pair, and where the lines that they lie on cross. */
 function corner(archicad: Archicad, pair: Fields) {
-  const [one, other] = [changeable(archicad, pair.elementId1), changeable(archicad, pair.elementId2)];
-  const [first, second] = [courseOf(one), courseOf(other)];
+  const one = changeable(archicad, pair.elementId1);
+  const other = changeable(archicad, pair.elementId2);
+  const first = courseOf(one);
+  const second = courseOf(other);
   if (!first || !second) throw new Refusal(REFUSED, 'Only elements that run along a line can be joined');
   const [at] = crossings(besideCourse(first, 0), besideCourse(second, 0));
   if (!at) throw new Refusal(REFUSED, 'The elements don’t meet anywhere');
@@ -136,7 +139,8 @@ function bridge(
   const ways = [unit(minus(farEnd(first, at), at)), unit(minus(farEnd(second, at), at))] as const;
   const between = Math.acos(Math.max(-1, Math.min(1, ways[0].x * ways[1].x + ways[0].y * ways[1].y)));
   const [from, to] = back(between / 2);
-  const [start, end] = [plus(at, ways[0], from), plus(at, ways[1], to)];
+  const start = plus(at, ways[0], from);
+  const end = plus(at, ways[1], to);
   if (from > distance(farEnd(first, at), at) || to > distance(farEnd(second, at), at)) {
     throw new Refusal(REFUSED, 'The elements are too short for that');
   }

@@ -82,7 +82,8 @@ function ifcOf(project: Project): string {
 
 /** Walls are of bare brick on the outside, which the exported model, with one surface a body, doesn't tell. */
 function isOutside({ type, details }: Element, face: readonly Corner[]): boolean {
-  const [from, to] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+  const from = pointOf(details.begCoordinate);
+  const to = pointOf(details.endCoordinate);
   if (type !== 'Wall' || details.referenceLineLocation !== 'Outside' || !from || !to) return false;
   const way = minus(to, from);
   return face.every((at) => Math.abs(cross(way, minus(at, from))) < 0.001 * distance(from, to));

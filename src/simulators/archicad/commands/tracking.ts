@@ -18,7 +18,8 @@ const stampsOf = (project: Project) =>
 /** How clients hear of changes: by notifications, or by comparing two moments. */
 export const tracking: Commands = {
   SetElementNotificationClient: (archicad, parameters) => {
-    const [host, port] = [textOf(parameters.host, '127.0.0.1'), numberOf(parameters.port)];
+    const host = textOf(parameters.host, '127.0.0.1');
+    const port = numberOf(parameters.port);
     if (port <= 0) throw new Refusal(REFUSED, '"port" is missing');
     archicad.listen({ host, port, wants: parameters });
     return { success: true };
@@ -35,7 +36,8 @@ export const tracking: Commands = {
   GetElementChangesSince: ({ project }, { stateId, toStateId }) => {
     const before = stateOf(project, stateId);
     const after = toStateId === undefined ? stampsOf(project) : stateOf(project, toStateId);
-    const [now, then] = [[...after.keys()], [...before.keys()]];
+    const now = [...after.keys()];
+    const then = [...before.keys()];
     return {
       newElements: now.filter((guid) => !before.has(guid)).map(reference),
       modifiedElements: now

@@ -29,7 +29,8 @@ function drawn(project: Project, { guid, type, name, referenceId }: Database): r
   const marker = [...project.elements.values()].find(
     ({ type: kind, details }) => kind === 'CutPlane' && details.idStr === referenceId,
   );
-  const [a, b] = [pointOf(marker?.details.begCoordinate), pointOf(marker?.details.endCoordinate)];
+  const a = pointOf(marker?.details.begCoordinate);
+  const b = pointOf(marker?.details.endCoordinate);
   if (a && b) return sectionDrawing(project, { a, b, cuts: true });
   const line = houseViews.find(({ id }) => id === referenceId)?.line;
   return line ? sectionDrawing(project, { ...line, cuts: false }) : [];

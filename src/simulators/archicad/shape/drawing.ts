@@ -111,7 +111,10 @@ function smoothed(points: Ring, isClosed: boolean): Ring {
   return Array.from({ length: (points.length - (isClosed ? 0 : 1)) * steps + 1 }, (_, number) => {
     const index = Math.floor(number / steps);
     const t = (number % steps) / steps;
-    const [a, b, c, d] = [at(index - 1), at(index), at(index + 1), at(index + 2)];
+    const a = at(index - 1);
+    const b = at(index);
+    const c = at(index + 1);
+    const d = at(index + 2);
     const mix = (key: 'x' | 'y') =>
       0.5 *
       (2 * b[key] +
@@ -190,7 +193,8 @@ const dimension: Draw = (project, element) => {
   const tick = (numberOf(settings.markerSize, 1.5) / 2) * unitLength;
   const slanted = turned(way, Math.PI / 4);
   const upright = leftOf(way);
-  const [first, last] = [points[0]?.onLine, points.at(-1)?.onLine];
+  const first = points[0]?.onLine;
+  const last = points.at(-1)?.onLine;
   if (!first || !last) return [];
   const angle = Math.atan2(way.y, way.x);
   return [
@@ -217,7 +221,8 @@ const dimension: Draw = (project, element) => {
 const marked =
   (nameOf: (details: Fields) => string, ends: 'first' | 'both', lineType: string): Draw =>
   (project, { details }) => {
-    const [from, to] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+    const from = pointOf(details.begCoordinate);
+    const to = pointOf(details.endCoordinate);
     if (!from || !to) return [];
     const radius = 3.5 * perMillimetre(project);
     const way = unit(minus(to, from));
@@ -246,7 +251,8 @@ const drawings: Readonly<Record<string, Draw>> = {
   Stair: (project, element) => drawStair(perMillimetre(project), element),
   Railing: railing,
   Line: (_project, { details }) => {
-    const [from, to] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+    const from = pointOf(details.begCoordinate);
+    const to = pointOf(details.endCoordinate);
     return from && to ? [{ ...line(from, to, linePen(details)), lineType: lineTypeOf(details) }] : [];
   },
   Arc: round,

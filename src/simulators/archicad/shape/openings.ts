@@ -98,7 +98,8 @@ export function drawHole(project: Project, { details }: Element): readonly Field
 export function drawSkylight(_project: Project, { details }: Element): readonly Fields[] {
   const at = pointOf(details.position);
   if (!at) return [];
-  const [width, height] = [numberOf(details.width, 0.8), numberOf(details.height, 0.8)];
+  const width = numberOf(details.width, 0.8);
+  const height = numberOf(details.height, 0.8);
   const pane = turnedRectangle(at, width - 0.12, height - 0.12, 0);
   return [
     ...hatch([turnedRectangle(at, width, height, 0)], { doFrame: true, contourPen: PENS.contour }),

@@ -82,7 +82,8 @@ function facesBeyond(
   along: (at: Point) => number,
 ): readonly Ring[] {
   const places = beyond.map(along);
-  const [from, to] = [Math.min(...places), Math.max(...places)];
+  const from = Math.min(...places);
+  const to = Math.max(...places);
   if (recordOf(element.details.libPart).name === 'Tree') return tree(from, to, body);
   if (element.type !== 'Roof') return [rectangle(from, body.bottom, to, body.top)];
   const outline = beyond.map((at) => point(along(at), topAt(element, body, at)));
@@ -93,7 +94,8 @@ function facesBeyond(
 function tree(from: number, to: number, { bottom, top }: Body): readonly Ring[] {
   const middle = (from + to) / 2;
   const crown = bottom + (top - bottom) * 0.3;
-  const [width, height] = [(to - from) / 2, (top - crown) / 2];
+  const width = (to - from) / 2;
+  const height = (top - crown) / 2;
   const round = Array.from({ length: 32 }, (_, index) => {
     const angle = (index * Math.PI) / 16;
     return point(middle + width * Math.cos(angle), crown + height + height * Math.sin(angle));
@@ -136,7 +138,8 @@ function facesCut(
 function crossed(ring: Ring, along: (at: Point) => number, depth: (at: Point) => number): readonly number[] {
   return ring.flatMap((a, index) => {
     const b = ring[(index + 1) % ring.length] ?? a;
-    const [from, to] = [depth(a), depth(b)];
+    const from = depth(a);
+    const to = depth(b);
     if (from > 0 === to > 0) return [];
     return [along(a) + ((along(b) - along(a)) * from) / (from - to)];
   });

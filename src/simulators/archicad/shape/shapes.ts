@@ -107,7 +107,8 @@ function gapsOf(project: Project, wall: Element): readonly Gap[] {
       return openingTypes.has(type) && sill < CUT_HEIGHT && sill + numberOf(details.height) > CUT_HEIGHT;
     })
     .map(({ details }): Gap => {
-      const [middle, half] = [numberOf(details.centerOffset), numberOf(details.width) / 2];
+      const middle = numberOf(details.centerOffset);
+      const half = numberOf(details.width) / 2;
       return [middle - half, middle + half];
     });
 }
@@ -159,8 +160,10 @@ export function bodyOf(project: Project, element: Element): Body | null {
     case 'Column':
       return upright(columnRing(details), offset, numberOf(details.height, 2.7));
     case 'Beam': {
-      const [a, b] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
-      const [height, half] = [numberOf(details.height, 0.3), numberOf(details.width, 0.2) / 2];
+      const a = pointOf(details.begCoordinate);
+      const b = pointOf(details.endCoordinate);
+      const height = numberOf(details.height, 0.3);
+      const half = numberOf(details.width, 0.2) / 2;
       if (!a || !b) return null;
       const course = { a, b, angle: numberOf(details.arcAngle) };
       const side = (left: number) => [alongCourse(course, 0, left).at, ...arcSteps(course, left)];
@@ -182,7 +185,8 @@ export function bodyOf(project: Project, element: Element): Body | null {
     case 'Morph':
       return morphBody(details, level);
     case 'Shell': {
-      const [from, way] = [pointOf(details.begCoordinate), pointOf(details.extrusionVector)];
+      const from = pointOf(details.begCoordinate);
+      const way = pointOf(details.extrusionVector);
       if (!from || !way) return null;
       const ends = ringOf(recordOf(details.profile).coordinates).map(({ x }) => Math.abs(x));
       const span = 2 * Math.max(0.5, ...ends);
@@ -228,7 +232,8 @@ function roofRise(details: Fields): number {
 /** The height of a roof plane over its pivot line at a point. */
 export function roofHeight(details: Fields, at: Point): number {
   const { begCoordinate, endCoordinate } = recordOf(details.pivotLine);
-  const [a, b] = [pointOf(begCoordinate), pointOf(endCoordinate)];
+  const a = pointOf(begCoordinate);
+  const b = pointOf(endCoordinate);
   if (!a || !b) return 0;
   return Math.abs(dot(minus(at, a), leftOf(unit(minus(b, a))))) * Math.tan(numberOf(details.slantAngle));
 }

@@ -29,7 +29,8 @@ function flightsOf(details: Fields): readonly Flight[] {
   });
   const length = ways.reduce((sum, { from, to }) => sum + distance(from, to), 0);
   const risers = numberOf(details.numberOfRisers, 16);
-  let [walked, climbed] = [0, 0];
+  let walked = 0;
+  let climbed = 0;
   return ways.map(({ from, to }) => {
     walked += distance(from, to);
     const before = climbed;
@@ -53,7 +54,8 @@ export function drawStair(perMillimetre: number, { details }: Element): readonly
     ...flights.flatMap((flight, at) => {
       const treads = Math.max(1, flight.risers - 1);
       // A landing begins and ends with a line, the stair itself with its outline.
-      const [from, to] = [at === 0 ? 1 : 0, at === flights.length - 1 ? treads - 1 : treads];
+      const from = at === 0 ? 1 : 0;
+      const to = at === flights.length - 1 ? treads - 1 : treads;
       return Array.from({ length: Math.max(0, to - from + 1) }, (_, index) =>
         treadLine(flight, (from + index) / treads),
       );

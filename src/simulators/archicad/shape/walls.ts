@@ -4,7 +4,8 @@ import type { Element } from '../Project';
 import { type Fields, numberOf, pointOf, recordOf, textOf } from '../values';
 
 export function wallBody({ guid, details }: Element): WallBody | null {
-  const [a, b] = [pointOf(details.begCoordinate), pointOf(details.endCoordinate)];
+  const a = pointOf(details.begCoordinate);
+  const b = pointOf(details.endCoordinate);
   if (!a || !b || distance(a, b) < 1e-6) return null;
   return { id: guid, course: { a, b, angle: numberOf(details.arcAngle) }, ...wallFaces(details) };
 }

@@ -69,7 +69,8 @@ const openings =
     const { shape } = host;
     if (shape.kind !== 'wall') return [];
     const { dims, id: type } = typeIn(document, data, category);
-    const [width, height] = [dims.width_m ?? 0.9, dims.height_m ?? 2.1];
+    const width = dims.width_m ?? 0.9;
+    const height = dims.height_m ?? 2.1;
     const way = unit(minus(shape.b, shape.a));
     const along = dot(minus(requiredPoint(data.point, 'point'), shape.a), way);
     if (along < width / 2 || along > courseLength(shape) - width / 2) {

@@ -63,7 +63,8 @@ test.each([
 });
 
 test('a dimension measures from face to face, however its references were picked', () => {
-  const [lower, upper] = [wall([20, 0], [26, 0]), wall([26, 4], [20, 4])];
+  const lower = wall([20, 0], [26, 0]);
+  const upper = wall([26, 4], [20, 4]);
   const [made] = create('Dimension', {
     references: [
       { element: upper, face: 'exterior' },
@@ -104,7 +105,8 @@ test.each([
 });
 
 test('Revit measures only between what is parallel and there', () => {
-  const [one, across] = [wall([20, 0], [26, 0]), wall([20, 0], [20, 4])];
+  const one = wall([20, 0], [26, 0]);
+  const across = wall([20, 0], [20, 4]);
   const line = { a: [22, 0], b: [22, 4] };
   const of = (...references: readonly object[]) => create.bind(null, 'Dimension', { line, references });
   const face = { element: one, face: 'exterior' };

@@ -83,7 +83,8 @@ const dimension: Maker = (document, data) => {
   const view = requiredElement(document, data.view, 'view');
   const { id: type } = typeIn(document, data, 'OST_Dimensions');
   const { a, b } = recordOf(data.line);
-  const [line, end] = [requiredPoint(a, 'line.a'), requiredPoint(b, 'line.b')];
+  const line = requiredPoint(a, 'line.a');
+  const end = requiredPoint(b, 'line.b');
   const references = recordsOf(data.references).map(referenceIn);
   const lines = references.map((reference) => requiredLine(document, reference));
   const [first, second] = lines;

@@ -18,7 +18,8 @@ export const stairs: Maker = (document, data) => {
   if (width < narrowest - 1e-6) throw refuse(`The type takes no runs under ${narrowest} m`, 'failed');
   const aside = (SIDES[textOf(data.justification, 'center')] ?? 0) * width;
   const flights = recordsOf(data.runs).map((run) => {
-    const [a, b] = [requiredPoint(run.a, 'run.a'), requiredPoint(run.b, 'run.b')];
+    const a = requiredPoint(run.a, 'run.a');
+    const b = requiredPoint(run.b, 'run.b');
     const side = leftOf(unit(minus(b, a)));
     const risers = numberOf(run.risers);
     if (distance(a, b) < (risers - 1) * tread - 0.001)

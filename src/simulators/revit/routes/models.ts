@@ -32,7 +32,8 @@ function nodesOf(document: Document, elements: readonly Element[]): readonly Glb
 /** A folder on this machine that is there, and a name for the file in it. */
 function outputOf(body: Fields) {
   const { dir, prefix } = recordOf(body.output);
-  const [folder, name] = [textOf(dir), textOf(prefix, 'model')];
+  const folder = textOf(dir);
+  const name = textOf(prefix, 'model');
   if (!isAbsolute(folder) || !existsSync(folder) || !/^[\w-]+$/.test(name)) {
     throw new Refusal(400, 'bad_request', 'output needs a folder that is there, and a name');
   }

@@ -40,7 +40,8 @@ function pointsOf(fields: Fields): readonly RhinoPoint[] {
 /** Stands the shape on the construction plane that the user drew in. */
 function onPlane(fields: Fields, center: RhinoPoint): Matrix {
   const plane = recordOf(fields.plane);
-  const [x, y] = [unit(pointOf(plane, 'x')), unit(pointOf(plane, 'y'))];
+  const x = unit(pointOf(plane, 'x'));
+  const y = unit(pointOf(plane, 'y'));
   return placing(center, x, y, cross(x, y));
 }
 
@@ -51,15 +52,14 @@ const circle = (radius: number): readonly RhinoPoint[] =>
   });
 
 function arc(start: RhinoPoint, through: RhinoPoint, end: RhinoPoint): Shape {
-  const [a, b] = [minus(through, start), minus(end, start)];
+  const a = minus(through, start);
+  const b = minus(end, start);
   const normal = cross(a, b);
   const size = dot(normal, normal);
   if (size < 1e-12) return refuse('The points lie on a line');
   const to = (share: number, way: RhinoPoint): RhinoPoint => [way[0] * share, way[1] * share, way[2] * share];
-  const [first, second] = [
-    to(dot(b, b) / (2 * size), cross(normal, a)),
-    to(-dot(a, a) / (2 * size), cross(normal, b)),
-  ];
+  const first = to(dot(b, b) / (2 * size), cross(normal, a));
+  const second = to(-dot(a, a) / (2 * size), cross(normal, b));
   const offset: RhinoPoint = [first[0] + second[0], first[1] + second[1], first[2] + second[2]];
   const center: RhinoPoint = [start[0] + offset[0], start[1] + offset[1], start[2] + offset[2]];
   const x = unit(minus(start, center));
@@ -78,7 +78,9 @@ function extruded(state: State, fields: Fields): Shape {
   const { shape } = state.objects.get(textOf(fields.curve)) ?? refuse('There is no such curve', 'not_found');
   if (shape.kind !== 'curve') return refuse('Only curves can be extruded');
   const points = shape.points.map((at) => moved(shape.matrix, at));
-  const [a, b, c] = [points[0], points[1], points[Math.floor(points.length / 2) + 1]];
+  const a = points[0];
+  const b = points[1];
+  const c = points[Math.floor(points.length / 2) + 1];
   const vector = pointOf(fields, 'vector');
   if (!a || !b || !c || length(minus(points.at(-1) ?? b, a)) > 1e-6) {
     return refuse('Only closed curves can be extruded here');

@@ -35,7 +35,8 @@ export const documentRoutes: Readonly<Record<string, Route>> = {
   catalog: read((rhino, asked) => catalogRecord(documentIn(rhino, asked), asked.body.commands === true)),
   objects: read((rhino, asked) => {
     const { state } = documentIn(rhino, asked);
-    const [offset, limit] = [numberOf(asked.body.offset), numberOf(asked.body.limit, 2000)];
+    const offset = numberOf(asked.body.offset);
+    const limit = numberOf(asked.body.limit, 2000);
     const page = [...state.objects.values()].slice(offset, offset + limit);
     return { total: state.objects.size, objects: page.map((thing) => objectRecord(state, thing)) };
   }),

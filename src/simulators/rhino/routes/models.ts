@@ -26,7 +26,8 @@ const STEPS = 3;
 
 function outputOf(request: Fields): string {
   const { dir, prefix } = recordOf(request.output);
-  const [folder, name] = [textOf(dir), textOf(prefix, 'model')];
+  const folder = textOf(dir);
+  const name = textOf(prefix, 'model');
   if (!isAbsolute(folder) || !existsSync(folder) || !/^[\w-]+$/.test(name)) {
     throw new Refusal(400, 'rejected', 'output needs a folder that is there, and a name');
   }
@@ -79,7 +80,8 @@ function picture({ state }: Document, project: Projection, width: number, height
       Infinity,
       -Infinity,
     ] as const);
-  const [[left, right], [bottom, top]] = [range(0), range(1)];
+  const [left, right] = range(0);
+  const [bottom, top] = range(1);
   const scale = 0.9 * Math.min(width / (right - left || 1), height / (top - bottom || 1));
   const place = ([x, y]: readonly [number, number]) =>
     `${(width / 2 + (x - (left + right) / 2) * scale).toFixed(1)},${(height / 2 - (y - (bottom + top) / 2) * scale).toFixed(1)}`;

@@ -44,7 +44,8 @@ function parseAction(action: unknown, index: number, unit: string): BatchAction 
 
 function pressOf(action: ToolPayload, unit: string): AppPress {
   const elementIndex = numberArg(action.element_index ?? action.elementIndex);
-  const [x, y] = [numberArg(action.x), numberArg(action.y)];
+  const x = numberArg(action.x);
+  const y = numberArg(action.y);
   if (elementIndex === undefined && (x === undefined || y === undefined)) {
     throw failure(`click requires element_index or x and y in window-frame ${unit}s`);
   }

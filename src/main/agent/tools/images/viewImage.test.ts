@@ -74,10 +74,12 @@ test('a picture that is too large as PNG comes as JPEG, on white paper', async (
 
 test('shows a scan of a whole A0 sheet', async () => {
   const { view, path } = open();
-  const [width, height] = [19_866, 28_087];
+  const width = 19_866;
+  const height = 28_087;
   const chunk = (name: string, data: Buffer) => {
     const body = Buffer.concat([Buffer.from(name), data]);
-    const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)];
+    const length = Buffer.alloc(4);
+    const sum = Buffer.alloc(4);
     length.writeUInt32BE(data.length);
     sum.writeUInt32BE(crc32(body));
     return Buffer.concat([length, body, sum]);

@@ -176,7 +176,8 @@ function boxCondition(box: unknown): readonly BuiltQuery[] {
 
 function relatedCondition(related: unknown): readonly BuiltQuery[] {
   if (!isRecord(related)) return [];
-  const [rel, to] = [givenText(related.rel), givenText(related.to)];
+  const rel = givenText(related.rel);
+  const to = givenText(related.to);
   if (rel === null) return [];
   const found = 'EXISTS (SELECT 1 FROM relations r WHERE r.from_eid = e.eid AND r.rel = ?';
   return to === null

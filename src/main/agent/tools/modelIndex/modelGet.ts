@@ -199,7 +199,8 @@ function entityObject(entity: Row, parts: Parts): Row {
     cells: parts.cells(eid).slice(0, MOST_CELLS),
     warnings: parts.warnings(native_id),
   };
-  const [params, typeParams] = [parts.params.get(eid), parts.typeParams.get(type_eid)];
+  const params = parts.params.get(eid);
+  const typeParams = parts.typeParams.get(type_eid);
   return {
     ...Object.fromEntries(columns),
     ...(params && { params }),

@@ -240,10 +240,8 @@ test('tells everything about an entity, and which ids it does not know', async (
 });
 
 test('finds elements of Archicad by their GUIDs in any spelling', async () => {
-  const [guid, composite] = [
-    'C0FFEE00-0000-4000-8000-00000000CAFE',
-    'comp:C0FFEE00-0000-4000-8000-00000000BEEF',
-  ];
+  const guid = 'C0FFEE00-0000-4000-8000-00000000CAFE';
+  const composite = 'comp:C0FFEE00-0000-4000-8000-00000000BEEF';
   models = [modelAt('/p/House.pln', { app: 'archicad' })];
   const entities = [{ id: guid, kind: 'element' as const, name: 'Wall', type: composite }];
   await store.apply(models[0]?.file ?? '', { batches: [{ domain: 'elements', entities }] });

@@ -60,9 +60,11 @@ function differences(found: Content, wanted: Content): readonly object[] {
     ...one.elements.filter((text) => times(text, one) !== times(text, other)),
     ...one.project.filter((text, at) => text !== other.project[at]),
   ];
-  const [more, less] = [texts(found, wanted), texts(wanted, found)];
+  const more = texts(found, wanted);
+  const less = texts(wanted, found);
   return Array.from({ length: Math.max(more.length, less.length) }, (_, at) => {
-    const [is = '', was = ''] = [more[at], less[at]];
+    const is = more[at] ?? '';
+    const was = less[at] ?? '';
     const start = [...is].findIndex((letter, place) => letter !== was[place]);
     const part = (text: string) => text.slice(Math.max(start - 100, 0), start + 200);
     return { found: part(is), wanted: part(was) };

@@ -11,7 +11,8 @@ const SHORTEST_DIRECTION = 1e-9;
 export function readDimension(data: Details): DimensionBlock | null {
   const linePos = pointOf(data.dimensionLinePosition);
   const { x, y } = fieldsOf(data.direction);
-  const [dx, dy] = [numberOr(x, 0), numberOr(y, 0)];
+  const dx = numberOr(x, 0);
+  const dy = numberOr(y, 0);
   const length = Math.hypot(dx, dy);
   if (!linePos || length < SHORTEST_DIRECTION) return null;
   const settings = fieldsOf(data.settings);

@@ -70,7 +70,9 @@ function point3(value: unknown, missing: Point3): Point3 {
 
 /** By Newell's method, which also bears corners that are not quite in one plane. */
 function looksUp(corners: readonly Point3[]): boolean {
-  let [nx, ny, nz] = [0, 0, 0];
+  let nx = 0;
+  let ny = 0;
+  let nz = 0;
   let previous = corners.at(-1) ?? [0, 0, 0];
   for (const corner of corners) {
     const [x0, y0, z0] = previous;

@@ -128,7 +128,8 @@ export class LibraryParts {
   async #take(name: string, { dir, container }: Extracted): Promise<boolean> {
     const description = await readFile(join(dir, 'part.xml'), 'utf8').catch(() => null);
     if (description === null) return false;
-    const [master, script3d] = [scriptIn(description, 'Script_1D'), scriptIn(description, 'Script_3D')];
+    const master = scriptIn(description, 'Script_1D');
+    const script3d = scriptIn(description, 'Script_3D');
     this.#parts.set(name, { master, script3d, pictures: join(dir, 'img'), container });
     return true;
   }

@@ -89,7 +89,8 @@ export class IndexFile {
     if (!statement.reader) throw new Error('attempt to write a readonly database');
     const cap = Math.min(Math.max(maxRows, 1), MAX_ROWS);
     const rows: unknown[][] = [];
-    let [truncated, bytes] = [false, 0];
+    let truncated = false;
+    let bytes = 0;
     for (const row of statement.raw().iterate(...params.map(bindable))) {
       const values = row as unknown[]; // As `raw` makes them.
       bytes += values.reduce<number>((sum, value) => sum + sizeOf(value), 0);

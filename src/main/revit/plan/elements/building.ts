@@ -74,7 +74,8 @@ function curtainOf(
     const { at_m, width_m, depth_m } = fieldsOf(mullion);
     const middle = numberOr(at_m, null);
     if (middle === null) return [];
-    const [w, d] = [numberOr(width_m, 0.05) / 2, numberOr(depth_m, 0.1) / 2];
+    const w = numberOr(width_m, 0.05) / 2;
+    const d = numberOr(depth_m, 0.1) / 2;
     const corners = [
       [-w, -d],
       [w, -d],

@@ -14,7 +14,8 @@ export function computerActionText(action: ComputerAction): string {
       return `double click ${at}`;
     case 'drag': {
       const points = pointsOf(action.path);
-      const [first, last] = [points[0], points.at(-1)];
+      const first = points[0];
+      const last = points.at(-1);
       return first && last ? `drag (${first.x}, ${first.y}) → (${last.x}, ${last.y})` : 'drag';
     }
     case 'move':

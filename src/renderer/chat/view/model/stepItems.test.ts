@@ -22,7 +22,9 @@ test.each<[string, readonly RunStep[], readonly string[]]>([
 });
 
 test('a group keeps its key while it grows, and its list while it does not change', () => {
-  const [first, second, third] = [call(), call(), call()];
+  const first = call();
+  const second = call();
+  const third = call();
   const two = groupTranscriptItems([first, second]);
   const [same] = groupTranscriptItems([first, second, says('Done.')], two);
   expect(same).toBe(two[0]);

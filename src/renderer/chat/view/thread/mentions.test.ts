@@ -14,7 +14,8 @@ const file = (local_path: string, kind: MessageAttachment['kind'] = 'file'): Mes
 });
 
 test('files are found by their paths, with or without quotes', () => {
-  const [plan, list] = [file('/p/plan a.pdf'), file('/p/list')];
+  const plan = file('/p/plan a.pdf');
+  const list = file('/p/list');
   expect(splitMentions('Put /p/list into "/p/plan a.pdf".', [plan, list], () => null)).toEqual([
     { kind: 'text', text: 'Put ' },
     { kind: 'file', file: list },

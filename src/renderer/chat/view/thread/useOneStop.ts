@@ -8,7 +8,8 @@ const CONTROLS = 'a[href], button:not(:disabled), input, textarea, [tabindex="0"
  */
 export function useOneStop(box: RefObject<HTMLElement | null>, content: RefObject<HTMLElement | null>): void {
   useEffect(() => {
-    const [stop, inner] = [box.current, content.current];
+    const stop = box.current;
+    const inner = content.current;
     if (!stop || !inner) return;
     const listening = new AbortController();
     const { signal } = listening;

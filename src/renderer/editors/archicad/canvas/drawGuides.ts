@@ -29,7 +29,8 @@ export function drawGuides(
     const [bx, by] = planToScreen(view, b);
     const length = Math.hypot(bx - ax, by - ay);
     if (length === 0) continue;
-    const [dx, dy] = [(bx - ax) / length, (by - ay) / length];
+    const dx = (bx - ax) / length;
+    const dy = (by - ay) / length;
     // No further than the canvas: of a line across the whole country, each dash would be drawn.
     const middle = (width / 2 - ax) * dx + (height / 2 - ay) * dy;
     const from = Math.floor((middle - reach) / DASH_LENGTH) * DASH_LENGTH;

@@ -25,7 +25,8 @@ export function EditorFrame({ ref, drawing, statusLine }: EditorFrameProps) {
   const [row, rowWidth] = useWidth();
   const at = (dock: EditorPalette['dock']) =>
     PALETTES.filter((palette) => palette.dock === dock && isPaletteShown(palettes, palette.id));
-  const [left, right] = [at('left'), at('right')];
+  const left = at('left');
+  const right = at('right');
   const widths = fitPaletteWidths(rowWidth, left.length && toolboxW, right.length && navigatorW);
   const { isNavigatorFolded } = widths;
 

@@ -62,7 +62,8 @@ export function align(side: keyof typeof SIDES, elements: readonly PlanElement[]
 export function distribute(axis: 'x' | 'y', elements: readonly PlanElement[]): Arrangement {
   const centre = (bounds: Bounds2) => centreOf(bounds)[axis];
   const placed = placedOf(elements).toSorted((a, b) => centre(a.bounds) - centre(b.bounds));
-  const [first, last] = [placed[0], placed.at(-1)];
+  const first = placed[0];
+  const last = placed.at(-1);
   if (!first || !last || placed.length < 3) return 'Distribute: select three or more elements.';
   const start = centre(first.bounds);
   const step = (centre(last.bounds) - start) / (placed.length - 1);

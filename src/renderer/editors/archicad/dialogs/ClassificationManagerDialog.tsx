@@ -81,7 +81,8 @@ export function ClassificationManagerDialog() {
   }
   function add(): void {
     if (!canAdd) return;
-    const [id, name] = [form.code.trim(), form.name.trim()];
+    const id = form.code.trim();
+    const name = form.name.trim();
     const under = above && { parent: above.guid };
     const op = { op: 'ac.class.create' as const, system, ...under, id, name };
     send({ ops: [op], label: `Add the classification ${id}` }, (outcome) => {

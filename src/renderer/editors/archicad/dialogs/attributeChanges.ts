@@ -106,7 +106,8 @@ export function attributeEdit(
   changes: Readonly<Record<string, AttributeChanges>>,
 ): AttributeEdit {
   const changed = attributeDialogTabs.flatMap(({ type }: AttributeTab) => {
-    const [list, ofType] = [lists.get(type), changes[type]];
+    const list = lists.get(type);
+    const ofType = changes[type];
     return list && ofType ? [{ type, list, ofType }] : [];
   });
   return {

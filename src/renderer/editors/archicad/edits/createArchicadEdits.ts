@@ -35,7 +35,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   /** `isQueued` tells that the queue keeps the edit if Archicad hasn't seen it. */
   async function attempt(edit: PendingEdit, isQueued = false): Promise<ArchicadOutcome> {
     const prepared = prepareEdit(state(), edit);
-    if ('became' in prepared) {
+    if ('status' in prepared) {
       if (prepared.status === 'refused') toast.message(prepared.message);
       return prepared;
     }

@@ -48,7 +48,8 @@ test('only composite slabs have a core, and their thickness is not their own', (
 const host = planWall('W', at(0, 0), at(5, 0));
 
 test('doors and windows are changed together, and only as far as their wall has room', () => {
-  const [door, window] = [planDoor('D', 'W', 1), planDoor('F', 'W', 2.5, { kind: 'window' })];
+  const door = planDoor('D', 'W', 1);
+  const window = planDoor('F', 'W', 2.5, { kind: 'window' });
   const one = selected({ elements: [door], others: [host, window] });
   const both = selected({ elements: [door, window], others: [host] });
   expect(both.edit('width', 1.2)).toEqual({

@@ -118,7 +118,8 @@ function meets({ a, b, arc, arcAngle }: NonNullable<PlanElement['wall']>, point:
   if (pointDistance(a, point) <= JOINED || pointDistance(b, point) <= JOINED) return true;
   const length = pointDistance(a, b);
   if (arc || arcAngle || length === 0) return false;
-  const [dx, dy] = [(b.x - a.x) / length, (b.y - a.y) / length];
+  const dx = (b.x - a.x) / length;
+  const dy = (b.y - a.y) / length;
   const along = (point.x - a.x) * dx + (point.y - a.y) * dy;
   const aside = (point.x - a.x) * dy - (point.y - a.y) * dx;
   return along > 0 && along < length && Math.abs(aside) < JOINED;

@@ -21,7 +21,8 @@ export interface Contour {
 
 /** Without a last point that repeats the first. */
 export function openRing(points: PlanRing): PlanRing {
-  const [first, last] = [points[0], points.at(-1)];
+  const first = points[0];
+  const last = points.at(-1);
   const repeats = points.length > 1 && first?.x === last?.x && first?.y === last?.y;
   return repeats ? points.slice(0, -1) : points;
 }
@@ -100,10 +101,14 @@ export function segmentIntersection(
   c: PlanPoint,
   d: PlanPoint,
 ): { readonly t: number; readonly u: number; readonly at: PlanPoint } | null {
-  const [rx, ry, sx, sy] = [b.x - a.x, b.y - a.y, d.x - c.x, d.y - c.y];
+  const rx = b.x - a.x;
+  const ry = b.y - a.y;
+  const sx = d.x - c.x;
+  const sy = d.y - c.y;
   const cross = rx * sy - ry * sx;
   if (Math.abs(cross) < 1e-12) return null;
-  const [x, y] = [c.x - a.x, c.y - a.y];
+  const x = c.x - a.x;
+  const y = c.y - a.y;
   const t = (x * sy - y * sx) / cross;
   return { t, u: (x * ry - y * rx) / cross, at: { x: a.x + rx * t, y: a.y + ry * t } };
 }
@@ -135,7 +140,8 @@ export function dimensionLineExtent({ direction, linePos, witnesses }: Dimension
 export function vertexEdges({ pts, arcs, closed }: Contour, index: number): PlanRing[] {
   const edge = (segment: number): PlanRing[] => {
     const from = (segment + pts.length) % pts.length;
-    const [a, b] = [pts[from], pts[(from + 1) % pts.length]];
+    const a = pts[from];
+    const b = pts[(from + 1) % pts.length];
     if (!a || !b) return [];
     const arc = arcFromChord(a, b, segmentArcAngle(arcs, from));
     return [arc ? arcPoints(arc) : [a, b]];

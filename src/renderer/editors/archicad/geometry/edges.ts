@@ -25,14 +25,16 @@ export function splitPieceAt(
   elements: readonly PlanElement[],
   point: PlanPoint,
 ): SplitPiece | null {
-  let [segment, least]: [PointPair | null, number] = [null, Number.POSITIVE_INFINITY];
+  let segment: PointPair | null = null;
+  let least = Number.POSITIVE_INFINITY;
   for (const [a, b] of elementSegments(element)) {
     const distance = pointSegmentDistance(point, a, b);
     if (pointDistance(a, b) >= 1e-6 && distance < least) [segment, least] = [[a, b], distance];
   }
   if (!segment) return null;
   const [a, b] = segment;
-  const [dx, dy] = [b.x - a.x, b.y - a.y];
+  const dx = b.x - a.x;
+  const dy = b.y - a.y;
   const at = Math.min(1, Math.max(0, ((point.x - a.x) * dx + (point.y - a.y) * dy) / (dx * dx + dy * dy)));
 
   const crossings = elements
@@ -86,7 +88,8 @@ export function nearestOutlineEdge(
   point: PlanPoint,
   tolerance: number,
 ): OutlineEdge | null {
-  let [best, least]: [OutlineEdge | null, number] = [null, tolerance];
+  let best: OutlineEdge | null = null;
+  let least = tolerance;
   for (const edge of outlineEdges(element)) {
     const distance = pointSegmentDistance(point, edge.a, edge.b);
     if (distance < least || (distance === least && !best)) [best, least] = [edge, distance];
@@ -122,7 +125,8 @@ function lineAndLine(a: Line, b: Line): PlanPoint[] {
 }
 
 function lineAndCircle({ p, d }: Line, { c, r }: Circle): PlanPoint[] {
-  const [wx, wy] = [p.x - c.x, p.y - c.y];
+  const wx = p.x - c.x;
+  const wy = p.y - c.y;
   const along = wx * d.x + wy * d.y;
   const squared = along * along - (wx * wx + wy * wy - r * r);
   if (squared < -1e-9) return [];
@@ -136,7 +140,8 @@ function circleAndCircle(a: Circle, b: Circle): PlanPoint[] {
   if (!meets) return [];
   const along = (apart * apart + a.r * a.r - b.r * b.r) / (2 * apart);
   const aside = Math.sqrt(Math.max(0, a.r * a.r - along * along));
-  const [l, m] = [(b.c.x - a.c.x) / apart, (b.c.y - a.c.y) / apart];
+  const l = (b.c.x - a.c.x) / apart;
+  const m = (b.c.y - a.c.y) / apart;
   const base = { x: a.c.x + l * along, y: a.c.y + m * along };
   return [
     { x: base.x - m * aside, y: base.y + l * aside },
@@ -171,7 +176,8 @@ export function offsetPolygon(
     pts,
     arcs: arcs.map((arc) => {
       const curve = edges[arc.b]?.curve;
-      const [from, to] = [pts[arc.b], pts[(arc.b + 1) % count]];
+      const from = pts[arc.b];
+      const to = pts[(arc.b + 1) % count];
       if (!curve || curve.line || !from || !to) return arc;
       return { ...arc, angle: sweepBetween(from, to, curve.c, arc.angle) };
     }),

@@ -43,7 +43,8 @@ export function filletNodes(
   const pts: PlanPoint[] = [];
   const made: OutlineArc[] = [];
   for (const [index, point] of points.entries()) {
-    const [before, next] = [points.at(index - 1) ?? point, points[(index + 1) % count] ?? point];
+    const before = points.at(index - 1) ?? point;
+    const next = points[(index + 1) % count] ?? point;
     const corner = corners.get(index);
     const taken = (corner?.after ?? 0) + (corners.get((index + 1) % count)?.before ?? 0);
     if (taken > 0 && taken >= pointDistance(point, next) - LEAST_LEFT) {
@@ -67,10 +68,15 @@ function cornerAt(
   { mode, radius, distance2 = radius }: Fillet,
 ): Corner | null {
   const count = points.length;
-  const [before, at, next] = [points.at(node - 1), points[node], points[(node + 1) % count]];
+  const before = points.at(node - 1);
+  const at = points[node];
+  const next = points[(node + 1) % count];
   const isCurved = [(node + count - 1) % count, node].some((edge) => segmentArcAngle(arcs, edge) !== 0);
   if (!before || !at || !next || isCurved) return null;
-  const [ax, ay, bx, by] = [at.x - before.x, at.y - before.y, next.x - at.x, next.y - at.y];
+  const ax = at.x - before.x;
+  const ay = at.y - before.y;
+  const bx = next.x - at.x;
+  const by = next.y - at.y;
   const turn = Math.atan2(ax * by - ay * bx, ax * bx + ay * by);
   const inner = Math.PI - Math.abs(turn);
   if (Math.abs(turn) < SMALLEST_TURN || inner < SMALLEST_TURN) return null;

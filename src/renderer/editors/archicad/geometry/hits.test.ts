@@ -85,7 +85,8 @@ test('the outside of a hole is the hole, however it is wound', () => {
   const inHoles = outlineEdges(slab).filter(({ contour }) => contour > 0);
   for (const { contour, a, b, outward } of inHoles) {
     const centre = contour === 1 ? 3 : 7;
-    const [x, y] = [(a.x + b.x) / 2 + outward.x, (a.y + b.y) / 2 + outward.y];
+    const x = (a.x + b.x) / 2 + outward.x;
+    const y = (a.y + b.y) / 2 + outward.y;
     expect([x, y]).toEqual([centre, centre]);
   }
   expect(nearestOutlineEdge(slab, at(5, 0.1), 0.2)).toMatchObject({

@@ -29,7 +29,8 @@ export function distanceToCurve(point: PlanPoint, a: PlanPoint, b: PlanPoint, an
 }
 
 function footOn([a, b]: PointPair, point: PlanPoint): PlanPoint {
-  const [dx, dy] = [b.x - a.x, b.y - a.y];
+  const dx = b.x - a.x;
+  const dy = b.y - a.y;
   const squared = dx * dx + dy * dy;
   const along = squared < 1e-12 ? 0 : ((point.x - a.x) * dx + (point.y - a.y) * dy) / squared;
   const share = Math.min(1, Math.max(0, along));
@@ -42,7 +43,8 @@ function nearest<Item>(
   tolerance: number,
   distanceTo: (item: Item) => number,
 ): Item | null {
-  let [best, least]: [Item | null, number] = [null, tolerance];
+  let best: Item | null = null;
+  let least = tolerance;
   for (const item of items) {
     const distance = distanceTo(item);
     if (distance <= least) [best, least] = [item, distance];

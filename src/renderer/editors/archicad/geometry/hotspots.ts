@@ -86,10 +86,13 @@ export function openingNodes(
   { a, b }: WallBlock,
 ): { readonly nodes: PlanRing; readonly swing: PlanPoint | null } {
   const length = Math.hypot(b.x - a.x, b.y - a.y) || 1;
-  const [ux, uy] = [(b.x - a.x) / length, (b.y - a.y) / length];
+  const ux = (b.x - a.x) / length;
+  const uy = (b.y - a.y) / length;
   const { centerOffset, width, kind } = opening;
   const at = (along: number) => ({ x: a.x + ux * along, y: a.y + uy * along });
-  const [start, centre, end] = [at(centerOffset - width / 2), at(centerOffset), at(centerOffset + width / 2)];
+  const start = at(centerOffset - width / 2);
+  const centre = at(centerOffset);
+  const end = at(centerOffset + width / 2);
   const { side, hinge } = doorHandOf(opening);
   const pivot = hinge === 'start' ? start : end;
   const reach = side === 'left' ? width : -width;
@@ -109,7 +112,8 @@ export function textBoxCorners({ text, label }: PlanElement, scale?: number): Te
   const written = text ?? label;
   const { boxWidth = 0, boxHeight = 0, anchor, angle } = written?.style ?? {};
   if (!written || !scale || boxWidth <= 0 || boxHeight <= 0) return null;
-  const [width, height] = [boxWidth * scale, boxHeight * scale];
+  const width = boxWidth * scale;
+  const height = boxHeight * scale;
   const place = anchor ?? (text ? 'LeftTop' : 'LeftMiddle');
   // "LeftTop" as well as "TopLeft".
   const x = place.includes('Left') ? 0 : place.includes('Right') ? -width : -width / 2;

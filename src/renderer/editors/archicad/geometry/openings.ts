@@ -54,7 +54,8 @@ export function offsetOnReshapedWall(
     x: oldStart.x + ((end.x - oldStart.x) / before) * centerOffset,
     y: oldStart.y + ((end.y - oldStart.y) / before) * centerOffset,
   };
-  const [dx, dy] = [end.x - start.x, end.y - start.y];
+  const dx = end.x - start.x;
+  const dy = end.y - start.y;
   return roundCoord(((place.x - start.x) * dx + (place.y - start.y) * dy) / (Math.hypot(dx, dy) || 1));
 }
 

@@ -11,13 +11,17 @@ export function roundPoint({ x, y }: PlanPoint): PlanPoint {
 }
 
 export function rotatePoint({ x, y }: PlanPoint, origin: PlanPoint, angle: number): PlanPoint {
-  const [dx, dy, cos, sin] = [x - origin.x, y - origin.y, Math.cos(angle), Math.sin(angle)];
+  const dx = x - origin.x;
+  const dy = y - origin.y;
+  const cos = Math.cos(angle);
+  const sin = Math.sin(angle);
   return { x: origin.x + dx * cos - dy * sin, y: origin.y + dx * sin + dy * cos };
 }
 
 /** Over the line through a and b; the point itself where they coincide. */
 export function mirrorPoint(point: PlanPoint, a: PlanPoint, b: PlanPoint): PlanPoint {
-  const [dx, dy] = [b.x - a.x, b.y - a.y];
+  const dx = b.x - a.x;
+  const dy = b.y - a.y;
   const squared = dx * dx + dy * dy;
   if (squared < 1e-12) return point;
   const along = ((point.x - a.x) * dx + (point.y - a.y) * dy) / squared;

@@ -66,20 +66,24 @@ function crossingsOf(start: ClipNode): readonly ClipNode[] {
 
 /** Of a with b, or of a without b; null where their edges do not cross. */
 function combineRings(a: PlanRing, b: PlanRing, op: BooleanOp): readonly PlanRing[] | null {
-  const [ofA, ofB] = [cornersOf(a), cornersOf(b)];
+  const ofA = cornersOf(a);
+  const ofB = cornersOf(b);
   const edgesB = ringEdges(b);
   for (const [i, edge] of ringEdges(a).entries()) {
     for (const [k, other] of edgesB.entries()) {
       const crossing = properCrossing(edge, other);
-      const [cornerA, cornerB] = [ofA[i], ofB[k]];
+      const cornerA = ofA[i];
+      const cornerB = ofB[k];
       if (!crossing || !cornerA || !cornerB) continue;
-      const [one, twin] = [nodeAt(crossing.at, crossing.t), nodeAt(crossing.at, crossing.u)];
+      const one = nodeAt(crossing.at, crossing.t);
+      const twin = nodeAt(crossing.at, crossing.u);
       [one.twin, twin.twin] = [twin, one];
       insertCrossing(cornerA, one);
       insertCrossing(cornerB, twin);
     }
   }
-  const [startA, startB] = [ofA[0], ofB[0]];
+  const startA = ofA[0];
+  const startB = ofB[0];
   const crossings = startA ? crossingsOf(startA) : [];
   if (!startA || !startB || crossings.length === 0) return null;
   markEntries(crossings, !pointInRing(startA.at, b));
@@ -181,7 +185,8 @@ function backFromNudge(point: PlanPoint, inputs: PlanRing, drawn: PlanRing): Pla
   if (input) return input;
   let place = point;
   for (const [a, b] of ringEdges(drawn)) {
-    const [dx, dy] = [b.x - a.x, b.y - a.y];
+    const dx = b.x - a.x;
+    const dy = b.y - a.y;
     const squared = dx * dx + dy * dy || 1;
     const share = Math.min(1, Math.max(0, ((place.x - a.x) * dx + (place.y - a.y) * dy) / squared));
     const foot = { x: a.x + dx * share, y: a.y + dy * share };
@@ -197,10 +202,12 @@ function cleanRing(ring: PlanRing, isInput: (point: PlanPoint) => boolean): Plan
     const last = apart.at(-1);
     if (!last || pointDistance(last, point) > SAME) apart.push(point);
   }
-  const [first, last] = [apart[0], apart.at(-1)];
+  const first = apart[0];
+  const last = apart.at(-1);
   if (apart.length > 1 && first && last && pointDistance(first, last) <= SAME) apart.pop();
   return apart.filter((point, at) => {
-    const [before, next] = [apart.at(at - 1) ?? point, apart[(at + 1) % apart.length] ?? point];
+    const before = apart.at(at - 1) ?? point;
+    const next = apart[(at + 1) % apart.length] ?? point;
     const cross = (point.x - before.x) * (next.y - before.y) - (point.y - before.y) * (next.x - before.x);
     return isInput(point) || Math.abs(cross) > STRAIGHT;
   });

@@ -41,7 +41,8 @@ export function isRingInside(ring: PlanRing, outer: PlanRing): boolean {
 
 /** Also when one lies in the other. */
 export function ringsTouch(a: PlanRing, b: PlanRing): boolean {
-  const [firstA, firstB] = [a[0], b[0]];
+  const firstA = a[0];
+  const firstB = b[0];
   if (!firstA || !firstB) return false;
   const reaches = (ring: PlanRing, other: PlanRing) =>
     ring.some((point) => distanceToRing(point, other) < TOUCHING);

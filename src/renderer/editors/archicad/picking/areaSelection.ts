@@ -190,9 +190,11 @@ function outlineOf(area: OpenArea, scale: number): PlanRing {
 /** One side lies along a line from `a` through `b`; the corner is opposite to `a`. */
 function rotatedRectangle(a: PlanPoint, b: PlanPoint, corner: PlanPoint): PlanRing {
   const length = pointDistance(a, b) || 1;
-  const [ux, uy] = [(b.x - a.x) / length, (b.y - a.y) / length];
+  const ux = (b.x - a.x) / length;
+  const uy = (b.y - a.y) / length;
   const along = (corner.x - a.x) * ux + (corner.y - a.y) * uy;
-  const [dx, dy] = [ux * along, uy * along];
+  const dx = ux * along;
+  const dy = uy * along;
   return [a, { x: a.x + dx, y: a.y + dy }, corner, { x: corner.x - dx, y: corner.y - dy }];
 }
 

@@ -28,7 +28,8 @@ export function gdlParametersIn(answer: Fields | null, elements: number): readon
   const others = lists.slice(1).map((list) => new Map(list.map(({ name, value }) => [name, value])));
   return first.flatMap((parameter): GdlParameter[] => {
     const { value, dimension1, isLocked } = parameter;
-    const [name, type] = [textOr(parameter.name, ''), textOr(parameter.type, '')];
+    const name = textOr(parameter.name, '');
+    const type = textOr(parameter.type, '');
     const flags = Array.isArray(parameter.flags) ? parameter.flags : [];
     const isTable = Boolean(dimension1) && !(Array.isArray(dimension1) && dimension1.length === 0);
     if (name === '' || flags.includes('Hidden') || type === 'Separator' || isTable) return [];

@@ -91,7 +91,8 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
     setTimeout(() => isTaken.current && applyNow.current());
   }
 
-  const [top, bottom] = [stories.at(-1)?.index, stories[0]?.index];
+  const top = stories.at(-1)?.index;
+  const bottom = stories[0]?.index;
   const isEnd = selected !== null && (selected === top || selected === bottom);
   const why = (place: string) => `Select the ${place} (${STORY_LIMIT_TEXT})`;
   return (

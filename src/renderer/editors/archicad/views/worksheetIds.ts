@@ -28,7 +28,8 @@ export function uniqueWorksheetId(list: Databases, id: string, extra: Names = []
 
 /** The one after the highest number. */
 export function nextWorksheetId(list: Databases, extra: Names = []): string {
-  let [last, highest] = ['W-00', 0n];
+  let last = 'W-00';
+  let highest = 0n;
   for (const id of [...worksheetIds(list), ...extra]) {
     const [digits] = /\d+$/.exec(id) ?? [];
     if (digits && BigInt(digits) >= highest) [last, highest] = [id, BigInt(digits)];

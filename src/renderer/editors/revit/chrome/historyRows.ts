@@ -84,7 +84,8 @@ export function revitHistoryRows(entries: readonly RevitHistoryEntry[]): readonl
 
 /** Undo and redo are called after the change that they were about, as it stands in the history. */
 function withStepsNamed(rows: readonly HistoryRow[]): readonly HistoryRow[] {
-  const [done, undone]: [string[], string[]] = [[], []];
+  const done: string[] = [];
+  const undone: string[] = [];
   const named = rows.toReversed().map((row) => {
     const { category, text, isOwnStep } = row;
     if (isVoid(row) || category === 'save') return row;

@@ -20,7 +20,8 @@ const inMillimetres = (metres: number) => String(Number((metres * 1000).toFixed(
 
 /** Where the heights of levels lie on a strip that has room above and below them. */
 export function stripScale(elevations: readonly number[]) {
-  const [low, high] = [Math.min(...elevations) - 1, Math.max(...elevations) + 1];
+  const low = Math.min(...elevations) - 1;
+  const high = Math.max(...elevations) + 1;
   const range = high - low || 1;
   return {
     yOf: (elevation: number) => STRIP.top + (1 - (elevation - low) / range) * STRIP.span,

@@ -169,7 +169,8 @@ function placeOf(location: RevitLocation | null | undefined): RevitLocation | un
     const point = pointOf(location.point);
     return point && { kind: 'point', point };
   }
-  const [a, b] = [pointOf(location.a), pointOf(location.b)];
+  const a = pointOf(location.a);
+  const b = pointOf(location.b);
   return a && b && { kind: location.kind, a, b };
 }
 

@@ -299,10 +299,8 @@ function HideMenu() {
   const hasSelection = useRevit(({ selected }) => selected.length > 0);
   const { hidden, isolated } = useRevit(activeViewOverrides);
   const isActive = hidden.length > 0 || isolated !== null;
-  const [reset, ...ofSelection] = [
-    ...VIEW_CONTROLS.filter(({ id }) => id === 'vcb.reset'),
-    ...VIEW_CONTROLS.filter(({ needsSelection }) => needsSelection),
-  ];
+  const reset = VIEW_CONTROLS.find(({ id }) => id === 'vcb.reset');
+  const ofSelection = VIEW_CONTROLS.filter(({ needsSelection }) => needsSelection);
   return (
     <RevitViewMenu
       toggle={

@@ -54,7 +54,8 @@ function movedOn(
 /** Where a point of the plan goes. */
 export function revitMovePoint({ dx, dy, turn = 0 }: RevitMove, { x, y }: PlanPoint): PlanPoint {
   const angle = (turn * Math.PI) / 180;
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const cos = Math.cos(angle);
+  const sin = Math.sin(angle);
   return { x: x * cos - y * sin + dx, y: x * sin + y * cos + dy };
 }
 

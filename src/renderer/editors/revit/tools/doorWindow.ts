@@ -140,7 +140,8 @@ function createOpening(
       const fill = paper.dark ? 'rgba(110,152,255,0.24)' : 'rgba(47,107,255,0.14)';
       if (scene) fillElements(ctx, scene, new Set([hit.el.guid]), fill, view, dpr, outline);
       drawPreviewShapes(ctx, shapesOf(hover), view, dpr, paper, problem ? 'refused' : 'place');
-      const [near, far] = [along - hover.width / 2, along + hover.width / 2];
+      const near = along - hover.width / 2;
+      const far = along + hover.width / 2;
       drawWallEndDimensions(ctx, hit.a, hit.b, near, far, view, dpr, paper, side);
     },
     ui() {

@@ -92,7 +92,8 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
       toast.message(problem);
       return;
     }
-    const [plan, ceiling] = [makesPlan(), makesCeiling()];
+    const plan = makesPlan();
+    const ceiling = makesCeiling();
     const op = revitCreateOp(
       'Level',
       { elevation: roundLength(elevation), name, plan_view: plan, ...(ceiling && { ceiling_plan: true }) },

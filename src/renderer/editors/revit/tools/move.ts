@@ -52,7 +52,8 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
   const isConstrained = () => context.placement()?.values.constrain === true;
   function deltaTo(start: PlanPoint, point: PlanPoint): PlanPoint {
     const way = dragVector(start, point, isShift || isConstrained());
-    const [length, typed] = [Math.hypot(way.x, way.y), context.typedValue()];
+    const length = Math.hypot(way.x, way.y);
+    const typed = context.typedValue();
     return typed === null || length < SHORTEST ? way : scaled(way, typed / length);
   }
 

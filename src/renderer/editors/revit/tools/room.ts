@@ -145,7 +145,9 @@ function createRoomTool(
     const level = revitCurrentLevel(context);
     const placement = context.placement();
     if (!level || !placement) return;
-    const [called, tried, next] = [name(), number(), nextElementName(number())];
+    const called = name();
+    const tried = number();
+    const next = nextElementName(number());
     const comments = valueText(placement.values.ALL_MODEL_INSTANCE_COMMENTS);
     const op = revitCreateOp(
       kind,

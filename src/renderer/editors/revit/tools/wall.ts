@@ -66,7 +66,8 @@ export function wallShapes(
     y: point.y + normal.y * aside,
   });
   const middle = (side * (flip ? -1 : 1) * width) / 2;
-  const [left, right] = [middle + width / 2, middle - width / 2];
+  const left = middle + width / 2;
+  const right = middle - width / 2;
   const ring = [at(a, left), at(b, left), at(b, right), at(a, right), at(a, left)];
   const shapes: PreviewShape[] = [{ kind: 'poly', rings: [ring] }];
   const length = pointDistance(a, b);

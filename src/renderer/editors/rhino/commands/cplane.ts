@@ -28,7 +28,8 @@ export const cplaneCircle = (center: RhinoPoint, radius: number, plane: CPlane):
 /** The other corner may lie off the plane: it counts as if it were on it. */
 export function cplaneRectangle(first: RhinoPoint, other: RhinoPoint, plane: CPlane): readonly RhinoPoint[] {
   const across = vector(other).sub(vector(first));
-  const [u, v] = [across.dot(vector(plane.x)), across.dot(vector(plane.y))];
+  const u = across.dot(vector(plane.x));
+  const v = across.dot(vector(plane.y));
   return [
     first,
     cplaneOffset(first, plane, u, 0),

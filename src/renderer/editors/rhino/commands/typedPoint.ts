@@ -42,13 +42,17 @@ export function parseRhinoPoint(text: string, last: RhinoPoint | null, plane: CP
   const entry = isRelative || isWorld ? typed.slice(1).trim() : typed;
   const polar = POLAR.exec(entry);
   if (polar) {
-    const [distance, turn] = [Number(polar[1]), MathUtils.degToRad(Number(polar[2]))];
-    const [u, v] = [Math.cos(turn) * distance, Math.sin(turn) * distance];
+    const distance = Number(polar[1]);
+    const turn = MathUtils.degToRad(Number(polar[2]));
+    const u = Math.cos(turn) * distance;
+    const v = Math.sin(turn) * distance;
     return { kind: 'point', point: cplaneOffset(last ?? plane.origin, plane, u, v) };
   }
   const coordinates = COORDINATES.exec(entry);
   if (!coordinates) return null;
-  const [x, y, z] = [Number(coordinates[1]), Number(coordinates[2]), Number(coordinates[3] ?? 0)];
+  const x = Number(coordinates[1]);
+  const y = Number(coordinates[2]);
+  const z = Number(coordinates[3] ?? 0);
   if (isWorld) return { kind: 'point', point: [x, y, z] };
   const from = isRelative && last ? last : plane.origin;
   return { kind: 'point', point: cplaneOffset(from, plane, x, y, z) };

@@ -18,7 +18,8 @@ function changeBetween(before: string, after: string): Change {
 /** What two people have made of a text: both changes, one after the other where they are in the same place. */
 export function mergeText(before: string, mine: string, theirs: string): string {
   if (theirs === before || theirs === mine) return mine;
-  const [own, other] = [changeBetween(before, mine), changeBetween(before, theirs)];
+  const own = changeBetween(before, mine);
+  const other = changeBetween(before, theirs);
   const apply = (text: string, { from, to, text: put }: Change) => text.slice(0, from) + put + text.slice(to);
   if (own.from > other.to) return apply(apply(before, own), other);
   if (own.to < other.from) return apply(apply(before, other), own);

@@ -33,7 +33,9 @@ export class ScreenProjection {
 
   /** Answers whether the point lies in front of the camera. */
   project(points: ArrayLike<number>, at: number): boolean {
-    const [x = 0, y = 0, z = 0] = [points[at], points[at + 1], points[at + 2]];
+    const x = points[at] ?? 0;
+    const y = points[at + 1] ?? 0;
+    const z = points[at + 2] ?? 0;
     const e = this.#toScreen.elements;
     const w = e[3] * x + e[7] * y + e[11] * z + e[15];
     this.x = (((e[0] * x + e[4] * y + e[8] * z + e[12]) / w + 1) / 2) * this.width;
@@ -78,7 +80,8 @@ export function closestPass(
   if (!projection.project(points, at)) return null;
   const { x: ax, y: ay, w: aW } = projection;
   if (!projection.project(points, at + 3)) return null;
-  const [dx, dy] = [projection.x - ax, projection.y - ay];
+  const dx = projection.x - ax;
+  const dy = projection.y - ay;
   const length2 = dx * dx + dy * dy;
   const t = length2 > 0 ? Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / length2)) : 0;
   return {
@@ -112,7 +115,8 @@ const holds = ({ x0, y0, x1, y1 }: PixelRect, x: number, y: number) =>
 
 /** A segment can pass through with both ends outside. */
 function crosses({ x0, y0, x1, y1 }: PixelRect, ax: number, ay: number, bx: number, by: number): boolean {
-  let [from, to] = [0, 1];
+  let from = 0;
+  let to = 1;
   for (const [start, step, low, high] of [
     [ax, bx - ax, x0, x1],
     [ay, by - ay, y0, y1],
@@ -121,7 +125,8 @@ function crosses({ x0, y0, x1, y1 }: PixelRect, ax: number, ay: number, bx: numb
       if (start < low || start > high) return false;
       continue;
     }
-    const [one, other] = [(low - start) / step, (high - start) / step];
+    const one = (low - start) / step;
+    const other = (high - start) / step;
     from = Math.max(from, Math.min(one, other));
     to = Math.min(to, Math.max(one, other));
   }

@@ -92,6 +92,7 @@ function footOn([from, to]: readonly [Vector3, Vector3], point: Vector3): Vector
 
 /** Whether a piece of a line may be one of a circle about the point. */
 function isOnRim([from, to]: readonly [Vector3, Vector3], center: Vector3): boolean {
-  const [one, other] = [from.distanceTo(center), to.distanceTo(center)];
+  const one = from.distanceTo(center);
+  const other = to.distanceTo(center);
   return Math.abs(one - other) < one * 0.001 && from.distanceTo(to) < one;
 }

@@ -183,7 +183,9 @@ export class RhinoGumball implements RhinoHandles {
   #along(view: RhinoView, { drawn: a }: Axis, x: number, y: number): number {
     const { origin, direction: d } = this.engine.ray(view, x, y);
     const w = this.#center.clone().sub(origin);
-    const [ad, dd, aa] = [a.dot(d), d.dot(d), a.dot(a)];
+    const ad = a.dot(d);
+    const dd = d.dot(d);
+    const aa = a.dot(a);
     const denominator = aa * dd - ad * ad;
     return Math.abs(denominator) < 1e-9 ? 0 : (ad * d.dot(w) - dd * a.dot(w)) / denominator;
   }

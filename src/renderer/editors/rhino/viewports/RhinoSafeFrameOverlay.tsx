@@ -18,7 +18,8 @@ const FIELDS = [
 export function RhinoSafeFrameOverlay({ settings, width, height }: RhinoSafeFrameOverlayProps) {
   const frameHeight = Math.min(height, (width * 3) / 4);
   const area = (across: number, down: number): CSSProperties => {
-    const [w, h] = [((frameHeight * 4) / 3) * across, frameHeight * down];
+    const w = ((frameHeight * 4) / 3) * across;
+    const h = frameHeight * down;
     return { left: (width - w) / 2, top: (height - h) / 2, width: w, height: h };
   };
   const { live, action, action_x, action_y, title, title_x, title_y, fields } = settings;

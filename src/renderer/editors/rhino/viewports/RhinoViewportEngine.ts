@@ -288,7 +288,8 @@ export class RhinoViewportEngine implements RhinoEngine {
     if (!view) return null;
     const { camera, controls } = view;
     const lens = camera instanceof PerspectiveCamera ? lensFromFov(camera.fov) : null;
-    const [position, target] = [camera.position.clone(), controls.target.clone()];
+    const position = camera.position.clone();
+    const target = controls.target.clone();
     return { parallel: lens === null, lens, position, target };
   }
 

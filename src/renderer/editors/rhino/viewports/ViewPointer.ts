@@ -269,8 +269,10 @@ export class ViewPointer {
     const { camera } = view;
     const { width, height } = view.rect;
     const mode = boxSelectMode(band);
-    const [x0, x1] = [Math.min(band.x0, band.x1), Math.max(band.x0, band.x1)];
-    const [y0, y1] = [Math.min(band.y0, band.y1), Math.max(band.y0, band.y1)];
+    const x0 = Math.min(band.x0, band.x1);
+    const x1 = Math.max(band.x0, band.x1);
+    const y0 = Math.min(band.y0, band.y1);
+    const y1 = Math.max(band.y0, band.y1);
     const found = new Set(drawn.wires.idsInRect(camera, { x0, y0, x1, y1 }, mode, width, height));
     if (this.#state.modes[view.name] !== 'wireframe') {
       const across = (x: number) => (x / width) * 2 - 1;

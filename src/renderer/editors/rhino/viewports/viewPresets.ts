@@ -9,7 +9,9 @@ interface ViewPreset {
   readonly plane: Vector3;
 }
 
-const [x, y, z] = [new Vector3(1, 0, 0), new Vector3(0, 1, 0), new Vector3(0, 0, 1)];
+const x = new Vector3(1, 0, 0);
+const y = new Vector3(0, 1, 0);
+const z = new Vector3(0, 0, 1);
 
 /** As things are drawn: Y is up, and -Z is the model's Y. */
 export const rhinoViewPresets: Readonly<Record<RhinoViewName, ViewPreset>> = {

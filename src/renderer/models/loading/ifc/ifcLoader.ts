@@ -92,7 +92,8 @@ export function startIfcReader(): void {
 function endsInMiddle(bytes: Uint8Array): boolean {
   const text = (part: Uint8Array) => new TextDecoder('latin1').decode(part);
   // Some programs leave blanks behind the last line.
-  const [start, end] = [text(bytes.subarray(0, 4096)), text(bytes.subarray(-4096))];
+  const start = text(bytes.subarray(0, 4096));
+  const end = text(bytes.subarray(-4096));
   return /ISO-10303-21\s*;/i.test(start) && !/END-ISO-10303-21\s*;/i.test(end);
 }
 

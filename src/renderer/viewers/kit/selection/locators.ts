@@ -16,7 +16,8 @@ function pageOfNode(node: Node | null): number {
 function pagesLocator(startPage: number, endPage: number): string | null {
   const pages = [startPage, endPage].filter((page) => page > 0);
   if (pages.length === 0) return null;
-  const [first, last] = [Math.min(...pages), Math.max(...pages)];
+  const first = Math.min(...pages);
+  const last = Math.max(...pages);
   return first === last ? `Page ${first}` : `Pages ${first}–${last}`;
 }
 

@@ -39,7 +39,8 @@ export interface CategoryValue extends Value {
 /** Reads an element's entry in a response to "GetCategoryValuesOfElements". */
 export function categoryValuesIn({ categoryValues }: Fields): readonly CategoryValue[] {
   return recordsOf(categoryValues).flatMap((entry) => {
-    const [type, value] = [textOr(entry.type, ''), valueIn(entry)];
+    const type = textOr(entry.type, '');
+    const value = valueIn(entry);
     return type !== '' && value ? { type, ...value } : [];
   });
 }

@@ -115,8 +115,10 @@ const HATCH_MARGIN = 1.75;
 
 /** Diagonal lines inside a rectangle. */
 export function hatchOf(x: number, y: number, width: number, height: number): string {
-  const [left, top] = [x + HATCH_MARGIN, y + HATCH_MARGIN];
-  const [right, bottom] = [x + width - HATCH_MARGIN, y + height - HATCH_MARGIN];
+  const left = x + HATCH_MARGIN;
+  const top = y + HATCH_MARGIN;
+  const right = x + width - HATCH_MARGIN;
+  const bottom = y + height - HATCH_MARGIN;
   let lines = '';
   // Each is x + y = sum.
   for (let sum = left + top + HATCH_STEP / 2; sum < right + bottom; sum += HATCH_STEP) {

@@ -166,11 +166,12 @@ export interface AddDeleteButtonsProps {
 /** Stand under a list. */
 export function AddDeleteButtons(props: AddDeleteButtonsProps) {
   const { addLabel, canDelete, disabled, onAdd, onDelete } = props;
-  const [addButton, deleteButton] = [useRef<HTMLButtonElement>(null), useRef<HTMLButtonElement>(null)];
+  const addButton = useRef<HTMLButtonElement>(null);
+  const deleteButton = useRef<HTMLButtonElement>(null);
   useLayoutEffect(() => {
     // Being disabled would take the keyboard away from it.
     if (!canDelete && document.activeElement === deleteButton.current) addButton.current?.focus();
-  }, [canDelete, addButton, deleteButton]);
+  }, [canDelete]);
   return (
     <div className="flex shrink-0 gap-2 pt-2">
       <DialogButton ref={addButton} className="min-w-0 flex-1 gap-1 px-2" disabled={disabled} onClick={onAdd}>

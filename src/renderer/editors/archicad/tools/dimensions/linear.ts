@@ -93,7 +93,8 @@ function measuresLines(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
     );
 
   function place(at: PlanPoint): void {
-    const [measured, { x, y }] = [points, direction()];
+    const measured = points;
+    const { x, y } = direction();
     void placeElements(context, {
       kind: 'Dimension',
       label: 'Dimension',
@@ -213,7 +214,8 @@ function dimensionShapes(
   const along = ({ x, y }: PlanPoint) => (x - through.x) * d.x + (y - through.y) * d.y;
   const footAt = (way: number) => ({ x: through.x + d.x * way, y: through.y + d.y * way });
   const ways = points.map(along).sort((a, b) => a - b);
-  const [first, last] = [ways[0], ways.at(-1)];
+  const first = ways[0];
+  const last = ways.at(-1);
   if (first === undefined || last === undefined || ways.length < 2) return [];
   const slash = { x: 3 * k * (d.x - d.y), y: 3 * k * (d.y + d.x) };
   return [

@@ -51,7 +51,8 @@ interface Curve {
 
 /** The arc or circle that runs nearest to a point. */
 function curveAt(elements: readonly PlanElement[], point: PlanPoint, reach: number): Curve | null {
-  let [nearest, least]: [Curve | null, number] = [null, reach];
+  let nearest: Curve | null = null;
+  let least = reach;
   for (const { guid, type, arc } of elements) {
     if (!arc || !(arc.radius > 0) || Math.abs(arc.ratio - 1) > 1e-6) continue;
     const { origin: c, radius: r, angle, begAngle, endAngle } = arc;

@@ -73,7 +73,8 @@ function figureAt(
   if (!second) return null;
   if (method === 'ellipse') {
     const a = pointDistance(first, second);
-    const [dx, dy] = [second.x - first.x, second.y - first.y];
+    const dx = second.x - first.x;
+    const dy = second.y - first.y;
     const b = Math.abs((at.x - first.x) * dy - (at.y - first.y) * dx) / (a || 1);
     return Math.min(a, b) > SMALLEST
       ? { kind: 'ellipse', centre: first, a, b, angle: Math.atan2(dy, dx) }

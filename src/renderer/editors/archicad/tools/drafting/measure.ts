@@ -107,7 +107,8 @@ function drawNumbers({ ctx, view, dpr, paper }: ToolOverlay, ring: PlanRing, isC
     ctx.fillText(formatMillimetres(pointDistance(a, b)), x, y - 9);
   }
   ring.forEach((point, at) => {
-    const [before, after] = [ring[at - 1], ring[at + 1] ?? (isClosed ? ring[0] : undefined)];
+    const before = ring[at - 1];
+    const after = ring[at + 1] ?? (isClosed ? ring[0] : undefined);
     if (!before || !after) return;
     const turn =
       Math.atan2(before.y - point.y, before.x - point.x) - Math.atan2(after.y - point.y, after.x - point.x);

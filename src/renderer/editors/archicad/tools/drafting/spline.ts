@@ -35,7 +35,10 @@ export function smoothSpline(points: PlanRing, closed: boolean): PlanRing {
     points[closed ? (index + count) % count : Math.min(count - 1, Math.max(0, index))] ?? { x: 0, y: 0 };
   const curve: PlanPoint[] = [];
   for (let index = 0; index < (closed ? count : count - 1); index++) {
-    const [p0, p1, p2, p3] = [at(index - 1), at(index), at(index + 1), at(index + 2)];
+    const p0 = at(index - 1);
+    const p1 = at(index);
+    const p2 = at(index + 1);
+    const p3 = at(index + 2);
     for (let step = 0; step < STEPS; step++) {
       const t = step / STEPS;
       const along = (axis: 'x' | 'y') =>

@@ -80,7 +80,8 @@ function createMirror(
     },
     anchor: () => from,
     overlay(overlay) {
-      const [a, b] = [from, to];
+      const a = from;
+      const b = to;
       if (!a || !b || !axis()) return;
       drawGhost(context, held.ids, (point) => mirrorPoint(point, a, b), overlay);
       drawRubberBand(overlay.ctx, a, b, '', overlay.view, overlay.dpr, overlay.paper);

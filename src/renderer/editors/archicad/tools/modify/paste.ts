@@ -105,7 +105,10 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     const shapes = plan.elements.flatMap((element) => {
       const bounds = ids.has(element.guid) ? elementBounds(element) : null;
       if (!bounds) return [];
-      const [minX, minY, maxX, maxY] = [bounds.minX + x, bounds.minY + y, bounds.maxX + x, bounds.maxY + y];
+      const minX = bounds.minX + x;
+      const minY = bounds.minY + y;
+      const maxX = bounds.maxX + x;
+      const maxY = bounds.maxY + y;
       const ring = [
         { x: minX, y: minY },
         { x: maxX, y: minY },

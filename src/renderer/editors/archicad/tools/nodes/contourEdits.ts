@@ -81,7 +81,8 @@ export function sweepThrough(a: PlanPoint, b: PlanPoint, point: PlanPoint, isTan
 }
 
 function edgeSweep({ pts }: Contour, index: number, point: PlanPoint, isTangent: boolean): number {
-  const [a, b] = [pts[index], pts[(index + 1) % pts.length]];
+  const a = pts[index];
+  const b = pts[(index + 1) % pts.length];
   return a && b ? sweepThrough(a, b, point, isTangent) : 0;
 }
 
@@ -91,20 +92,24 @@ export function distanceOut(
   { contour, index }: ContourPlace,
   point: PlanPoint,
 ): number {
-  const [a, b] = [pts[index], pts[(index + 1) % pts.length]];
+  const a = pts[index];
+  const b = pts[(index + 1) % pts.length];
   if (!a || !b) return 0;
   const out = outwardIsRight(pts, contour) ? 1 : -1;
   const arc = arcFromChord(a, b, segmentArcAngle(arcs, index));
   // Seen along an arc that turns to the left, its centre lies there, too.
   if (arc) return (pointDistance(point, arc.c) - arc.r) * out * Math.sign(arc.sweep);
-  const [dx, dy, length] = [b.x - a.x, b.y - a.y, pointDistance(a, b) || 1];
+  const dx = b.x - a.x;
+  const dy = b.y - a.y;
+  const length = pointDistance(a, b) || 1;
   return (((point.x - a.x) * dy - (point.y - a.y) * dx) / length) * out;
 }
 
 /** So far outside an edge, beside its start. */
 export function pointOutside(contour: Contour, place: ContourPlace, distance: number): PlanPoint | null {
   const { pts, arcs } = contour;
-  const [a, b] = [pts[place.index], pts[(place.index + 1) % pts.length]];
+  const a = pts[place.index];
+  const b = pts[(place.index + 1) % pts.length];
   if (!a || !b) return null;
   const arc = arcFromChord(a, b, segmentArcAngle(arcs, place.index));
   const normal = unitVector(arc ? { x: a.x - arc.c.x, y: a.y - arc.c.y } : { x: b.y - a.y, y: a.x - b.x });

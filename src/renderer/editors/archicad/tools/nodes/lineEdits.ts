@@ -60,7 +60,8 @@ export function insertNodeOnLine(
   point: PlanPoint,
 ): Reshaping {
   const length = pointDistance(a, b) || 1;
-  const [ux, uy] = [(b.x - a.x) / length, (b.y - a.y) / length];
+  const ux = (b.x - a.x) / length;
+  const uy = (b.y - a.y) / length;
   const along = (point.x - a.x) * ux + (point.y - a.y) * uy;
   if (along < LEAST_LENGTH || along > length - LEAST_LENGTH) {
     return `Click between the ends of the ${element.type === 'Wall' ? 'wall' : 'line'}.`;

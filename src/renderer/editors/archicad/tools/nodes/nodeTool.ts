@@ -106,7 +106,8 @@ function createNodeTool(
     const plan = activePlan(store.getState());
     const whole = element();
     if (!plan || !whole) return 'This element is not on this story: open its home story first.';
-    const [a, b] = [pointValue(from.details.begCoordinate), pointValue(from.details.endCoordinate)];
+    const a = pointValue(from.details.begCoordinate);
+    const b = pointValue(from.details.endCoordinate);
     if (hit.kind === 'end') {
       const [at, other] = hit.which === 'begCoordinate' ? [a, b] : [b, a];
       if (!isWall) return reshapeSpec({ [hit.which]: roundPoint(point) }, LABELS.moveEnd);

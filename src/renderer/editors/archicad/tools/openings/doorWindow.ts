@@ -152,8 +152,10 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
 
 /** The side of the wall on which the pointer is, and the end of the opening that is nearer to it. */
 function handTowards({ raw }: ToolPointer, { hit: { a, b, length }, along }: OpeningPlacement): DoorHand {
-  const [dx, dy] = [(b.x - a.x) / length, (b.y - a.y) / length];
-  const [x, y] = [raw.x - a.x, raw.y - a.y];
+  const dx = (b.x - a.x) / length;
+  const dy = (b.y - a.y) / length;
+  const x = raw.x - a.x;
+  const y = raw.y - a.y;
   return {
     side: dx * y - dy * x >= 0 ? 'left' : 'right',
     hinge: dx * x + dy * y < along ? 'start' : 'end',

@@ -287,7 +287,8 @@ function drawsOutlines<Name extends string, Item extends object>(
     extraSnaps: () => points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })),
     overlay({ ctx, view, dpr, paper }) {
       drawPreviewShapes(ctx, pending(), view, dpr, paper, warning ? 'refused' : 'place');
-      const [last, typed] = [points.at(-1), context.typed()];
+      const last = points.at(-1);
+      const typed = context.typed();
       if (last && cursor && typed !== null) drawDimensionLine(ctx, last, cursor, '', typed, view, dpr, paper);
     },
     ui() {

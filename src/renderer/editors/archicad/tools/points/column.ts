@@ -33,7 +33,8 @@ export const columnTool = drawTool({
     // With one size given, it is square.
     payload(context, at, facing) {
       const { story, values } = context;
-      const [width, depth] = [number(values.width), number(values.depth)];
+      const width = number(values.width);
+      const depth = number(values.depth);
       return {
         coordinates: { ...roundPoint(at), z: heightOf(context, 'bottomOffset') },
         floorIndex: story.index,

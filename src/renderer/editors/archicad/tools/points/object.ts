@@ -76,8 +76,10 @@ function placesObjects(noun: 'object' | 'lamp'): ArchicadToolSpec['create'] {
 
 /** With a line from its middle to its front. */
 function objectGhost(at: PlanPoint, angle: number, values: Fields): readonly PreviewShape[] {
-  const [a, b] = [number(values.A) ?? USUAL_SIZE, number(values.B) ?? USUAL_SIZE];
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const a = number(values.A) ?? USUAL_SIZE;
+  const b = number(values.B) ?? USUAL_SIZE;
+  const cos = Math.cos(angle);
+  const sin = Math.sin(angle);
   const corner = (along: number, aside: number) => ({
     x: at.x + along * cos - aside * sin,
     y: at.y + along * sin + aside * cos,

@@ -58,7 +58,8 @@ function createStretch(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
       const area = rectangle(a, b);
       const shapes: PreviewShape[] = [{ kind: 'path', points: area, closed: true, dash: true }];
       if (from) {
-        const [dx, dy] = [cursor.x - from.x, cursor.y - from.y];
+        const dx = cursor.x - from.x;
+        const dy = cursor.y - from.y;
         const moved = area.map(({ x, y }) => ({ x: x + dx, y: y + dy }));
         shapes.push({ kind: 'path', points: [from, cursor] }, { kind: 'path', points: moved, closed: true });
       }

@@ -104,7 +104,8 @@ function drawsSegments<Name extends string, Item extends Fields>(
   }
 
   function extendChain(point: PlanPoint): void {
-    const [first, last] = [points[0], points.at(-1)];
+    const first = points[0];
+    const last = points.at(-1);
     if (first && last && chain.length >= 2 && nearPoint(first, point, scaleOf(context))) {
       create([...chain, straight(last, first)]);
       return;
@@ -125,7 +126,8 @@ function drawsSegments<Name extends string, Item extends Fields>(
 
   /** What would be made if the next click were where the pointer is. */
   function pending(at: PlanPoint): readonly PreviewShape[] {
-    const [first, last] = [points[0], points.at(-1)];
+    const first = points[0];
+    const last = points.at(-1);
     if (!first || !last) return [];
     if (isChain()) return ghostsOf([next(last, at)]);
     const shape = completedShape(method(), points, at, sweep);

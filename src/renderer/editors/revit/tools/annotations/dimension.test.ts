@@ -7,10 +7,8 @@ import { dimensionTools } from './dimension';
 import { revitDimensionRefs } from './dimensionRefs';
 
 const { aligned, linear } = dimensionTools;
-const [LOWER, UPPER] = [
-  straightWall('1', { x: 0, y: 0 }, { x: 6, y: 0 }),
-  straightWall('2', { x: 0, y: 4 }, { x: 6, y: 4 }),
-];
+const LOWER = straightWall('1', { x: 0, y: 0 }, { x: 6, y: 0 });
+const UPPER = straightWall('2', { x: 0, y: 4 }, { x: 6, y: 4 });
 const grid = (id: string, x: number) =>
   planElement('Grid', id, {
     symbol: [
@@ -93,7 +91,8 @@ test('a door comes before the wall behind it, to which Tab goes on', () => {
 });
 
 test('a linear dimension keeps to the axis that is nearer to the way across its references', () => {
-  const [cos, sin] = [Math.cos(Math.PI / 6), Math.sin(Math.PI / 6)];
+  const cos = Math.cos(Math.PI / 6);
+  const sin = Math.sin(Math.PI / 6);
   const slanting = (id: string, aside: number) =>
     straightWall(
       id,

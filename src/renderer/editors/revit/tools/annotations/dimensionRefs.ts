@@ -42,7 +42,8 @@ export function revitDimensionRefs(
   }
   if (type === 'Grid') {
     const points = symbol?.[0]?.points ?? [];
-    const [a, b] = [points[0], points.at(-1)];
+    const a = points[0];
+    const b = points.at(-1);
     const isLine = a && b && pointDistance(a, b) > SHORTEST;
     return isLine ? [reference(null, [a, b], `Grid ${label?.text ?? ''}`.trim())] : [];
   }
@@ -62,7 +63,8 @@ const isStraight = (wall: WallBlock | undefined): wall is WallBlock =>
 function facesOf({ a, b, width, left = width / 2, right = width / 2, orientation, flipped }: WallBlock) {
   const { x, y } = segmentNormal(a, b);
   const isLeftOutside = orientation ? orientation.x * x + orientation.y * y >= 0 : !flipped;
-  const [leftFace, rightFace] = [parallelLine([a, b], left), parallelLine([a, b], -right)];
+  const leftFace = parallelLine([a, b], left);
+  const rightFace = parallelLine([a, b], -right);
   return {
     exterior: isLeftOutside ? leftFace : rightFace,
     interior: isLeftOutside ? rightFace : leftFace,

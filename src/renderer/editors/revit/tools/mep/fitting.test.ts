@@ -18,7 +18,9 @@ const end = (x: number, y: number, dir: readonly number[], more: Partial<PlanCon
   radius: 0.15,
   ...more,
 });
-const [EAST, WEST, NORTH] = [[1, 0, 0] as const, [-1, 0, 0] as const, [0, 1, 0] as const];
+const EAST = [1, 0, 0] as const;
+const WEST = [-1, 0, 0] as const;
+const NORTH = [0, 1, 0] as const;
 
 test.each([
   [[end(0, 0, EAST), end(0, 0, WEST)], 'union'],

@@ -18,7 +18,8 @@ const MOST_ENDS = 4;
 const PICKED = 0.12;
 const HOVERED = 0.16;
 /** How far the labels stand above an end, and below them all. */
-const [ABOVE, BELOW] = [0.35, 0.4];
+const ABOVE = 0.35;
+const BELOW = 0.4;
 
 const toolFor = (mep: NonNullable<RevitToolSpec['mep']>, tool: string, label: string): RevitToolSpec => ({
   ribbonId: `sys.${tool}Fitting`,

@@ -296,7 +296,8 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     snapFilter: (candidate) => candidate.kind !== 'connector' || isOpenEnd(context, kind, candidate),
     onStoreChange({ placement }, { placement: previous }) {
       if (!run?.last || placement?.tool !== tool || previous?.tool !== tool) return;
-      const [now, before] = [placement.values[ELEVATION], previous.values[ELEVATION]];
+      const now = placement.values[ELEVATION];
+      const before = previous.values[ELEVATION];
       if (now === before || typeof before !== 'number') return;
       const first = run.elevationBefore ?? before;
       const isAsBefore = typeof now === 'number' && Math.abs(now - first) <= SAME_ELEVATION;

@@ -83,7 +83,8 @@ function tapsAt(context: Context, kind: RunKind, point: PlanPoint): readonly Run
     if (!mep || mep.vertical || runKindOf(context, element) !== kind) return [];
     const { a, b } = mep;
     if (pointSegmentDistance(point, a, b) > ON_LINE) return [];
-    const [from, to] = [a.z ?? 0, b.z ?? 0];
+    const from = a.z ?? 0;
+    const to = b.z ?? 0;
     const share = pointDistance(a, point) / (pointDistance(a, b) || 1);
     return [{ kind: 'tap', point, element: guid, z: from + (to - from) * share }];
   });

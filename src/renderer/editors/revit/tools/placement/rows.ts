@@ -27,7 +27,10 @@ const row =
     ...(when && { when }),
   });
 
-const [mm, deg, text, yesNo] = [row('mm'), row('deg'), row('text'), row('yesno')];
+const mm = row('mm');
+const deg = row('deg');
+const text = row('text');
+const yesNo = row('yesno');
 
 const select = (
   key: PlacementValueName,

@@ -174,7 +174,8 @@ function modelDefaults(context: RevitToolContext): PlacementDefaults {
   const plan = state.plan ?? { elements: [] };
   const level = revitCurrentLevel(context);
   const levels = revitLevelsOf(state);
-  const [below, top] = [levels.at(-2), levels.at(-1)];
+  const below = levels.at(-2);
+  const top = levels.at(-1);
   const gap = top && below ? top.elevation_m - below.elevation_m : USUAL_SPACING;
   const spacing = gap > LEAST_HEIGHT ? gap : USUAL_SPACING;
   const above = levels.filter(({ elevation_m }) => level && elevation_m > level.elevation + 1e-6);

@@ -32,15 +32,18 @@ export function joinWallLines(
 }
 
 function joinAt(lines: SketchLine[], walls: ReadonlyMap<string, WallBlock>, one: End, other: End): void {
-  const [line, next] = [lines[one.line], lines[other.line]];
-  const [wall, nextWall] = [walls.get(line?.wall ?? ''), walls.get(next?.wall ?? '')];
+  const line = lines[one.line];
+  const next = lines[other.line];
+  const wall = walls.get(line?.wall ?? '');
+  const nextWall = walls.get(next?.wall ?? '');
   if (!line || !next || !wall || !nextWall) return;
   // Each line runs the same way as its wall.
   const corner = wall[one.end];
   const reach = MEETING + Math.max(wall.width, nextWall.width) / 2;
   if (pointDistance(corner, nextWall[other.end]) > reach) return;
   if (!isFree(lines, one) || !isFree(lines, other)) return;
-  const [end, nextEnd] = [line[one.end], next[other.end]];
+  const end = line[one.end];
+  const nextEnd = next[other.end];
   const at = segmentIntersection(sketchLineEnds(line), sketchLineEnds(next), { a: true, b: true });
   const aside = Math.max(pointDistance(corner, end), pointDistance(corner, nextEnd));
   if (at && pointDistance(corner, at) <= FARTHEST * aside + reach) {

@@ -24,7 +24,8 @@ export function sketchedElementData(
   const type = placementTypeRef(placement);
   if (kind.annotates) {
     const view = context.targetView();
-    const [style, revision] = [valueText(values.lineStyle), numberOr(values.revision, 0)];
+    const style = valueText(values.lineStyle);
+    const revision = numberOr(values.revision, 0);
     return (
       view && {
         view: { id: view.id },

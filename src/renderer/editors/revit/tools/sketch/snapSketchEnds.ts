@@ -64,14 +64,16 @@ function nearestMeeting(lines: readonly SketchLine[], from: End, reach: number):
 }
 
 function meetingWith(lines: readonly SketchLine[], from: End, place: number, reach: number): Meeting | null {
-  const [line, other] = [lines[from.line], lines[place]];
+  const line = lines[from.line];
+  const other = lines[place];
   if (!line || !other) return null;
   const point = line[from.end];
   const end = pointDistance(point, other.a) <= pointDistance(point, other.b) ? 'a' : 'b';
   const gap = pointDistance(point, other[end]);
   if (gap > 2 * reach) return null;
 
-  const [n, m] = [segmentNormal(line.a, line.b), segmentNormal(other.a, other.b)];
+  const n = segmentNormal(line.a, line.b);
+  const m = segmentNormal(other.a, other.b);
   if (Math.abs(n.x * m.y - n.y * m.x) < PARALLEL) {
     const aside = (other[end].x - point.x) * n.x + (other[end].y - point.y) * n.y;
     if (Math.abs(aside) > ONE_LINE) return null;

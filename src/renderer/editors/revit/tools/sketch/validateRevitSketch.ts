@@ -89,7 +89,8 @@ function sketchChains(lines: readonly SketchLine[]): readonly Chain[] {
       points.unshift(before.end);
       segments.unshift(before.id);
     }
-    const [start, end] = [points[0], points.at(-1)];
+    const start = points[0];
+    const end = points.at(-1);
     // Two lines there and back enclose nothing.
     const isClosed = points.length > 3 && start !== undefined && end !== undefined && isSamePoint(start, end);
     chains.push({ points: isClosed ? points.slice(0, -1) : points, segments, isClosed });
@@ -155,7 +156,8 @@ interface Edge extends Pick<SketchLine, 'id' | 'a' | 'b'> {}
 
 const edgesOf = ({ points, segments }: SketchLoop): readonly Edge[] =>
   segments.flatMap((id, at) => {
-    const [a, b] = [points[at], points[(at + 1) % points.length]];
+    const a = points[at];
+    const b = points[(at + 1) % points.length];
     return a && b ? [{ id, a, b }] : [];
   });
 
@@ -176,7 +178,8 @@ const loopsCross = (one: SketchLoop, other: SketchLoop): boolean =>
 /** Also when an end lies on the other line, or one line on the other. */
 function edgesCross(one: Edge, other: Edge): boolean {
   if (segmentIntersection(sketchLineEnds(one), sketchLineEnds(other))) return true;
-  const [dx, dy] = [one.b.x - one.a.x, one.b.y - one.a.y];
+  const dx = one.b.x - one.a.x;
+  const dy = one.b.y - one.a.y;
   const from = (point: PlanPoint) => [point.x - one.a.x, point.y - one.a.y] as const;
   const isAside = [other.a, other.b].some((point) => {
     const [x, y] = from(point);

@@ -37,11 +37,9 @@ const LEAST_WIDTH = 0.3;
 const LEAST_HEIGHT = 0.1;
 const JUSTIFICATIONS = ['left', 'center', 'right'] as const;
 
-const [RISER, TREAD, RUN_WIDTH] = [
-  'STAIRS_ATTR_MAX_RISER_HEIGHT',
-  'STAIRS_ATTR_MINIMUM_TREAD_DEPTH',
-  'STAIRSTYPE_MINIMUM_RUN_WIDTH',
-];
+const RISER = 'STAIRS_ATTR_MAX_RISER_HEIGHT';
+const TREAD = 'STAIRS_ATTR_MINIMUM_TREAD_DEPTH';
+const RUN_WIDTH = 'STAIRSTYPE_MINIMUM_RUN_WIDTH';
 
 export const stairTool: RevitToolSpec = {
   ribbonId: 'arch.stair',

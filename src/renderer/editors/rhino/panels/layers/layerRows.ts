@@ -97,7 +97,8 @@ export function visibleLayers(
 /** All between two rows, in either direction, with both. */
 export function layersBetween(rows: readonly LayerRow[], from: string, to: string): readonly string[] {
   const ids = rows.map(({ layer }) => layer.id);
-  const [a, b] = [ids.indexOf(from), ids.indexOf(to)];
+  const a = ids.indexOf(from);
+  const b = ids.indexOf(to);
   return a < 0 ? [to] : ids.slice(Math.min(a, b), Math.max(a, b) + 1);
 }
 

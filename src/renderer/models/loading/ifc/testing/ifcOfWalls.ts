@@ -66,7 +66,8 @@ export function ifcOfWalls(storeys: number, wallsPerStorey: number): string {
     const walls: string[] = [];
     for (let wall = 0; wall < wallsPerStorey; wall++) {
       const at = storey * wallsPerStorey + wall;
-      const [x, y] = [(wall % 40) * 5, Math.floor(wall / 40) * 3];
+      const x = (wall % 40) * 5;
+      const y = Math.floor(wall / 40) * 3;
       const solid = box(4, 0.3, 2.8);
       if (storey % 2 === 0) add(`IFCSTYLEDITEM(${solid},(${brick}),$)`);
       const made = add(

@@ -55,7 +55,8 @@ const BYTES = 4;
 /** Of so many numbers of four bytes, from an address on. */
 function checksum(memory: Uint32Array, address: number, length: number): string {
   const start = address / BYTES;
-  let [one, other] = [length, 0];
+  let one = length;
+  let other = 0;
   for (let at = start; at < start + length; at += 1) {
     one = Math.imul(one ^ (memory[at] ?? 0), 0x01000193);
     other = (Math.imul(other, 31) + (memory[at] ?? 0)) | 0;
