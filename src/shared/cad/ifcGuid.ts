@@ -1,9 +1,9 @@
-/** The digits of an IFC GlobalId, which writes the 128 bits of a UUID to the base of 64. */
+/** Digits of an IFC GlobalId, which writes the 128 bits of a UUID in base 64. */
 const IFC_GUID_ALPHABET = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz_$';
 
 const LENGTH = 22;
 
-/** Null for what is no UUID. */
+/** Converts a UUID to an IFC GlobalId. Returns null if the text isn't a UUID. */
 export function uuidToIfcGuid(text: string): string | null {
   const digits = text.replaceAll('-', '');
   if (!/^[0-9a-f]{32}$/i.test(digits)) return null;
@@ -16,9 +16,9 @@ export function uuidToIfcGuid(text: string): string | null {
   return guid;
 }
 
-/** In capitals; null for what is no GlobalId. */
+/** Converts an IFC GlobalId to a UUID in upper case. Returns null if the text isn't a GlobalId. */
 export function ifcGuidToUuid(text: string): string | null {
-  // The first digit holds two bits only.
+  // The first digit encodes only two bits.
   if (!/^[0-3][0-9A-Za-z_$]{21}$/.test(text)) return null;
   const value = [...text].reduce((sum, digit) => sum * 64n + BigInt(IFC_GUID_ALPHABET.indexOf(digit)), 0n);
   const digits = value.toString(16).toUpperCase().padStart(32, '0');

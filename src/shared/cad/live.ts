@@ -1,47 +1,50 @@
-/** Who changed a document: Dolva's own editor, a run of the agent, or whoever works in the program itself. */
+/** Origin of a change: Dolva's own editor, a run of the agent, or the CAD program itself. */
 export type ChangeSource = 'editor' | 'agent' | 'archicad' | 'revit' | 'rhino';
 
-/** What keeps a program for so long that everybody else notices. */
+/** A task that keeps a program busy for so long that users notice. */
 export interface LongTask {
-  /** Goes on after "Revit is " and the like: "exporting the 3D model". */
+  /** Continuation of a sentence such as "Revit is …", for example "exporting the 3D model". */
   readonly what: string;
-  /** An ISO time. */
+  /** Start of the task, in ISO format. */
   readonly since: string;
 }
 
 /**
- * Whether a document is followed in its own program. Told to whoever starts to watch it, and at each change;
- * `path` is always spelled as that page spelled it.
+ * Whether Dolva follows a document in the program that has it open. Sent to each page that starts to watch
+ * the document, and after every change. `path` is spelled as the page spelled it.
  */
 export interface LiveState {
   readonly path: string;
   readonly state: 'offline' | 'live';
   readonly message: string;
-  /** "session.counter.digest"; null unless live. */
+  /** Revision in the form "session.counter.digest"; null unless live. */
   readonly revision: string | null;
   /**
-   * Patches have brought every change up to this revision to all who watch. A view that doesn't cover it lacks
-   * something that no patch will bring. Null while nothing can be compared.
+   * Latest revision whose changes have all been sent as patches to every watching page. A view that doesn't
+   * cover this revision lacks changes that no later patch will bring. Null while revisions can't be compared.
    */
   readonly patchedTo: string | null;
-  /** A run of the agent works in the document, so edits have to wait. */
+  /** Whether a run of the agent is working in the document. Edits then have to wait. */
   readonly agentBusy: boolean;
   readonly port: number | null;
-  /** All that is asked of the program waits for it; null or missing while nothing takes long. */
+  /** Task that delays all requests to the program; null or missing if there is none. */
   readonly waitsFor?: LongTask | null;
-  /** What a plan or model lacks though the document is followed, for the user; null when it is as in its program. */
+  /**
+   * Explains to the user what a plan or model lacks although the document is followed; null if nothing is
+   * missing.
+   */
   readonly planProblem?: string | null;
 }
 
-/** One thing that happened to a document that a page watches. */
+/** Something that happened to a document that a page watches. */
 export interface LiveEvent {
   readonly path: string;
-  /** An ISO time. */
+  /** Time of the event, in ISO format. */
   readonly t: string;
   readonly kind: string;
   readonly source: ChangeSource;
   readonly ids: readonly string[];
-  /** There were more ids than told here. */
+  /** Whether there were more ids than the list contains. */
   readonly truncated?: boolean;
   readonly op?: string | null;
   readonly label?: string | null;
@@ -49,26 +52,29 @@ export interface LiveEvent {
   readonly counter?: number | null;
 }
 
-/** A change of a 3D model while its document is followed, laid over the model and the patches before it. */
+/**
+ * A change to the 3D model of a followed document. It is applied on top of the exported model and the earlier
+ * patches.
+ */
 export interface ModelPatch {
-  /** The file with the new shapes. */
+  /** File with the new geometry. */
   readonly path: string;
-  /** The elements that it holds. */
+  /** Elements in the file. */
   readonly ids: readonly string[];
-  /** Elements that have lost their shape. */
+  /** Elements that no longer have any geometry. */
   readonly empty: readonly string[];
   readonly removed: readonly string[];
   readonly revision: string | null;
-  /** From 1 after each export of the whole model. */
+  /** Sequence number, starting at 1 after each export of the whole model. */
   readonly seq: number;
 }
 
-/** A line of the journal that is kept of every followed document; the agent's scripts write to it, too. */
+/** An entry in the journal of a followed document. The agent's scripts write to the journal as well. */
 export interface JournalLine {
-  /** An ISO time. */
+  /** Time of the entry, in ISO format. */
   readonly t: string;
   readonly document_path?: string;
-  /** "desktop" for Dolva's own lines. */
+  /** Author of the entry; "desktop" for Dolva itself. */
   readonly writer?: string;
   readonly source?: string;
   readonly kind?: string;

@@ -1,25 +1,25 @@
 /**
- * The plans of a CAD project: written by the core, drawn by the pages. Lengths are metres and angles radians,
- * counter-clockwise, x to the east and y to the north; paper sizes say so in their names. Optional fields are
- * left out of the file, never null, unless their type says null.
+ * Plans of a CAD project, written by the core and drawn by the pages. Lengths are in metres, with x to the
+ * east and y to the north, and angles in radians, counter-clockwise. Sizes on paper are marked as such.
+ * Optional fields are left out of the file and never null, unless their type includes null.
  */
 export interface PlanDocument extends PlanAttributes {
   readonly version: 1;
-  /** The path of the project's file. */
+  /** Path of the project file. */
   readonly source: string;
   readonly projectName: string;
-  /** An ISO time: when the plan was read, or last changed by a patch. */
+  /** Time at which the plan was read or last patched, in ISO format. */
   readonly createdAt: string;
   readonly app: 'archicad' | 'revit';
   readonly units?: 'm';
-  /** Ascending by index. */
+  /** Stories in ascending order of their index. */
   readonly stories: readonly PlanStory[];
   readonly activeStory: number;
   readonly elements: readonly PlanElement[];
-  /** How many elements of each type the plan leaves out. */
+  /** Number of elements that the plan leaves out, keyed by type. */
   readonly undrawnTypes: Readonly<Record<string, number>>;
   readonly warnings: readonly string[];
-  /** Absent where the program can't list its other views. */
+  /** Other views of the project; missing if the program can't list them. */
   readonly databases?: readonly ViewDatabase[];
   readonly revision?: string | null;
 }
@@ -30,12 +30,12 @@ export interface PlanStory {
   readonly level: number;
   readonly height: number;
   readonly ifcId?: string;
-  /** 100 for 1:100. */
+  /** Denominator of the scale: 100 for 1:100. */
   readonly viewScale?: number;
-  /** Of the plane that cuts its plan, above the level. */
+  /** Height of the cut plane above the level, in metres. */
   readonly cutHeight?: number | null;
   readonly revitId?: number;
-  /** The view through which its plan was read; null when Revit named none. */
+  /** Id of the view through which the plan was read; null if Revit reported none. */
   readonly revitViewId?: number | null;
   readonly viewSheet?: { readonly number: string; readonly name: string | null } | null;
 }
@@ -64,7 +64,7 @@ export interface PlanAttribute {
 export interface PlanPen {
   readonly index: number;
   readonly color: Rgb;
-  /** In millimetres on paper. */
+  /** Line weight in millimetres on paper. */
   readonly weight: number;
 }
 
@@ -82,7 +82,7 @@ export interface PlanFill {
   readonly guid: string;
   readonly name: string;
   readonly kind: (typeof FILL_KINDS)[number] | 'Unknown';
-  /** 16 hexadecimal digits: eight rows from the top, each a byte whose highest bit is the leftmost dot. */
+  /** 16 hexadecimal digits: eight rows from the top, one byte each, whose highest bit is the leftmost dot. */
   readonly bitPattern: string;
   readonly percent?: number;
   readonly forDraft?: boolean;
@@ -107,13 +107,13 @@ export interface PlanComposite {
     readonly thickness: number;
     readonly core: boolean;
   }[];
-  /** The types of elements that can be built of it. */
+  /** Types of elements that can use this composite. */
   readonly useWith?: readonly string[];
 }
 
 export interface PlanLineType extends PlanAttribute {
   readonly kind: 'Solid' | 'Dashed' | 'Symbol';
-  /** A dash, a gap, a dash, a gap … */
+  /** Lengths of dashes and gaps, alternating and starting with a dash. */
   readonly dash: readonly number[];
   readonly scaleWithPlan: boolean;
 }
@@ -130,7 +130,7 @@ export interface PlanLayer extends PlanAttribute {
   readonly intersectionGroup?: number;
 }
 
-/** A view other than a floor plan: a section, a worksheet, a layout. */
+/** A view other than a floor plan, such as a section, a worksheet or a layout. */
 export interface ViewDatabase {
   readonly databaseId: string;
   readonly kind: string;
@@ -158,14 +158,17 @@ export interface PlanBox extends PlanRectangle {
   readonly zMax: number;
 }
 
-/** The edge from point `b` to point `e` of an outline is an arc of that angle. */
+/** Curves the edge from point `b` to point `e` of an outline into an arc with the given angle. */
 export interface OutlineArc {
   readonly b: number;
   readonly e: number;
   readonly angle: number;
 }
 
-/** An area with holes. `holeArcs` has an entry for each hole, null where all its edges are straight. */
+/**
+ * An area with holes. `holeArcs` has one entry for each hole, which is null if all edges of the hole are
+ * straight.
+ */
 export interface PlanOutline {
   readonly outline: PlanRing;
   readonly holes: readonly PlanRing[];
@@ -181,12 +184,15 @@ export interface CoverFill {
 
 export type ElementStructure = 'Basic' | 'Composite' | 'Profile';
 
-/** One element, with the details of its type in a record of their own. */
+/** An element of a plan. The details of its type are in a record of their own. */
 export interface PlanElement {
-  /** Revit draws an element once a story, each time under the same GUID. */
+  /**
+   * Id of the element. An element of Revit that appears on several stories has one entry for each, all with
+   * the same GUID.
+   */
   readonly guid: string;
   readonly type: string;
-  /** What people number it by. */
+  /** Id that users give to the element, such as "W-12". */
   readonly id: string;
   readonly story: number;
   readonly layer: number;
@@ -196,7 +202,7 @@ export interface PlanElement {
   readonly family?: string;
   readonly typeName?: string;
   readonly typeId?: number;
-  /** Where the plan cuts it. */
+  /** Outlines of the section through the element. */
   readonly cut?: readonly PlanRing[];
   readonly material?: string;
   readonly composite?: string;
@@ -215,10 +221,10 @@ export interface PlanElement {
     readonly showRelBelow: number;
   };
   readonly parent?: string;
-  /** Its library part can't be found, so it has no shape. */
+  /** Whether the element has no shape because its library part is missing. */
   readonly missingPart?: true;
   readonly box?: PlanBox;
-  /** The program's own drawing of it. */
+  /** 2D drawing of the element by the CAD program itself. */
   readonly primitives?: readonly PlanPrimitive[];
 
   readonly wall?: WallBlock;
@@ -268,7 +274,7 @@ export interface PlanElement {
   readonly stair?: { readonly baseLine: PlanRing; readonly flightWidth: number; readonly level: number };
   readonly railing?: { readonly path: PlanRing; readonly closed?: boolean };
   readonly morph?: {
-    /** Its faces that look up. */
+    /** Faces that point upwards. */
     readonly top: readonly PlanRing[];
     readonly fill?: CoverFill;
     readonly cutPen?: number;
@@ -279,7 +285,7 @@ export interface PlanElement {
   readonly arc?: LineStyle & {
     readonly origin: PlanPoint;
     readonly radius: number;
-    /** The first radius divided by the second; 1 for a circle. */
+    /** First radius divided by the second; 1 for a circle. */
     readonly ratio: number;
     readonly angle: number;
     readonly begAngle: number;
@@ -341,7 +347,7 @@ export interface PlanElement {
   readonly hotspot?: { readonly position: PlanPoint };
   readonly dimension?: DimensionBlock;
 
-  /** How Revit shows it in its own view. */
+  /** How Revit shows the element in its own view. */
   readonly planRep?: 'cut' | 'below' | 'overhead';
   readonly symbol?: readonly PlanPath[];
   readonly fillColor?: Rgb;
@@ -354,7 +360,7 @@ export interface PlanElement {
       readonly up: boolean;
       readonly width: number;
       readonly risers?: number | null;
-      /** Where the cut crosses the run, from 0 to 1. */
+      /** Position at which the cut plane crosses the run, from 0 to 1. */
       readonly cutT?: number | null;
     }[];
     readonly cutZ: number | null;
@@ -374,16 +380,16 @@ export interface WallBlock {
   readonly b: PlanPoint;
   readonly z: number;
   readonly width: number;
-  /** How far the faces lie from the reference line, seen from `a` to `b`. */
+  /** Distance of the left and right faces from the reference line, looking from `a` to `b`. */
   readonly left: number;
   readonly right: number;
   readonly flipped: boolean;
   readonly arc?: boolean;
   readonly arcAngle?: number;
   readonly refLine?: string;
-  /** Revit's own number for the line that its ends lie on. */
+  /** Revit's number for the type of line that `a` and `b` lie on. */
   readonly locationLine?: number | null;
-  /** Towards its outside. */
+  /** Direction towards the exterior. */
   readonly orientation?: PlanPoint;
   readonly height?: number;
   readonly bottomOffset?: number;
@@ -412,7 +418,7 @@ export interface OpeningBlock {
 
 export interface TextStyle {
   readonly font?: string;
-  /** In millimetres on paper. */
+  /** Text height in millimetres on paper. */
   readonly height?: number;
   readonly angle?: number;
   readonly bold?: boolean;
@@ -429,7 +435,7 @@ export interface TextStyle {
 }
 
 export interface DimensionBlock {
-  /** A unit vector. */
+  /** Unit vector. */
   readonly direction: PlanPoint;
   readonly linePos: PlanPoint;
   readonly witnesses: readonly DimensionWitness[];
@@ -449,7 +455,7 @@ export interface DimensionBlock {
   };
 }
 
-/** A point of an element, as Archicad names it. */
+/** Reference to a point of an element in Archicad's terms. */
 export interface WitnessReference {
   readonly line: boolean;
   readonly inIndex: number;
@@ -463,7 +469,7 @@ export interface DimensionWitness {
   readonly at: PlanPoint;
   readonly onLine: PlanPoint;
   readonly value: number;
-  /** The element that it measures, and which of its points. */
+  /** Element that is measured. `ref` tells which of its points. */
   readonly base?: string;
   readonly ref?: WitnessReference;
 }
@@ -473,12 +479,12 @@ export interface PlanPath {
   readonly closed?: boolean;
 }
 
-/** A run of a duct, pipe, tray or conduit. */
+/** A straight piece of a duct, pipe, cable tray or conduit. */
 export interface MepBlock {
   readonly a: PlanPoint & { readonly z?: number };
   readonly b: PlanPoint & { readonly z?: number };
   readonly shape?: 'round' | 'oval' | 'rect';
-  /** Of a round one; others have a width and a height. */
+  /** Diameter of a round piece. Other shapes have a width and a height. */
   readonly diameter?: number;
   readonly width?: number;
   readonly height?: number;
@@ -501,10 +507,10 @@ export interface PlanConnector extends PlanPoint {
   readonly height?: number;
 }
 
-/** What Revit writes onto a view. Sizes in millimetres are those on paper. */
+/** Annotation in a view of Revit. Sizes in millimetres are measured on paper. */
 export interface PlanAnnotation {
   readonly kind: 'text' | 'tag' | 'spot' | 'dimension' | 'region' | 'cloud' | 'line';
-  /** The view that it is written onto. */
+  /** Id of the view that contains the annotation. */
   readonly ownerView?: number | null;
   readonly point?: PlanPoint;
   readonly text?: string;
@@ -513,7 +519,7 @@ export interface PlanAnnotation {
   readonly angle?: number;
   readonly widthMm?: number;
   readonly leader?: PlanRing;
-  /** The view's own drawing of it, instead of the shapes that the other fields tell. */
+  /** Curves as the view draws them, to be used instead of the shapes that the other fields describe. */
   readonly curves?: readonly PlanPath[];
   readonly tagged?: readonly string[];
   readonly keynote?: boolean;
@@ -535,7 +541,7 @@ export interface PlanAnnotation {
 interface StrokePrimitive {
   readonly pen: number;
   readonly lt?: string;
-  /** Which part of the element it draws. */
+  /** Number of the part of the element that the stroke belongs to. */
   readonly det?: number;
 }
 
@@ -549,7 +555,7 @@ export interface PrimitiveFill {
   readonly opacity?: number;
 }
 
-/** One piece of the program's own 2D drawing of an element. */
+/** One piece of the CAD program's own 2D drawing of an element. */
 export type PlanPrimitive =
   | (StrokePrimitive & { readonly k: 'line'; readonly a: PlanPoint; readonly b: PlanPoint })
   | (StrokePrimitive & {
@@ -581,7 +587,7 @@ export type PlanPrimitive =
       readonly k: 'text';
       readonly at: PlanPoint;
       readonly text: string;
-      /** The height of the letters on paper. */
+      /** Height of the letters in millimetres on paper. */
       readonly mm: number;
       readonly angle: number;
       readonly anchor: string;
@@ -607,9 +613,9 @@ export interface ViewDrawing {
   readonly bounds: PlanRectangle | null;
   readonly windowOpened: boolean;
   readonly readAt: string;
-  /** Only worksheets can be drawn in. */
+  /** Whether the view can be edited, which only worksheets can. */
   readonly editable?: boolean;
 }
 
-/** The story of elements that lie in a worksheet instead of on a floor. */
+/** Story index of elements that belong to a worksheet instead of a floor. */
 export const WORKSHEET_STORY = -1000;

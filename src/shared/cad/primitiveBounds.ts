@@ -1,6 +1,6 @@
 import type { PlanBox, PlanPoint, PlanPrimitive } from './plan';
 
-/** A flat box; undefined when there is no point. */
+/** Returns a box without height, or undefined if there are no points. */
 function pointListBounds(points: readonly PlanPoint[]): PlanBox | undefined {
   if (points.length === 0) return undefined;
   let xMin = Infinity;

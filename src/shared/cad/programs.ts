@@ -1,4 +1,7 @@
-/** The programs whose files Dolva knows. The first three are followed while they have a document open. */
+/**
+ * CAD programs whose files Dolva recognises. Documents of the first three are followed while they are open
+ * there.
+ */
 export type CadProgramId = 'archicad' | 'revit' | 'rhino' | 'navisworks' | 'blender';
 
 export interface CadProgram {
@@ -18,7 +21,7 @@ export const CAD_PROGRAMS: Readonly<Record<CadProgramId, CadProgram>> = {
 export interface CadFileType {
   readonly program: CadProgramId;
   readonly label: string;
-  /** The program opens it as a document of its own, which Dolva can follow and edit there. */
+  /** Whether the program opens the file as a document of its own, which Dolva can follow and edit there. */
   readonly isProject: boolean;
 }
 
@@ -28,7 +31,7 @@ const fileType = (program: CadProgramId, label: string, isProject = false): CadF
   isProject,
 });
 
-/** Every file type that belongs to one program, by its extension. */
+/** File types that belong to a single program, keyed by extension. */
 const FILE_TYPES: Readonly<Record<string, CadFileType>> = {
   pln: fileType('archicad', 'Archicad project', true),
   pla: fileType('archicad', 'Archicad archive project', true),
@@ -47,13 +50,13 @@ const FILE_TYPES: Readonly<Record<string, CadFileType>> = {
 
 export const CAD_EXTENSIONS: readonly string[] = Object.keys(FILE_TYPES);
 
-/** By a path, a file's name or a bare extension; null for files that belong to no program. */
+/** Returns the type of a path, a file name or a bare extension, or null if it belongs to no program. */
 export function cadFileType(path: string | null | undefined): CadFileType | null {
   const extension = path?.trim().split('.').at(-1)?.toLowerCase() ?? '';
   return Object.hasOwn(FILE_TYPES, extension) ? (FILE_TYPES[extension] ?? null) : null;
 }
 
-/** The program that has the file as a document of its own, if any. */
+/** Returns the program that opens the file as a document of its own, or null. */
 export function projectProgram(path: string | null | undefined): CadProgramId | null {
   const type = cadFileType(path);
   return type?.isProject ? type.program : null;

@@ -18,7 +18,7 @@ import type {
 } from '../records/tools';
 import { of, push, request, send } from './table';
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const agentChannels = {
   WORKSPACE_ENSURE: request('dolva:workspace:ensure', 'workspace', 'ensure', of<(chatId: string) => ChatWorkspace>()),
   WORKSPACE_ENSURE_SUBAGENT: request('dolva:workspace:ensure-subagent', 'workspace', 'ensureSubagent', of<(base: string, subagentId: string, folder?: string) => string>()),
@@ -36,14 +36,14 @@ export const agentChannels = {
   USER_COMMANDS_CHANGED: push('dolva:user-commands:changed', 'userCommands', 'onChanged', of<(library: UserCommandsState) => void>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const runsChannels = {
   RUNS_ACTIVE: send('dolva:runs:active', 'runs', 'reportActive', of<(count: number, isGateOpen?: boolean) => void>()),
   RUNS_STOP_ALL: push('dolva:runs:stop-all', 'runs', 'onStopAll', of<(requestId: number) => void>()),
   RUNS_STOPPED: send('dolva:runs:stopped', 'runs', 'stopped', of<(requestId: number) => void>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const syncChannels = {
   SYNC_SET_TOKEN: send('dolva:sync:set-token', 'sync', 'setAccessToken', of<(token: string | null) => void>()),
   SYNC_TOKEN_REFUSED: push('dolva:sync:token-refused', 'sync', 'onTokenRefused', of<(token: string) => void>()),
@@ -51,7 +51,7 @@ export const syncChannels = {
   SYNC_RUN_ENDED: send('dolva:sync:run-ended', 'sync', 'runEnded', of<(chatId: string) => void, (request: { chat_id: string }) => void>(), { pass: (chatId) => [{ chat_id: chatId }] }),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const desktopChannels = {
   APPROVAL_REQUEST: push('dolva:approval:request', 'approvals', 'onRequest', of<(request: LocalApprovalRequest) => void>()),
   APPROVAL_RESPOND: send('dolva:approval:respond', 'approvals', 'respond', of<(id: string, approved: boolean) => void>()),
@@ -67,7 +67,7 @@ export const desktopChannels = {
   PERM_PROMPT: request('dolva:perm:prompt', 'permissions', 'prompt', of<(kind: PermissionKind) => void>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const terminalsChannels = {
   PTY_OPEN: request('dolva:pty:open', 'pty', 'open', of<(options: TerminalOptions) => TerminalOpenAnswer>()),
   PTY_WRITE: send('dolva:pty:write', 'pty', 'write', of<(id: string, data: string) => void>()),

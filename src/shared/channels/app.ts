@@ -10,7 +10,7 @@ import type {
 } from '../records/app';
 import { of, push, request, send } from './table';
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const appChannels = {
   APP_INFO: request('dolva:app:info', 'app', 'info', of<() => AppInfo>()),
   APP_MISHAPS: request('dolva:app:mishaps', 'app', 'mishaps', of<() => readonly string[]>()),
@@ -22,7 +22,7 @@ export const appChannels = {
   NATIVE_STATUS: request('dolva:native:status', 'app', 'nativeStatus', of<() => NativeStatus>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const windowsChannels = {
   WIN_MINIMIZE: send('dolva:win:minimize', 'window', 'minimize', of<() => void>()),
   WIN_MAXIMIZE: send('dolva:win:maximize', 'window', 'maximize', of<() => void>()),
@@ -38,14 +38,14 @@ export const windowsChannels = {
   WIN_SET_THEME: send('dolva:win:set-theme', 'window', 'setTheme', of<(theme: Theme) => void>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const settingsChannels = {
   STORE_GET: request('dolva:store:get', 'store', 'get', of<(key: string) => unknown>()),
   STORE_SET: request('dolva:store:set', 'store', 'set', of<(key: string, value: unknown) => void>()),
   STORE_DELETE: request('dolva:store:delete', 'store', 'delete', of<(key: string) => void>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const unsentChannels = {
   UNSENT_TAKE: request('dolva:unsent:take', 'unsent', 'take', of<(place: string) => Readonly<Record<string, unknown>>>()),
   UNSENT_MOVE: send('dolva:unsent:move', 'unsent', 'move', of<(fromPath: string, toPath: string) => void>()),
@@ -53,20 +53,20 @@ export const unsentChannels = {
   UNSENT_PROBLEM: push('dolva:unsent:problem', 'unsent', 'onProblem', of<(problem: string | null) => void>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const answersChannels = {
   ANSWERS_ALL: request('dolva:answers:all', 'answers', 'all', of<() => Readonly<Record<string, unknown>>>()),
   ANSWERS_KEEP: send('dolva:answers:keep', 'answers', 'keep', of<(id: string, answer: unknown) => void>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const updatesChannels = {
   UPDATE_STATE: push('dolva:update:state', 'updates', 'onState', of<(state: UpdateState) => void>()),
   UPDATE_CHECK: request('dolva:update:check', 'updates', 'check', of<() => UpdateState>()),
   UPDATE_INSTALL: request('dolva:update:install', 'updates', 'install', of<() => void>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const browserChannels = {
   BROWSER_OPEN_TAB: push('dolva:browser:open-tab', 'browser', 'onOpenTab', of<(address: string) => void>()),
   BROWSER_SHORTCUT: push('dolva:browser:shortcut', 'browser', 'onShortcut', of<(shortcut: BrowserShortcut) => void>()),

@@ -16,7 +16,7 @@ import type {
 import type { ArchicadOpsOutcome, ArchicadOpsRequest, ArchicadUndoState } from '../cad/archicad/operations';
 import { of, push, request } from './table';
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const archicadChannels = {
   MODELS_ARCHICAD_WATCH: request('dolva:models:archicad-watch', 'models', 'watchArchicad', of<(path: string) => ArchicadLiveState>()),
   MODELS_ARCHICAD_UNWATCH: request('dolva:models:archicad-unwatch', 'models', 'unwatchArchicad', of<(path: string) => void>()),

@@ -19,7 +19,7 @@ import type {
 } from '../records/files';
 import { of, push, request, send } from './table';
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const filesChannels = {
   DIALOG_OPEN: request('dolva:dialog:open', 'dialogs', 'open', of<(options: OpenDialogOptions) => readonly PickedFile[]>()),
   FS_STAT: request('dolva:fs:stat', 'fs', 'stat', of<(path: string) => FileStat>()),
@@ -31,7 +31,7 @@ export const filesChannels = {
   FS_SAVE_PASTED_IMAGE: request('dolva:fs:save-pasted-image', 'fs', 'savePastedImage', of<(bytes: Uint8Array, type: string) => PickedFile | null>(), { bytes: 'arguments' }),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const explorerChannels = {
   EXPLORER_OPEN_ROOT: request('dolva:explorer:open-root', 'explorer', 'openRoot', of<(folder: string) => FileResult<ExplorerRootInfo>>()),
   EXPLORER_CLOSE_ROOT: request('dolva:explorer:close-root', 'explorer', 'closeRoot', of<() => void>()),
@@ -44,7 +44,7 @@ export const explorerChannels = {
   EXPLORER_CHANGED: push('dolva:explorer:changed', 'explorer', 'onChanged', of<(change: ExplorerChange) => void>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const projectFoldersChannels = {
   DIALOG_CREATE_PROJECT_FOLDER: request('dolva:dialog:create-project-folder', 'dialogs', 'createProjectFolder', of<(options: CreateProjectFolderOptions) => CreateProjectFolderResult>()),
   PROJECT_TEMPLATE_FILL: request('dolva:project-template:fill', 'projectTemplates', 'fill', of<(request: TemplateFiles) => TemplateFillResult>(), { bytes: 'arguments' }),

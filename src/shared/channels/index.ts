@@ -14,7 +14,7 @@ import { modelIndexChannels, modelLookChannels, modelsChannels, pluginsChannels 
 import { revitChannels } from './revit';
 import { rhinoChannels } from './rhino';
 
-/** The channels of each subject, named like the part of the core that serves them. */
+/** Channels grouped by subject, under the name of the part of the core that serves them. */
 export const CHANNEL_LISTS = {
   app: appChannels,
   windows: windowsChannels,
@@ -41,14 +41,14 @@ export const CHANNEL_LISTS = {
 } as const;
 
 type Lists = typeof CHANNEL_LISTS;
-/** The type of all lists together, which `Object.assign` loses. */
+/** Intersection of the types of all lists, which `Object.assign` would lose. */
 type Joined<List> = (List extends unknown ? (list: List) => void : never) extends (all: infer All) => void
   ? All
   : never;
 
 /**
- * Everything that can pass between a page and the core: one row a channel, with its kind, the method of
- * the page's `dolva` object that uses it, and the types of its arguments and answer. The page's object
- * and the core's handlers are both made from this table.
+ * All channels between a page and the core, one row each: its kind, the method of the page's `dolva` object
+ * that uses it, and the types of its arguments and response. Both the page's object and the core's handlers
+ * are built from this table.
  */
 export const CHANNELS = Object.assign({}, ...Object.values(CHANNEL_LISTS)) as Joined<Lists[keyof Lists]>;

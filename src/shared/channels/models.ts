@@ -17,7 +17,7 @@ import type {
 } from '../records/models';
 import { of, push, request, send } from './table';
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const modelsChannels = {
   MODELS_PREPARE: request('dolva:models:prepare', 'models', 'prepare', of<(path: string, options?: PrepareOptions) => PrepareResult>()),
   MODELS_PREPARE_PROGRESS: push('dolva:models:prepare-progress', 'models', 'onPrepareProgress', of<(progress: PrepareProgress) => void>()),
@@ -27,7 +27,7 @@ export const modelsChannels = {
   MODELS_PREPARE_PLAN: request('dolva:models:prepare-plan', 'models', 'preparePlan', of<(path: string, options?: PrepareOptions) => PrepareResult>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const modelIndexChannels = {
   MODELS_INDEX_GET: request('dolva:models:index-get', 'models', 'indexStatus', of<(projectId: string) => ModelIndexStatus>()),
   MODELS_INDEX_OFFER: request('dolva:models:index-offer', 'models', 'indexOffer', of<(projectId: string, roots: readonly string[]) => ProjectIndexOffer>()),
@@ -39,13 +39,13 @@ export const modelIndexChannels = {
   MODELS_INDEX_REBUILD: request('dolva:models:index-rebuild', 'models', 'rebuildIndex', of<(projectId: string, path: string) => ModelIndexStatus>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const modelLookChannels = {
   MODEL_LOOK_REQUEST: push('dolva:model-look:request', 'modelLook', 'onRequest', of<(request: LookRequest) => void>()),
   MODEL_LOOK_RESPOND: send('dolva:model-look:respond', 'modelLook', 'respond', of<(result: LookResult) => void>()),
 } as const;
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const pluginsChannels = {
   PLUGINS_STATUS: request('dolva:plugins:status', 'plugins', 'status', of<() => PluginStatuses>()),
   PLUGINS_SET_ARCHICAD: request('dolva:plugins:set-archicad', 'plugins', 'setArchicad', of<(enabled: boolean, options?: { resolveConflicts?: boolean }) => ArchicadAddonStatus>()),

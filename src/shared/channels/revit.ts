@@ -15,7 +15,7 @@ import type {
 import type { RevitOpsBatch, RevitOpsResult } from '../cad/revit/operations';
 import { of, push, request } from './table';
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const revitChannels = {
   MODELS_REVIT_WATCH: request('dolva:models:revit-watch', 'models', 'watchRevit', of<(path: string) => RevitLiveState>()),
   MODELS_REVIT_UNWATCH: request('dolva:models:revit-unwatch', 'models', 'unwatchRevit', of<(path: string) => void>()),

@@ -22,7 +22,7 @@ import type { RhinoOpsBatch, RhinoOpsReply, RhinoOpsResult } from '../cad/rhino/
 import type { RhinoPanelData, RhinoPanelName } from '../cad/rhino/panels';
 import { of, push, request } from './table';
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const rhinoChannels = {
   MODELS_RHINO_WATCH: request('dolva:models:rhino-watch', 'models', 'watchRhino', of<(path: string) => RhinoLiveState>()),
   MODELS_RHINO_UNWATCH: request('dolva:models:rhino-unwatch', 'models', 'unwatchRhino', of<(path: string) => void>()),

@@ -1,13 +1,13 @@
-// biome-ignore lint/suspicious/noExplicitAny: a row may hold any signature; callers get its exact one.
+// biome-ignore lint/suspicious/noExplicitAny: a row may hold any signature; callers get the exact one.
 type Signature = (...args: any[]) => unknown;
 
-/** A request is answered, a send is not, and a push goes from the core to pages. */
+/** A request gets a response, a send gets none, and a push goes from the core to the pages. */
 export type ChannelKind = 'request' | 'send' | 'push';
 
 export interface ChannelOptions<Page extends Signature> {
-  /** Where byte arrays travel. They go over HTTP beside the message, never inside it. */
+  /** Which side carries byte arrays. They travel over HTTP beside the message, never inside it. */
   readonly bytes?: 'arguments' | 'answer';
-  /** Shapes what a page passed before it leaves the page. */
+  /** Converts the arguments of the page's method into those that are sent to the core. */
   readonly pass?: (...args: Parameters<Page>) => readonly unknown[];
 }
 
@@ -27,7 +27,7 @@ export interface ChannelRow<
   readonly signature: Signatures<Page, Wire>;
 }
 
-/** Carries two types through inference; there is nothing in it at run time. */
+/** Carries two types through type inference; the object is empty at run time. */
 export interface Signatures<Page extends Signature, Wire extends Signature> {
   readonly page?: Page;
   readonly wire?: Wire;
@@ -35,7 +35,7 @@ export interface Signatures<Page extends Signature, Wire extends Signature> {
 
 const NO_VALUE: Signatures<never, never> = {};
 
-/** The signature that pages see and, where it differs, the one that travels. */
+/** Declares the signature that pages see and, where it differs, the one that the core receives. */
 export function of<Page extends Signature, Wire extends Signature = Page>(): Signatures<Page, Wire> {
   return NO_VALUE;
 }

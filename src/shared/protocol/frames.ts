@@ -3,9 +3,12 @@ import type { CommandFile } from '../records/commands';
 import type { ProjectListingEntry, RunWorkspace, ToolFailure, ToolKind } from '../records/tools';
 import type { RunError, RunUsage } from './rest';
 
-/** The chat socket's frames: one JSON object in each text frame, told apart by `type`. */
+/** Frames of the chat socket: one JSON object in each text frame, distinguished by `type`. */
 
-/** Close codes after which the client does not come back by itself; after 4401 it does with another token. */
+/**
+ * Close codes after which the client doesn't reconnect by itself. After 4401 it reconnects once it has a new
+ * token.
+ */
 export const FINAL_CLOSE_CODES: readonly number[] = [4400, 4401, 4403, 4404];
 
 export interface ToolSwitches {
@@ -23,7 +26,7 @@ export interface ElementsAttachment {
     readonly name: string | null;
     readonly [field: string]: unknown;
   }[];
-  /** With a note, the attachment is an annotation. */
+  /** The user's note, which makes the attachment an annotation. */
   readonly note?: string;
 }
 
@@ -42,18 +45,18 @@ export interface MessageAttachment {
   readonly file_id: string | null;
   readonly mime: string | null;
   readonly size: number | null;
-  /** A folder's listing; null for everything else. */
+  /** Contents of an attached folder; null for all other attachments. */
   readonly entries: readonly ProjectListingEntry[] | null;
   readonly elements?: ElementsAttachment;
   readonly excerpt?: ExcerptAttachment;
-  /** Only in stored messages: the machine that `local_path` belongs to. */
+  /** Machine that `local_path` belongs to. Only stored messages have it. */
   readonly machine_id?: string;
 }
 
 export interface ChatMessage {
   readonly id: string;
   readonly chat_id: string;
-  /** Null for the assistant. */
+  /** Null for messages of the assistant. */
   readonly user_id: string | null;
   readonly role: 'user' | 'assistant';
   readonly content: string;
@@ -95,7 +98,7 @@ export interface RunStartFrame {
   readonly capabilities: readonly string[];
   readonly display?: AppDisplay;
   readonly workspace: RunWorkspace;
-  /** What the user has open, what they look at first. Only the local service is told. */
+  /** Files that the user has open, the active one first. Sent to the local service only. */
   readonly open_files?: readonly string[];
 }
 
@@ -127,7 +130,7 @@ export type ClientFrame =
       readonly error: ToolFailure;
     };
 
-/** Frames of the service that concern no run. */
+/** Frames from the service that don't belong to a run. */
 export type ChatFrame =
   | { readonly type: 'pong' }
   | {
@@ -151,11 +154,11 @@ export type ChatFrame =
 
 export interface RunEnvelope {
   readonly run_id: string;
-  /** Rises within a run; events are ordered and told apart by it. */
+  /** Increases within a run. Events are ordered by this number, and repeated ones are recognised by it. */
   readonly seq?: number;
   readonly created_at?: string;
   readonly subagent_id?: string;
-  /** The installation that must act. Without it every one may. */
+  /** Installation that must act on the event. Without it, every installation may. */
   readonly machine_id?: string;
 }
 
@@ -180,7 +183,7 @@ export interface CostLine {
 type CallFrame<Type extends string> = { readonly type: Type; readonly call_id: string };
 type SubagentFrame<Type extends string> = { readonly type: Type; readonly subagent_id: string };
 
-/** What happens in a run, without the envelope that every one of these carries. */
+/** Events of a run, without the envelope that each of them is sent with. */
 export type RunEvent =
   | {
       readonly type: 'run.started';
@@ -218,13 +221,13 @@ export type RunEvent =
   | (CallFrame<'tool.continued'> & { readonly waited_s: number })
   | (CallFrame<'computer.safety_check'> & {
       readonly checks: readonly SafetyCheck[];
-      /** As below. */
+      /** Set in events that earlier versions of the local service stored. No service sends it any more. */
       readonly resolved?: boolean;
     })
   | (CallFrame<'approval.request'> & {
       readonly kind: string;
       readonly detail: string;
-      /** In what earlier versions of the local service have stored; no service sends it any more. */
+      /** Set in events that earlier versions of the local service stored. No service sends it any more. */
       readonly resolved?: boolean;
     })
   | (CallFrame<'user.question'> & {
@@ -276,7 +279,7 @@ export type RunFrame = RunEvent & RunEnvelope;
 
 export type ServiceFrame = ChatFrame | RunFrame;
 
-/** One page of a run's stored events, each as it was streamed. */
+/** One page of a run's stored events, each in the form in which it was streamed. */
 export interface RunEventsPage {
   readonly items: readonly RunFrame[];
   readonly last_seq: number;

@@ -1,4 +1,4 @@
-/** The records of the hosted service's REST answers, as far as this app reads them. */
+/** Records in the REST responses of the hosted service, limited to the fields that this app reads. */
 
 export interface ServiceError {
   readonly error: { readonly code: string; readonly message: string };
@@ -43,7 +43,7 @@ export interface ModelCatalog {
   readonly models: readonly AgentModel[];
   readonly modes: readonly AgentMode[];
   readonly default_reasoning_effort: string;
-  /** Whether the agent can delegate work. Absent means that it can. */
+  /** Whether the agent can delegate work. A missing value means yes. */
   readonly subagents?: boolean;
 }
 
@@ -62,11 +62,11 @@ export interface CommandCatalog {
   }[];
 }
 
-/** The starter file of a CAD program. */
+/** Starter file for a CAD program. */
 export interface TemplateContent {
   readonly ext: string;
   readonly size: number;
-  /** Lower-case hexadecimal. */
+  /** Lower-case hexadecimal digits. */
   readonly sha256: string;
 }
 
@@ -78,7 +78,7 @@ export interface TemplateIndex {
 export interface ProjectSummary {
   readonly id: string;
   readonly name: string;
-  /** `member` for a project that somebody else shares; anything else makes the user its owner. */
+  /** `member` if another user shares the project. With any other value, the user owns it. */
   readonly role: string;
   readonly updated_at: string;
   readonly total_cost_usd?: number;
@@ -152,7 +152,7 @@ export interface RunRecord extends RunUsage {
   readonly started_at: string;
   readonly finished_at: string | null;
   readonly duration_ms: number | null;
-  /** Null until the cost is booked. */
+  /** Null until the service has recorded the cost. */
   readonly cost_usd: number | null;
   readonly langfuse_trace_id: string | null;
   readonly error: RunError | null;
@@ -160,9 +160,9 @@ export interface RunRecord extends RunUsage {
 
 /** A script that the agent runs on the user's machine. */
 export interface ScriptEntry {
-  /** With "/" between its parts, the first of which names the pack. */
+  /** Path with "/" as its separator. The first segment names the pack. */
   readonly path: string;
-  /** Lower-case hexadecimal. */
+  /** Lower-case hexadecimal digits. */
   readonly sha256: string;
 }
 
@@ -171,16 +171,16 @@ export interface ScriptContents {
 }
 
 export interface ScriptSync {
-  /** All that should be there. */
+  /** Complete list of the scripts that the machine should have. */
   readonly files: readonly ScriptEntry[];
   readonly removed?: readonly string[];
 }
 
-/** The session that the sign-in service hands out. */
+/** Session issued by the sign-in service. */
 export interface SignInSession {
   readonly access_token: string;
   readonly refresh_token: string;
-  /** Seconds. */
+  /** Lifetime of the access token in seconds. */
   readonly expires_in: number;
   readonly user: {
     readonly id: string;

@@ -1,8 +1,8 @@
-/** Facts about this installation, made anew for each request. */
+/** Facts about this installation, collected again for each request. */
 export interface AppInfo {
   readonly machine_id: string;
   readonly hostname: string;
-  /** `darwin`, `win32`, or the system's own name elsewhere. */
+  /** `darwin`, `win32`, or the name that another system gives itself. */
   readonly platform: string;
   readonly arch: string;
   readonly app_version: string;
@@ -11,7 +11,7 @@ export interface AppInfo {
   readonly is_packaged: boolean;
 }
 
-/** The primary display in device pixels. */
+/** Size and scale factor of the primary display, in device pixels. */
 export interface AppDisplay {
   readonly width: number;
   readonly height: number;
@@ -42,7 +42,10 @@ export interface UpdateState {
   readonly version: string | null;
   readonly percent: number | null;
   readonly message: string | null;
-  /** The update came out while the app was closed, so it installs and restarts by itself. */
+  /**
+   * Whether the update was released while the app was closed. The app then installs it and restarts by
+   * itself.
+   */
   readonly autoRestart?: boolean;
 }
 
@@ -51,7 +54,7 @@ export interface BrowserShortcut {
   readonly action: string;
 }
 
-/** What one window changes and the others show as well. */
+/** Change in one window that the other windows show as well. */
 export type WindowNews =
   | { readonly kind: 'setting'; readonly key: string; readonly value: unknown }
   | { readonly kind: 'project-gone'; readonly projectId: string }

@@ -12,7 +12,7 @@ export interface ArchicadAddonStatus {
   }[];
   readonly skillsUpdated: boolean;
   readonly conflicts: readonly { readonly archicad: number; readonly path: string }[];
-  /** What the running Archicads have loaded; `ok` where it is the add-on that Dolva needs. */
+  /** Add-ons loaded in the running Archicad instances. `ok` marks the version that Dolva needs. */
   readonly loaded:
     | readonly {
         readonly archicad: number | null;
@@ -37,7 +37,7 @@ export interface RevitPluginStatus {
   };
   readonly libraryPath: string;
   readonly extensionPath: string;
-  /** The installed ones, the oldest first; `attached` when pyRevit loads with them. */
+  /** Installed versions of Revit, oldest first. `attached` means that pyRevit loads with that version. */
   readonly revits: readonly {
     readonly year: number;
     readonly path: string;
@@ -45,7 +45,7 @@ export interface RevitPluginStatus {
     readonly engine: string | null;
   }[];
   readonly routes: { readonly host: string | null; readonly port: number | null; readonly enabled: boolean };
-  /** Null while no Revit answers. */
+  /** Null while no Revit responds. */
   readonly bridge: {
     readonly reachable: true;
     readonly session: string | null;
@@ -62,7 +62,7 @@ export interface RhinoPluginStatus {
   readonly installed: boolean;
   readonly version: string | null;
   readonly installedVersion: string | null;
-  /** A Rhino 8 is on this computer. */
+  /** Whether Rhino 8 is installed on this computer. */
   readonly rhino: boolean;
   readonly packagePath: string;
   readonly restartRequired: boolean;

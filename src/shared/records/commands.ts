@@ -4,9 +4,9 @@ export interface CommandFile {
   readonly size: number | null;
 }
 
-/** A slash command that the user made. */
+/** A slash command created by the user. */
 export interface UserCommand {
-  /** The name without its slash. */
+  /** Name of the command without its slash. */
   readonly id: string;
   readonly title: string;
   readonly description: string;
@@ -24,13 +24,13 @@ export interface UserCommandInput {
   readonly icon?: string;
   readonly text?: string;
   readonly files?: readonly CommandFile[];
-  /** The name before a rename. */
+  /** Name of the command before it was renamed. */
   readonly previous_id?: string;
 }
 
 export interface UserCommandsState {
   readonly commands: readonly UserCommand[];
-  /** Chat id to the ids of the commands turned on in it. */
+  /** Ids of the commands turned on in each chat, keyed by chat id. */
   readonly active: Readonly<Record<string, readonly string[]>>;
 }
 
@@ -39,6 +39,6 @@ export type UserCommandSaveAnswer =
   | {
       readonly ok: false;
       readonly code: 'invalid' | 'not_found' | 'exists' | 'limit';
-      /** For the user. */
+      /** Message to show to the user. */
       readonly error: string;
     };

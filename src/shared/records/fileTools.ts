@@ -1,9 +1,9 @@
-/** What the agent is answered by the tools that work on the user's files. */
+/** Results that the agent gets from the tools for the user's files. */
 
 export interface PatchResult {
-  /** A patch that fails changes nothing. */
+  /** A failed patch changes no file. */
   readonly status: 'completed' | 'failed';
-  /** One line: what was done, or why not. */
+  /** One line that says what was done, or why the patch failed. */
   readonly output: string;
 }
 
@@ -20,7 +20,7 @@ export interface FolderList {
 export interface TextWindow {
   readonly content: string;
   readonly total_lines: number;
-  /** There is more behind it. */
+  /** Whether the file continues after this window. */
   readonly truncated: boolean;
   readonly note?: string;
 }
@@ -31,7 +31,7 @@ export interface FoundLines {
   readonly files_scanned: number;
   /** Number of files that can't be searched, such as PDF and Office documents. */
   readonly files_left_out: number;
-  /** Number of files that were not searched since reading them would download them. */
+  /** Number of files that were skipped because reading them would download them from the cloud. */
   readonly files_in_cloud?: number;
 }
 
@@ -44,6 +44,6 @@ export interface ShownImage {
   readonly format: 'png' | 'jpeg';
   readonly original: ImageSize;
   readonly shown: ImageSize;
-  /** At most 1. */
+  /** Shown size divided by the original size; at most 1. */
   readonly scale: number;
 }

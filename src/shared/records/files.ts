@@ -1,11 +1,11 @@
-/** One file or folder that a person chose, dropped or pasted. */
+/** A file or folder that the user chose, dropped or pasted. */
 export interface PickedFile {
   readonly path: string;
   readonly name: string;
   readonly kind: 'file' | 'folder';
-  /** Bytes; 0 for a folder. */
+  /** Size in bytes; 0 for a folder. */
   readonly size: number;
-  /** Lower case, without its dot; empty for a folder. */
+  /** Extension in lower case without its dot; empty for a folder. */
   readonly ext: string;
   readonly mime: string | null;
 }
@@ -35,12 +35,14 @@ export interface FileFailure {
   readonly message: string;
 }
 
-/** File services answer failures as values, so that a page can show the sentence as it stands. */
+/**
+ * Result of a file service. Failures are returned as values, so that a page can show their message unchanged.
+ */
 export type FileResult<T> = ({ readonly ok: true } & T) | FileFailure;
 
 export interface OpenDialogOptions {
   readonly mode?: 'files' | 'folders' | 'any';
-  /** Several at once unless exactly false. */
+  /** Whether several files can be chosen. Only `false` limits the choice to one. */
   readonly multi?: boolean;
   readonly createDirectory?: boolean;
   readonly title?: string;
@@ -50,7 +52,7 @@ export interface OpenDialogOptions {
 
 export interface FileFilter {
   readonly name: string;
-  /** Without dots; `*` takes every file. */
+  /** Extensions without dots; `*` matches every file. */
   readonly extensions: readonly string[];
 }
 
@@ -84,7 +86,7 @@ export interface TemplateFillResult {
 export interface ExplorerRootInfo {
   readonly root: string;
   readonly name: string;
-  /** The real path, case-folded where the file system ignores case. */
+  /** Real path, with its case folded if the file system ignores case. */
   readonly key: string;
 }
 
@@ -145,7 +147,7 @@ export interface ExplorerChange {
   readonly root: string;
   readonly dirs: readonly string[];
   readonly files: readonly string[];
-  /** Too much changed to list: everything may be different. */
+  /** Whether there were too many changes to list. Every file may then be different. */
   readonly overflow: boolean;
   readonly rootMissing?: true;
 }

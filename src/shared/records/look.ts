@@ -1,6 +1,6 @@
 /*
- * What the agent asks to see of a model or of drawings, and what it gets. Lengths are metres, x to the east, y to
- * the north and z up, unless a field says otherwise.
+ * Requests of the agent to see a model or drawings, and the results. Lengths are in metres, with x to the
+ * east, y to the north and z up, unless a field says otherwise.
  */
 
 export const LOOK_VIEWS = ['3d', 'plan', 'elevation', 'section', 'drawing'] as const;
@@ -17,7 +17,7 @@ export const LOOK_LIMITS = {
   defaultWidth: 1024,
   minWidth: 512,
   maxWidth: 1600,
-  /** Height by width. */
+  /** Height divided by width. */
   aspect: 0.75,
   defaultLabels: 30,
   maxLabels: 80,
@@ -26,14 +26,14 @@ export const LOOK_LIMITS = {
 } as const;
 
 export interface CameraPreset {
-  /** From east towards north, in degrees. */
+  /** Angle from east towards north, in degrees. */
   readonly azimuth: number;
-  /** Above the horizon, in degrees. */
+  /** Angle above the horizon, in degrees. */
   readonly elevation: number;
   readonly label: string;
 }
 
-/** Where the eye stands, seen from the model. */
+/** Positions of the camera, as seen from the model. */
 export const CAMERA_PRESETS = {
   iso_ne: { azimuth: 45, elevation: 30, label: 'from north-east' },
   iso_nw: { azimuth: 135, elevation: 30, label: 'from north-west' },
@@ -51,44 +51,47 @@ export type Point3 = readonly [x: number, y: number, z: number];
 
 export interface ShotCamera {
   readonly preset?: CameraPresetName;
-  /** Added to the preset's azimuth, in degrees. */
+  /** Angle in degrees that is added to the preset's azimuth. */
   readonly orbit?: number;
-  /** In place of the preset's elevation, in degrees. */
+  /** Angle in degrees that replaces the preset's elevation. */
   readonly tilt?: number;
   readonly zoom?: number;
-  /** Given together or not at all. */
+  /** `position` and `look_at` are given together or not at all. */
   readonly position?: Point3;
   readonly look_at?: Point3;
 }
 
-/** A vertical cut; at most one of `x` and `y` is given. */
+/** A vertical cut. Only one of `x` and `y` may be given. */
 export interface ShotSection {
   readonly x?: number;
   readonly y?: number;
   readonly look?: LookSide;
 }
 
-/** One wanted picture. */
+/** Description of one requested image. */
 export interface LookShot {
   readonly view: LookView;
   readonly camera?: ShotCamera;
-  /** Its place in the list of drawings, or its id, reference or name. */
+  /** Index in the list of drawings, or the drawing's id, reference or name. */
   readonly drawing?: string | number;
-  /** In the drawing's own coordinates; in fractions of a drawing that is a picture. */
+  /**
+   * Center of the enlarged area: in the drawing's own coordinates, or in fractions of its size if the drawing
+   * is an image.
+   */
   readonly center?: readonly [x: number, y: number];
-  /** Magnifies a drawing. */
+  /** Magnification of a drawing. */
   readonly zoom?: number;
-  /** A storey by its name or its place. */
+  /** Name or index of a storey. */
   readonly level?: string | number;
-  /** Above the level. */
+  /** Height of the cut above the level, in metres. */
   readonly cut_height?: number;
   readonly side?: LookSide;
   readonly section?: ShotSection;
-  /** Ids or types, as in the next two. */
+  /** Element ids or types. `show_only` and `hide` take the same. */
   readonly focus?: readonly string[];
   readonly show_only?: readonly string[];
   readonly hide?: readonly string[];
-  /** All minima first, then all maxima: four numbers for a rectangle, six for a box. */
+  /** All minima, followed by all maxima: four numbers for a rectangle, six for a box. */
   readonly area?: readonly number[];
   readonly style?: LookStyle;
   readonly labels?: boolean;
@@ -97,11 +100,11 @@ export interface LookShot {
 
 export interface LookRequest {
   readonly id: string;
-  /** Absolute. */
+  /** Absolute path of the model or drawing. */
   readonly path: string;
-  /** What was prepared before is prepared again. */
+  /** Whether to prepare the model again even if it is cached. */
   readonly refresh: boolean;
-  /** Of each picture, in pixels. */
+  /** Width of each image in pixels. */
   readonly width: number;
   readonly height: number;
   readonly shots: readonly LookShot[];
@@ -113,7 +116,7 @@ export type LookResult =
       readonly ok: true;
       readonly model?: ModelSummary;
       readonly drawings?: DrawingsSummary;
-      /** One for each wanted, in their order. */
+      /** One result for each requested shot, in the same order. */
       readonly shots: readonly ShotResult[];
     }
   | { readonly id: string; readonly ok: false; readonly error: string };
@@ -122,12 +125,12 @@ export type CountsByType = Readonly<Record<string, number>>;
 
 export interface ModelSummary {
   readonly path: string;
-  /** The file that was loaded. */
+  /** File that was actually loaded. */
   readonly source_path: string;
   readonly source?: unknown;
   readonly app?: string;
   readonly approximate?: true;
-  /** Says in words how the coordinates lie. */
+  /** Description of the coordinate system, in words. */
   readonly frame: string;
   readonly bounds: { readonly min: Point3; readonly max: Point3 };
   readonly levels: readonly { readonly index: number; readonly name: string; readonly elevation: number }[];
@@ -141,9 +144,9 @@ export interface ListedDrawing {
   readonly kind: string;
   readonly name: string;
   readonly level?: string;
-  /** The reference of a view, or the number of its sheet. */
+  /** Reference of a view, or the number of its sheet. */
   readonly ref?: string;
-  /** Elements can be told apart in vector drawings only. */
+  /** Individual elements can be identified in vector drawings only. */
   readonly drawn: 'vector' | 'picture';
 }
 
@@ -156,28 +159,28 @@ export interface DrawingsSummary {
 
 export interface LegendEntry {
   readonly type: string;
-  /** As CSS writes it. */
+  /** CSS colour. */
   readonly color: string;
 }
 
-/** An element that has a number on the picture. */
+/** An element that is tagged with a number in the image. */
 export interface ShotElement {
   readonly tag: number;
   readonly id: string;
   readonly name?: string;
   readonly type?: string;
   readonly level?: string;
-  /** Archicad's own id of an element in 3D. */
+  /** Archicad's id of an element in a 3D model. */
   readonly guid?: string;
-  /** How much of the picture shows it, in per cent. */
+  /** Percentage of the image that shows the element. */
   readonly share: number;
-  /** A pixel on it. */
+  /** Pixel that lies on the element. */
   readonly at: readonly [x: number, y: number];
   readonly focus?: true;
 }
 
 export interface ShotResult {
-  /** Its place in the request, from 1. */
+  /** Number of the shot in the request, starting at 1. */
   readonly shot: number;
   readonly view: LookView;
   readonly title: string;
@@ -196,7 +199,7 @@ export interface ShotResult {
     readonly units: 'm' | 'fraction';
     readonly metres_per_pixel?: number;
   };
-  /** What a cut keeps and removes, in words. */
+  /** Explains in words what the cut keeps and removes. */
   readonly cut?: string;
   readonly elements: readonly ShotElement[];
   readonly visible_elements: number;
@@ -206,6 +209,6 @@ export interface ShotResult {
   readonly focus_not_visible?: readonly string[];
   readonly legend?: readonly LegendEntry[];
   readonly notes?: readonly string[];
-  /** A data address; empty when the shot failed. */
+  /** Data URL of the image; empty if the shot failed. */
   readonly png: string;
 }

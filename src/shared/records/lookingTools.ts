@@ -10,7 +10,7 @@ import {
 
 type Schema = Readonly<Record<string, unknown>>;
 
-/** Tool description for the language model. */
+/** Description of a tool for the language model. */
 export interface ToolDescription {
   readonly description: string;
   readonly parameters: {
@@ -61,9 +61,10 @@ const shot = objectSchema({
 } satisfies Partial<Record<keyof LookShot, Schema>>);
 
 /**
- * Tools of the core that the local agent's language model may call without consent, because they change nothing. Only
- * arguments that are worth their tokens are described. A file or folder must be called `path` or `root`: the user is
- * asked before the model reads one with secrets.
+ * Core tools that the local agent's language model may call without the user's consent, because they change
+ * nothing. Only arguments that are worth their tokens are described. An argument for a file or folder must be
+ * called `path` or `root`, because these are checked for secrets, which the model reads only if the user
+ * agrees.
  */
 export const LOOKING_TOOLS = {
   list_dir: {

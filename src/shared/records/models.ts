@@ -9,22 +9,25 @@ export interface PrepareResult {
   readonly warning?: string;
   readonly approximate?: boolean;
   readonly note?: string;
-  /** When a plan that was read earlier was last brought up to date, as an ISO time. */
+  /** Time at which a cached plan was last updated, in ISO format. */
   readonly readAt?: string;
-  /** Of a 3D model: the state of the document in its program that it shows. Missing when that isn't known. */
+  /** Revision of the document that a 3D model shows; missing if it isn't known. */
   readonly revision?: string | null;
-  /** The plan lacks levels that nobody is reading. */
+  /** Whether the plan lacks levels, and no read in progress will add them. */
   readonly isPartial?: boolean;
-  /** What has changed since the export, in its order. */
+  /** Changes since the export, oldest first. */
   readonly patches?: readonly ModelPatch[];
   readonly [field: string]: unknown;
 }
 
 export interface PrepareOptions {
   readonly force?: boolean;
-  /** The revision that a plan has to cover; one that was read earlier may do. */
+  /** Revision that the plan must cover. A cached plan that covers it may be returned. */
   readonly needs?: string;
-  /** The agent checks its own work: it gets the model as its program has it now, also while a run works in it. */
+  /**
+   * Whether the agent requests the model to check its own work. It then gets the program's current state,
+   * even while a run is working in the document.
+   */
   readonly ofAgent?: boolean;
   readonly [field: string]: unknown;
 }
@@ -38,16 +41,16 @@ export interface PrepareProgress {
 export type ModelIndexState =
   | 'queued'
   | 'skipped'
-  /** Its program lacks the plug-in that reads models. */
+  /** The program lacks the plug-in that reads models. */
   | 'plugin'
-  /** Its program can't read it just now; tried again by itself. */
+  /** The program can't read the model at the moment. Indexing is retried automatically. */
   | 'waiting'
   | 'building'
   | 'syncing'
   | 'ready'
-  /** Ready, but the model may have changed since. */
+  /** The index is ready, but the model may have changed since. */
   | 'stale'
-  /** Tried again by itself. */
+  /** Indexing failed, and is retried automatically. */
   | 'failed';
 
 export interface ModelIndexEntryStatus {
@@ -55,23 +58,23 @@ export interface ModelIndexEntryStatus {
   readonly name: string;
   readonly app: string;
   readonly state: ModelIndexState;
-  /** The index can be asked already. */
+  /** Whether the index can be queried already. */
   readonly usable: boolean;
-  /** What is being done, for the user. */
+  /** Current step of the indexing, worded for the user. */
   readonly stage: string | null;
   readonly domain: string | null;
   readonly done: number;
   readonly total: number | null;
   readonly etaS: number | null;
   readonly error: string | null;
-  /** The state of the model that the index shows. */
+  /** Revision of the model that the index shows. */
   readonly revision: string | null;
-  /** The index itself. */
+  /** Path of the index file. */
   readonly file: string;
   readonly indexedAt: string | null;
 }
 
-/** Models that wait for a plug-in. */
+/** Models that can't be indexed until a plug-in is installed. */
 export interface PluginHold {
   readonly plugin: string;
   readonly files: readonly string[];
@@ -82,7 +85,7 @@ export interface ModelIndexStatus {
   readonly projectId: string;
   readonly folder: string;
   readonly models: readonly ModelIndexEntryStatus[];
-  /** Some model must be indexed before the chat can go on. */
+  /** Whether a model has to be indexed before the chat can continue. */
   readonly blocking: boolean;
   readonly plugins: readonly PluginHold[];
 }
@@ -93,7 +96,7 @@ export interface ProjectIndexOffer {
   readonly models: number;
 }
 
-/** A picture of a model view, for the files of a chat. */
+/** Image of a model view, to be saved among the files of a chat. */
 export interface CaptureRequest {
   readonly chatId: string;
   readonly name: string;
@@ -101,7 +104,7 @@ export interface CaptureRequest {
 }
 
 export interface RenderToSave {
-  /** The project's folder; `~/Dolva` without one. */
+  /** Folder of the project; `~/Dolva` if missing. */
   readonly folder?: string;
   readonly name: string;
   readonly bytes: Uint8Array;

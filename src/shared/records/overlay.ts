@@ -1,4 +1,4 @@
-/** One movement of the agent's pointer, for the page that draws it over the desktop. */
+/** One movement of the agent's pointer, for the page that draws the pointer over the desktop. */
 export interface OverlayEvent {
   readonly type:
     | 'status'

@@ -2,10 +2,10 @@ import type { LookingTool } from './lookingTools';
 
 export type ToolKind = 'shell_call' | 'apply_patch_call' | 'computer_action' | 'function';
 
-/** The core's functions that the local service's agent calls as well. */
+/** Functions of the core that the agent of the local service can call as well. */
 export type AgentFunction = LookingTool | 'save_table' | 'model_search' | 'index_models';
 
-/** What sort of work a step of the agent is: the chat has an icon and a few words for each. */
+/** Category of a step of the agent. The chat has an icon and a short text for each. */
 export type ToolCategory =
   | 'command'
   | 'web'
@@ -20,23 +20,32 @@ export type ToolCategory =
   | 'test'
   | 'tool';
 
-/** What a function works on, as its phrase names it: a whole path, a file by its name, a text, a program. */
+/**
+ * What a function works on, and how its phrase names it: a whole path, the name of a file, a text or a
+ * program.
+ */
 export type ToolSubject = 'path' | 'file' | 'quotedFile' | 'search' | 'program';
 
-/** How the chat tells of a function that the agent calls. */
+/** How the chat describes a function call of the agent. */
 export interface ToolWords {
   readonly category: ToolCategory;
-  /** While it works, and afterwards. */
+  /** Phrases for the time while the function runs and for afterwards. */
   readonly phrase: readonly [running: string, finished: string];
-  /** What follows the phrase, and what stands there when it isn't known. Without that the call's label is shown. */
+  /**
+   * What follows the phrase, and a fallback if that isn't known. Without a fallback, the label of the call is
+   * shown.
+   */
   readonly about?: readonly [subject: ToolSubject, otherwise?: string];
-  /** The app's own upkeep, of which the chat shows only what the service tells of it. */
+  /**
+   * Whether the function is part of the app's own upkeep. The chat then shows only what the service reports
+   * about it.
+   */
   readonly upkeep?: true;
 }
 
-/** Who asks for a tool call, and where it may work. */
+/** The run that requests a tool call, and the folders in which it may work. */
 export interface ToolExecContext {
-  /** Null for a chat without a project, which switches off the home folder as a fallback. */
+  /** Null for a chat without a project. The home folder is then no fallback. */
   readonly project_id: string | null;
   readonly roots: readonly string[];
   readonly run_id: string;
@@ -47,7 +56,7 @@ export interface ToolExecContext {
 export interface ToolExecRequest {
   readonly call_id: string;
   readonly kind: ToolKind;
-  /** As the service sent it; its form depends on the kind. */
+  /** Payload as the service sent it. Its shape depends on the kind. */
   readonly payload: Readonly<Record<string, unknown>>;
   readonly ctx: ToolExecContext;
 }
@@ -64,9 +73,9 @@ export interface TerminalChunk {
   readonly call_id: string;
   readonly run_id: string;
   readonly stream: 'system' | 'stdout' | 'stderr';
-  /** Line breaks are CR LF. */
+  /** Output with CR LF line breaks. */
   readonly data: string;
-  /** Only on the chunk that announces a command. */
+  /** Command that starts. Only the chunk that announces it has this field. */
   readonly command?: string;
 }
 
@@ -89,7 +98,7 @@ export interface ShellCallResult {
   readonly max_output_length: number;
 }
 
-/** The folders of one chat below `~/Dolva/chats/`. */
+/** Folders of one chat, below `~/Dolva/chats/`. */
 export interface ChatWorkspace {
   readonly root: string;
   readonly outputs: string;
@@ -97,9 +106,9 @@ export interface ChatWorkspace {
   readonly subagents: string;
 }
 
-/** The folders of a chat as the agent is told them with a message. */
+/** Folders of a chat that the agent receives with each message. */
 export interface RunWorkspace extends ChatWorkspace {
-  /** The local folder of the chat's project. */
+  /** Local folder of the chat's project. */
   readonly project?: string;
 }
 
@@ -133,7 +142,7 @@ export interface SyncTrackRequest {
 export const PERMISSION_KINDS = ['accessibility', 'screen', 'elevation'] as const;
 export type PermissionKind = (typeof PERMISSION_KINDS)[number];
 
-/** A consent that the core itself asks for; the service's own approvals travel over the chat socket. */
+/** Consent that the core itself asks for. Approvals of the service use the chat socket instead. */
 export interface LocalApprovalRequest {
   readonly id: string;
   readonly kind: `os_permission_${PermissionKind}`;
@@ -145,11 +154,13 @@ export interface LocalApprovalRequest {
 export interface PermissionStatus {
   readonly platform: string;
   readonly accessibility: boolean;
-  /** The system's own word, such as "granted" or "denied"; "n/a" where there is no such permission. */
+  /**
+   * Status as the system names it, such as "granted" or "denied"; "n/a" on systems without this permission.
+   */
   readonly screen: string;
   readonly input_driver_available: boolean;
   readonly input_driver_error: string | null;
-  /** The rest only on Windows. */
+  /** This field and the following ones exist on Windows only. */
   readonly helper?: boolean;
   readonly uia?: boolean;
   readonly elevated?: boolean;
@@ -160,7 +171,7 @@ export interface ComputerState {
   readonly active: boolean;
   readonly kill_switch_armed: boolean;
   readonly target_app: string | null;
-  /** The latest refused computer action; absent until there was one. */
+  /** Most recent computer action that was refused; missing if there was none. */
   readonly last_action?: string;
 }
 

@@ -4,7 +4,7 @@ type Opening =
   'width' | 'height' | 'sillHeight' | 'centerOffset' | 'reveal' | 'revealDepthOffset' | 'oSide' | 'reflected';
 type Line = 'lineTypeId' | 'linePenIndex';
 
-/** Details of placed elements by their type, under the names that Archicad's plugin has for them. */
+/** Names of the fields of placed elements for each element type, as Archicad's plug-in spells them. */
 interface FieldNames {
   Wall:
     | Structure
@@ -85,12 +85,12 @@ interface FieldNames {
   Spline: Line | 'closed';
 }
 
-/** Of each element type, the fields that change. */
+/** Changed fields for each element type. */
 export type FieldsByType = {
   readonly [Type in keyof FieldNames]?: { readonly [Name in FieldNames[Type]]?: unknown };
 };
 
 export type ElementFieldName = FieldNames[keyof FieldNames];
 
-/** Of a type that is known only by name. */
+/** Fields of an element whose type is known only at run time. */
 export type ElementFields = { readonly [Name in ElementFieldName]?: unknown };

@@ -1,11 +1,11 @@
 import { isRecord } from '../../isRecord';
 
 /*
- * Archicad, its add-on, scripts and people spell the same GUID each in their own case. Inside Dolva all of them are
- * upper case, made so where they come in, and are compared as they are.
+ * Archicad, its add-on, scripts and users write GUIDs in different cases. Dolva converts them to upper case
+ * where they come in, so that they can be compared as plain strings.
  */
 
-/** Archicad's "no element" and "no attribute". */
+/** GUID with which Archicad says "no element" or "no attribute". */
 export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
 
 const GUID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/gi;
@@ -13,8 +13,8 @@ const GUID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/gi;
 const isGuid = (text: string): boolean => text.length === 36 && text.search(GUID) === 0;
 
 /**
- * Returns the GUID in a reference to an element or an attribute, or the GUID itself, which some commands give in place
- * of a reference. Null without one.
+ * Returns the GUID in a reference to an element or an attribute, or null. Some commands return the GUID
+ * itself instead of a reference.
  */
 export function guidOf(reference: unknown): string | null {
   if (typeof reference === 'string') return isGuid(reference) ? reference.toUpperCase() : null;
@@ -23,18 +23,19 @@ export function guidOf(reference: unknown): string | null {
   return typeof guid === 'string' && guid !== '' ? guid : (guidOf(elementId) ?? guidOf(attributeId));
 }
 
-/** Like `guidOf`, but null also for Archicad's "no element" and "no attribute". */
+/** Like `guidOf`, but also returns null for Archicad's "no element" and "no attribute". */
 export function namedGuidOf(reference: unknown): string | null {
   const guid = guidOf(reference);
   return guid === NULL_GUID ? null : guid;
 }
 
-/** Also of one within an id, as the index has them: "layer:…". */
+/** Converts GUIDs to upper case, also inside longer ids such as "layer:…" in the model index. */
 export const upperGuids = (id: string): string => id.replace(GUID, (guid) => guid.toUpperCase());
 
 /**
- * For JSON in which these fields name something. All others may hold what somebody wrote, and stay as they are. Only
- * GUIDs that differ are touched, since a text can name millions.
+ * Returns a function that converts the GUIDs in the given fields of a JSON text to upper case. Other fields
+ * may hold text that users wrote, and stay unchanged. GUIDs in upper case already aren't touched, because a
+ * text can contain millions.
  */
 const inFields = (...names: readonly string[]) => {
   const lower = new RegExp(`"(?:${names.join('|')})"\\s*:\\s*"(?=[^"]*[a-f])[\\dA-Fa-f-]{36}"`, 'g');
@@ -42,10 +43,13 @@ const inFields = (...names: readonly string[]) => {
     json.replace(lower, (field) => field.slice(0, -37) + field.slice(-37).toUpperCase());
 };
 
-/** Of what Archicad answers, where a reference is a record. */
+/** Converts the GUIDs in Archicad's responses, where each reference is a record with a `guid`. */
 export const upperAnswer = inFields('guid');
 
-/** Of a plan or a view that was kept, maybe by an older version, or lies ready on the web. */
+/**
+ * Converts the GUIDs in a plan or view that was cached, possibly by an older version, or that was published
+ * on the web.
+ */
 export const upperPlan = inFields(
   'guid',
   'owner',

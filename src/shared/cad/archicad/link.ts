@@ -2,42 +2,44 @@ import type { JournalLine, LiveEvent, LiveState, OpenDocument } from '../live';
 import type { PlanElement, PlanStory, ViewDrawing } from '../plan';
 import type { PatchReach } from '../revision';
 
-/** The version of the add-on in one Archicad. */
+/** Version of the add-on that an Archicad instance has loaded. */
 export interface ArchicadPlugin {
   readonly version: string;
-  /** Dolva's own build, or the one that it is made from. */
+  /** Whether the add-on is Dolva's own build or the original that this build is based on. */
   readonly kind: 'dolva' | 'tapir';
-  /** New enough for everything that Dolva does. */
+  /** Whether the add-on is recent enough for all features of Dolva. */
   readonly ok: boolean;
 }
 
 export interface ArchicadLiveState extends LiveState {
   readonly document: 'open' | 'closed';
   readonly addon: ArchicadPlugin | null;
-  /** What to do about the add-on; null when there is nothing to do, or no Archicad. */
+  /** What the user should do about the add-on; null if nothing is needed, or if Archicad isn't running. */
   readonly addonProblem: string | null;
-  /** The revision that a 3D model has to cover; null while nobody follows the project. */
+  /** Revision that a 3D model must cover; null while the project isn't followed. */
   readonly modelTo: string | null;
-  /** Every change is seen, also those that the add-on does not report by itself. */
+  /** Whether every change is detected, including those that the add-on doesn't report by itself. */
   readonly tracking: boolean;
   readonly savedAt: string | null;
-  /** The kind of window that Archicad has in front, such as "FloorPlan". */
+  /** Type of the active window in Archicad, such as "FloorPlan". */
   readonly activeWindow: string | null;
 }
 
 export interface ArchicadLiveEvent extends LiveEvent {
   readonly kind: 'change' | 'opened' | 'saved' | 'closed' | 'project';
-  /** As Archicad names them, for an event of the project. */
+  /** Archicad's name for the event, if `kind` is "project". */
   readonly event?: string;
   readonly cause?: string | null;
 }
 
-/** Brings a page's plan up to date. */
+/** Updates the plan on a page. */
 export interface ArchicadPlanPatch {
   readonly path: string;
   readonly elements: readonly PlanElement[];
   readonly removed: readonly string[];
-  /** How many elements Archicad could not draw yet; they follow when its floor plan is in front. */
+  /**
+   * Number of elements that Archicad couldn't draw yet. They follow once its floor plan is the active window.
+   */
   readonly pendingPolygons: number;
   readonly reach: PatchReach;
   readonly stories?: readonly PlanStory[];
@@ -66,12 +68,12 @@ export interface ArchicadFailure {
   readonly message: string;
 }
 
-/** Reads something from the Archicad that has the project open. */
+/** Request to read from the Archicad instance that has the project open. */
 export interface ArchicadReadRequest {
   readonly path: string;
   readonly command: string;
   readonly parameters?: Readonly<Record<string, unknown>>;
-  /** One of Archicad's own commands instead of the add-on's. */
+  /** Whether the command is one of Archicad's own instead of one of the add-on. */
   readonly official?: boolean;
   readonly timeoutMs?: number;
 }
@@ -83,7 +85,7 @@ export type ArchicadViewAnswer =
       readonly ok: true;
       readonly view: ViewDrawing;
       readonly cached: boolean;
-      /** It could not be read anew, so it may be old. */
+      /** Explains why the view couldn't be read again and may be out of date. */
       readonly warning?: string;
     }
   | ArchicadFailure;
@@ -107,7 +109,7 @@ const ARCHICAD_UI_ROUTES = [
 
 export type ArchicadUiRoute = (typeof ARCHICAD_UI_ROUTES)[number];
 
-/** Changes what Archicad's own window shows, never the project. */
+/** Changes what Archicad's own window shows, but never the project. */
 export interface ArchicadUiRequest {
   readonly route: ArchicadUiRoute;
   readonly body?: {
@@ -124,9 +126,12 @@ export interface ArchicadUiRequest {
 
 export interface ArchicadProjectRequest {
   readonly action: 'new' | 'open' | 'saveAs' | 'teamwork';
-  /** Saves first, and asks nothing about changes. */
+  /** Whether to save the current project first instead of asking about unsaved changes. */
   readonly save?: boolean;
-  /** What to do with the other project's file: only "choose" it, or "take" the one that was chosen last. */
+  /**
+   * How to find the file of the other project: "choose" only asks for one, and "take" uses the one that was
+   * chosen last.
+   */
   readonly file?: 'choose' | 'take';
 }
 
@@ -134,7 +139,7 @@ export type ArchicadProjectAnswer =
   | {
       readonly status: 'ok';
       readonly path?: string;
-      /** The file is for this version, which has to open it. */
+      /** Version of Archicad that has to open the file. */
       readonly archicad?: number;
     }
   | { readonly status: 'canceled' | 'chosen' }

@@ -1,6 +1,6 @@
 import type { ElementFields } from './elementFields';
 
-/** Model metres. */
+/** A point in the model, in metres. */
 export type OpPoint = readonly [x: number, y: number];
 export type OpVector = readonly [x: number, y: number, z: number];
 
@@ -11,7 +11,7 @@ export type OpLine = readonly [OpPoint, OpPoint];
 
 export interface OpRotation {
   readonly origin: OpPoint;
-  /** Radians, counter-clockwise. */
+  /** Angle in radians, counter-clockwise. */
   readonly angle: number;
 }
 
@@ -20,7 +20,7 @@ export interface OpParameter {
   readonly value: unknown;
 }
 
-/** What an element has beside the details of its type. */
+/** Settings that every element has, besides the fields of its type. */
 export interface ElementHeader {
   readonly layerIndex?: number;
   readonly floorIndex?: number;
@@ -44,7 +44,7 @@ export interface SolidLink {
 
 type ElementPairs = readonly (readonly [id: string, other: string])[];
 
-/** What changes the shape of elements, by the tool that does it. */
+/** Edits that change the shape of elements, one for each tool. */
 export type GeometryCommand =
   | { readonly command: 'split'; readonly line: OpLine }
   | {
@@ -60,12 +60,12 @@ export type GeometryCommand =
       readonly distance2?: number;
     }
   | { readonly command: 'offsetEdge'; readonly edges: readonly OffsetEdge[] }
-  /** Takes away the piece at the point, out of those that the cuts make. */
+  /** Removes the piece at the given point after splitting the element at the cuts. */
   | { readonly command: 'trim'; readonly cuts: readonly OpLine[]; readonly at: OpPoint }
   | { readonly command: 'setGeometry'; readonly fields: Fields }
-  /** Cuts a wall or a line across, and brings the new ends to the point. */
+  /** Cuts a wall or line, and moves the new ends to the given point. */
   | { readonly command: 'wallNode'; readonly line: OpLine; readonly at: OpPoint }
-  /** Moves the corners that lie in the polygon. */
+  /** Moves the corners that lie inside the polygon. */
   | { readonly command: 'stretch'; readonly polygon: readonly OpPoint[]; readonly vector: OpVector }
   | {
       readonly command: 'resize';
@@ -76,20 +76,20 @@ export type GeometryCommand =
 
 export interface OffsetEdge {
   readonly id: string;
-  /** The outline is 0, as without it; holes follow. */
+  /** Index of the contour: 0, the default, is the outline, and the holes follow. */
   readonly contour?: number;
   readonly edge: number;
   readonly offset: number;
 }
 
-/** What Archicad can be asked to make. */
+/** Types of elements that Archicad can create for Dolva. */
 export type CreatedType =
   | ('Wall' | 'Column' | 'Beam' | 'Slab' | 'Roof' | 'Shell' | 'Mesh' | 'Morph' | 'Zone' | 'Stair' | 'Railing')
   | ('Door' | 'Window' | 'Opening' | 'Skylight' | 'CurtainWall' | 'Object' | 'Lamp')
   | ('Line' | 'Arc' | 'Circle' | 'PolyLine' | 'Spline' | 'Hatch' | 'Hotspot' | 'GridElement' | 'Worksheet')
   | ('Text' | 'Label' | 'Dimension' | 'LevelDimension' | 'RadialDimension' | 'AngleDimension');
 
-/** The arguments of every kind of edit. `before` holds old values, for undo; Archicad never gets it. */
+/** Arguments of each kind of edit. `before` holds old values for undo, and is never sent to Archicad. */
 interface Arguments {
   'ac.move': { readonly ids: Ids; readonly by: OpVector; readonly copy?: boolean };
   'ac.rotate': { readonly ids: Ids; readonly copy?: boolean } & OpRotation;
@@ -99,7 +99,7 @@ interface Arguments {
     readonly count: number;
     readonly by?: OpVector;
     readonly rotation?: OpRotation;
-    /** `by`, or the angle, is the whole way, which the copies share. */
+    /** Whether `by` or the angle is the total, which is divided among the copies. */
     readonly distribute?: boolean;
   };
   'ac.paste': {
@@ -119,7 +119,9 @@ interface Arguments {
     readonly elementType: string;
     readonly ids: Ids;
     readonly fields: ElementFields;
-    /** Elements whose own changes would make this edit wrong. */
+    /**
+     * Elements that this edit depends on: if one of them was changed by someone else, the edit is refused.
+     */
     readonly hostIds?: Ids;
   };
   'ac.property': { readonly ids: Ids; readonly propertyId: string; readonly value: unknown };
@@ -141,7 +143,10 @@ interface Arguments {
   'ac.favorites.delete': { readonly names: readonly string[] };
   'ac.group': {
     readonly ids: Ids;
-    /** The group that this one is made in place of; reported as replaced, since earlier steps still name it. */
+    /**
+     * Group that this one recreates. It is reported as replaced, because earlier undo steps still refer to
+     * it.
+     */
     readonly before?: string;
   };
   'ac.ungroup': { readonly groupIds: Ids };
@@ -160,18 +165,21 @@ interface Arguments {
 
   'ac.stories': {
     readonly stories: readonly OpStory[];
-    /** The list that was changed: what is the same in both keeps Archicad's value, and what is new there stays. */
+    /**
+     * List before the edit. Values that are the same in both lists keep their current value in Archicad, and
+     * stories added there since then are kept.
+     */
     readonly before?: readonly OpStory[];
-    /** The indexes of those that may go with what stands on them. */
+    /** Indexes of the stories that may be deleted together with their elements. */
     readonly allowDelete?: readonly number[];
   };
   'ac.attr.save': {
     readonly attributeType: string;
     readonly items: readonly {
       readonly data: Fields;
-      /** As it was read: by now it may have been changed in Archicad, and is left alone then. */
+      /** Attribute as it was read. If Archicad has changed it since then, it isn't overwritten. */
       readonly before?: Fields;
-      /** Only these fields are written, over all others as they are by now. */
+      /** Names of the only fields to write. All other fields keep their current value in Archicad. */
       readonly only?: readonly string[];
     }[];
   };
@@ -246,7 +254,7 @@ export type KindWithoutIds = {
   [Kind in ArchicadOpKind]: Arguments[Kind] extends { readonly ids: Ids } ? never : Kind;
 }[ArchicadOpKind];
 
-/** What an edit without `ids` changes: something else in the drawing that is shown, or the whole project. */
+/** What an edit without `ids` changes: other content of the active drawing, or the whole project. */
 const SUBJECTS: Readonly<Record<KindWithoutIds, 'drawing' | 'project'>> = {
   'ac.create': 'drawing',
   'ac.dimension.replace': 'drawing',
@@ -290,21 +298,21 @@ const subjects: ReadonlyMap<string, 'drawing' | 'project'> = new Map(Object.entr
 
 export const subjectOfOp = (kind: ArchicadOpKind) => subjects.get(kind) ?? 'elements';
 
-/** One edit of a project, as Dolva names it; the core turns it into Archicad's own commands. */
+/** One edit of a project in Dolva's own terms. The core translates it into Archicad's commands. */
 export type ArchicadOp<Kind extends ArchicadOpKind = ArchicadOpKind> = {
   [Each in Kind]: { readonly op: Each } & Arguments[Each];
 }[Kind];
 
 export interface ArchicadOpsRequest {
-  /** A fresh UUID. */
+  /** UUID, new for each request. */
   readonly key: string;
-  /** What undo calls it. */
+  /** Name of the undo step. */
   readonly label: string;
-  /** The worksheet to work in; absent on the floor plan. */
+  /** Worksheet to edit; missing for the floor plan. */
   readonly databaseId?: string;
-  /** The revision that the edit was made on. */
+  /** Revision that the edit is based on. */
   readonly expected: { readonly revision: string | null };
-  /** Run in this order, and undone as one. */
+  /** Operations, run in this order and undone together. */
   readonly operations: readonly ArchicadOp[];
 }
 
@@ -313,9 +321,9 @@ export interface ArchicadUndoState {
   readonly canRedo: boolean;
   readonly undoLabel: string | null;
   readonly redoLabel: string | null;
-  /** What the step made has changed in Archicad since. */
+  /** Whether elements of the step were changed in Archicad afterwards. */
   readonly undoChanged: boolean;
-  /** The step can't be taken back. */
+  /** Whether the step can't be undone. */
   readonly undoBlocked: boolean;
 }
 
@@ -331,7 +339,10 @@ export const NO_UNDO: ArchicadUndoState = {
 export interface RefusedElement {
   readonly id: string;
   readonly message: string;
-  /** Dolva did not send it, because somebody else changed it meanwhile. */
+  /**
+   * Whether Dolva didn't send the edit of this element, because someone else had changed the element in the
+   * meantime.
+   */
   readonly isHeldBack?: boolean;
 }
 
@@ -341,27 +352,30 @@ export interface ArchicadOpsResult {
   readonly failed: readonly RefusedElement[];
   readonly createdGroups: Ids;
   readonly createdNavigatorItems: Ids;
-  /** An entry an operation; null where nobody can say which item made which element. */
+  /**
+   * Ids of the new elements, one list for each operation. The list is null if it isn't known which item
+   * created which element.
+   */
   readonly createdByOp: readonly (readonly (string | null)[] | null)[];
   readonly warnings?: readonly string[];
-  /** Elements that Archicad made again under another id. */
+  /** Elements that Archicad recreated under a new id. */
   readonly replaced?: readonly (readonly [old: string, now: string])[];
   readonly revisionAfter: string;
   readonly undo: ArchicadUndoState;
 }
 
-/** What became of an edit, an undo or a redo. Only `ok` changed the history. */
+/** Result of an edit, an undo or a redo. Only `ok` changes the undo history. */
 export type ArchicadOpsOutcome =
   | { readonly status: 'ok'; readonly result: ArchicadOpsResult }
   | { readonly status: 'busy' | 'offline' | 'outdated' | 'dialog'; readonly message: string }
-  /** It was sent and its answer got lost, so that it may have been done or not. */
+  /** The edit was sent but the response was lost, so it isn't known whether Archicad carried it out. */
   | { readonly status: 'unknown'; readonly message: string }
   | {
       readonly status: 'stale';
       readonly message: string;
       readonly expected: string | null;
       readonly current: string;
-      /** The elements that somebody else changed; empty when nobody can say which. */
+      /** Elements that someone else changed; empty if they can't be determined. */
       readonly ids: Ids;
     }
   | {
@@ -376,7 +390,7 @@ export type ArchicadOpsOutcome =
       readonly undo: ArchicadUndoState;
     };
 
-/** Why a door or window isn't turned or mirrored. The editor and the core both refuse it. */
+/** Reasons for refusing to rotate or mirror a door or window. The editor and the core both use them. */
 export const OPENING_REFUSALS = {
   rotatedCopy: 'A door or window turned in place lands on itself. Copy it along its wall instead.',
   mirroredCopy: 'Mirror a Copy does not work on a door or window on its own. Copy it along its wall instead.',
@@ -384,5 +398,5 @@ export const OPENING_REFUSALS = {
     'Mirrored along its wall, a door or window lands off the wall. Pick an axis across the wall.',
 } as const;
 
-/** What the names of favorites begin with in which the old settings of elements are kept for undo. */
+/** Prefix of the favorites that store the previous settings of elements for undo. */
 export const UNDO_FAVORITE = 'Dolva undo ';

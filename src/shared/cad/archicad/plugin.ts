@@ -1,9 +1,9 @@
 import type { ArchicadPlugin } from './link';
 
-/** The build of the add-on that this release of Dolva expects in Archicad. */
+/** Build of the Archicad add-on that this release of Dolva requires. */
 export const REQUIRED_ARCHICAD_PLUGIN = '1.7.4-dolva.8';
 
-/** The build from which each of them works. */
+/** First build of the add-on that supports each feature. */
 export const ARCHICAD_PLUGIN_FEATURES = {
   elementDefaults: '1.7.4-dolva.3',
   openingDefaultsRestored: '1.7.4-dolva.3',
@@ -20,7 +20,7 @@ export type ArchicadPluginFeature = keyof typeof ARCHICAD_PLUGIN_FEATURES;
 
 export interface AddOnVersion {
   readonly parts: readonly [major: number, minor: number, patch: number];
-  /** Only Dolva's own builds of the add-on have one. */
+  /** Build number, which only Dolva's own builds of the add-on have. */
   readonly build: number | null;
 }
 
@@ -34,7 +34,10 @@ function parseAddOnVersion(text: string): AddOnVersion | null {
   };
 }
 
-/** Negative when `a` is the older one. What is no version is older than any. */
+/**
+ * Compares two versions; the result is negative if `a` is older. A text that isn't a version counts as older
+ * than any version.
+ */
 export function compareAddOnVersions(a: string, b: string): number {
   const right = numbersOf(b);
   const differences = numbersOf(a).map((part, place) => part - (right[place] ?? 0));
@@ -46,7 +49,7 @@ function numbersOf(text: string): readonly number[] {
   return version ? [...version.parts, version.build ?? -1] : [-1, -1, -1, -1];
 }
 
-/** Tells Dolva's own builds from the add-on that they are made from, and whether one is new enough. */
+/** Determines whether an add-on is Dolva's own build, and whether it is recent enough. */
 export function classifyArchicadPlugin(version: string): ArchicadPlugin {
   const kind = typeof parseAddOnVersion(version)?.build === 'number' ? 'dolva' : 'tapir';
   return {
@@ -56,7 +59,7 @@ export function classifyArchicadPlugin(version: string): ArchicadPlugin {
   };
 }
 
-/** What to do about the add-on found in an Archicad, if it isn't the one that Dolva needs. */
+/** Returns what the user should do if the loaded add-on isn't the one that Dolva needs, or null. */
 export function addonProblemText(addon: ArchicadPlugin | null): string | null {
   if (addon?.ok) return null;
   const needed = REQUIRED_ARCHICAD_PLUGIN;
@@ -74,7 +77,7 @@ export function archicadPluginSupports(
   return compareAddOnVersions(version, ARCHICAD_PLUGIN_FEATURES[feature]) >= 0;
 }
 
-/** Why the add-on can't rename a worksheet, and what helps. */
+/** Returns the reason why the add-on can't rename a worksheet, and how to solve that. */
 export function worksheetRenameMessage(hasMarker: boolean): string {
   const worksheet = hasMarker ? 'a worksheet that has a marker' : 'an independent worksheet';
   return `This Archicad plugin cannot rename ${worksheet}. Update it in Settings → Plugins, then restart Archicad.`;

@@ -1,35 +1,37 @@
-/** How the picture of a surface covers what it lies on. */
+/** Describes how an image covers a surface. */
 export interface SurfaceTexture {
   readonly name: string;
-  /** Beside the model, such as "textures/brick.jpg"; missing when no picture was found. */
+  /** Path of the image relative to the model, such as "textures/brick.jpg"; missing if no image was found. */
   readonly file?: string;
-  /** Metres that one repetition covers. */
+  /** Width of one repetition in metres. */
   readonly xSize: number;
   readonly ySize: number;
-  /** Radians. */
+  /** Rotation in radians. */
   readonly rotation: number;
   readonly mirrorX: boolean;
   readonly mirrorY: boolean;
-  /** What shows through the picture: what lies behind it, or the surface's own colour. */
+  /**
+   * What the transparent parts of the image show: what is behind the surface, or the surface's own colour.
+   */
   readonly alpha: 'transparency' | 'color' | 'none';
-  /** It begins at a corner of each body instead of at the project's origin. */
+  /** Whether the texture starts at a corner of each body instead of at the project's origin. */
   readonly fromCorner?: boolean;
 }
 
 export interface ArchicadSurface {
   readonly name: string;
-  /** From 0 to 1, as sRGB. */
+  /** sRGB components from 0 to 1. */
   readonly color: readonly [red: number, green: number, blue: number];
-  /** 1 can't be seen. */
+  /** Transparency from 0 to 1, where 1 is invisible. */
   readonly transparency: number;
   readonly texture?: SurfaceTexture;
 }
 
-/** A material that a library part defines for itself. */
+/** Material that a library part defines itself. */
 export interface ObjectTexture {
-  /** The element. */
+  /** GUID of the element. */
   readonly guid: string;
-  /** As the IFC file names it. */
+  /** Name of the material in the IFC file. */
   readonly material: string;
   readonly texture: SurfaceTexture;
 }
@@ -43,10 +45,13 @@ export type SurfaceBox = readonly [
   maxZ: number,
 ];
 
-/** The points p with normal · p = offset, in metres with Z up; the surface by its place in the list. */
+/**
+ * Plane of all points p with normal · p = offset, in metres with Z up. `surface` is an index in the list of
+ * surfaces.
+ */
 export type SurfacePlane = readonly [surface: number, x: number, y: number, z: number, offset: number];
 
-/** An element and the planes that its faces lie on. */
+/** Planes that contain the faces of an element. */
 export interface SurfaceFaces {
   readonly guid: string;
   readonly box: SurfaceBox;
@@ -55,7 +60,10 @@ export interface SurfaceFaces {
 
 export const SURFACES_FILE = 'surfaces.json';
 
-/** What lies beside the exported model of an Archicad project, which itself has flat colours only. */
+/**
+ * Contents of the file that is stored beside the exported model of an Archicad project, because the model
+ * itself has flat colours only.
+ */
 export interface SurfacesFile {
   readonly version: 1;
   readonly surfaces: readonly ArchicadSurface[];

@@ -2,11 +2,11 @@ import type { JournalLine, LiveEvent, LiveState, ModelPatch } from '../live';
 import type { PlanElement, PlanStory } from '../plan';
 import type { PatchReach } from '../revision';
 
-/** The view that Revit has in front. */
+/** The active view in Revit. */
 export interface RevitActiveView {
   readonly id: number;
   readonly name: string;
-  /** Such as "FloorPlan". */
+  /** Type of the view, such as "FloorPlan". */
   readonly type: string;
   readonly level_id: number | null;
 }
@@ -14,45 +14,46 @@ export interface RevitActiveView {
 export interface RevitLiveState extends LiveState {
   readonly document: 'open' | 'closed';
   readonly activeView: RevitActiveView | null;
-  /** Null until Revit has said. */
+  /** Null until Revit has reported it. */
   readonly workshared: boolean | null;
-  /** In milliseconds since 1970. */
+  /** Time in ms since 1970. */
   readonly savedAt: number | null;
 }
 
-/** A change, an undo, a save that was seen in Revit. */
+/** A change, an undo, a redo or a save that was detected in Revit. */
 export interface RevitEvent extends Pick<LiveEvent, 'path' | 't' | 'truncated' | 'revision'> {
   readonly kind: 'change' | 'undo' | 'redo' | 'saved' | 'synced';
   readonly source: 'editor' | 'agent' | 'revit';
-  /** As Revit's own undo list names them. */
+  /** Names of the transactions in Revit's undo list. */
   readonly transactions: readonly string[];
   readonly operation: string | null;
-  /** The first two hundred. */
+  /** Ids of at most 200 changed elements. */
   readonly ids: readonly number[];
 }
 
 /**
- * Brings a page's plan up to date. An element replaces the one with its GUID on the same story. Without
- * `progress` each is told with all its copies: it is gone from stories that the patch doesn't name.
+ * Updates the plan on a page. An element replaces the one with its GUID on the same story. Without
+ * `progress`, the patch contains each element on all its stories, so the element is removed from stories that
+ * the patch doesn't mention.
  */
 export interface RevitPatch {
   readonly path: string;
   readonly elements: readonly PlanElement[];
-  /** Gone from every story. */
+  /** Elements to remove from every story. */
   readonly removed: readonly string[];
-  /** Of those, what Revit itself has deleted: the plans of single views lose it, too. */
+  /** Removed elements that Revit has deleted. They are also removed from the plans of single views. */
   readonly deleted?: readonly string[];
   readonly revision: string | null;
-  /** The 3D model does not show the change yet. */
+  /** Whether the 3D model doesn't show the change yet. */
   readonly pending3d?: boolean;
-  /** All of them, when one has changed. */
+  /** All stories, if one of them has changed. */
   readonly stories?: readonly PlanStory[];
-  /** How far the levels have been read that come after the first. */
+  /** Progress in reading the levels after the first one. */
   readonly progress?: { readonly level: string; readonly done: number; readonly total: number };
   readonly views?: readonly RevitViewPatch[];
-  /** Missing where the patch brings no changes, but elements that the plan lacked. */
+  /** Missing if the patch contains no changes, only elements that the plan lacked. */
   readonly reach?: PatchReach;
-  /** The plan lacks levels that nobody is reading any more. */
+  /** Whether the plan lacks levels, and no read in progress will add them. */
   readonly isPartial?: true;
 }
 
@@ -66,16 +67,16 @@ export interface RevitViewPatch {
 
 export interface RevitLevelSync {
   readonly stories: readonly PlanStory[];
-  /** The ids of levels that are new, and of those that are gone. */
+  /** Ids of new levels. `removed` has those of deleted ones. */
   readonly added: readonly number[];
   readonly removed: readonly number[];
 }
 
-/** The plan of a story in a view of its own. */
+/** Request for the plan of a story in a view of its own. */
 export interface RevitViewPlanRequest {
   readonly story: number;
   readonly kind: 'floor' | 'ceiling';
-  /** Null for the story's own ceiling plan. */
+  /** Id of the view; null for the story's default ceiling plan. */
   readonly viewId: number | null;
 }
 
@@ -85,7 +86,7 @@ export interface RevitViewPlanContent {
   readonly viewId: number | null;
   readonly viewName: string | null;
   readonly kind: 'floor' | 'ceiling';
-  /** Above the level. */
+  /** Height of the cut plane above the level, in metres. */
   readonly cutHeight: number | null;
   readonly scale: number | null;
   readonly sheet: PlanStory['viewSheet'] | null;
@@ -97,7 +98,7 @@ export type RevitViewPlan =
   | (RevitViewPlanContent & {
       readonly status: 'ready';
       readonly source: 'cache' | 'read';
-      /** Why it is an earlier one. */
+      /** Explains why an earlier plan is shown. */
       readonly warning?: string;
     })
   | { readonly status: 'none' | 'offline' | 'busy' | 'failed'; readonly message: string };
@@ -110,7 +111,7 @@ export type Revit3DPatchResult =
   | { readonly status: 'rebuild'; readonly reason: string }
   | { readonly status: 'offline' | 'failed'; readonly message: string };
 
-/** Reads something from the Revit that has the document open. */
+/** Request to read from the Revit instance that has the document open. */
 export interface RevitCallRequest {
   readonly path: string;
   readonly route: string;
@@ -119,7 +120,7 @@ export interface RevitCallRequest {
   readonly timeoutMs?: number;
 }
 
-/** Changes what Revit's own window shows, never the document. */
+/** Changes what Revit's own window shows, but never the document. */
 export interface RevitUiRequest {
   readonly route: 'activate_view' | 'select';
   readonly body?: Readonly<Record<string, unknown>>;
@@ -127,19 +128,19 @@ export interface RevitUiRequest {
 
 export type RevitCallAnswer =
   | { readonly ok: true; readonly port: number; readonly data: unknown }
-  /** `status` is that of HTTP, or 0 when no Revit answered. */
+  /** `status` is the HTTP status, or 0 if Revit didn't respond. */
   | { readonly ok: false; readonly code: string; readonly status: number; readonly message: string };
 
-/** A document as the Revit that has it open lists it. */
+/** An open document, as its Revit instance lists it. */
 export interface RevitDocument {
   readonly path: string;
   readonly title: string | null;
-  /** In front in its Revit; false when another one is. */
+  /** Whether this is the active document; false if another one is. */
   readonly active: boolean | null;
   readonly serial: number | string | null;
   readonly revision: string | null;
   readonly is_workshared: boolean | null;
-  /** In seconds since 1970. */
+  /** Time in seconds since 1970. */
   readonly saved_at: number | null;
   readonly synced_at: number | null;
 }

@@ -1,15 +1,15 @@
 /*
- * What Revit is asked to change, and what came of it. Ids are Revit's own numbers, though the pages name
- * elements by the same digits as texts. Lengths are metres and angles degrees.
+ * Changes requested from Revit, and their results. Ids are Revit's own numbers; the pages use the same digits
+ * as strings. Lengths are in metres and angles in degrees.
  */
 
-/** A list of operations that Revit carries out together or not at all. */
+/** A list of operations that Revit carries out either completely or not at all. */
 export interface RevitOpsBatch {
-  /** New for every batch; Revit does nothing twice under the same one. */
+  /** New for each batch. Revit carries out a key only once, so that a batch can safely be sent again. */
   readonly key: string;
-  /** For the journal alone; Revit never sees it. */
+  /** Name of the edit in the journal. It isn't sent to Revit. */
   readonly label?: string;
-  /** The state that the edits were made against; Revit refuses when one of their elements has changed since. */
+  /** Revision that the edits are based on. Revit refuses them if one of the elements has changed since. */
   readonly expected?: { readonly revision: string | null };
   readonly mode: 'apply';
   readonly operations: readonly RevitOp[];
@@ -26,7 +26,7 @@ type Fields = Readonly<Record<string, unknown>>;
 
 export type RevitOp = RevitCreateOp | RevitUpdateOp | RevitDeleteOp | RevitLookupOp;
 
-/** What Revit's bridge can make. */
+/** Types of elements that Revit's bridge can create. */
 export type RevitCreateKind =
   | ('Wall' | 'Door' | 'Window' | 'Column' | 'Beam' | 'Floor' | 'Ceiling' | 'Roof' | 'Railing' | 'Stairs')
   | ('FamilyInstance' | 'MechanicalEquipment' | 'Duct' | 'Pipe' | 'CableTray' | 'Conduit' | 'Fitting')
@@ -35,18 +35,18 @@ export type RevitCreateKind =
 
 export interface RevitCreateOp {
   readonly op: 'revit.create';
-  /** Kept when the same placement is sent again. */
+  /** Stays the same if the same placement is sent again. */
   readonly key: string;
   readonly kind: RevitCreateKind;
-  /** The fields of its kind, with a `RevitOpRef` wherever it builds on another operation. */
+  /** Fields for this kind of element. A `RevitOpRef` stands for an element that another operation creates. */
   readonly data: Fields;
-  /** What the new element has to read back as. */
+  /** Values that the new element must have when it is read back. */
   readonly expected: Fields;
-  /** How many elements it makes. */
+  /** Number of elements that the operation creates. */
   readonly count?: number;
 }
 
-/** An element that another operation of the same batch makes. */
+/** Refers to an element that another operation in the same batch creates. */
 export interface RevitOpRef {
   readonly ref: string;
   readonly index: number;
@@ -57,10 +57,10 @@ export interface RevitUpdateOp {
   readonly op: 'revit.update';
   readonly key: string;
   readonly element_ids: readonly number[];
-  /** A record an element, in the same order. */
+  /** One record for each element, in the same order. */
   readonly before_expected: readonly RevitStateBefore[];
   readonly changes: RevitChanges;
-  /** A record an element; null where its state can't be told beforehand. */
+  /** One record for each element; null if the new state can't be predicted. */
   readonly expected?: readonly (RevitStateAfter | null)[];
   readonly tolerance: number;
 }
@@ -70,11 +70,11 @@ export interface RevitDeleteOp {
   readonly key: string;
   readonly element_ids: readonly number[];
   readonly before_expected: readonly RevitStateBefore[];
-  /** Whether elements that hang on these may go with them. */
+  /** Whether elements that depend on the deleted ones may be deleted as well. */
   readonly cascade: 'refuse' | 'allow';
 }
 
-/** Only reads, so it may run while the agent works in the document. */
+/** Only reads, so it is allowed while the agent is working in the document. */
 export interface RevitLookupOp {
   readonly op: 'revit.lookup';
   readonly what: 'phases' | 'worksets' | 'line_styles' | 'systems';
@@ -106,9 +106,9 @@ export interface RevitStateAfter {
   readonly location?: { readonly point: Coordinates } | { readonly a: Coordinates; readonly b: Coordinates };
 }
 
-/** One kind of change, the same for all elements of the operation. */
+/** One kind of change, which is applied to all elements of the operation. */
 export type RevitChanges =
-  /** Parameters by their built-in names; one that holds an element takes its id. */
+  /** Parameters keyed by their built-in names. A parameter that refers to an element takes its id. */
   | { readonly set: Readonly<Record<string, number | string | { readonly id: number }>> }
   | { readonly type: { readonly id: number } }
   | { readonly move: { readonly by: Coordinates } }
@@ -124,44 +124,44 @@ export type RevitChanges =
 
 export type RevitWarning = string | { readonly code?: string; readonly text?: string };
 
-/** What came of one operation. */
+/** Result of one operation. */
 export interface RevitOpOutcome {
   readonly status?: string;
   readonly created?: readonly number[];
   readonly element_ids?: readonly number[];
-  /** The elements as Revit has them after the change. */
+  /** Elements as Revit reads them after the change. */
   readonly readback?: readonly (Partial<RevitElementDetails> & { readonly id: number })[];
   readonly warnings?: readonly RevitWarning[];
   readonly error?: {
     readonly code?: string;
     readonly message?: string;
     readonly detail?: {
-      /** What would go with the deleted elements. */
+      /** Elements that would be deleted together with the requested ones. */
       readonly cascade?: readonly number[];
       readonly problems?: readonly { readonly path?: string }[];
       readonly candidates?: readonly string[];
     } | null;
   };
   readonly result?: {
-    /** Made beside what was asked for, such as fittings. */
+    /** Elements that Revit created in addition, such as fittings. */
     readonly secondary?: readonly { readonly id: number }[];
     readonly deleted?: readonly number[];
     readonly items?: readonly { readonly id: number; readonly name: string }[];
   };
 }
 
-/** Revit's own answer to a batch, an undo or a save. */
+/** Revit's response to a batch, an undo or a save. */
 export interface RevitOpsReply {
-  /** False when nothing was changed, though Revit answered. */
+  /** False if Revit responded but changed nothing. */
   readonly applied?: boolean;
-  /** The batch had been carried out before. */
+  /** Whether the batch had already been carried out before. */
   readonly replayed?: boolean;
   readonly results?: readonly RevitOpOutcome[];
   readonly warnings?: readonly RevitWarning[];
   readonly revision_before?: string | null;
   readonly revision_after?: string | null;
   readonly revision?: string | null;
-  /** Of an undo or redo: Revit does it when it next has time. */
+  /** Whether an undo or redo is only queued. Revit carries it out when it is idle. */
   readonly posted?: boolean;
   readonly saved?: boolean;
   readonly synced?: boolean;
@@ -169,7 +169,9 @@ export interface RevitOpsReply {
 
 export type RevitOpsResult =
   | { readonly status: 'ok'; readonly port: number; readonly result: RevitOpsReply }
-  /** Unknown: it was sent and its answer got lost, so that it may have been done or not. */
+  /**
+   * "unknown": the batch was sent but the response was lost, so it isn't known whether Revit carried it out.
+   */
   | { readonly status: 'busy' | 'offline' | 'unauthorized' | 'unknown'; readonly message: string }
   | {
       readonly status: 'stale';
@@ -177,7 +179,7 @@ export type RevitOpsResult =
       readonly expected: string | null;
       readonly current: string | null;
     }
-  /** Rolled back as a whole. */
+  /** Revit refused an operation and rolled back the whole batch. */
   | {
       readonly status: 'rejected';
       readonly message: string;
@@ -187,7 +189,7 @@ export type RevitOpsResult =
   | {
       readonly status: 'failed';
       readonly code: string;
-      /** 0 when no answer came. */
+      /** HTTP status, or 0 if there was no response. */
       readonly httpStatus: number;
       readonly message: string;
       readonly detail?: unknown;
@@ -199,13 +201,13 @@ export interface RevitParameter {
   readonly storage?: string;
   readonly unit?: string | null;
   readonly value?: unknown;
-  /** The value as Revit writes it. */
+  /** Value formatted by Revit. */
   readonly display?: string;
   readonly read_only?: boolean;
   readonly is_type?: boolean;
 }
 
-/** Everything that Revit tells of one element. */
+/** All details of one element that Revit provides. */
 export interface RevitElementDetails {
   readonly id: number;
   readonly unique_id: string;
@@ -213,10 +215,10 @@ export interface RevitElementDetails {
   readonly family: string | null;
   readonly type: { readonly id: number; readonly name: string } | null;
   readonly pinned: boolean;
-  /** By their built-in names. */
+  /** Parameters keyed by their built-in names. */
   readonly parameters: Readonly<Record<string, RevitParameter>>;
   readonly type_parameters: Readonly<Record<string, RevitParameter>>;
   readonly location: RevitLocation | null;
-  /** Absent for elements without a body. */
+  /** Bounding box; missing for elements without geometry. */
   readonly bbox?: { readonly min: Coordinates; readonly max: Coordinates } | null;
 }

@@ -1,35 +1,38 @@
 /*
- * A Rhino document as its panels show it. The names are those of Rhino's plug-in, which answers with the same
- * records; what is marked as optional only a running Rhino tells. Lengths are in units of the model, Z is up.
+ * Rhino documents as their panels show them. The records and their names match the responses of Rhino's
+ * plug-in. Optional fields are known only while Rhino has the document open. Lengths are in model units, with
+ * Z up.
  */
 
 export type RhinoPoint = readonly [x: number, y: number, z: number];
 
-/** From 0 to 255. */
+/** Components from 0 to 255. */
 export type RhinoColor = readonly [red: number, green: number, blue: number];
 
 export interface RhinoLayer {
   readonly id: string;
   readonly index: number;
   readonly name: string;
-  /** Its own name after those of the layers above it, joined by "::". */
+  /** Names of the parent layers and of the layer itself, joined by "::". */
   readonly path: string;
   readonly parent: string | null;
   readonly color: RhinoColor;
   readonly visible: boolean;
   readonly locked: boolean;
-  /** New objects go there; of a file that nobody has open it isn't known. */
+  /** Whether new objects are created on this layer. Not known for a document that isn't open in Rhino. */
   readonly current: boolean;
   readonly expanded?: boolean;
   readonly plot_color?: RhinoColor;
-  /** In millimetres; 0 for the default, below 0 for what isn't printed. */
+  /**
+   * Line width for printing in millimetres. 0 is the default, and lines with a negative value aren't printed.
+   */
   readonly plot_weight?: number;
   readonly material_id?: string | null;
-  /** The index of a linetype; -1 for a continuous line. */
+  /** Index of a linetype; -1 for a continuous line. */
   readonly linetype?: number;
-  /** The name of its section style. */
+  /** Name of the section style. */
   readonly section?: string | null;
-  /** On unless told otherwise. */
+  /** Whether the layer is visible in new details; true by default. */
   readonly new_detail_visible?: boolean;
   readonly model_visible?: boolean;
 }
@@ -46,23 +49,26 @@ export interface RhinoBlock {
   readonly id: string;
   readonly name: string;
   readonly description: string;
-  /** How many objects it is made of. */
+  /** Number of objects in the block definition. */
   readonly objects: number;
-  /** How often it is placed; 0 when read from the file. */
+  /** Number of instances in the document; 0 if it was read from the file. */
   readonly instances: number;
 }
 
 export interface RhinoCatalog {
-  /** Names the document within its Rhino; null when read from the file, as are revision and session. */
+  /**
+   * Serial number of the document in its Rhino instance. Null if the document was read from the file, as are
+   * the revision and the session.
+   */
   readonly document: number | null;
   readonly path: string;
   readonly title: string;
   readonly revision: string | null;
   readonly counter: number;
   readonly session: string | null;
-  /** Such as "Millimeters", or "None". */
+  /** Unit of length, such as "Millimeters", or "None". */
   readonly units: string;
-  /** Metres for each unit of the model. */
+  /** Length of one model unit in metres. */
   readonly unit_scale_m: number;
   readonly tolerance: number;
   readonly angle_tolerance_deg: number;
@@ -75,7 +81,7 @@ export interface RhinoCatalog {
   readonly display_modes: readonly { readonly id: string; readonly name: string }[];
   readonly linetypes?: readonly { readonly index: number; readonly name: string }[];
   readonly render_materials?: readonly RhinoRenderMaterial[];
-  /** The names of all commands that can be typed. */
+  /** Names of all commands that can be typed. */
   readonly commands?: readonly string[];
 }
 
@@ -87,15 +93,15 @@ export interface RhinoRenderMaterial {
 
 export interface RhinoObject {
   readonly id: string;
-  /** Such as "Brep", "Curve" or "InstanceReference". */
+  /** Type of the object, such as "Brep", "Curve" or "InstanceReference". */
   readonly type: string;
-  /** The type as people read it. */
+  /** Type of the object, worded for users. */
   readonly description: string;
-  /** Empty for most. */
+  /** Most objects have an empty name. */
   readonly name: string;
   readonly layer: string | null;
   readonly layer_path: string | null;
-  /** In which it is drawn, wherever that colour comes from. */
+  /** Colour in which the object is drawn, whatever its source. */
   readonly color: RhinoColor;
   readonly color_source: string;
   readonly material_index: number;
@@ -103,19 +109,21 @@ export interface RhinoObject {
   readonly hidden: boolean;
   readonly locked: boolean;
   readonly groups: readonly number[];
-  /** They change with the object; 0 when read from the file. */
+  /** Checksums that change with the object; 0 if it was read from the file. */
   readonly geometry_crc: number;
   readonly attributes_crc: number;
-  /** The name of the block that it places. */
+  /** Name of the block, if the object is an instance of one. */
   readonly block: string | null;
   readonly bounds: readonly [min: RhinoPoint, max: RhinoPoint] | null;
   readonly user_text: Readonly<Record<string, string>>;
 }
 
-/** A document as a whole: from a running Rhino, or from the saved file. */
+/** A complete document, read from a running Rhino or from the saved file. */
 export interface RhinoPackage {
   readonly tier: 'live' | 'file';
-  /** State of the document before it was read, made of its session and counter; null when read from the file. */
+  /**
+   * Revision before the document was read, made of session and counter; null if it was read from the file.
+   */
   readonly revision: string | null;
   readonly catalog: RhinoCatalog;
   readonly objects: readonly RhinoObject[];
@@ -125,17 +133,17 @@ export type RhinoPackageAnswer =
   | { readonly status: 'ready'; readonly package: RhinoPackage }
   | { readonly status: 'failed'; readonly message: string };
 
-/** Where an attribute of an object comes from; "object" when it has one of its own. */
+/** Source of an object's attribute; "object" if the object defines the attribute itself. */
 export type RhinoSource = 'layer' | 'parent' | 'object';
 
 export interface RhinoObjectDetails {
   readonly id: string;
-  /** Several lines for people to read. */
+  /** Description of several lines, worded for users. */
   readonly report: string;
   readonly attributes: {
     readonly color_source: RhinoSource | 'material';
     readonly object_color: RhinoColor;
-    /** Null for that of the view. */
+    /** Null if the object uses the display mode of the view. */
     readonly display_mode: string | null;
     readonly linetype_source: RhinoSource;
     readonly linetype: number;
@@ -143,14 +151,16 @@ export interface RhinoObjectDetails {
     readonly plot_color_source: RhinoSource | 'display';
     readonly plot_color: RhinoColor;
     readonly plot_weight_source: RhinoSource;
-    /** In millimetres; 0 for the default, -1 for what isn't printed. */
+    /**
+     * Line width for printing in millimetres; 0 is the default, and -1 means that the object isn't printed.
+     */
     readonly plot_weight: number;
     readonly section_source: RhinoSource | 'sectioner';
     readonly url: string;
     readonly custom_mesh: boolean;
     readonly casts_shadows: boolean;
     readonly receives_shadows: boolean;
-    /** -1 hides the isocurves of its surfaces. */
+    /** Density of the isocurves on surfaces; -1 hides them. */
     readonly wire_density: number;
     readonly material_source: RhinoSource;
     readonly render_material: string | null;

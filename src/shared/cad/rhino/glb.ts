@@ -1,8 +1,11 @@
 import type { RhinoColor, RhinoPoint } from './document';
 
-/** Where a document's 3D model lies: its points are moved by the origin, then scaled to metres. */
+/**
+ * Position of a document's 3D model: the origin is subtracted from each point, and the result is scaled to
+ * metres.
+ */
 export interface RhinoModelFrame {
-  /** Metres for each unit of the model. */
+  /** Length of one model unit in metres. */
   readonly scale: number;
   readonly origin: RhinoPoint;
 }
@@ -17,19 +20,19 @@ export interface RhinoModelMesh {
   readonly color: GlbColor;
 }
 
-/** Separate segments, two points each. */
+/** Separate line segments with two points each. */
 export interface RhinoModelLines {
   readonly positions: Float32Array;
   readonly color: GlbColor;
 }
 
-/** One object as the viewer draws it, in its coordinates: metres, Y up. */
+/** One object in the coordinates of the viewer: metres, with Y up. */
 export interface RhinoModelNode {
   readonly id: string;
   readonly extras: {
     readonly id: string;
     readonly name: string;
-    /** The path of its layer. */
+    /** Full path of the layer. */
     readonly layer: string;
     readonly layer_id: string;
     readonly type: string;
@@ -45,7 +48,10 @@ export interface RhinoSceneExtras {
   readonly origin: RhinoPoint;
 }
 
-/** Beyond that, single precision would show: the model is moved to the origin. */
+/**
+ * Distance from the origin, in model units, beyond which rounding to single precision would become visible.
+ * The model is then moved to the origin.
+ */
 const FAR = 100_000;
 
 export function rhinoFrameAround(
@@ -76,7 +82,10 @@ const EDGE_SHADE = 0.35;
 
 const shown = ([red, green, blue]: RhinoColor): GlbColor => [red / 255, green / 255, blue / 255, 1];
 
-/** Of faces, their edges, and lines that bound none. New objects are black, and bodies would hide their shape. */
+/**
+ * Returns the colours of faces, of their edges, and of other lines. New objects are black, which would hide
+ * the shape of solids, so their faces are drawn in grey.
+ */
 export function rhinoDisplayColors(color: RhinoColor) {
   const faces = shown(color.every((part) => part === 0) ? UNCOLORED : color);
   const [red, green, blue] = faces;
@@ -91,9 +100,9 @@ const INDICES = 34_963;
 const TRIANGLES = 4;
 const LINES = 1;
 
-/** One file with a node for each object that has something to draw. */
+/** Writes a GLB file with one node for each object that has something to draw. */
 export function writeRhinoGlb(nodes: readonly RhinoModelNode[], extras: RhinoSceneExtras): Uint8Array {
-  // Readers take long over each view, so all vectors lie in one, and all corners of triangles in another.
+  // Readers spend time on each buffer view, so all vectors share one view and all triangle indices another.
   const vectors = new ByteRow();
   const corners = new ByteRow();
   const accessors: object[] = [];
@@ -155,18 +164,18 @@ export function writeRhinoGlb(nodes: readonly RhinoModelNode[], extras: RhinoSce
     scene: 0,
     scenes: [{ nodes: [...drawn.keys()], extras }],
     nodes: drawn.map(({ id, extras: own }, mesh) => ({ name: id, mesh, extras: own })),
-    // The format has no empty lists.
+    // The glTF format doesn't allow empty lists.
     ...(drawn.length > 0 && { meshes, materials, accessors, bufferViews, buffers: [{ byteLength }] }),
   });
   return joined(json, [...vectors.arrays, ...corners.arrays], byteLength);
 }
 
-/** Arrays one behind the other. Nothing but numbers of four bytes is stored, so each begins where it has to. */
+/** Arrays stored one after the other. All of them hold 4-byte numbers, so each is aligned correctly. */
 class ByteRow {
   readonly arrays: (Float32Array | Uint32Array)[] = [];
   byteLength = 0;
 
-  /** Answers where it begins. */
+  /** Appends an array and returns its byte offset. */
   add(array: Float32Array | Uint32Array): number {
     const start = this.byteLength;
     this.arrays.push(array);
@@ -175,7 +184,7 @@ class ByteRow {
   }
 }
 
-/** Node and browsers have it alike, though nothing here may count on either. */
+/** Node and browsers both provide `TextEncoder`, but the shared code includes the types of neither. */
 declare const TextEncoder: new () => { encode(text: string): Uint8Array };
 
 const HEADER = 12;

@@ -2,43 +2,43 @@ import type { JournalLine, LiveState, ModelPatch } from '../live';
 import type { PatchReach } from '../revision';
 import type { RhinoCatalog, RhinoObject } from './document';
 
-/** The command that runs in Rhino's own window, if any. */
+/** State of the command that runs in Rhino's own window. */
 export interface RhinoCommandState {
   readonly active: boolean;
   readonly depth: number;
   readonly name: string | null;
-  /** What it asks for. */
+  /** Text with which the command asks for input. */
   readonly prompt: string;
-  /** It shows a dialog, which nothing but its user can close. */
+  /** Whether the command shows a dialog, which only the user can close. */
   readonly dialog: boolean;
 }
 
 export interface RhinoLiveState extends LiveState {
-  /** Names the document within its Rhino; null unless live. */
+  /** Serial number of the document in its Rhino instance; null unless live. */
   readonly serial: number | null;
-  /** New whenever Rhino opens the document. */
+  /** Changes whenever Rhino opens the document. */
   readonly session: string | null;
-  /** Grows with every change of the session. */
+  /** Increases with every change during the session. */
   readonly counter: number;
-  /** There are changes that Rhino hasn't saved. */
+  /** Whether the document has unsaved changes. */
   readonly modified: boolean;
-  /** The revision that was saved last, or opened; null if that isn't known. */
+  /** Revision that was last saved or opened; null if it isn't known. */
   readonly savedTo: string | null;
   readonly command: RhinoCommandState | null;
-  /** Rhino has to be started again before its plug-in can be talked to. */
+  /** Whether Rhino has to be restarted before Dolva can connect to its plug-in. */
   readonly outdated: boolean;
 }
 
-/** Brings a page's document up to date. */
+/** Updates the document on a page. */
 export interface RhinoPatch {
   readonly path: string;
-  /** New and changed ones. */
+  /** New and changed objects. */
   readonly objects: readonly RhinoObject[];
   readonly removed: readonly string[];
   readonly reach: PatchReach;
-  /** When layers, materials or the like have changed. */
+  /** Present if layers, materials or other parts of the catalog have changed. */
   readonly catalog?: RhinoCatalog;
-  /** The 3D model has to follow, too. */
+  /** Whether the 3D model has to be updated as well. */
   readonly has3d: boolean;
 }
 
@@ -58,17 +58,17 @@ export interface RhinoCommandFinishedEvent {
   readonly path: string;
   readonly key: string;
   readonly ok: boolean;
-  /** The lines that the command has written. */
+  /** Lines that the command printed. */
   readonly output: readonly string[];
 }
 
-/** A change, a save or the closing of the document, as it was seen in Rhino. */
+/** A change, a save or the closing of a document, as it was detected in Rhino. */
 export interface RhinoEvent {
   readonly path: string;
   readonly kind: 'change' | 'closed' | 'saved';
   readonly source: 'editor' | 'agent' | 'rhino';
   readonly label: string | null;
-  /** The first two hundred. */
+  /** Ids of at most 200 changed objects. */
   readonly ids: readonly string[];
   readonly revision: string | null;
 }
@@ -82,23 +82,23 @@ export type Rhino3DPatchResult =
   | { readonly status: 'offline' | 'failed'; readonly message: string };
 
 export type RhinoOpenAnswer =
-  /** Held: some Rhino has the document open already. */
+  /** "held" means that a Rhino instance already has the document open. */
   | { readonly status: 'held' | 'opening' | 'no_rhino' | 'no_addon' }
   | { readonly status: 'failed'; readonly message: string };
 
-/** What Rhino's own window is to show: one of its panels, or whatever a command brings up. */
+/** What to show in Rhino's own window: one of its panels, or the result of a command. */
 export type RhinoShowRequest =
   | { readonly panel: string; readonly script?: undefined }
   | { readonly script: string; readonly panel?: undefined };
 
-/** A command as it is typed in Rhino. */
+/** A command as a user would type it in Rhino. */
 export interface RhinoCommandRequest {
   readonly script: string;
   readonly label: string;
 }
 
 export interface RhinoCaptureRequest {
-  /** The name of a view; the one in front without it. */
+  /** Name of a view. Without it, the active view is captured. */
   readonly view?: string;
   readonly width?: number;
   readonly height?: number;
@@ -111,7 +111,7 @@ export interface RhinoJournalLine extends JournalLine {
   readonly source?: 'editor' | 'agent' | 'rhino';
   readonly kind?: 'doc-changed' | 'saved' | RhinoEditKind;
   readonly ids: readonly string[];
-  /** "observed", "applied", or what became of an edit that failed. */
+  /** "observed", "applied", or the reason why an edit failed. */
   readonly result?: string;
   readonly revision_before?: string | null;
   readonly revision_after?: string | null;

@@ -1,18 +1,16 @@
 import type { RhinoColor, RhinoPoint, RhinoSource } from './document';
 import type { RhinoPanels } from './panels';
 
-/*
- * What Rhino is asked to change, and what came of it. Points and lengths are those of the model, in its units.
- */
+/* Changes requested from Rhino, and their results. Points and lengths are in model coordinates and units. */
 
-/** A list of operations that Rhino carries out together or not at all. */
+/** A list of operations that Rhino carries out either completely or not at all. */
 export interface RhinoOpsBatch {
-  /** New for every batch; Rhino does nothing twice under the same one. */
+  /** New for each batch. Rhino carries out a key only once, so that a batch can safely be sent again. */
   readonly key: string;
-  /** As the user knows the edit, for Rhino's undo list and the journal. */
+  /** Name of the edit in Rhino's undo list and in the journal, worded for users. */
   readonly label: string;
   readonly operations: readonly RhinoOp[];
-  /** The state that the edit was made against; Rhino refuses when one of its objects has changed since. */
+  /** State that the edit is based on. Rhino refuses the edit if one of the objects has changed since. */
   readonly expected?: RhinoExpectation;
 }
 
@@ -24,7 +22,7 @@ export interface RhinoExpectation {
 export type RhinoOp =
   RhinoCreateOp | RhinoObjectOp | RhinoLayerOp | RhinoNamedItemOp | RhinoDocumentOp | RhinoRenderingOp;
 
-/** Directions of a construction plane; its normal is x × y. */
+/** Axes of a construction plane, whose normal is x × y. */
 export interface RhinoPlaneAxes {
   readonly x: RhinoPoint;
   readonly y: RhinoPoint;
@@ -34,7 +32,7 @@ export type RhinoCreateOp = { readonly op: 'rh.create' } & (
   | { readonly kind: 'point'; readonly point: RhinoPoint }
   | { readonly kind: 'line'; readonly from: RhinoPoint; readonly to: RhinoPoint }
   | { readonly kind: 'polyline'; readonly points: readonly RhinoPoint[]; readonly closed?: boolean }
-  /** Runs through its points. */
+  /** A curve that passes through all its points. */
   | { readonly kind: 'curve'; readonly points: readonly RhinoPoint[]; readonly interpolate: true }
   | {
       readonly kind: 'circle';
@@ -52,7 +50,7 @@ export type RhinoCreateOp = { readonly op: 'rh.create' } & (
   | { readonly kind: 'sphere'; readonly center: RhinoPoint; readonly radius: number }
   | {
       readonly kind: 'cylinder' | 'cone';
-      /** Of its base, from which it rises along the plane's normal. */
+      /** Center of the base. The shape extends along the plane's normal. */
       readonly center: RhinoPoint;
       readonly radius: number;
       readonly height: number;
@@ -68,7 +66,7 @@ export type RhinoObjectOp =
       readonly op: 'rh.transform';
       /** Sixteen numbers, row by row. */
       readonly matrix: readonly number[];
-      /** Leaves the objects where they are. */
+      /** Whether to transform a copy and leave the original in place. */
       readonly copy?: boolean;
     })
   | (ObjectIds & { readonly op: 'rh.delete' | 'rh.group' | 'rh.ungroup' })
@@ -83,7 +81,9 @@ export type RhinoObjectOp =
     })
   | (ObjectIds & { readonly op: 'rh.match'; readonly source: string; readonly what: 'all' | 'material' });
 
-/** An attribute that is set comes from the object itself from then on. */
+/**
+ * Changes to the attributes of an object. An attribute that is set no longer comes from the layer or parent.
+ */
 export interface RhinoAttributeChanges {
   readonly name?: string;
   readonly layer?: string;
@@ -91,7 +91,7 @@ export interface RhinoAttributeChanges {
   readonly color_source?: RhinoSource | 'material';
   readonly display_mode?: string | null;
   readonly linetype?: number;
-  /** One of Rhino's own, which the document need not have yet. */
+  /** Name of one of Rhino's standard linetypes, which is added to the document if it is missing. */
   readonly linetype_name?: string;
   readonly linetype_source?: RhinoSource;
   readonly linetype_scale?: number;
@@ -173,7 +173,7 @@ export type RhinoDocumentOp =
       readonly remove?: readonly string[];
     };
 
-/** Each with the fields that change. */
+/** Changes to lights and other rendering settings. Only the changed fields are given. */
 export type RhinoRenderingOp =
   | ({ readonly op: 'rh.light.update'; readonly id: string } & Partial<
       Pick<RhinoPanels['lights'][number], 'enabled' | 'intensity' | 'color'>
@@ -183,29 +183,32 @@ export type RhinoRenderingOp =
   | ({ readonly op: 'rh.safeframe' } & Partial<RhinoPanels['safe_frame']>)
   | ({ readonly op: 'rh.focalblur' } & Partial<Omit<RhinoPanels['focal_blur'], 'view'>>);
 
-/** Rhino's own answer to a batch. */
+/** Rhino's response to a batch. */
 export interface RhinoOpsReply {
-  /** One for each operation. */
+  /** One result for each operation. */
   readonly results?: readonly {
-    /** The objects that it made. */
+    /** Ids of the new objects. */
     readonly created?: readonly string[];
-    /** The layer that it made. */
+    /** Id of the new layer. */
     readonly layer?: string;
   }[];
-  /** The batch had been carried out before. */
+  /** Whether the batch had already been carried out before. */
   readonly replayed?: boolean;
   readonly counter?: number;
   readonly revision?: string;
 }
 
-/** What came of anything that was asked of a running Rhino. */
+/** Result of any request to a running Rhino. */
 export type RhinoOpsResult<Result = unknown> =
   | { readonly status: 'ok'; readonly result: Result }
-  /** Busy: a run of the agent works in the document. Dialog: the user has to close one in Rhino first. */
+  /**
+   * "busy": a run of the agent is working in the document. "dialog": the user has to close a dialog in Rhino
+   * first.
+   */
   | { readonly status: 'offline' | 'busy' | 'dialog'; readonly message: string }
-  /** It was sent and its answer got lost, so that it may have been done or not. */
+  /** The request was sent but the response was lost, so it isn't known whether Rhino carried it out. */
   | { readonly status: 'unknown'; readonly message: string }
-  /** These objects have changed since the state that the edit was made against. */
+  /** These objects have changed since the state that the edit was based on. */
   | { readonly status: 'stale'; readonly message: string; readonly ids: readonly string[] }
   | { readonly status: 'command_running'; readonly message: string; readonly prompt: string }
   | { readonly status: 'rejected' | 'failed'; readonly code: string; readonly message: string };

@@ -1,6 +1,6 @@
 import type { RhinoBlock, RhinoColor, RhinoPoint, RhinoRenderMaterial } from './document';
 
-/** What a running Rhino tells for each panel, by the panel's name. */
+/** Data of a running Rhino for each panel, keyed by the name of the panel. */
 export interface RhinoPanels {
   readonly named_views: readonly {
     readonly index: number;
@@ -18,7 +18,7 @@ export interface RhinoPanels {
   readonly named_positions: readonly {
     readonly id: string;
     readonly name: string;
-    /** How many. */
+    /** Number of objects. */
     readonly objects: number;
   }[];
   readonly layer_states: readonly string[];
@@ -38,7 +38,7 @@ export interface RhinoPanels {
   }[];
   readonly notes: { readonly text: string; readonly locked: boolean };
   readonly document_text: readonly { readonly key: string; readonly value: string }[];
-  /** All commands that were run, and what they said. */
+  /** All commands that were run, with their output. */
   readonly history: string;
   readonly lights: readonly {
     readonly id: string;
@@ -48,10 +48,10 @@ export interface RhinoPanels {
     readonly intensity: number;
     readonly color: RhinoColor;
   }[];
-  /** Angles in degrees. */
+  /** Angles are in degrees. */
   readonly sun: {
     readonly enabled: boolean;
-    /** Set by azimuth and altitude instead of by place and time. */
+    /** Whether the position is set by azimuth and altitude instead of location and time. */
     readonly manual: boolean;
     readonly intensity: number;
     readonly azimuth: number;
@@ -67,7 +67,7 @@ export interface RhinoPanels {
     readonly shadow_only: boolean;
     readonly show_underside: boolean;
   };
-  /** Sizes as parts of the frame, from 0 to 1. */
+  /** Sizes are fractions of the frame, from 0 to 1. */
   readonly safe_frame: {
     readonly enabled: boolean;
     readonly perspective_only: boolean;

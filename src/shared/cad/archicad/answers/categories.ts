@@ -10,9 +10,9 @@ interface Value {
 
 export interface ElementCategory {
   readonly guid: string;
-  /** Archicad's own name, such as "StructuralFunction". */
+  /** Archicad's internal name, such as "StructuralFunction". */
   readonly type: string;
-  /** The name in Archicad's language, which may be empty. */
+  /** Name in the language of Archicad, which may be empty. */
   readonly name: string;
   readonly values: readonly (Value & { readonly isVisible: boolean })[];
 }
@@ -32,7 +32,6 @@ export function categoriesIn(response: Fields): readonly ElementCategory[] {
 }
 
 export interface CategoryValue extends Value {
-  /** Type of the category. */
   readonly type: string;
 }
 

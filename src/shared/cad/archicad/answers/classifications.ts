@@ -7,7 +7,7 @@ type Fields = Readonly<Record<string, unknown>>;
 export interface ClassificationSystem {
   readonly guid: string;
   readonly name: string;
-  /** The name with the version, which tells editions of the same system apart. */
+  /** Name followed by the version, because several editions of a system can be loaded. */
   readonly title: string;
 }
 
@@ -23,18 +23,18 @@ export function classificationSystemsIn(response: Fields): readonly Classificati
 
 export interface ClassificationItem {
   readonly guid: string;
-  /** Archicad calls it "id". */
+  /** Code of the item, which Archicad calls "id". */
   readonly code: string;
   readonly name: string;
   readonly description: string;
-  /** GUID of the item above; null at the top. */
+  /** GUID of the parent item; null at the top level. */
   readonly parent: string | null;
   readonly depth: number;
 }
 
 /**
- * Reads the items in a response to "GetAllClassificationsInSystem", each before those under it. An item without a GUID
- * is left out with all that lie under it.
+ * Reads the items in a response to "GetAllClassificationsInSystem", parents before their children. An item
+ * without a GUID is skipped together with everything below it.
  */
 export function classificationItemsIn(response: Fields): readonly ClassificationItem[] {
   const items: ClassificationItem[] = [];
@@ -58,17 +58,17 @@ export function classificationItemsIn(response: Fields): readonly Classification
   return items;
 }
 
-/** What an element is in one system. */
+/** Classification of an element in one system. */
 export interface ElementClassification {
-  /** GUID of the system, which some versions leave out. */
+  /** GUID of the system; null if Archicad leaves it out, as some versions do. */
   readonly system: string | null;
   /** GUID of the item; null for an unclassified element. */
   readonly item: string | null;
 }
 
 /**
- * Reads an element's entry in a response to "GetClassificationsOfElements", in the order of the requested systems. Null
- * stands for a system that Archicad reported an error for.
+ * Reads an element's entry in a response to "GetClassificationsOfElements", in the order of the requested
+ * systems. Systems for which Archicad reported an error are null.
  */
 export function elementClassificationsIn(entry: Fields): readonly (ElementClassification | null)[] {
   return recordsOf(entry.classificationIds).map((listed) => {
@@ -78,7 +78,10 @@ export function elementClassificationsIn(entry: Fields): readonly (ElementClassi
   });
 }
 
-/** Reads the same entry after a request for one system. An element without any classification has an empty list. */
+/**
+ * Reads an element's entry in a response to "GetClassificationsOfElements" that was requested for a single
+ * system. Archicad sends an empty list for an element without any classification.
+ */
 export function onlyClassificationIn(entry: Fields): ElementClassification | null {
   const [only = { system: null, item: null }] = elementClassificationsIn(entry);
   return only;

@@ -10,18 +10,18 @@ interface Named {
 
 export interface DesignOptionSet extends Named {
   readonly kind: 'set';
-  /** GUIDs of its options, as far as Archicad names them there. */
+  /** GUIDs of the options in this set. Archicad may not list all of them. */
   readonly options: readonly string[];
 }
 
 export interface DesignOption extends Named {
   readonly kind: 'option';
   readonly code: string;
-  /** Name of the set that it belongs to. */
+  /** Name of the set that contains the option. */
   readonly set: string;
 }
 
-/** Shows one option of each set. */
+/** A selection of one option from each set. */
 export interface DesignOptionCombination extends Named {
   readonly kind: 'combination';
   readonly active: readonly string[];
@@ -43,7 +43,7 @@ export const designOptionSetsIn = ({ designOptionSets }: Fields): readonly Desig
 export const designOptionsIn = ({ designOptions }: Fields): readonly DesignOption[] =>
   recordsOf(designOptions).flatMap((entry) => designOptionIn(entry) ?? []);
 
-/** Reads the option in an entry of that response, or of a response to "GetDesignOptionForElements". */
+/** Reads the option in an entry of a response to "GetDesignOptions" or "GetDesignOptionForElements". */
 export function designOptionIn({ designOptionId, name, id, ownerSetName }: Fields): DesignOption | null {
   const guid = namedGuidOf(designOptionId);
   return guid === null

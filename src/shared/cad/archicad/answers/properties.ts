@@ -9,17 +9,20 @@ export interface PropertyDefinition {
   readonly name: string;
   readonly group: string;
   readonly description: string;
-  /** Custom properties belong to the project, static ones to a type of elements. */
+  /** Custom properties belong to the project, static ones to an element type. */
   readonly source: 'Custom' | 'DynamicBuiltIn' | 'StaticBuiltIn';
-  /** Archicad's name for the type of its values, such as "String". */
+  /** Archicad's name for the type of the values, such as "String". */
   readonly type: string;
   readonly collection: string;
   readonly measure: string;
-  /** Whether users can change its values. */
+  /** Whether users can change the values. */
   readonly isEditable: boolean;
-  /** Whether Archicad computes its values. */
+  /** Whether Archicad computes the values from an expression. */
   readonly isExpression: boolean;
-  /** The names of its choices, keyed by the names that stay the same in all languages. Null for free values. */
+  /**
+   * Display names of the choices, keyed by their language-independent names. Null if the property takes any
+   * value.
+   */
   readonly choices: ReadonlyMap<string, string> | null;
 }
 

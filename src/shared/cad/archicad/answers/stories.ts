@@ -9,7 +9,7 @@ export interface ArchicadStory extends OpStory {
 
 export const DEFAULT_STORY_HEIGHT = 3;
 
-/** Reads the stories in a response to "GetStories", from the lowest up. */
+/** Reads the stories in a response to "GetStories", lowest first. */
 export function storiesIn(response: Readonly<Record<string, unknown>>): readonly ArchicadStory[] {
   return recordsOf(response.stories)
     .flatMap((entry): readonly ArchicadStory[] => {
@@ -19,7 +19,7 @@ export function storiesIn(response: Readonly<Record<string, unknown>>): readonly
       return [
         {
           index,
-          // An empty name stays empty: it is written back with the others when a story is changed.
+          // An empty name stays empty, because all names are written back when a story is changed.
           name: textOr(entry.name, ''),
           level: numberOr(entry.level, 0),
           height: numberOr(entry.height, DEFAULT_STORY_HEIGHT),
@@ -31,11 +31,11 @@ export function storiesIn(response: Readonly<Record<string, unknown>>): readonly
     .sort((a, b) => a.index - b.index);
 }
 
-/** Returns the name to show for a story, also for one without a name. */
+/** Returns the name to show for a story, with a fallback for stories without a name. */
 export const storyTitle = ({ index, name }: Pick<OpStory, 'index' | 'name'>): string =>
   name || `Story ${index}`;
 
-/** Returns what Archicad takes for a story. It computes heights from the levels. */
+/** Returns the fields of a story that Archicad accepts. It computes the heights from the levels. */
 export const writtenStory = ({ index, name, level, dispOnSections }: OpStory): OpStory => ({
   index,
   name,

@@ -2,7 +2,7 @@ import { filledOr, recordsOf } from '../../../read';
 import type { ViewDatabase } from '../../plan';
 import { guidOf } from '../guids';
 
-/** The types of databases that Dolva shows as views: all but floor plans and the 3D model. */
+/** Types of databases that Dolva shows as views: all except floor plans and the 3D model. */
 export const VIEW_DATABASE_TYPES = [
   'Section',
   'Elevation',
