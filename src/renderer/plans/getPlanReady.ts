@@ -3,7 +3,7 @@ import { piecesOf } from './draw/pieces';
 import { runInSlices } from './runInSlices';
 import { planSceneSteps } from './scene/buildPlanScene';
 
-/** Builds the story that a plan opens with, which takes a second for a large one. */
+/** Builds the initially shown story in advance, which takes a second for a large plan. */
 export const getPlanReady = (document: PlanDocument, signal: AbortSignal): Promise<void> =>
   runInSlices(readySteps(document), signal);
 

@@ -1,9 +1,9 @@
 import type { PlanDocument, PlanElement } from '../../shared/cad/plan';
 
 /**
- * The document after a change in the CAD program. Elements keep their place, since it decides what is drawn over
- * what; attributes and stories stay the same objects. `isOnAllStories` says that the changed elements are told
- * with all their copies, so that one which moved to another level leaves its old one.
+ * Returns the document after a change in the CAD program. Elements keep their position in the list, which
+ * determines the drawing order. `isOnAllStories` means that all copies of the changed elements are included,
+ * so that an element moved to another level disappears from its old one.
  */
 export function mergePlanPatch(
   document: PlanDocument,
@@ -11,7 +11,7 @@ export function mergePlanPatch(
   removed: readonly string[],
   isOnAllStories = false,
 ): PlanDocument {
-  // Revit's elements may stand on several stories, and a patch may name some of them only.
+  // Revit elements may appear on several stories, and a patch may contain only some of the copies.
   const keyOf = ({ guid, story }: PlanElement) => (document.app === 'revit' ? `${guid}@${story}` : guid);
   const gone = new Set(removed);
   const fresh = new Map(changed.map((element) => [keyOf(element), element]));

@@ -1,4 +1,4 @@
-/** Of the file, in bytes, that are parsed in one step. */
+/** Number of bytes parsed per step. */
 const STEP = 200_000;
 
 const codeOf = (letter: string): number => letter.charCodeAt(0);
@@ -11,8 +11,9 @@ const RECORD = codeOf('{');
 const RECORD_END = codeOf('}');
 
 /**
- * As `JSON.parse`, but step by step through the long list that a file has under this name. The file never becomes
- * one text: making that takes as long as all else. `revise` is given each piece before it is parsed.
+ * Works like `JSON.parse`, but parses the long list stored under `name` in steps. The file is never decoded
+ * into a single string, which would take as long as the rest. `revise` can change each piece before it is
+ * parsed.
  */
 export function* parseJsonSteps(
   file: Uint8Array,
@@ -47,19 +48,19 @@ export function* parseJsonSteps(
   take(from, end);
   yield;
   const rest = parse(textOf(0, start) + textOf(end, file.length));
-  // Something else in the file may bear the same name.
+  // Another object in the file may have a list of the same name. The file is then parsed in one piece.
   const isOnly = indexIn(file, head, end) < 0 && Array.isArray(rest[name]) && rest[name].length === 0;
   return isOnly ? { ...rest, [name]: items } : parse(textOf(0, file.length));
 }
 
-/** Where the quote stands that ends a text. */
+/** Returns the index of the quote that ends a string. */
 function endOfText(file: Uint8Array, start: number): number {
   let at = start + 1;
   while (at < file.length && file[at] !== QUOTE) at += file[at] === BACKSLASH ? 2 : 1;
   return at;
 }
 
-/** -1 where they don't stand. */
+/** Returns the index of a byte sequence, or -1. */
 function indexIn(file: Uint8Array, wanted: Uint8Array, start: number): number {
   const [first = 0] = wanted;
   for (let at = file.indexOf(first, start); at >= 0; at = file.indexOf(first, at + 1)) {

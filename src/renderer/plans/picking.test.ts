@@ -50,7 +50,7 @@ test.each<[string, Partial<PlanElement>, PlanPoint]>([
   },
 );
 
-/** What the index must not change. */
+/** A reference implementation without the spatial index. */
 function slowHitTest({ hits }: PlanScene, point: { x: number; y: number }): string | null {
   let best: PlanScene['hits'][number] | null = null;
   for (const hit of hits.toReversed()) {
@@ -80,7 +80,7 @@ test('a box takes what lies in it, or all that it touches', () => {
     return archicadHouse.elements.filter(({ guid }) => found.has(guid)).map(({ id }) => id);
   };
   expect(ids('inside')).toEqual(['Dining table', 'Ceiling lamp']);
-  // The floor above shows by its edge, and is met anywhere within it.
+  // The floor above is drawn as an outline but can be touched anywhere within it.
   const around = ['Ground floor', 'Dining table', 'Ceiling lamp', 'Zone 01', 'Floor level', 'Attic floor'];
   expect(ids('touching')).toEqual(around);
   const inHole = rect(-1.9, 0.1, -1.1, 0.9);

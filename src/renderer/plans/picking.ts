@@ -7,7 +7,7 @@ import type { PlanHit, PlanScene } from './planTypes';
 
 const trees = new WeakMap<readonly PlanHit[], BoxTree>();
 
-/** Where the scene's hits lie: made when first asked for, kept as long as the scene. */
+/** Returns the spatial index of the scene's hits, which is built once per scene. */
 export function hitTreeOf({ hits }: PlanScene): BoxTree {
   const known = trees.get(hits);
   if (known) return known;
@@ -19,7 +19,7 @@ export function hitTreeOf({ hits }: PlanScene): BoxTree {
 const covers = ({ rings }: PlanHit, point: PlanPoint): boolean =>
   rings.some((ring) => ring.length >= 3 && pointInRing(point, ring));
 
-/** All elements under a point, in the order in which somebody would want them. */
+/** Returns all elements under a point, the smallest first. */
 export function elementsUnder(scene: PlanScene, point: PlanPoint): readonly string[] {
   const { x, y } = point;
   const found = hitTreeOf(scene)
@@ -31,7 +31,10 @@ export function elementsUnder(scene: PlanScene, point: PlanPoint): readonly stri
   return [...new Set(found.map(({ element }) => element))];
 }
 
-/** The first of them, which every move of the pointer asks for; null when there is none. */
+/**
+ * Returns the smallest element under a point, or null. Faster than `elementsUnder`, because it runs on every
+ * pointer move.
+ */
 export function hitTestPlan(scene: PlanScene, point: PlanPoint): string | null {
   const { x, y } = point;
   let best: PlanHit | null = null;
@@ -44,7 +47,7 @@ export function hitTestPlan(scene: PlanScene, point: PlanPoint): string | null {
   return best?.element ?? null;
 }
 
-/** The elements that lie wholly in a box, or all that it touches. */
+/** Returns the elements that lie completely in a box, or all that it touches. */
 export function elementsInBox(scene: PlanScene, box: Bounds2, mode: 'inside' | 'touching'): string[] {
   const found = new Set<string>();
   if (mode === 'touching') {
@@ -66,6 +69,7 @@ export function elementsInBox(scene: PlanScene, box: Bounds2, mode: 'inside' | '
 }
 
 function touches({ rings, bands }: PlanHit, box: Bounds2): boolean {
-  // Bands overlap where a line bends: together, the even-odd rule would take the bend for a hole.
+  // Bands overlap at the bends of a line, where the even-odd rule would see holes. So each one is tested
+  // separately.
   return bands ? rings.some((ring) => polygonTouchesRect([ring], box)) : polygonTouchesRect(rings, box);
 }

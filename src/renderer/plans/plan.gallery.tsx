@@ -12,7 +12,7 @@ import { planStyleMaps } from './scene/planStyleMaps';
 import { archicadHouse } from './testing/archicadHouse';
 import { revitHouse } from './testing/revitHouse';
 
-/** A chat that takes everything and keeps it. */
+/** A chat that accepts everything. */
 const chat: AttachmentChat = {
   ensureChatForAttachment: async () => 'chat',
   addElements: () => true,
@@ -30,7 +30,7 @@ const DRAGS = [
   { id: 'select', label: 'Drag to select' },
 ] as const;
 
-/** A plan that is picked from and annotated. */
+/** A plan with selection and annotations. */
 function Plan({ document }: { readonly document: PlanDocument }) {
   const [scene] = useState(() => buildPlanScene(document, 0, planStyleMaps(document)));
   const [drag, setDrag] = useState<'move' | 'select'>('move');

@@ -8,14 +8,14 @@ export interface Segment {
   readonly b: PlanPoint;
 }
 
-/** One story or view as drawing instructions. Pure data: whoever draws, picks or snaps reads the same. */
+/** A story or view as drawing instructions. Drawing, selecting and snapping all use this data. */
 export interface PlanScene {
   readonly story: PlanStory;
-  /** The first is drawn first. The list's identity marks one build of the scene. */
+  /** In drawing order. The array is replaced with every build, so its identity identifies the build. */
   readonly drawables: readonly PlanDrawable[];
   readonly hits: readonly PlanHit[];
   readonly bounds: Bounds2;
-  /** How many elements were drawn. */
+  /** Number of elements drawn. */
   readonly count: number;
 }
 
@@ -30,21 +30,21 @@ export interface FillSpec {
 
 export interface TextLine {
   readonly text: string;
-  /** In plan metres. */
+  /** Text height in plan metres. */
   readonly size: number;
   readonly bold?: boolean;
 }
 
 interface Drawn {
-  /** The GUID of its element; empty for outlines that several share. */
+  /** GUID of the element, or empty for outlines that several elements share. */
   readonly element: string;
 }
 
 interface Stroke extends Drawn {
   readonly color: Rgb;
-  /** Of the pen, in millimetres. */
+  /** Pen weight in millimetres. */
   readonly weight: number;
-  /** Lengths in plan metres. */
+  /** Lengths of dashes and gaps in plan metres. */
   readonly dash?: readonly number[];
 }
 
@@ -81,33 +81,36 @@ export type PlanDrawable =
       readonly color: Rgb;
       readonly align: 'left' | 'center' | 'right';
       readonly anchor?: 'top' | 'middle';
-      /** The smallest height on screen. */
+      /** Minimum text height on the screen, in CSS pixels. */
       readonly minPx?: number;
     })
   | (Drawn & { readonly kind: 'dot'; readonly at: PlanPoint; readonly color: Rgb });
 
-/** Where an element can be picked. */
+/** An area in which an element can be selected. */
 export interface PlanHit {
   readonly element: string;
   readonly rings: readonly PlanRing[];
   readonly bounds: Bounds2;
-  /** The sum of the rings' areas: of several hits the smallest is meant. */
+  /** Total area of the rings. Where hits overlap, the smallest is selected. */
   readonly area: number;
-  /** The rings are thin bands along lines, which may overlap. */
+  /** Whether the rings are thin bands along lines, which may overlap. */
   readonly bands?: true;
 }
 
 export interface SceneFilter {
   readonly hidden?: ReadonlySet<string>;
-  /** When given, only these are drawn. */
+  /** If present, only these elements are drawn. */
   readonly isolated?: ReadonlySet<string>;
   readonly showHiddenInView?: boolean;
 }
 
-/** How an element meets the plane in which the plan cuts the house. */
+/** Position of an element relative to the cutting plane of the plan. */
 export type PlanClass = 'cut' | 'below' | 'overhead';
 
-/** What is drawn on one level, the first beneath the others. Regions are what annotations are written on. */
+/**
+ * Layers within a draw level, from bottom to top. "regions" are filled areas on which annotations are
+ * written.
+ */
 export const PLAN_BUCKETS = [
   'zones',
   'below',
@@ -119,25 +122,28 @@ export const PLAN_BUCKETS = [
   'annotations',
 ] as const;
 
-/** Stamps lie above all levels. */
+/** Stamps are drawn above all levels. */
 export type PlanBucket = (typeof PLAN_BUCKETS)[number] | 'stamps';
 
-/** A document's attributes, ready to be asked. A caller may put a larger set in the place of `hiddenLayers`. */
+/**
+ * Functions and maps that look up a document's attributes. Callers may replace `hiddenLayers` with a larger
+ * set.
+ */
 export interface PlanStyleMaps {
-  /** The fallback is black. */
+  /** Returns the colour of a pen. The default fallback is black. */
   readonly penColor: (pen: number | undefined, fallback?: Rgb) => Rgb;
-  /** In millimetres; the fallback is 0.13. */
+  /** Returns the line weight in millimetres. The default fallback is 0.13. */
   readonly penWeight: (pen: number | undefined, fallback?: number) => number;
   readonly fills: ReadonlyMap<string, PlanFill>;
   readonly materialFill: (
     material: string | undefined,
   ) => { readonly fill: PlanFill | null; readonly pen: number } | null;
-  /** Only skins that have a thickness. */
+  /** Returns the skins of a composite that have a thickness. */
   readonly composite: (
     composite: string | undefined,
   ) => { readonly skins: readonly { readonly material: string; readonly thickness: number }[] } | null;
   readonly zoneColor: (category: string | null | undefined) => Rgb;
-  /** In plan metres; undefined for a solid line. */
+  /** Returns the dash lengths in plan metres, or undefined for a solid line. */
   readonly lineDash: (
     lineType: string | undefined,
     mmToMetres: MillimetreFactor,
@@ -146,10 +152,10 @@ export interface PlanStyleMaps {
   readonly storyByIndex: ReadonlyMap<number, PlanStory>;
 }
 
-/** In plan metres: one millimetre on paper. */
+/** Length in plan metres of one millimetre on paper. */
 export type MillimetreFactor = number;
 
-/** Where the plan's origin lies in the canvas, and how many CSS pixels a metre takes. */
+/** Position of the plan's origin on the canvas, and the number of CSS pixels per metre. */
 export interface PlanView {
   readonly ox: number;
   readonly oy: number;
@@ -166,7 +172,7 @@ export interface ScreenPoint {
   readonly y: number;
 }
 
-/** CSS pixels in the canvas; from the first corner to the second. */
+/** A box in CSS pixels of the canvas, from its first corner to its second. */
 export interface ScreenBox {
   readonly x0: number;
   readonly y0: number;
@@ -174,17 +180,17 @@ export interface ScreenBox {
   readonly y1: number;
 }
 
-/** What every pointer callback of the plan canvas is told. */
+/** Pointer data passed to the callbacks of the plan canvas. */
 export interface PlanPointer {
   readonly plan: PlanPoint;
   readonly screen: ScreenPoint;
   readonly button: number;
   readonly buttons: number;
   readonly shift: boolean;
-  /** Ctrl, or Command. */
+  /** Whether Ctrl or Command is pressed. */
   readonly ctrl: boolean;
   readonly alt: boolean;
-  /** The element under the pointer. */
+  /** GUID of the element under the pointer. */
   readonly hit: string | null;
 }
 
@@ -196,5 +202,5 @@ export interface ToolPointerHandlers {
   escape?(): void;
 }
 
-/** By its GUID; the copy on the drawn story where an element has several. */
+/** Elements by GUID. For an element with several copies, the one on the drawn story. */
 export type ElementLookup = ReadonlyMap<string, PlanElement>;

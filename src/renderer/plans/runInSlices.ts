@@ -1,6 +1,6 @@
 const TURN_MS = 12;
 
-/** Carries out work step by step in turns with the page, which would stand still else. */
+/** Runs the steps in short slices, and lets the page handle events between them. */
 export async function runInSlices<Result>(
   steps: Generator<void, Result>,
   signal: AbortSignal,

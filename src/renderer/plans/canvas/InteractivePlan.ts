@@ -33,12 +33,14 @@ import {
 } from './viewport';
 
 const NONE: ReadonlySet<string> = new Set();
-/** Of a frame's 16 milliseconds; the rest is for the page, and for putting the picture on screen. */
+/**
+ * Time in ms that a frame may spend on drawing. The rest of its 16 ms is for the page and for compositing.
+ */
 const DRAWING_TIME = 8;
-/** While nothing moves, a frame may last longer, and the picture is sharp sooner. */
+/** Drawing time in ms while nothing moves. A longer frame gives a sharp image sooner. */
 const DRAWING_TIME_AT_REST = 30;
 
-/** In pixels, and which way the plan goes: the eye goes the other. */
+/** Distance in pixels by which an arrow key pans. */
 const KEY_STEP = 48;
 const KEY_STEPS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [1, 0],
@@ -50,7 +52,7 @@ const KEY_FACTORS: Readonly<Record<string, number>> = { '+': 1.2, '=': 1.2, '-':
 
 const directionOf = ({ x0, x1 }: ScreenBox): BoxDirection => (x1 < x0 ? 'rtl' : 'ltr');
 
-/** A canvas with a plan that can be moved, zoomed, picked from and drawn on. */
+/** A canvas with a plan that can be panned, zoomed, selected from and drawn on. */
 export class InteractivePlan implements PlanCanvasHandle {
   readonly #canvas: HTMLCanvasElement;
   readonly #owner = new Owner('plan canvas');
@@ -60,24 +62,27 @@ export class InteractivePlan implements PlanCanvasHandle {
   #view = FIRST_VIEW;
   #drawnView = FIRST_VIEW;
   #hasFitted = false;
-  /** As long as nobody has moved or zoomed it. */
+  /** The view that shows the whole plan, while the user has not panned or zoomed. Compared by identity. */
   #fittedView: PlanView | null = null;
-  /** Its place has another size since, but a tool was at work. */
+  /** Whether to fit the plan once the tool is finished, because the canvas was resized during its use. */
   #fitsLater = false;
 
-  /** Where it lies in the window, once it does. */
+  /** Position of the canvas in the window, once it has a size. */
   #corner: ScreenPoint | null = null;
-  /** Until then, whoever draws has just come back to the plan, which finds its place as the page does. */
+  /**
+   * Whether the pointer has moved over the canvas. Until then, a resize may fit the plan even while a tool is
+   * active.
+   */
   #hasHand = false;
 
   #gesture: GestureState = AT_REST;
   #box: OpenBox | null = null;
   #preview = NONE;
 
-  /** What the next frame has to do. */
+  /** Id of the requested animation frame, or 0. */
   #frame = 0;
   #hover: PlanPointer | null = null;
-  /** For whoever works by keys, which pick what lies there. */
+  /** Whether a cross marks the centre of the canvas, where the Enter key selects. */
   #marksMiddle = false;
   #boxChanged = false;
   #needsDrawing = false;
@@ -125,7 +130,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     this.#owner.end();
   }
 
-  /** Callbacks are read when they are needed; only what can be seen leads to a new frame. */
+  /** Replaces the props. Callbacks are read when they are called, so only visible changes request a frame. */
   setProps(props: PlanCanvasProps): void {
     const last = this.#props;
     this.#props = props;
@@ -135,20 +140,20 @@ export class InteractivePlan implements PlanCanvasHandle {
     const hasNewTool = changed('pointerMode') && props.pointerMode === 'tool';
     if (hasNewTool || (last.areaSelect && !props.areaSelect)) this.cancelBox();
     if (changed('paper')) this.#choosePaper();
-    // The first thing that is drawn on an empty plan leaves the view as it is.
+    // The first element drawn on an empty plan must not change the view.
     if (changed('scene') && last.scene && boundsIsEmpty(last.scene.bounds)) this.#fittedView = null;
     const canFit = this.#fitsLater && !this.#rules.tool && this.#view === this.#fittedView;
     if (props.scene && (!this.#hasFitted || canFit)) this.fit();
     else if (changed('scene', 'selected', 'overlay', 'highlight', 'grid')) this.redraw();
   }
 
-  // What the owner can ask for
+  // Methods for the owner of the canvas
 
   fit(): void {
     const { clientWidth, clientHeight } = this.#canvas;
     const { scene } = this.#props;
     if (!scene || clientWidth === 0 || clientHeight === 0) return;
-    // An empty story stays where those below it were looked at.
+    // An empty story keeps the view of the story shown before.
     const whole = fittedView(scene.bounds, clientWidth, clientHeight);
     const view = whole ?? (this.#hasFitted ? this.#view : emptyView(clientWidth, clientHeight));
     this.#view = view;
@@ -222,7 +227,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     return picture;
   }
 
-  // Frames
+  // Drawing
 
   #soon(): void {
     this.#frame ||= requestAnimationFrame(() => {
@@ -230,7 +235,7 @@ export class InteractivePlan implements PlanCanvasHandle {
         this.#followPointer();
         this.#followBox();
       } finally {
-        // Only now, so that what these two asked to be drawn is drawn in this same frame.
+        // Reset after both calls, so that their redraw requests are part of this frame.
         this.#frame = 0;
       }
       if (this.#needsDrawing) this.#draw();
@@ -286,19 +291,19 @@ export class InteractivePlan implements PlanCanvasHandle {
   #resize(): void {
     const { left, top, width } = this.#canvas.getBoundingClientRect();
     const before = this.#corner;
-    // Behind another tab it has neither size nor place.
+    // In a background tab the canvas has neither size nor position.
     if (width > 0) this.#corner = { x: left, y: top };
     const isWhole = !this.#hasFitted || this.#view === this.#fittedView;
     const isDrawing = this.#hasHand && (this.#rules.tool || this.#gesture.drag);
     if (this.#hasFitted && before && width > 0 && isDrawing) {
-      // A notice that comes up beside the plan must not move it from under the hand that draws.
+      // A notice that appears beside the plan must not shift the plan under the pointer while the user draws.
       const { scale, ox, oy } = this.#view;
       this.#view = { scale, ox: ox + before.x - left, oy: oy + before.y - top };
       if (isWhole) this.#fittedView = this.#view;
       this.#fitsLater = isWhole;
       this.#draw();
     } else if (isWhole && this.#props.scene) this.fit();
-    // At once: a frame later the old picture would have been stretched.
+    // Drawn immediately, because the browser would stretch the old image until the next frame.
     else this.#draw();
   }
 
@@ -334,7 +339,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     this.setPreview(new Set(this.#take(this.#box, false)));
   }
 
-  // Pointer, wheel and keys
+  // Pointer, wheel and keyboard
 
   get #rules(): GestureRules {
     const { pointerMode, onToolPointer, areaSelect = false, boxes = false } = this.#props;
@@ -469,7 +474,7 @@ export class InteractivePlan implements PlanCanvasHandle {
   #turnWheel(event: WheelEvent): void {
     event.preventDefault();
     const { scrolls = false, zoomSensitivity = 1 } = this.#props;
-    // Only this old field counts whole notches of a mouse; the type leaves it out.
+    // Only the deprecated `wheelDelta` fields count whole notches of a mouse wheel. The type omits them.
     const { wheelDeltaY = 0 } = event as WheelEvent & { readonly wheelDeltaY?: number };
     const isNotch = isMouseWheel(event, wheelDeltaY);
     if (scrolls && !event.ctrlKey && !isNotch) {
@@ -483,7 +488,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     this.redraw();
   }
 
-  /** Moves and zooms, and picks what lies in the middle. */
+  /** Pans, zooms, and selects the element at the centre. */
   #pressKey(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
     if (ctrlKey || metaKey || altKey) return;
@@ -515,7 +520,7 @@ export class InteractivePlan implements PlanCanvasHandle {
   }
 
   #escape(event: KeyboardEvent): void {
-    // In a tab that lies behind another the canvas has no size.
+    // In a background tab the canvas has no size.
     if (this.#canvas.clientWidth === 0) return;
     const { drag, corner } = this.#gesture;
     const isElsewhere = event.target instanceof Element && event.target.closest(TAKES_ESCAPE) !== null;
@@ -532,7 +537,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     else onToolPointer?.cancel();
   }
 
-  // Boxes
+  // Selection boxes
 
   #setGesture(state: GestureState): void {
     const wasPending = this.#gesture.corner !== null;
@@ -569,6 +574,6 @@ export class InteractivePlan implements PlanCanvasHandle {
   }
 }
 
-/** Whoever types, and whatever opened above the plan, answers to the key first. */
+/** Elements that handle Escape before the plan does: text fields and open dialogs. */
 const TAKES_ESCAPE =
   'input, textarea, select, [contenteditable]:not([contenteditable=false]), [role=dialog], [role=alertdialog]';

@@ -1,12 +1,12 @@
 import { type DrawingContext, type Surface, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanView, ScreenBox, ScreenPoint } from '../planTypes';
 
-/** What a picture is to show. Everything is compared by identity or value; a new one of anything means a new picture. */
+/** What an image shows. Fields are compared by identity or value; any difference requires a new image. */
 export interface Wanted<Content> {
   readonly content: Content;
   readonly view: PlanView;
   readonly paper: PlanPaper;
-  /** Of the canvas, in device pixels. */
+  /** Width of the canvas in device pixels. */
   readonly width: number;
   readonly height: number;
   readonly ratio: number;
@@ -25,26 +25,26 @@ interface Work<Content> extends Picture<Content> {
 const NO_SHIFT: ScreenPoint = { x: 0, y: 0 };
 
 /**
- * Keeps a picture of something that takes longer to draw than a frame lasts. While a new one is drawn, a slice a
- * frame, the last one is shown, moved and enlarged to its place; and when the plan is only moved, the picture
- * moves along and nothing but the strips that come into sight is drawn.
+ * Caches the image of something that takes longer to draw than one frame. While a new image is drawn in
+ * slices, the last one is shown, moved and scaled to fit the view. If the plan was only panned, the image is
+ * moved and only the newly visible strips are drawn.
  */
 export class KeptPicture<Content extends object> {
   readonly #draw: (surface: Surface, content: Content) => Iterable<void>;
   #shown: Picture<Content> | null = null;
   #work: Work<Content> | null = null;
-  /** The canvas that was shown before, to be drawn on next. */
+  /** The canvas shown before the current one, reused for the next image. */
   #spare: OffscreenCanvasRenderingContext2D | null = null;
 
   constructor(draw: (surface: Surface, content: Content) => Iterable<void>) {
     this.#draw = draw;
   }
 
-  /** Draws until a moment of the page's clock; answers whether the picture shows what is wanted. */
+  /** Draws until `deadline`, a time of `performance.now()`. Returns whether the image is up to date. */
   prepare(wanted: Wanted<Content>, deadline: number): boolean {
     while (!this.#shown || !isSame(this.#shown.of, wanted)) {
-      // Work on a picture that is no longer wanted goes on: it is still nearer than the one that is shown, and
-      // while the plan moves all the time no other would ever be finished.
+      // An outdated image is finished all the same: it is closer to the current view than the shown one, and
+      // during continuous panning no image would ever be finished otherwise.
       this.#work ??= this.#begin(wanted);
       if (!finishes(this.#work, deadline)) return false;
       this.#spare = this.#shown?.ctx ?? null;
@@ -54,7 +54,7 @@ export class KeptPicture<Content extends object> {
     return true;
   }
 
-  /** Draws what there is to its place in the view. */
+  /** Draws the latest image, transformed to fit the view. */
   show(ctx: DrawingContext, view: PlanView): void {
     const picture = this.#shown ?? this.#work;
     if (!picture) return;
@@ -80,7 +80,7 @@ export class KeptPicture<Content extends object> {
     let regions: readonly ScreenBox[] = [{ x0: 0, y0: 0, x1: width, y1: height }];
     if (this.#shown && shift) {
       ctx.drawImage(this.#shown.ctx.canvas, shift.x, shift.y);
-      // The dots of patterns have moved along, and the new strips must join them.
+      // The pattern dots have moved with the image, and the new strips must line up with them.
       const { x, y } = this.#shown.patternOrigin;
       patternOrigin = { x: x + shift.x / ratio, y: y + shift.y / ratio };
       regions = uncovered(width, height, shift);
@@ -108,7 +108,7 @@ export class KeptPicture<Content extends object> {
       spare.reset();
       return spare;
     }
-    // Drawn by the processor: only so can a slice of the work be measured.
+    // `willReadFrequently` makes the browser draw on the CPU. Only then can the time of a slice be measured.
     const ctx = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
     if (!ctx) throw new Error('The browser gives no canvas to draw the plan on.');
     return ctx;
@@ -117,7 +117,8 @@ export class KeptPicture<Content extends object> {
 
 function finishes({ steps, ctx }: Work<unknown>, deadline: number): boolean {
   while (!steps.next().done) {
-    // Drawing is put off until somebody looks; unread, it would all fall on the frame that shows the picture.
+    // Reading a pixel forces the browser to draw now. Otherwise it would defer all drawing to the frame that
+    // shows the image.
     ctx.getImageData(0, 0, 1, 1);
     if (performance.now() > deadline) return false;
   }
@@ -139,7 +140,10 @@ function isSameButForPlace(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
   );
 }
 
-/** By how many device pixels a picture has to move to serve for the other; null when it can't. */
+/**
+ * Returns the distance in device pixels by which an image must move to match the other, or null if moving it
+ * is not enough.
+ */
 function shiftBetween(from: Wanted<unknown>, to: Wanted<unknown>): ScreenPoint | null {
   if (!isSameButForPlace(from, to)) return null;
   const x = (to.view.ox - from.view.ox) * to.ratio;
@@ -151,7 +155,7 @@ function shiftBetween(from: Wanted<unknown>, to: Wanted<unknown>): ScreenPoint |
   return isWhole && overlaps ? { x: wholeX, y: wholeY } : null;
 }
 
-/** What a picture leaves open after it has moved: a strip at one side, and one above or below. */
+/** Returns the strips that a moved image leaves uncovered: one at the side, and one at the top or bottom. */
 function uncovered(width: number, height: number, { x, y }: ScreenPoint): readonly ScreenBox[] {
   const top = Math.max(0, y);
   const bottom = Math.min(height, height + y);

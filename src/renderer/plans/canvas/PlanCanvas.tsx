@@ -2,7 +2,7 @@ import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { InteractivePlan } from './InteractivePlan';
 import type { PlanCanvasHandle, PlanCanvasProps } from './planCanvasTypes';
 
-/** The plan of one story, to be looked at, picked from and drawn on. */
+/** Shows the plan of a story, which the user can pan, zoom, select from and draw on. */
 export function PlanCanvas({ ref, ...props }: PlanCanvasProps & { readonly ref?: Ref<PlanCanvasHandle> }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const plan = useRef<InteractivePlan>(null);
@@ -16,7 +16,7 @@ export function PlanCanvas({ ref, ...props }: PlanCanvasProps & { readonly ref?:
     return () => made.end();
   }, []);
   useLayoutEffect(() => plan.current?.setProps(props));
-  // It was made in the effect above.
+  // The layout effect above has already created the plan.
   useImperativeHandle(ref, () => plan.current as InteractivePlan, []);
 
   const name = props.scene ? `Floor plan of ${props.scene.story.name}` : 'Floor plan';

@@ -18,8 +18,8 @@ type Ground = Pick<PlanPicture, 'scene' | 'grid'>;
 type Highlights = Pick<PlanPicture, 'scene'> & PlanPicture['look'];
 
 /**
- * The plan and, in a picture of its own, its selection: that changes with every box that is drawn, and must not
- * cost a drawing of the whole plan.
+ * Caches the plan and its selection as two images. The selection changes with every selection box, which must
+ * not redraw the whole plan.
  */
 export class PlanPictures {
   readonly #ground = new KeptPicture<Ground>(paintGround);
@@ -27,7 +27,7 @@ export class PlanPictures {
   #lastGround: Ground | null = null;
   #lastHighlights: Highlights | null = null;
 
-  /** Draws for so long at most; answers whether all is drawn as it should be. */
+  /** Draws until `deadline`. Returns whether everything is up to date. */
   paint(ctx: DrawingContext, { scene, grid, look }: PlanPicture, place: Place, deadline: number): boolean {
     this.#lastGround = kept(this.#lastGround, { scene, grid });
     this.#lastHighlights = kept(this.#lastHighlights, { scene, ...look });
@@ -47,7 +47,7 @@ export class PlanPictures {
   }
 }
 
-/** The last record, if nothing in it has changed: pictures tell what they show by its identity. */
+/** Returns the last record if its fields are unchanged, because images compare their content by identity. */
 function kept<Content extends object>(last: Content | null, next: Content): Content {
   const isSame = (Object.keys(next) as (keyof Content)[]).every((key) => last?.[key] === next[key]);
   return last && isSame ? last : next;

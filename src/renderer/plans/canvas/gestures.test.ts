@@ -14,7 +14,7 @@ const MOVING: GestureRules = { tool: false, boxes: false };
 const BOXING: GestureRules = { tool: false, boxes: true };
 const DRAWING: GestureRules = { tool: true, boxes: true };
 
-/** A hand on the canvas, where a metre takes a pixel; it tells what each of its movements led to. */
+/** A simulated hand on a canvas where a metre is one pixel. Each method returns the resulting step. */
 class Hand {
   state: GestureState = AT_REST;
   takesDrag = false;

@@ -2,16 +2,19 @@ import type { PlanPoint } from '../../../shared/cad/plan';
 import { planToScreen } from '../draw/screen';
 import type { PlanPointer, PlanView, ScreenBox, ScreenPoint } from '../planTypes';
 
-/** What a pointer does to the plan, from the press to the release, as states and what follows from them. */
+/** Translates pointer events on the plan into states and steps, from press to release. */
 
-/** In CSS pixels: a hand that clicks is allowed to tremble so much. */
+/** Distance in CSS pixels that the pointer may move during a click. */
 const CLICK_REACH = 4;
 
 const LEFT = 0;
 const MIDDLE = 1;
 const RIGHT = 2;
 
-/** A box that is being drawn. Its first corner stays on the plan while that is moved or zoomed. */
+/**
+ * A selection box that is being drawn. Its first corner stays at the same place in the plan during panning
+ * and zooming.
+ */
 export interface OpenBox {
   readonly corner: PlanPoint;
   readonly to: ScreenPoint;
@@ -19,33 +22,33 @@ export interface OpenBox {
 
 interface Press {
   readonly press: PlanPointer;
-  /** Farther than a click allows. */
+  /** Whether the pointer has moved farther than a click allows. */
   readonly moved: boolean;
 }
 
 export type Drag =
-  /** Up to where the plan has followed. */
+  /** `last` is the pointer position up to which the plan has been panned. */
   | (Press & { readonly kind: 'pan'; readonly last: ScreenPoint })
   | (Press & { readonly kind: 'box' })
-  /** With `late` set, the tool has not been told of the press yet. */
+  /** `late` means that the tool has not yet received the press. */
   | (Press & { readonly kind: 'tool'; readonly late: boolean });
 
 export interface GestureState {
   readonly drag: Drag | null;
-  /** The first corner of a box that is drawn by two clicks. */
+  /** The first corner of a box that is drawn with two clicks. */
   readonly corner: { readonly at: PlanPoint; readonly additive: boolean } | null;
 }
 
 export const AT_REST: GestureState = { drag: null, corner: null };
 
 export interface GestureRules {
-  /** The left button belongs to a tool. */
+  /** Whether the left button belongs to a tool. */
   readonly tool: boolean;
-  /** Dragging draws a box instead of moving the plan. */
+  /** Whether dragging draws a selection box instead of panning. */
   readonly boxes: boolean;
 }
 
-/** What the canvas has to do; it tells the tool and its owner. */
+/** What the canvas must do in response to a pointer event. */
 export type GestureStep =
   | { readonly kind: 'nothing' }
   | { readonly kind: 'hover'; readonly box: OpenBox | null }
@@ -70,14 +73,17 @@ export function pressed(state: GestureState, press: PlanPointer, rules: GestureR
   if (rules.tool && isLeft) {
     return start({ kind: 'tool', press, moved: false, late: false }, { kind: 'tool-down' });
   }
-  // With a corner waiting for the other, a drag is the same box.
+  // After the first click of a two-click box, a drag continues that box.
   if (isLeft && (rules.boxes || state.corner)) return start({ kind: 'box', press, moved: false });
   const panButtons = rules.boxes || rules.tool ? [MIDDLE, RIGHT] : [LEFT, MIDDLE];
   if (!panButtons.includes(press.button)) return { state, step: NOTHING };
   return start({ kind: 'pan', press, moved: false, last: press.screen });
 }
 
-/** `takesDrag` asks whether a tool wants a drag that would otherwise draw a box. */
+/**
+ * Handles a pointer move. `takesDrag` returns whether a tool takes over a drag that would otherwise draw a
+ * box.
+ */
 export function moved(
   state: GestureState,
   pointer: PlanPointer,
@@ -131,7 +137,7 @@ export function released(state: GestureState, pointer: PlanPointer): Gesture {
   return rest({ kind: 'click', additive: drag.press.shift });
 }
 
-/** From the corner where it was begun to the other. */
+/** Returns the box in CSS pixels, from its first corner to the pointer. */
 export function boxOnScreen({ corner, to }: OpenBox, view: PlanView): ScreenBox {
   const [x0, y0] = planToScreen(view, corner);
   return { x0, y0, x1: to.x, y1: to.y };

@@ -3,7 +3,7 @@ import type { PlanPaper } from '../planTypes';
 
 const DARK_PAPER: PlanPaper = { rgb: [18 / 255, 18 / 255, 22 / 255], dark: true };
 
-/** The paper that suits the page at the moment: white, or the page's own ground in its dark theme. */
+/** Returns the paper for the page's theme: white, or the page's background in the dark theme. */
 export function paperOfPage(canvas: HTMLElement): PlanPaper {
   if (!document.documentElement.classList.contains('dark')) return LIGHT_PAPER;
   const rgb = parseCssColour(getComputedStyle(canvas).getPropertyValue('--canvas'));

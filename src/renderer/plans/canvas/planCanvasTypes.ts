@@ -10,41 +10,44 @@ import type {
   ToolPointerHandlers,
 } from '../planTypes';
 
-/** Which way a box was drawn: to the left, or to the right. */
+/** Direction in which a box was drawn: to the left or to the right. */
 export type BoxDirection = 'rtl' | 'ltr';
 
 export interface PlanCanvasProps {
   readonly scene: PlanScene | null;
-  /** Where to begin; the whole plan when absent. */
+  /** The initial view. By default, the whole plan is shown. */
   readonly firstView?: PlanView | null;
-  /** What the owner shows as hovered; `onHover` tells when the pointer is on something else. */
+  /**
+   * The element that the owner highlights as hovered. `onHover` is called when the pointer is on a different
+   * one.
+   */
   readonly hovered?: string | null;
   readonly selected?: ReadonlySet<string>;
   onHover?(guid: string | null): void;
-  /** A click. The answer "box" makes it the first corner of a box that a second click closes. */
+  /** Called after a click. The return value "box" starts a selection box that a second click completes. */
   onPick?(guid: string | null, additive: boolean, pointer: PlanPointer): 'box' | undefined;
-  /** Dragging selects instead of moving the plan. */
+  /** Whether dragging selects instead of panning. */
   readonly areaSelect?: boolean;
   onPickMany?(guids: readonly string[], additive: boolean): void;
-  /** After every frame. */
+  /** Called after every frame. */
   onViewChange?(): void;
-  /** Draws over each frame. */
+  /** Called after each frame to draw over the plan. */
   overlay?(ctx: DrawingContext, view: PlanView, ratio: number, paper: PlanPaper): void;
   readonly pointerMode?: 'default' | 'tool';
   readonly onToolPointer?: ToolPointerHandlers;
   readonly cursor?: string | null;
-  /** Answers whether it did something about it. */
+  /** Called when an element is double-clicked. Returns whether it handled the double click. */
   onElementDoubleClick?(guid: string): boolean;
-  /** Without it, a double click shows the whole plan. */
+  /** Called after a double click, which shows the whole plan if this is missing. */
   onDoubleClickAt?(pointer: PlanPointer): void;
-  /** How the selection and its boxes look; see `HighlightLook`. */
+  /** Style of the selection and the selection boxes; see `HighlightLook`. */
   readonly highlight?: HighlightLook['style'];
-  /** Dragging draws a box also without `areaSelect`. */
+  /** Whether dragging draws a selection box even without `areaSelect`. */
   readonly boxes?: boolean;
-  /** Two fingers on a touchpad move the plan instead of zooming it. */
+  /** Whether two fingers on a touchpad pan instead of zooming. */
   readonly scrolls?: boolean;
   onHoverMove?(pointer: PlanPointer): void;
-  /** Offered a drag that would draw a box; true gives it to the tool. */
+  /** Called before a drag draws a box. Returns true if the tool takes over the drag. */
   onDragStart?(pointer: PlanPointer): boolean;
   onContextClick?(pointer: PlanPointer): void;
   onBoxPending?(pending: boolean): void;
@@ -52,7 +55,7 @@ export interface PlanCanvasProps {
   readonly grid?: boolean;
   readonly zoomSensitivity?: number;
   pickHit?(scene: PlanScene, point: PlanPoint, scale: number): string | null;
-  /** What an area takes, given by its corners; final when the box is closed. */
+  /** Returns the elements that an area selects. `final` is true once the box is complete. */
   areaTake?(
     scene: PlanScene,
     corners: readonly PlanPoint[],
@@ -64,14 +67,14 @@ export interface PlanCanvasProps {
 
 export interface PlanCanvasHandle {
   fit(): void;
-  /** Where these elements can be seen; null when they can't. */
+  /** Returns the visible area of these elements, or null if none is visible. */
   screenBoundsOf(guids: readonly string[]): ScreenBox | null;
   screenToPlan(x: number, y: number): PlanPoint;
   planToScreen(point: PlanPoint): [x: number, y: number];
   redraw(): void;
   cancelBox(): void;
   view(): PlanView;
-  /** Null as long as the whole plan is shown, in whatever size. */
+  /** Returns the view that the user chose by panning or zooming, or null while the whole plan is shown. */
   chosenView(): PlanView | null;
   areaElements(corners: readonly PlanPoint[], direction: BoxDirection, final?: boolean): readonly string[];
   setPreview(guids: ReadonlySet<string> | null): void;

@@ -14,10 +14,10 @@ import {
 } from './screen';
 import { drawTextBlock } from './textBlocks';
 
-/** What is smaller both ways, in CSS pixels, can't be seen. */
+/** Size in CSS pixels below which a shape is invisible. */
 const LEAST_SIZE = 0.5;
 
-/** How far a drawing can go beyond the points that define it, in CSS pixels. */
+/** Returns how far a drawable may extend beyond its defining points, in CSS pixels. */
 function reachOf(drawable: PlanDrawable, view: PlanView): number {
   switch (drawable.kind) {
     case 'polygon':
@@ -25,19 +25,19 @@ function reachOf(drawable: PlanDrawable, view: PlanView): number {
     case 'dot':
       return DOT_RADIUS;
     case 'text':
-      return Infinity; // It looks for itself.
+      return Infinity; // `drawTextBlock` checks the visibility itself.
     default:
       return penLineWidth(view, drawable.weight);
   }
 }
 
-/** Draws pieces of a plan one after the other. */
+/** Draws the pieces of a plan one by one. */
 export class Painter {
   readonly #surface: Surface;
   readonly #colours: ReturnType<typeof paperColourCache>;
-  /** In plan metres. */
+  /** The region to draw, in plan metres. */
   readonly #region: Bounds2;
-  /** The base that the context counts from, in plan metres; null while it takes CSS pixels. */
+  /** Origin of the current transform in plan metres, or null while the context uses CSS pixels. */
   #base: Piece['base'] | null = null;
 
   constructor(surface: Surface) {
@@ -67,7 +67,7 @@ export class Painter {
     );
   }
 
-  /** Leaves the context in CSS pixels. */
+  /** Resets the context to CSS pixels. */
   end(): void {
     this.#toScreenPixels();
   }
@@ -106,7 +106,7 @@ export class Painter {
     }
   }
 
-  /** Draws a piece again in one colour, areas by their outline. */
+  /** Draws a piece in a single colour, and areas as outlines. */
   outline(piece: Piece, colour: string, width: number): void {
     const { drawable } = piece;
     const { ctx, view } = this.#surface;
@@ -145,13 +145,13 @@ export class Painter {
     );
   }
 
-  /** With the size of a CSS pixel in the context's present unit. */
+  /** Sets the stroke. `pixel` is the size of a CSS pixel in the current unit of the context. */
   #stroke(
     { color, weight, dash = [] }: Extract<PlanDrawable, { readonly weight: number }>,
     pixel: number,
   ): void {
     const { ctx, view } = this.#surface;
-    // Dashes that run together cost much and show nothing.
+    // Dashes too short to be told apart are slow to draw, so the line becomes solid.
     const period = dash.reduce((sum, part) => sum + part, 0) * view.scale;
     const shown = period < 1 ? [] : dash.map((part) => part * view.scale * pixel);
     setStroke(ctx, this.#colours.line(color), penLineWidth(view, weight) * pixel, shown);

@@ -3,7 +3,7 @@ import type { DrawingContext } from './screen';
 
 interface BitPattern {
   readonly fill: CanvasPattern | null;
-  /** Null until it is first used. */
+  /** The origin last set on the pattern, or null before its first use. */
   origin: ScreenPoint | null;
 }
 
@@ -11,9 +11,9 @@ const patterns = new Map<string, BitPattern>();
 const CORNER: ScreenPoint = { x: 0, y: 0 };
 
 /**
- * A repeating pattern of 8 × 8 dots, as drawing programs keep them: 16 hexadecimal digits, a byte a row, the
- * highest bit at the left. Its dots are as large at every zoom, and counted from the origin on the canvas. Null
- * where no canvas can be had.
+ * Returns a repeating pattern of 8 × 8 dots, given as CAD programs store it: 16 hexadecimal digits, one byte
+ * per row, with the highest bit at the left. Dots have the same size at every zoom level and are aligned to
+ * `origin` on the canvas. Returns null if no canvas is available.
  */
 export function bitPatternFill(
   ctx: DrawingContext,
@@ -31,9 +31,10 @@ export function bitPatternFill(
     patterns.set(key, pattern);
   }
   const { fill } = pattern;
-  // Only when it has to move, which takes its time. There is one pattern for all canvases.
+  // Setting the transform is slow, so it is set only after a change. All canvases share the pattern.
   if (fill && (pattern.origin?.x !== origin.x || pattern.origin.y !== origin.y)) {
-    // The tile is drawn in device pixels, and would else come out twice as coarse on a finer screen.
+    // The tile is drawn in device pixels. Without this scale, dots would be twice as large on a
+    // high-resolution screen.
     fill.setTransform({ a: 1 / ratio, d: 1 / ratio, e: origin.x, f: origin.y });
     pattern.origin = origin;
   }

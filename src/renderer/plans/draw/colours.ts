@@ -3,18 +3,18 @@ import type { PlanPaper } from '../planTypes';
 
 export const LIGHT_PAPER: PlanPaper = { rgb: [1, 1, 1], dark: false };
 
-/** How light black becomes on dark paper. */
+/** Lightness that black gets on dark paper. */
 const INK_LIGHTNESS = 0.9;
-/** Thin lines drown in the dark below this. */
+/** Minimum lightness of lines on dark paper. Darker thin lines would be invisible. */
 const LEAST_LINE_LIGHTNESS = 0.58;
 
 export function cssColour(colour: Rgb, alpha = 1): string {
-  // A part that is no number becomes 0.
+  // `|| 0` turns NaN into 0.
   const channels = colour.map((part) => Math.round(Math.min(1, Math.max(0, part || 0)) * 255)).join(',');
   return alpha >= 1 ? `rgb(${channels})` : `rgba(${channels},${alpha})`;
 }
 
-/** Reads `#rgb`, `#rrggbb`, `rgb(…)` and `rgba(…)`; null for anything else. */
+/** Parses `#rgb`, `#rrggbb`, `rgb(…)` and `rgba(…)`. Returns null for anything else. */
 export function parseCssColour(text: string): Rgb | null {
   const hex = /^#(?:([\da-f])([\da-f])([\da-f])|([\da-f]{2})([\da-f]{2})([\da-f]{2}))$/i.exec(text.trim());
   if (hex) {
@@ -30,8 +30,8 @@ export function parseCssColour(text: string): Rgb | null {
 }
 
 /**
- * The colour that stands on this paper for one that was chosen for white: light and dark change places, hues
- * stay. Light paper shows every colour as it is.
+ * Returns the colour to use on this paper for one that was chosen for white paper. Dark paper inverts the
+ * lightness and keeps the hue; light paper changes nothing.
  */
 export function mapColourToPaper(colour: Rgb, paper: PlanPaper, isLine = false): Rgb {
   if (!paper.dark) return colour;
@@ -43,7 +43,7 @@ export function mapColourToPaper(colour: Rgb, paper: PlanPaper, isLine = false):
   if (isLine) return fromHsl(hue, saturation, Math.max(turned, LEAST_LINE_LIGHTNESS));
 
   const mapped = fromHsl(hue, saturation, turned);
-  // Greys take on the paper's tone, or they would look brown beside it.
+  // Greys take on the tint of the paper, because neutral grey would look brown beside it.
   const share = Math.min(1, Math.max(0, (0.12 - chroma) / 0.06));
   const room = 1 - Math.abs(2 * turned - 1);
   if (share === 0 || room === 0) return mapped;
@@ -52,7 +52,10 @@ export function mapColourToPaper(colour: Rgb, paper: PlanPaper, isLine = false):
   return [mix(0), mix(1), mix(2)];
 }
 
-/** For a colour that was darkened by a shade: on dark paper the shade is taken out, and weighs more afterwards. */
+/**
+ * Adapts a colour that is already darkened by `shade`. On dark paper the shade is removed first and then
+ * applied more strongly.
+ */
 export function shadedColour(colour: Rgb, shade: number, paper: PlanPaper): Rgb {
   if (!paper.dark) return colour;
   const lit = (part: number) => (shade > 0 ? Math.min(1, part / shade) : part);
@@ -70,13 +73,13 @@ interface PaperColours {
 
 const caches = new WeakMap<PlanPaper, PaperColours>();
 
-/** The texts of a paper's colours, each worked out once. */
+/** Returns the CSS colours for a paper, each computed only once. */
 export function paperColourCache(paper: PlanPaper): PaperColours {
   const known = caches.get(paper);
   if (known) return known;
 
-  // By the colour's record, since those of a plan's pens are shared: to spell out a colour takes longer than to
-  // draw a line in it.
+  // Keyed by the colour array, which all lines of a pen share. Formatting a colour takes longer than drawing
+  // a line.
   const texts = new Map<string, WeakMap<Rgb, string>>();
   const keep = (use: string, colour: Rgb, make: () => string) => {
     let ofUse = texts.get(use);

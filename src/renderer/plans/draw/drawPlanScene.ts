@@ -5,7 +5,7 @@ import { Painter } from './Painter';
 import { piecesOf } from './pieces';
 import { type DrawingContext, type Surface, wholeCanvas } from './screen';
 
-/** How many pieces are drawn between two looks at the clock. */
+/** Number of pieces drawn between two checks of the time. */
 const STEP = 200;
 
 /** Draws a plan with its selection. */
@@ -22,7 +22,7 @@ export function drawPlanScene(
   for (const _ of paintHighlights(surface, scene, look));
 }
 
-/** Draws a plan step by step, so that a large one can be spread over several frames. */
+/** Draws a plan in steps, so that a large one can be spread over several frames. */
 export function* paintScene(surface: Surface, scene: PlanScene): Generator<void> {
   const painter = new Painter(surface);
   let drawn = 0;

@@ -4,11 +4,11 @@ import { drawMarquee, drawPlanGrid } from './overlays';
 import { type DrawingContext, penLineWidth } from './screen';
 import { drawTextBlock } from './textBlocks';
 
-/** Notes what is called on it, and takes every setting. */
+/** Returns a canvas context that records method calls and accepts every setting. */
 function recordingContext() {
   const calls: (readonly [name: string, ...args: unknown[]])[] = [];
   const settings: Record<string, unknown> = {};
-  // Of a canvas's context the functions use what is called or set here.
+  // The tested functions only call methods and set properties, which the proxy supports.
   const ctx = new Proxy(settings, {
     get: (_, name: string) =>
       name in settings ? settings[name] : (...args: unknown[]) => calls.push([name, ...args]),

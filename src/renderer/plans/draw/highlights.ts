@@ -17,10 +17,10 @@ import {
 type Guids = ReadonlySet<string>;
 
 interface HighlightStyle {
-  /** Over the areas of elements that have any. */
+  /** Fill colour over the areas of an element. */
   readonly tint: string;
   readonly line: string;
-  /** In CSS pixels. */
+  /** Line width in CSS pixels. */
   readonly width: number;
 }
 
@@ -37,13 +37,16 @@ export const accentOf = ({ dark }: PlanPaper): string => (dark ? 'rgb(110,152,25
 
 export interface HighlightLook {
   readonly selected: Guids;
-  /** What a box would select if it ended here. */
+  /** The elements that the open selection box would select. */
   readonly preview?: Guids;
-  /** "lines" goes over the lines and areas that elements are drawn with, "tint" over where they are picked. */
+  /**
+   * "lines" highlights the lines and areas as drawn; "tint" highlights the areas where elements can be
+   * clicked.
+   */
   readonly style?: 'lines' | 'tint';
 }
 
-/** Draws the selection step by step, since it may be the whole plan. */
+/** Draws the selection in steps, since it may contain the whole plan. */
 export function* paintHighlights(surface: Surface, scene: PlanScene, look: HighlightLook): Generator<void> {
   const { selected, preview = new Set(), style } = look;
   toScreenPixels(surface.ctx, surface.ratio);
@@ -106,7 +109,7 @@ function* paintHits(
   }
 }
 
-/** Draws the editor's selection over a plan that was drawn without one. */
+/** Draws the selection of the editor over a plan that was drawn without a selection. */
 export function drawSelectedElements(
   ctx: DrawingContext,
   scene: PlanScene,
@@ -144,7 +147,7 @@ export function fillElements(
   for (const _ of paintHits(surfaceOf(ctx, view, ratio), scene, guids, colour, outline));
 }
 
-/** Draws where the elements would be if they were moved by so many metres. */
+/** Draws a preview of the elements moved by `delta`, in metres. */
 export function drawMovedElements(
   ctx: DrawingContext,
   scene: PlanScene,
@@ -158,7 +161,7 @@ export function drawMovedElements(
   drawTransformedElements(ctx, scene, guids, moved, view, ratio, paper);
 }
 
-/** Draws where the elements would be if each of their points went where the map says. */
+/** Draws a preview of the elements with each point transformed by `pointMap`. */
 export function drawTransformedElements(
   ctx: DrawingContext,
   scene: PlanScene,

@@ -14,7 +14,7 @@ import {
   traceRings,
 } from './screen';
 
-/** What is drawn over a plan while somebody works on it. Sizes are CSS pixels. */
+/** Functions that draw over a plan during editing. Sizes are in CSS pixels. */
 
 export type DashMode = keyof typeof MARQUEE_DASH;
 
@@ -22,7 +22,7 @@ const fillOf = ({ dark }: PlanPaper) => (dark ? 'rgba(255,255,255,0.10)' : 'rgba
 const STROKE = 'rgba(120,170,230,0.8)';
 const inkOf = ({ dark }: PlanPaper) => (dark ? 'rgb(235,235,235)' : 'rgb(0,0,0)');
 
-/** Begins a path of straight lines, each a list of x and y. */
+/** Begins a path of polylines, each given as alternating x and y coordinates. */
 function traceScreenLines(ctx: DrawingContext, ...lines: readonly (readonly number[])[]): void {
   ctx.beginPath();
   for (const line of lines) {
@@ -34,7 +34,7 @@ function traceScreenLines(ctx: DrawingContext, ...lines: readonly (readonly numb
   }
 }
 
-/** A line from a fixed point to the pointer, with what it measures. */
+/** Draws a line from a fixed point to the pointer, labelled with its measurement. */
 export function drawRubberBand(
   ctx: DrawingContext,
   from: PlanPoint,
@@ -74,7 +74,7 @@ export function drawRubberBand(
   ctx.fillText(label, x, top + 8);
 }
 
-/** The polygon that is being drawn, with a cross at the cursor. */
+/** Draws an unfinished polygon, with a cross at the cursor. */
 export function drawPolygonPreview(
   ctx: DrawingContext,
   view: PlanView,
@@ -128,7 +128,7 @@ export function drawMarquee(
   ctx.strokeRect(left + 0.5, top + 0.5, width, height);
 }
 
-/** Draws in the unit that the context has at the moment. */
+/** Draws the grid in the current unit of the context. */
 export function drawPlanGrid(
   ctx: DrawingContext,
   view: PlanView,
@@ -140,7 +140,7 @@ export function drawPlanGrid(
   const step = (scale >= 12 ? 1 : scale >= 1.2 ? 10 : 100) * scale;
   if (step < 8) return;
   ctx.beginPath();
-  // Counted from the origin, so that lines stay where they are however far away that lies.
+  // Lines are numbered from the origin, so that they stay in place even if the origin is far away.
   for (let line = Math.floor(-ox / step); ox + line * step <= width; line++) {
     ctx.moveTo(ox + line * step, 0);
     ctx.lineTo(ox + line * step, height);
@@ -153,10 +153,10 @@ export function drawPlanGrid(
   ctx.stroke();
 }
 
-/** Dots that touch would run together. */
+/** Minimum distance between vertex handles in CSS pixels, so that they don't overlap. */
 const HANDLE_ROOM_PX = 8;
 
-/** Those that have room on the screen, the first of each place. */
+/** Returns the nodes that don't overlap on the screen. Of overlapping nodes, the first is kept. */
 function apart(nodes: PlanRing, view: PlanView): PlanRing {
   const taken = new Set<string>();
   return nodes.filter((node) => {
@@ -169,7 +169,7 @@ function apart(nodes: PlanRing, view: PlanView): PlanRing {
   });
 }
 
-/** The points by which an element can be taken. */
+/** Draws the points by which an element can be dragged. */
 export function drawVertexHandles(
   ctx: DrawingContext,
   nodes: PlanRing,
@@ -216,7 +216,7 @@ export function drawEndpointHandles(
   ctx.stroke();
 }
 
-/** Outlines that an edit would lead to. */
+/** Draws the outlines that an edit would produce. */
 export function drawPreviewLines(
   ctx: DrawingContext,
   rings: readonly PlanRing[],

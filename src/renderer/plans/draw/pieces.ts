@@ -2,22 +2,28 @@ import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
 import { EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
 import type { Bounds2, PlanDrawable, PlanHit, PlanScene, Segment } from '../planTypes';
 
-/** A drawable, or a part of a large one, ready to be drawn: where it lies, and its path. */
+/** A drawable, or a part of a large one, with its bounds and its cached path. */
 export interface Piece {
   readonly element: string;
   readonly drawable: PlanDrawable;
   readonly bounds: Bounds2;
   /**
-   * The point that the path counts from. Paths hold numbers of single precision: in the coordinates of a
-   * survey, millions of metres from the origin, lines would jump about.
+   * Origin of the path. Paths store single-precision numbers, which are too coarse for survey coordinates
+   * millions of metres from the origin.
    */
   readonly base: PlanPoint;
   path(): Path2D;
 }
 
-/** Large enough that most of a plan shares one base, small enough for a tenth of a millimetre. */
+/**
+ * Grid in metres to which origins are rounded. Most of a plan shares one origin, and paths stay precise to a
+ * tenth of a millimetre.
+ */
 const BASE_STEP = 1024;
-/** The joined outlines of a whole story come as one drawable, most of which lies off screen when it counts. */
+/**
+ * Maximum number of edges per piece. The joined outlines of a whole story are one drawable, and most of it is
+ * off screen after zooming in.
+ */
 const MOST_EDGES = 200;
 
 const piecesOfDrawable = new WeakMap<PlanDrawable, readonly Piece[]>();
@@ -28,7 +34,7 @@ export function piecesOf(drawables: readonly PlanDrawable[]): readonly Piece[] {
   if (!pieces) {
     const made: Piece[] = [];
     for (const drawable of drawables) {
-      // What a patch left alone keeps its paths.
+      // Drawables that a patch didn't change keep their paths.
       let own = piecesOfDrawable.get(drawable);
       if (!own) {
         own = makePieces(drawable);
@@ -118,7 +124,7 @@ function endsOf(edges: readonly Segment[]): PlanRing {
   return ends;
 }
 
-/** Splits in the middle of the longer side until each part is small. */
+/** Splits the edges at the middle of the longer side until each part is small enough. */
 function neighbourhoods(edges: readonly Segment[]): readonly (readonly Segment[])[] {
   if (edges.length <= MOST_EDGES) return [edges];
   const { minX, minY, maxX, maxY } = extendBounds(
@@ -130,7 +136,7 @@ function neighbourhoods(edges: readonly Segment[]): readonly (readonly Segment[]
   const before: Segment[] = [];
   const behind: Segment[] = [];
   for (const edge of edges) ((isWide ? edge.a.x : edge.a.y) < middle ? before : behind).push(edge);
-  // All begin at one point.
+  // All edges start at the same point, so they can't be split.
   if (before.length === 0) return [edges];
   return [...neighbourhoods(before), ...neighbourhoods(behind)];
 }

@@ -3,16 +3,16 @@ import type { PlanDrawable, PlanHit, PlanPaper, PlanView, ScreenBox, ScreenPoint
 
 export type DrawingContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
-/** What to draw on, and how. */
+/** A canvas context with everything needed to draw on it. */
 export interface Surface {
   readonly ctx: DrawingContext;
   readonly view: PlanView;
-  /** Device pixels in a CSS pixel. */
+  /** Number of device pixels per CSS pixel. */
   readonly ratio: number;
   readonly paper: PlanPaper;
-  /** What lies wholly outside is left out. */
+  /** The region to draw, in CSS pixels. Shapes outside it are skipped. */
   readonly region: ScreenBox;
-  /** Where the dots of patterns begin; in the canvas's corner when absent. */
+  /** Origin of pattern dots. By default, the corner of the canvas. */
   readonly patternOrigin?: ScreenPoint;
 }
 
@@ -28,12 +28,12 @@ export function screenToPlan(view: PlanView, x: number, y: number): PlanPoint {
   return { x: (x - view.ox) / view.scale, y: (view.oy - y) / view.scale };
 }
 
-/** In CSS pixels, of a pen's weight in millimetres. */
+/** Returns the line width in CSS pixels for a pen weight in millimetres. */
 export function penLineWidth(view: PlanView, weight: number): number {
   return Math.max(0.7, weight * 0.1 * view.scale);
 }
 
-/** From here on the context takes CSS pixels. */
+/** Makes the context use CSS pixels. */
 export function toScreenPixels(ctx: DrawingContext, ratio: number): void {
   ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
 }
@@ -64,15 +64,18 @@ export function traceRings(ctx: DrawingContext, view: PlanView, rings: readonly 
   for (const ring of rings) traceLine(ctx, view, ring, true);
 }
 
-/** Where bands of one line overlap, the even-odd rule would punch a hole at every corner. */
+/** Bands along one line overlap at its corners, where the even-odd rule would leave holes. */
 export function fillRuleOf({ bands }: PlanHit): CanvasFillRule {
   return bands ? 'nonzero' : 'evenodd';
 }
 
-/** In CSS pixels. */
+/** Radius in CSS pixels. */
 export const DOT_RADIUS = 5;
 
-/** Of what is written over a plan, as everywhere in the app; the plan's own texts have the font of drawings. */
+/**
+ * Font of labels over the plan, the same as in the rest of the app. Texts of the plan itself use a drawing
+ * font.
+ */
 export const LABEL_FONT = '11px "Inter Variable", Inter, system-ui, sans-serif';
 
 export function traceDot(ctx: DrawingContext, view: PlanView, at: PlanPoint, radius: number): void {
@@ -81,7 +84,7 @@ export function traceDot(ctx: DrawingContext, view: PlanView, at: PlanPoint, rad
   ctx.arc(x, y, radius, 0, 2 * Math.PI);
 }
 
-/** Begins a path of one arc, which runs counter-clockwise in the plan. */
+/** Begins a path with one arc, which runs counterclockwise in the plan. */
 export function traceArc(
   ctx: DrawingContext,
   view: PlanView,
@@ -90,6 +93,6 @@ export function traceArc(
   const [x, y] = planToScreen(view, origin);
   const size = radius * view.scale;
   ctx.beginPath();
-  // On screen y points down, so every angle changes its sign.
+  // On the screen the y axis points down, so all angles change their sign.
   ctx.ellipse(x, y, size, size / (ratio || 1), -rotation, -start, -end, true);
 }

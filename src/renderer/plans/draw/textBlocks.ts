@@ -4,10 +4,13 @@ import { planToScreen, type Surface } from './screen';
 type TextBlock = Extract<PlanDrawable, { kind: 'text' }>;
 
 const LINE_HEIGHT = 1.4;
-/** In CSS pixels; a block that names a smallest size may shrink to a third of that. */
+/**
+ * Text height in CSS pixels below which a block is not drawn. A block with `minPx` may shrink to a third of
+ * that.
+ */
 const LEAST_SIZE = 4;
 
-/** Writes a block of lines, unless it would be too small to read. Expects CSS pixels, and leaves them. */
+/** Draws a block of text lines unless they would be too small to read. The context must use CSS pixels. */
 export function drawTextBlock({ ctx, view, region }: Surface, block: TextBlock, colour: string): void {
   const { lines, minPx, align } = block;
   const sizes = lines.map(({ size }) => size * view.scale);
@@ -16,7 +19,7 @@ export function drawTextBlock({ ctx, view, region }: Surface, block: TextBlock, 
   const magnified = minPx === undefined ? 1 : Math.max(1, minPx / Math.min(...sizes));
 
   const height = sizes.reduce((sum, size) => sum + size, 0) * LINE_HEIGHT * magnified;
-  // No letter is wider than high by much, and the block may be turned any way.
+  // An upper limit of the size: letters are hardly wider than high, and the block may be rotated.
   const reach =
     height + Math.max(...lines.map(({ text }, at) => text.length * (sizes[at] ?? 0))) * 1.2 * magnified;
   const [x, y] = planToScreen(view, block.position);

@@ -14,7 +14,7 @@ import { MOST_ITEMS } from './annotations';
 export interface AnnotationNoteBoxProps {
   readonly style: CSSProperties;
   readonly isEditing: boolean;
-  /** How many elements the note is about. */
+  /** Number of elements that the note is about. */
   readonly count: number;
   readonly text: string;
   readonly takesFocus: boolean;
@@ -24,7 +24,7 @@ export interface AnnotationNoteBoxProps {
   onRemove(): void;
 }
 
-/** What happens in the box is no business of the view below. */
+/** Keeps events from the view below. */
 const stop = (event: SyntheticEvent) => event.stopPropagation();
 
 export function AnnotationNoteBox(props: AnnotationNoteBoxProps) {
@@ -33,7 +33,7 @@ export function AnnotationNoteBox(props: AnnotationNoteBoxProps) {
   const field = useRef<HTMLInputElement>(null);
   const wanted = text.trim();
 
-  // Only when it opens: later the keyboard belongs to whoever took it.
+  // Focuses the field only when the box opens. A later change must not take the focus from another field.
   const focusesAtFirst = useRef(takesFocus);
   useEffect(() => {
     if (focusesAtFirst.current) field.current?.focus();

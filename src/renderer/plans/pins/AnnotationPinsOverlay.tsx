@@ -12,25 +12,25 @@ import { notePlace, pinPlace, type Size, type TakenEdges } from './placement';
 
 export interface AnnotationPinsOverlayProps {
   readonly store: AnnotationPinStore;
-  /** The chat that is shown; only its pins are. */
+  /** The open chat. Only its pins are shown. */
   readonly chatId: string | null;
   readonly modelPath: string;
-  /** Calls whenever the view has moved. */
+  /** Adds a listener that is called whenever the view has moved. */
   subscribe(listener: () => void): Stop;
-  /** Where elements are in the view; null when they are out of sight. */
+  /** Returns the area of elements in the view, or null if they are not visible. */
   boundsOf(guids: readonly string[]): ScreenBox | null;
   readonly selected: readonly string[];
   /** Whether a pin belongs to what the view shows. */
   visible(pin: AnnotationPin): boolean;
-  /** Adds an annotation of the selected elements; true when it was taken. */
+  /** Adds an annotation for the selected elements. Returns whether it was accepted. */
   onAdd(note: string): boolean | Promise<boolean>;
   onClearSelection(): void;
   readonly autoFocus?: boolean;
-  /** By what lies over the view; the field for notes keeps clear of it. */
+  /** Space that toolbars and notices cover at the edges of the view. The note field avoids it. */
   readonly taken?: TakenEdges;
 }
 
-/** Lies over a view of a model: the pins of the next message, and the field for a note on what is selected. */
+/** Shows the pins of the next message over a view of a model, and a field for a note on the selection. */
 export function AnnotationPinsOverlay(props: AnnotationPinsOverlayProps) {
   const { store, chatId, modelPath, subscribe, boundsOf, selected, visible } = props;
   const { pins, editingId, setEditingPin } = useStore(store);
@@ -73,7 +73,7 @@ interface NoteProps extends AnnotationPinsOverlayProps {
   readonly editing: AnnotationPin | undefined;
 }
 
-/** The field for the pin that is being edited, else for the selection. */
+/** Shows the note field for the edited pin, or else for the selection. */
 function Note({
   store,
   size,
@@ -85,7 +85,7 @@ function Note({
   autoFocus = true,
   taken,
 }: NoteProps) {
-  // By pin; what was begun is there again after the selection has changed under it.
+  // Drafts by pin id, kept so that a note isn't lost when the selection changes.
   const drafts = useRef(new Map<string, string>());
   const [sent, countSent] = useReducer((count: number) => count + 1, 0);
   const guids = editing?.guids ?? selected;
@@ -161,7 +161,7 @@ function SelectionOutline({ box, isDashed }: { readonly box: ScreenBox; readonly
   );
 }
 
-/** Draws anew after each move of the view, in the same frame: a pin that comes later would swim on the plan. */
+/** Renders again in the same frame in which the view moves. Pins would lag behind the plan otherwise. */
 function useMoves(subscribe: AnnotationPinsOverlayProps['subscribe']): void {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
@@ -170,7 +170,7 @@ function useMoves(subscribe: AnnotationPinsOverlayProps['subscribe']): void {
     const stop = subscribe(() => {
       if (isWaiting) return;
       isWaiting = true;
-      // Not at once, as the view may have moved while React draws.
+      // Deferred, because the view may move while React is rendering.
       queueMicrotask(() => {
         isWaiting = false;
         if (isCurrent) flushSync(redraw);

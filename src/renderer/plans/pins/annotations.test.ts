@@ -10,7 +10,7 @@ import {
 } from './annotations';
 import { notePlace, pinPlace } from './placement';
 
-/** A composer that takes attachments while its chat is open. */
+/** A message composer that accepts attachments while its chat is open. */
 class Composer implements AttachmentChat {
   isOpen = true;
   attachments: readonly Pick<ElementsComposerAttachment, 'id' | 'elements'>[] = [];
@@ -128,7 +128,7 @@ test('pins and notes stay within the view, the note above the elements where the
   expect(notePlace({ x0: 0, y0: 400, x1: 100, y1: 580 }, size)).toMatchObject({ left: 8, top: 346 });
   expect(notePlace({ x0: 0, y0: 0, x1: 800, y1: 600 }, size)).toMatchObject({ top: 552 });
   expect(notePlace(null, size)).toEqual({ left: 210, top: 552, width: 380 });
-  // Bars lie over both edges.
+  // Toolbars cover the top and the bottom edge.
   const taken = { top: 40, bottom: 50 };
   expect(notePlace({ x0: 0, y0: 80, x1: 100, y1: 500 }, size, taken)).toMatchObject({ top: 502 });
   expect(notePlace({ x0: 0, y0: 120, x1: 100, y1: 500 }, size, taken)).toMatchObject({ top: 66 });

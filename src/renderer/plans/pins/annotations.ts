@@ -9,7 +9,7 @@ export const MOST_ITEMS = 200;
 
 export type ElementItem = ElementsAttachment['items'][number];
 
-/** Elements of a model as an attachment of the message that is being written. */
+/** Elements of a model, attached to the message that the user is writing. */
 export interface ElementsComposerAttachment {
   readonly id: string;
   readonly name: string;
@@ -22,11 +22,15 @@ export interface ElementsComposerAttachment {
   readonly elements: ElementsAttachment;
 }
 
-/** What the views of models need of the chat. Whoever mounts them hands it in. */
+/** The functions of the chat that model views need. */
 export interface AttachmentChat {
-  /** The chat that is shown, else a new one; null once the user knows why there is none. */
+  /**
+   * Returns the open chat or creates one. Returns null if that fails, after showing the reason to the user.
+   */
   ensureChatForAttachment(): Promise<string | null>;
-  /** Says how many were added. False when the chat is not open, and nothing was. */
+  /**
+   * Adds elements and shows their number. Returns false, without adding anything, if the chat is not open.
+   */
   addElements(chatId: string, elements: ElementsAttachment): boolean;
   appendToComposer(
     chatId: string,
@@ -35,13 +39,13 @@ export interface AttachmentChat {
   setAnnotationNote(chatId: string, attachmentId: string, note: string): void;
   removeAttachment(chatId: string, attachmentId: string): void;
   hasAttachment(chatId: string, attachmentId: string): boolean;
-  /** Calls whenever attachments may have changed. */
+  /** Adds a listener that is called whenever attachments may have changed. */
   subscribe(listener: () => void): Stop;
-  /** Opens the panel with the chat. */
+  /** Opens the chat panel. */
   show(): void;
 }
 
-/** Names elements in the next message; true when they have arrived there. */
+/** Adds elements to the next message. Returns whether they were added. */
 export async function addElementsToNextMessage(
   chat: AttachmentChat,
   elements: ElementsAttachment,
@@ -56,16 +60,16 @@ export async function addElementsToNextMessage(
   return true;
 }
 
-/** Elements with a note, marked in the view that they were chosen in. */
+/** Elements with a note, marked in the view in which they were selected. */
 export interface AnnotationPin {
-  /** That of its attachment. */
+  /** Also the id of the attachment. */
   readonly id: string;
   readonly chatId: string;
   readonly modelPath: string;
-  /** As the view selects them. */
+  /** Element ids as used by the view's selection. */
   readonly guids: readonly string[];
   readonly view: '2d' | '3d';
-  /** Null for all stories. */
+  /** Index of the story, or null for all stories. */
   readonly story: number | null;
   readonly note: string;
 }
@@ -104,9 +108,9 @@ export function buildAnnotationAttachment(
 
 export interface AnnotationPins {
   readonly pins: readonly AnnotationPin[];
-  /** The pin whose note is being changed. */
+  /** The pin whose note is being edited. */
   readonly editingId: string | null;
-  /** False when the chat did not take it. */
+  /** Adds a pin and its attachment. Returns false if the chat did not accept them. */
   addAnnotationPin(
     chatId: string,
     modelPath: string,
@@ -120,7 +124,10 @@ export interface AnnotationPins {
 
 export type AnnotationPinStore = StoreApi<AnnotationPins>;
 
-/** One a page. A pin lives as long as its attachment waits to be sent. */
+/**
+ * Creates the store of a page. A pin is removed together with its attachment, at the latest when the message
+ * is sent.
+ */
 export function createAnnotationPinStore(chat: AttachmentChat): AnnotationPinStore {
   const store = createStore<AnnotationPins>()((set, get) => {
     const pinOf = (wanted: string) => get().pins.find(({ id }) => id === wanted);

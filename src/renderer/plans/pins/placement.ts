@@ -1,14 +1,14 @@
 import { clamp } from '../../../shared/clamp';
 import type { ScreenBox } from '../planTypes';
 
-/** Where controls stand that belong to something in a view, in the view's CSS pixels. */
+/** Positions of pins and note fields, in CSS pixels of the view. */
 
 export interface Size {
   readonly width: number;
   readonly height: number;
 }
 
-/** The middle of a pin's button: the upper right corner of its elements, and never beyond the view's edge. */
+/** Returns the centre of a pin's button: the upper right corner of its elements, kept within the view. */
 export function pinPlace(
   box: ScreenBox,
   { width, height }: Size,
@@ -19,7 +19,7 @@ export function pinPlace(
   };
 }
 
-/** How much of the view's upper and lower edge is taken by bars and notices that lie over it. */
+/** Height that toolbars and notices cover at the top and bottom edges of the view. */
 export interface TakenEdges {
   readonly top: number;
   readonly bottom: number;
@@ -29,7 +29,10 @@ const NOTE_HEIGHT = 40;
 const EDGE = 8;
 const GAP = 14;
 
-/** Below the elements, above them where there is no room, at the bottom of the view without any. */
+/**
+ * Returns the position of the note field: below the elements, above them if there is no space below, or else
+ * at the bottom of the view.
+ */
 export function notePlace(
   box: ScreenBox | null,
   { width, height }: Size,

@@ -1,4 +1,7 @@
-/** The name that follows in a series: W-009 and W-010, AZ and BA; a name without one gets a number. */
+/**
+ * Returns the next name in a series, such as W-010 after W-009, or BA after AZ. A name without a series gets
+ * a number.
+ */
 export function nextElementName(name: string): string {
   const [digits] = /\d+$/.exec(name) ?? [];
   if (digits) {

@@ -8,21 +8,21 @@ import { simplifyPolyline } from './roomOutline';
 export interface Side {
   readonly a: PlanPoint;
   readonly b: PlanPoint;
-  /** Null for a straight line. */
+  /** The arc, or null for a straight line. */
   readonly arc: {
     readonly c: PlanPoint;
     readonly r: number;
     readonly a0: number;
     readonly sweep: number;
   } | null;
-  /** Whether it is the face of a wall. */
+  /** Whether this is the face of a wall. */
   readonly isFace: boolean;
 }
 
 /** A part of a traced outline that follows one side. */
 export interface OutlinePart {
   readonly side: Side;
-  /** Points of the traced outline, near the side. */
+  /** Points of the traced outline near the side. */
   readonly start: PlanPoint;
   readonly middle: PlanPoint;
   readonly end: PlanPoint;
@@ -30,16 +30,19 @@ export interface OutlinePart {
 
 /** Sine of the largest angle between sides that count as parallel. */
 export const PARALLEL = Math.sin((3 * Math.PI) / 180);
-/** Where two faces are equally near, the traced outline goes to and fro between them, in runs below this length. */
+/**
+ * Length in points below which a run is a detour. Where two faces are equally near, the traced outline
+ * alternates between them in short runs.
+ */
 const SHORTEST_RUN = 3;
-/** Largest distance in cells between the steps of the traced outline and a straight line along them. */
+/** Largest distance in cells between the stepped trace and the straight line that replaces it. */
 const STEPS = 1.5;
-/** Number of neighbouring points for which the faces near them are looked up together. */
+/** Number of neighbouring points that share one search for nearby faces. */
 const POINTS_AT_ONCE = 32;
 
 /**
- * Splits the traced outline of a region into parts, each of which follows the face of one wall. What follows no wall,
- * such as the outline of a column, becomes straight parts along the trace.
+ * Splits the traced outline of a region into parts that each follow the face of one wall. Where no wall is
+ * near, such as around a column, the parts are straight lines along the trace.
  */
 export function outlineParts(
   traced: PlanRing,
@@ -72,7 +75,7 @@ function wallFaces(elements: readonly PlanElement[]): readonly Side[] {
         const beside = ({ x, y }: PlanPoint) => ({ x: x + normal.x * aside, y: y + normal.y * aside });
         return { a: beside(a), b: beside(b), arc: null, isFace: true };
       }
-      // The centre lies to the left of an arc that turns left.
+      // The centre of an arc that turns left lies on its left side.
       const arc = { ...course, r: Math.max(0, course.r - aside * Math.sign(course.sweep)) };
       const { c, r, a0, sweep } = arc;
       return { a: pointOnCircle(c, r, a0), b: pointOnCircle(c, r, a0 + sweep), arc, isFace: true };
@@ -80,7 +83,7 @@ function wallFaces(elements: readonly PlanElement[]): readonly Side[] {
   });
 }
 
-/** Returns the nearest face for each point, or null where none is within reach. */
+/** Returns the nearest face for each point, or null if none is within reach. */
 function nearestFaces(points: PlanRing, faces: readonly Side[], reach: number): readonly (Side | null)[] {
   const nearest: (Side | null)[] = [];
   for (let from = 0; from < points.length; from += POINTS_AT_ONCE) {
@@ -116,14 +119,17 @@ export function distanceFrom({ a, b, arc }: Side, point: PlanPoint): number {
     : Math.min(pointDistance(point, a), pointDistance(point, b));
 }
 
-/** Neighbouring points of a ring along one side. A run over the last point ends at an index beyond it. */
+/**
+ * Neighbouring points of a ring that follow the same side. If a run passes the end of the ring, `to` is
+ * larger than the last index.
+ */
 interface Run {
   readonly side: Side | null;
   readonly from: number;
   readonly to: number;
 }
 
-/** Groups the points of a ring by their sides, without the detours that the trace makes at corners. */
+/** Groups the points of a ring by their sides and removes the detours that the trace makes at corners. */
 function runsAlong(sides: readonly (Side | null)[]): readonly Run[] {
   let runs = joinedRuns(
     sides.map((side, index) => ({ side, from: index, to: index })),
@@ -135,7 +141,7 @@ function runsAlong(sides: readonly (Side | null)[]): readonly Run[] {
   return runs;
 }
 
-/** Joins neighbouring runs along the same side. The last one is followed by the first. */
+/** Joins neighbouring runs that follow the same side. The last run is followed by the first. */
 function joinedRuns(runs: readonly Run[], count: number): readonly Run[] {
   const joined: Run[] = [];
   for (const run of runs) {
@@ -152,7 +158,7 @@ function joinedRuns(runs: readonly Run[], count: number): readonly Run[] {
 const isSameRun = ({ side: one }: Run, { side: other }: Run): boolean =>
   one === other || (one !== null && other !== null && isSameLine(one, other));
 
-/** Index of the shortest run in which the traced outline only goes to and fro at a corner, or -1. */
+/** Returns the index of the shortest detour at a corner, or -1 if there is none. */
 function shortestDetour(runs: readonly Run[]): number {
   let shortest = -1;
   let length = SHORTEST_RUN;
@@ -164,7 +170,7 @@ function shortestDetour(runs: readonly Run[]): number {
   return shortest;
 }
 
-/** Whether a short run leads from one face to another that is parallel to it. */
+/** Whether a short run connects two parallel faces. Such a run is a step in the wall, not a detour. */
 function isStep({ side }: Run, before: Run | undefined, after: Run | undefined): boolean {
   const one = before?.side;
   const other = after?.side;
@@ -172,20 +178,20 @@ function isStep({ side }: Run, before: Run | undefined, after: Run | undefined):
   return turnBetween(one, other) < PARALLEL && turnBetween(one, side) > 0.5 && !isSameLine(one, other);
 }
 
-/** The sine of the angle between two straight sides. */
+/** Returns the sine of the angle between two straight sides. */
 function turnBetween(one: Side, other: Side): number {
   const n = segmentNormal(one.a, one.b);
   const m = segmentNormal(other.a, other.b);
   return Math.abs(n.x * m.y - n.y * m.x);
 }
 
-/** Whether two straight faces continue each other, as those of walls in a row. */
+/** Whether two straight faces lie on the same line, such as those of walls in a row. */
 function isSameLine(one: Side, other: Side): boolean {
   if (one.arc || other.arc) return false;
   return [other.a, other.b].every((end) => pointDistance(end, projected(one, end)) < 1e-3);
 }
 
-/** The nearest point of a side, as if the side went on beyond its ends. */
+/** Returns the nearest point on a side that is extended beyond its ends. */
 export function projected({ a, b, arc }: Side, point: PlanPoint): PlanPoint {
   if (arc) return pointOnCircle(arc.c, arc.r, Math.atan2(point.y - arc.c.y, point.x - arc.c.x));
   const { x, y } = segmentNormal(a, b);

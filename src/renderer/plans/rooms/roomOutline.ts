@@ -2,11 +2,11 @@ import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
 import { pointDistance } from '../../../shared/geometry/rings';
 import type { RoomRaster } from './roomRaster';
 
-/** The outer line of a region, smoothed; it ends at its first point. */
+/** Returns the simplified outline of a region. The last point repeats the first. */
 export const roomOutline = (raster: RoomRaster, label: number): PlanRing =>
   simplifyRing(tracedOutline(raster, label), 0.75 * raster.cell);
 
-/** The outer line of a region along the sides of its cells, with a point at each corner of a cell. */
+/** Returns the outline of a region along the edges of its cells, with a point at each cell corner. */
 export function tracedOutline(raster: RoomRaster, label: number): PlanRing {
   const known = raster.outlines.get(label);
   if (known) return known;
@@ -19,7 +19,10 @@ export function tracedOutline(raster: RoomRaster, label: number): PlanRing {
   return outline;
 }
 
-/** By the corner where they begin: every side of a cell behind which another region lies, with the region to its left. */
+/**
+ * Returns the cell edges between this region and others, keyed by their start corner. The region lies to the
+ * left of each edge.
+ */
 function edgesAround({ w, h, labels }: RoomRaster, label: number): Map<number, number[]> {
   const edges = new Map<number, number[]>();
   const isOf = (column: number, row: number) =>
@@ -43,7 +46,7 @@ function edgesAround({ w, h, labels }: RoomRaster, label: number): Map<number, n
   return edges;
 }
 
-/** Holes have loops of their own, which are shorter. */
+/** Returns the outer outline. Holes form shorter loops. */
 function longestLoop(edges: Map<number, number[]>): readonly number[] {
   let longest: readonly number[] = [];
   for (const [start, leaving] of edges) {
@@ -74,7 +77,7 @@ function simplifyRing(points: PlanRing, tolerance: number): PlanRing {
   return [...there, ...back.slice(1)];
 }
 
-/** Leaves out the points that lie within the tolerance of the line that remains. */
+/** Removes points that lie within the tolerance of the simplified line. */
 export function simplifyPolyline(points: PlanRing, tolerance: number): PlanRing {
   if (points.length < 4) return points;
   const kept = new Set([0, points.length - 1]);

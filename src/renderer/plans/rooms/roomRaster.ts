@@ -3,32 +3,35 @@ import { arcOffsetBand, segmentNormal } from '../../../shared/geometry/arcs';
 import { type Bounds2, EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
 import { eachEdge, pointDistance } from '../../../shared/geometry/rings';
 
-/** The free regions between walls and whatever else bounds rooms, as a grid of square cells. */
+/** The free regions between walls and other room boundaries, as a grid of square cells. */
 export interface RoomRaster {
-  /** The side of a cell, in metres. */
+  /** Cell size in metres. */
   readonly cell: number;
-  /** The lower left corner. */
+  /** Lower left corner of the grid. */
   readonly x0: number;
   readonly y0: number;
-  /** In cells. */
+  /** Width in cells. */
   readonly w: number;
   readonly h: number;
-  /** Row by row from below: 0 on a boundary, else the region that the cell belongs to. */
+  /** Region of each cell, or 0 for a boundary. Rows are ordered from bottom to top. */
   readonly labels: Int32Array;
-  /** The regions that reach the edge: the outside, and what a gap joins to it. */
+  /** Regions that reach the edge of the grid: the outside, and rooms connected to it by a gap. */
   readonly open: ReadonlySet<number>;
-  /** In cells. */
+  /** Number of cells in each region. */
   readonly sizes: ReadonlyMap<number, number>;
   readonly outlines: Map<number, PlanRing>;
-  /** The middle of what it shows; null when that is everything. */
+  /** Centre of the covered area, or null if the grid covers the whole plan. */
   readonly around: PlanPoint | null;
 }
 
 const MOST_CELLS = 3_000_000;
-/** In metres. One wall far off would make all cells larger than rooms: then only what is so near is shown. */
+/**
+ * Maximum distance in metres from the given point that the grid covers. A wall far away would otherwise make
+ * the cells larger than rooms.
+ */
 const REACH = 200;
 const SEPARATORS = new Set(['Room Separation Lines', '<Room Separation>']);
-/** What `labels` holds while the raster is built. */
+/** Value in `labels` for cells that have no region yet. */
 const FREE = -1;
 
 export function isRoomBoundary({ type, opening, category }: PlanElement): boolean {
@@ -63,7 +66,7 @@ export function buildRoomRaster(
   const height = bounds.maxY - bounds.minY;
   let cell = Math.min(0.25, Math.max(0.05, Math.sqrt(Math.max(1, width * height) / 1_500_000)));
   while ((width / cell + 4) * (height / cell + 4) > MOST_CELLS) cell *= 1.25;
-  // A free margin around it all, through which the outside hangs together.
+  // An empty margin around the plan, which connects everything outside the building.
   const x0 = bounds.minX - 2 * cell;
   const y0 = bounds.minY - 2 * cell;
   const grid = {
@@ -100,7 +103,9 @@ const boundsAround = ({ x, y }: PlanPoint, { minX, minY, maxX, maxY }: Bounds2):
   maxY: Math.min(maxY, y + REACH),
 });
 
-/** Builds a raster when it is first asked for, and again once the elements are others or the point lies far off. */
+/**
+ * Builds the raster on first use, and again after the elements have changed or the point has moved far away.
+ */
 export class RoomRasterCache {
   #last: { readonly of: readonly PlanElement[]; readonly raster: RoomRaster } | null = null;
 
@@ -118,7 +123,7 @@ export class RoomRasterCache {
   }
 }
 
-/** −1 outside the raster, 0 on a boundary. */
+/** Returns the region at a point, 0 on a boundary, or -1 outside the grid. */
 export function roomLabelAt({ cell, x0, y0, w, h, labels }: RoomRaster, { x, y }: PlanPoint): number {
   const column = Math.floor((x - x0) / cell);
   const row = Math.floor((y - y0) / cell);
@@ -126,14 +131,14 @@ export function roomLabelAt({ cell, x0, y0, w, h, labels }: RoomRaster, { x, y }
   return labels[row * w + column] ?? -1;
 }
 
-/** In square metres. */
+/** Returns the area of a region in square metres. */
 export function roomArea({ sizes, cell }: RoomRaster, label: number): number {
   return (sizes.get(label) ?? 0) * cell * cell;
 }
 
 function roomBoundaryRings({ wall, cut, box }: PlanElement): readonly PlanRing[] {
   if (wall && !wall.arc && pointDistance(wall.a, wall.b) > 1e-6) {
-    // Not every program tells where the faces lie.
+    // Some programs don't report the positions of the faces. The wall is then centred on its axis.
     const { a, b, width, left = width / 2, right = width / 2 } = wall;
     const { x, y } = segmentNormal(a, b);
     const aside = (point: PlanPoint, by: number) => ({ x: point.x + x * by, y: point.y + y * by });
@@ -160,7 +165,7 @@ function roomBoundaryLines({ polyline, symbol, cut }: PlanElement): readonly Pla
 
 type Grid = Pick<RoomRaster, 'cell' | 'x0' | 'y0' | 'w' | 'h'>;
 
-/** Half a cell a step, so that no region leaks through. */
+/** Marks the cells along an edge in steps of half a cell, so that no gap remains. */
 function markEdge({ cell, x0, y0, w, h }: Grid, labels: Int32Array, a: PlanPoint, b: PlanPoint): void {
   const steps = Math.max(1, Math.ceil((2 * pointDistance(a, b)) / cell));
   for (let step = 0; step <= steps; step++) {
@@ -189,7 +194,7 @@ function fillRing({ cell, x0, y0, w, h }: Grid, labels: Int32Array, ring: PlanRi
   }
 }
 
-/** Floods each free region through the sides of its cells. */
+/** Fills each free region with its own label. Only cells that share a side are connected. */
 function labelRegions({ w, h }: Grid, labels: Int32Array): Pick<RoomRaster, 'open' | 'sizes'> {
   const open = new Set<number>();
   const sizes = new Map<number, number>();

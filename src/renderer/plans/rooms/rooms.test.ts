@@ -28,7 +28,7 @@ test('walls that close enclose a room, whose outline is that of its floor', () =
   const raster = buildRoomRaster([...ROOM, wall(0, 4, 0, 0)]);
   const label = roomLabelAt(raster, at(3, 2));
   expect(raster.open.has(label)).toBe(false);
-  // Cells that a wall touches are lost to it.
+  // Cells that a wall touches count as boundary, so the room is slightly smaller.
   expect(roomArea(raster, label) / (5.8 * 3.8)).toBeCloseTo(0.95, 1);
   const outline = roomOutline(raster, label);
   expect(outline).toHaveLength(5);

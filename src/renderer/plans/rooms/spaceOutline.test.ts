@@ -12,7 +12,7 @@ const turned = ({ x, y }: PlanPoint, degrees: number): PlanPoint => {
   return at(x * cos - y * sin, x * sin + y * cos);
 };
 
-/** Walls along a ring of points, 20 cm thick, with the arc of each. */
+/** Returns walls along a ring of points, 20 cm thick, with an arc angle for each. */
 const wallsAround = (corners: readonly PlanPoint[], arcs: readonly number[] = []): readonly PlanElement[] =>
   corners.map((corner, index) => {
     const arcAngle = arcs[index] ?? 0;
@@ -26,7 +26,7 @@ const areaOf = (elements: readonly PlanElement[], point: PlanPoint) => {
   return { ...found, area: Math.abs(signedArea(polylineWithArcs(found.ring, found.arcs, true))) };
 };
 
-/** An L of 6 by 5 m, with a step of 15 cm in its left side. */
+/** An L-shaped room of 6 by 5 m, with a step of 15 cm in its left wall. */
 const ROOM = [at(0, 0), at(6, 0), at(6, 3), at(3, 3), at(3, 5), at(0.15, 5), at(0.15, 2), at(0, 2)];
 const FLOOR = [
   at(0.1, 0.1),
@@ -57,7 +57,7 @@ test.each([0, 20, 45])('curved walls give arcs, in a room turned by %d°', (degr
   const { arcs, exact, area } = areaOf(wallsAround(corners, [0, Math.PI / 2]), turned(at(2, 1), degrees));
   expect(arcs.filter((angle) => angle !== 0)).toHaveLength(1);
   expect(exact).toEqual([true, true, true, true]);
-  // The curved face has a radius of 2.02 m, and meets the straight ones 10 cm inside the walls.
+  // The curved face has a radius of 2.02 m and meets the straight faces 10 cm inside the walls.
   expect(area).toBeCloseTo(11.89, 1);
 });
 
@@ -65,7 +65,7 @@ test('a round room is a circle', () => {
   const { area, arcs, ring } = areaOf(wallsAround([at(-3, 0), at(3, 0)], [Math.PI, Math.PI]), at(0, 0));
   expect(ring.length).toBeGreaterThan(2);
   expect(arcs.every((angle) => angle !== 0)).toBe(true);
-  // Of the polygon with 48 corners that measures it.
+  // Area of the polygon with 48 corners that approximates the circle.
   expect(area).toBeCloseTo(26.35, 1);
 });
 

@@ -9,7 +9,7 @@ import { buildRoomRaster, type RoomRaster, roomLabelAt } from './roomRaster';
 /** The outline of an enclosed space. */
 export interface SpaceOutline {
   readonly ring: PlanRing;
-  /** Angle of each edge, 0 where the edge is straight. */
+  /** Arc angle of each edge, or 0 if the edge is straight. */
   readonly arcs: readonly number[];
   /** Whether each edge lies on the face of a wall. */
   readonly exact: readonly boolean[];
@@ -23,15 +23,18 @@ interface Edge {
 
 /** Largest distance in cells between the traced outline and the wall face that it follows. */
 const REACH_CELLS = 2.5;
-/** Largest distance in metres between points that count as one corner. */
+/** Largest distance in metres between points that count as the same corner. */
 const SAME_CORNER = 0.01;
-/** Curved sides are crossed step by step, each of which doubles the number of right digits. */
+/**
+ * Maximum number of iterations for the intersection of curved sides. Each doubles the number of correct
+ * digits.
+ */
 const MOST_STEPS = 8;
 
 const isBoundary = ({ type, opening }: PlanElement) =>
   opening !== undefined || ['Wall', 'Column', 'CurtainWall', 'Railing'].includes(type);
 
-/** Returns the outline of the space around a point, or null where the space is open. */
+/** Returns the outline of the space around a point, or null if the space is open. */
 export function spaceOutline(
   elements: readonly PlanElement[],
   point: PlanPoint,
@@ -68,7 +71,7 @@ function edgesAlong(parts: readonly OutlinePart[], reach: number): readonly Edge
   });
 }
 
-/** Where one part ends and the next begins: one point, or two where parallel sides lie apart. */
+/** Returns the corner between two parts: one point, or two if the sides are parallel and apart. */
 function cornersBetween(
   { side: one, end }: OutlinePart,
   { side: other, start }: OutlinePart,
@@ -81,7 +84,7 @@ function cornersBetween(
     const b = tangent(other, at);
     const turn = Math.abs((a.bx - a.ax) * (b.by - b.ay) - (a.by - a.ay) * (b.bx - b.ax));
     const crossing = turn < PARALLEL ? null : segmentIntersection(a, b, { a: true, b: true });
-    // The trace doesn't reach into a narrow corner, so that the corner may lie some way from it.
+    // The trace doesn't reach into narrow corners, so the corner may lie some distance away from it.
     if (!crossing || pointDistance(crossing, change) > (3 * reach) / turn)
       return besideEachOther(one, other, at);
     at = crossing;
@@ -93,12 +96,12 @@ function besideEachOther(one: Side, other: Side, at: PlanPoint): readonly [PlanP
   const from = projected(one, at);
   const to = projected(other, at);
   if (pointDistance(from, to) > SAME_CORNER) return [from, to];
-  // A curved wall that goes on from a straight one meets it at their ends.
+  // A curved wall that continues a straight one meets it at their ends.
   const ends = [one.a, one.b].filter((end) => distanceFrom(other, end) < SAME_CORNER);
   return [ends.toSorted((a, b) => pointDistance(a, at) - pointDistance(b, at))[0] ?? from];
 }
 
-/** One metre of the line that touches a side near a point. */
+/** Returns a segment of one metre on the tangent of a side near a point. */
 function tangent(side: Side, point: PlanPoint) {
   const { x: ax, y: ay } = projected(side, point);
   const normal = segmentNormal(side.a, side.b);
@@ -106,14 +109,17 @@ function tangent(side: Side, point: PlanPoint) {
   return { ax, ay, bx: ax + way.x, by: ay + way.y };
 }
 
-/** The angle from one point of a circle to another, on the side of a third. */
+/** Returns the angle from one point of a circle to another, passing through `middle`. */
 function sweepThrough(centre: PlanPoint, from: PlanPoint, middle: PlanPoint, to: PlanPoint): number {
   const angleOf = ({ x, y }: PlanPoint) => Math.atan2(y - centre.y, x - centre.x);
   const sweep = normalizedAngle(angleOf(to) - angleOf(from));
   return normalizedAngle(angleOf(middle) - angleOf(from)) <= sweep ? sweep : sweep - 2 * Math.PI;
 }
 
-/** An outline needs three corners: an arc in an outline of two edges is divided in its middle. */
+/**
+ * Splits an arc at its middle. Used for outlines with two edges, because an outline needs at least three
+ * corners.
+ */
 function halves(edge: Edge, next: Edge | undefined): readonly Edge[] {
   const arc = next && arcFromChord(edge.from, next.from, edge.arc);
   if (!arc) return [edge];

@@ -2,40 +2,40 @@ import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan'
 import { segmentBand } from '../../../shared/geometry/arcs';
 import { orientedRectangle, pointDistance } from '../../../shared/geometry/rings';
 
-/** A straight wall under the pointer, and where on it the pointer is. */
+/** A straight wall under the pointer, with the position of the pointer along it. */
 export interface WallHit {
   readonly el: PlanElement;
   readonly a: PlanPoint;
   readonly b: PlanPoint;
-  /** From 0 at `a` to 1 at `b`. */
+  /** Position from 0 at `a` to 1 at `b`. */
   readonly t: number;
-  /** In metres from `a`. */
+  /** Distance from `a` in metres. */
   readonly along: number;
   readonly length: number;
   readonly width: number;
-  /** 1 to the left of a → b. */
+  /** 1 if the pointer is to the left of a → b, otherwise -1. */
   readonly side: 1 | -1;
-  /** Outside the faces; 0 between them. */
+  /** Distance from the nearer face in metres, or 0 inside the wall. */
   readonly distance: number;
-  /** From the axis. */
+  /** Distance from the axis in metres. */
   readonly offset: number;
 }
 
-/** A stretch of a wall, in metres from its start. */
+/** A section of a wall, in metres from its start. */
 export type WallRange = readonly [from: number, to: number];
 
 export interface OpeningPlacement {
   readonly hit: WallHit;
-  /** Where the opening's centre comes to lie, in metres from the wall's start. */
+  /** Distance of the opening's centre from the start of the wall, in metres. */
   readonly along: number;
   readonly width: number;
   readonly side: 1 | -1;
   readonly problem: null | 'too-wide' | 'overlap';
-  /** It was drawn to the middle of the wall. */
+  /** Whether the opening snapped to the middle of the wall. */
   readonly mid: boolean;
 }
 
-/** The wall whose faces are nearest; between equals, the one whose axis is. */
+/** Returns the wall with the nearest face. If several are equally near, the nearest axis decides. */
 export function wallUnderPoint(
   elements: readonly PlanElement[],
   point: PlanPoint,
@@ -79,7 +79,7 @@ function hitOf(el: PlanElement, point: PlanPoint): WallHit | null {
   };
 }
 
-/** What the openings of a wall take of it. */
+/** Returns the sections of a wall that its openings occupy. */
 export function openingRangesOnWall(
   elements: readonly PlanElement[],
   { el, a, b, length }: WallHit,
@@ -94,7 +94,10 @@ export function openingRangesOnWall(
   });
 }
 
-/** Where an opening of this width would go. The tolerance draws it to the wall's middle, in CSS pixels. */
+/**
+ * Returns the position of a new opening on the wall. It snaps to the middle of the wall within `tolerancePx`
+ * CSS pixels.
+ */
 export function checkOpeningPlacement(
   hit: WallHit,
   width: number,
@@ -108,19 +111,19 @@ export function checkOpeningPlacement(
   const placed = { hit, width, side: hit.side, mid };
   if (hit.length < width) return { ...placed, along: wanted, problem: 'too-wide' };
   const along = Math.min(hit.length - width / 2, Math.max(width / 2, wanted));
-  // Openings that only touch are no fault.
+  // Openings may touch each other, so 1 mm on each side is ignored.
   const from = along - width / 2 + 0.001;
   const to = along + width / 2 - 0.001;
   const overlaps = taken.some(([start, end]) => start < to && end > from);
   return { ...placed, along, problem: overlaps ? 'overlap' : null };
 }
 
-/** The ring of a straight wall centred on its axis; it ends at its first point. */
+/** Returns the outline of a straight wall centred on its axis. The last point repeats the first. */
 export function wallPolygon(a: PlanPoint, b: PlanPoint, thickness: number): PlanRing {
   return closed(segmentBand(a, b, thickness));
 }
 
-/** Its ring ends at its first point. */
+/** Returns the corners of a rotated rectangle. The last point repeats the first. */
 export function rotatedRectangle(centre: PlanPoint, width: number, depth: number, angle: number): PlanRing {
   return closed(orientedRectangle(centre, width, depth, angle));
 }

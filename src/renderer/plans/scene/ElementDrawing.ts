@@ -6,7 +6,7 @@ import type { StrokeStyle } from './styles';
 
 export interface CutRing {
   readonly ring: PlanRing;
-  /** Cuts of one group flow into each other. */
+  /** Cut areas of the same group are merged. */
   readonly group: string;
 }
 
@@ -15,7 +15,7 @@ type TextPlace = Pick<
   'align' | 'anchor' | 'minPx' | 'angle' | 'color'
 >;
 
-/** What one element adds to a scene: the producers write it, the scene puts it in its place. */
+/** Collects everything that one element adds to a scene. */
 export class ElementDrawing {
   readonly drawables: { readonly bucket: PlanBucket; readonly drawable: PlanDrawable }[] = [];
   readonly cuts: CutRing[] = [];
@@ -45,12 +45,12 @@ export class ElementDrawing {
     this.#add(bucket, { kind: 'path', element: this.#element, points, closed, shade, ...stroke });
   }
 
-  /** The closed outline of every ring that has an edge. */
+  /** Adds the closed outline of every ring with at least two points. */
   outlines(bucket: PlanBucket, rings: readonly PlanRing[], stroke: StrokeStyle, shade?: number): void {
     for (const ring of rings) if (ring.length >= 2) this.path(bucket, ring, stroke, { closed: true, shade });
   }
 
-  /** The lines of a family's own symbol. */
+  /** Adds the lines of a family's plan symbol. */
   symbol(bucket: PlanBucket, lines: readonly PlanPath[], stroke: StrokeStyle): void {
     for (const { points, closed = false } of lines) {
       if (points.length >= 2) this.path(bucket, points, stroke, { closed });
@@ -89,7 +89,7 @@ export class ElementDrawing {
     this.cuts.push({ ring, group });
   }
 
-  /** Where the element can be picked: its areas, or thin bands along its lines. */
+  /** Adds the areas in which the element can be selected, or thin bands along its lines. */
   hit(rings: readonly PlanRing[], bands = false): void {
     const bounds = extendBounds(EMPTY_BOUNDS, rings.flat());
     if (boundsIsEmpty(bounds)) return;

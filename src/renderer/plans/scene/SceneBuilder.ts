@@ -9,24 +9,23 @@ import {
 import { PLAN_BUCKETS, type PlanBucket, type PlanDrawable, type PlanHit, type PlanScene } from '../planTypes';
 import type { ElementDrawing } from './ElementDrawing';
 
-/** Metres of paper around the plan. */
+/** Width of the empty margin around the plan, in metres. */
 export const MARGIN = 1;
 
 type Buckets = Record<PlanBucket, PlanDrawable[]>;
 
-/** The draw level of an element's drawables, which may differ from bucket to bucket. */
+/** Returns the draw level of an element's drawables, which may differ between buckets. */
 export type DrawLevel = (bucket: PlanBucket) => number;
 
 export const ONE_LEVEL: DrawLevel = () => 0;
 
-/** Puts what the elements drew in order: by draw level, and on each level by bucket. */
+/** Sorts the drawables of all elements by draw level, and within each level by bucket. */
 export class SceneBuilder {
   readonly #levels = new Map<number, Buckets>();
   readonly #hits: PlanHit[] = [];
   #bounds = EMPTY_BOUNDS;
   #count = 0;
 
-  /** Adds one element. */
   add({ drawables, hits }: ElementDrawing, level = ONE_LEVEL): void {
     this.#count++;
     for (const { bucket, drawable } of drawables) this.on(level(bucket))[bucket].push(drawable);

@@ -119,7 +119,7 @@ test.each([
   ['closed', [...rectangle(0, 0, 1.2, 1.2), at(0, 0)]],
 ])('a cloud around a %s loop bulges outwards', (_, loop) => {
   const cloud = cloudOutline(loop, 0.6);
-  // Two bumps on each of the four sides, eight steps each.
+  // Two bumps on each of the four sides, with eight points each.
   expect(cloud).toHaveLength(4 * 2 * 8 + 1);
   expect(Math.min(...cloud.map(({ y }) => y))).toBeCloseTo(-0.3);
   expect(Math.max(...cloud.map(({ x }) => x))).toBeCloseTo(1.5);

@@ -16,7 +16,7 @@ import { solidFill } from './fills';
 import { GREY } from './styles';
 import { textBlockCorners, wrapText } from './texts';
 
-// On paper, in millimetres.
+// Sizes on paper, in millimetres.
 const TEXT_SIZE = 2.5;
 const ARROW_LENGTH = 2;
 const HALF_BAND = 0.75;
@@ -25,7 +25,7 @@ const CLOUD_BUMP = 6;
 const REGION_COLOR: Rgb = [0.32, 0.32, 0.32];
 const REGION_PATTERN = '8040201008040201';
 
-/** What Revit wrote onto the view. */
+/** Draws an annotation of a Revit view. */
 export function annotationDrawables(
   into: ElementDrawing,
   element: PlanElement,
@@ -60,7 +60,7 @@ export function annotationDrawables(
   into.hit(drawing.hits, annotation.kind === 'cloud' || annotation.kind === 'line');
 }
 
-/** One annotation while it is drawn. */
+/** Draws one annotation and collects the areas in which it can be selected. */
 class Annotation {
   readonly hits: PlanRing[] = [];
   readonly #into: ElementDrawing;
@@ -147,12 +147,12 @@ class Annotation {
       const outline = cloudOutline(loop, bump);
       if (outline.length < 2) continue;
       this.#into.path('annotations', outline, { color: this.#color, weight: 0.18 });
-      // Along its bumps, the bands would lie over each other like petals.
+      // Bands along the bumps would overlap like petals, so they follow the loop.
       this.hits.push(...strokeBands([...loop, ...loop.slice(0, 1)], HALF_BAND * this.#mm + bump / 2));
     }
   }
 
-  /** The view's own lines; false when there are none. */
+  /** Draws the curves exported from the view. Returns false if there are none. */
   curves(weight = 0.13): boolean {
     const { curves = [] } = this.#annotation;
     for (const curve of curves) this.#curve(curve, weight);
@@ -166,7 +166,10 @@ class Annotation {
     this.hits.push(...strokeBands(closed ? [...points, first] : points, HALF_BAND * this.#mm));
   }
 
-  /** A leader is told from the place of its text on; what runs through the letters is left out. */
+  /**
+   * Draws the leader with its arrow. The leader starts at the position of its text, so the part behind the
+   * letters is left out.
+   */
   #leaderArrow(block: PlanRing): void {
     const leader = beyondRing(this.#annotation.leader ?? [], block);
     const from = leader.at(-2);
@@ -199,7 +202,7 @@ class Annotation {
   }
 }
 
-/** The end of a line, from where it last leaves a ring. */
+/** Returns the end of a line, starting where the line last leaves a ring. */
 function beyondRing(line: PlanRing, ring: PlanRing): PlanRing {
   for (let at = line.length - 1; at > 0; at -= 1) {
     const a = line[at - 1];
@@ -219,10 +222,12 @@ function beyondRing(line: PlanRing, ring: PlanRing): PlanRing {
   return line;
 }
 
-/** A triangle whose tip ends a line; each side is `slimness` times its length away from the line. */
+/**
+ * Returns a triangle that ends a line with its tip. Its base is `2 * slimness` times as wide as its length.
+ */
 export function arrowHead(from: PlanPoint, tip: PlanPoint, length: number, slimness: number): PlanPoint[] {
   const { x: nx, y: ny } = segmentNormal(from, tip);
-  // The line's own direction is its normal turned back.
+  // The direction of the line is its normal, turned back by 90°.
   const base = { x: tip.x - ny * length, y: tip.y + nx * length };
   const half = length * slimness;
   return [
@@ -232,10 +237,10 @@ export function arrowHead(from: PlanPoint, tip: PlanPoint, length: number, slimn
   ];
 }
 
-/** Of one edge: a damaged model may have one as long as the way to the moon. */
+/** Maximum number of bumps per edge, because damaged models may have extremely long edges. */
 const MOST_BUMPS = 2000;
 
-/** Bumps of about that size around a loop, closed with its first point. */
+/** Returns a closed outline with bumps of about the given size around a loop. */
 export function cloudOutline(loop: PlanRing, size: number): PlanRing {
   const first = loop[0];
   const last = loop.at(-1);
@@ -260,7 +265,7 @@ export function cloudOutline(loop: PlanRing, size: number): PlanRing {
   return [...outline, ...outline.slice(0, 1)];
 }
 
-/** In millimetres, by the names that Revit's line styles have. */
+/** Returns the line weight in millimetres for the name of a Revit line style. */
 export function lineWeightOfStyle(name: string | null | undefined): number {
   if (/wide/i.test(name ?? '')) return 0.5;
   return /medium/i.test(name ?? '') ? 0.25 : 0.13;

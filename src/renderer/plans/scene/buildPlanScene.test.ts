@@ -25,7 +25,7 @@ test.each([archicadHouse, revitHouse])('a whole house is drawn, every element in
   const scene = sceneOf(house, 0, { showHiddenInView: true });
   const drawnElements = new Set(scene.drawables.map(({ element }) => element));
   const missing = house.elements.filter(({ guid, story }) => story === 0 && !drawnElements.has(guid));
-  // A draft on a hidden layer; a skylight, whose roof isn't cut.
+  // The draft is on a hidden layer, and the skylight belongs to a roof that isn't cut.
   expect(missing.map(({ id }) => id)).toEqual(house === archicadHouse ? ['Porch skylight', 'Draft'] : []);
   expect(JSON.stringify(scene)).not.toMatch(/null,"y"|"y":null/);
   expect(scene.bounds.maxX).toBeGreaterThan(13);
@@ -110,7 +110,7 @@ test('what lies on a higher level covers what lies lower; zone stamps cover ever
   const { drawables } = sceneOf(planOf(elements));
   expect(order({})).toEqual(['ground line', 'zone', 'wall', 'edges', 'window', 'note']);
   expect(drawables.at(-1)).toMatchObject({ element: 'zone', kind: 'text' });
-  // Revit's plans go by the kind of things alone.
+  // Revit plans have no draw levels and are ordered by type only.
   expect(order({ app: 'revit' })).toEqual(['zone', 'wall', 'edges', 'window', 'note', 'ground line']);
 });
 
@@ -183,7 +183,7 @@ test('after a patch only what changed is drawn anew, and the scene is the same a
   expect(after).toEqual(sceneOf(structuredClone(patched)));
   const known = new Set(before.drawables);
   const fresh = new Set(after.drawables.filter((one) => !known.has(one)).map(({ element }) => element));
-  // The other window takes its pen from the wall as well.
+  // The bathroom window uses the pen of the same wall.
   expect(fresh).toEqual(new Set([owner.guid, window.guid, named(archicadHouse, 'Bathroom window'), '']));
 });
 

@@ -24,10 +24,10 @@ import { BLACK } from './styles';
 
 const FALLBACK_STORY: PlanStory = { index: 0, name: 'Story', level: 0, height: 3 };
 const FALLBACK_SCALE = 100;
-/** Of one drawable, each of which is made ready to be drawn in one go. */
+/** Maximum number of edges per drawable, because each drawable is prepared for drawing in one step. */
 const MOST_EDGES = 2000;
 
-/** Where a drawable lies whose element has no draw level of its own. */
+/** Draw levels for elements without a level of their own. */
 const DRAW_LEVEL_DEFAULTS: Readonly<Record<PlanBucket, number>> = {
   zones: 6,
   below: 7,
@@ -40,7 +40,7 @@ const DRAW_LEVEL_DEFAULTS: Readonly<Record<PlanBucket, number>> = {
   stamps: 9,
 };
 
-/** The floor plan of a story. A scale above 0 takes the place of the story's own: 100 for 1:100. */
+/** Builds the floor plan of a story. A `scale` above 0 replaces that of the story: 100 means 1:100. */
 export function buildPlanScene(
   document: PlanDocument,
   storyIndex: number,
@@ -67,7 +67,7 @@ interface ReadyScene {
 
 const readyScenes = new WeakMap<PlanDocument, ReadyScene>();
 
-/** Builds a story step by step. `buildPlanScene` has it at once afterwards. */
+/** Builds a story in steps. Afterwards, `buildPlanScene` returns the finished scene immediately. */
 export function* planSceneSteps(document: PlanDocument, storyIndex: number): Generator<void, PlanScene> {
   const maps = planStyleMaps(document);
   const story = storyOf(document, storyIndex, maps);
@@ -86,11 +86,12 @@ function storyOf({ stories }: PlanDocument, index: number, { storyByIndex }: Pla
 const paperScale = ({ viewScale = 0 }: PlanStory, scale = 0): MillimetreFactor =>
   ([scale, viewScale].find((known) => known > 0) ?? FALLBACK_SCALE) / 1000;
 
-/** The drawing of a view other than a floor plan: a section, a worksheet, a layout. */
+/** Builds the drawing of a view that is not a floor plan, such as a section, a worksheet or a layout. */
 export function buildViewScene(view: ViewDrawing, maps: PlanStyleMaps, filter: SceneFilter = {}): PlanScene {
   const { name, scale, bounds } = view;
   const mmToMetres = scale / 1000;
-  // Pens and margins are made for floor plans. A layout is a hundred times smaller, and would drown in them.
+  // Pen weights and margins are made for floor plans. A layout is a hundred times smaller, so they are scaled
+  // down.
   const size = (scale || FALLBACK_SCALE) / FALLBACK_SCALE;
   const styles = {
     ...maps,
@@ -117,17 +118,17 @@ function isFiltered({ guid }: PlanElement, { hidden, isolated }: SceneFilter): b
   return hidden?.has(guid) === true || isolated?.has(guid) === false;
 }
 
-/** A floor plan while it is built. */
+/** Builds the floor plan of one story. */
 class StoryPlan {
   readonly #story: PlanStory;
   readonly #maps: PlanStyleMaps;
   readonly #filter: SceneFilter;
   readonly #mmToMetres: MillimetreFactor;
   readonly #isRevit: boolean;
-  /** The first drawn first. */
+  /** In drawing order. */
   readonly #elements: readonly PlanElement[];
   readonly #byGuid: ElementLookup;
-  /** What a tag on this story names. */
+  /** Elements that have a tag on this story. */
   readonly #tagged: ReadonlySet<string>;
   readonly #classes = new Map<string, PlanClass>();
   readonly #scene = new SceneBuilder();
@@ -165,7 +166,7 @@ class StoryPlan {
       if (showsZoneDots) this.#addZoneDot(element);
       yield;
     }
-    // Afterwards, since an opening shows only where its wall is cut.
+    // Drawn last, because an opening is visible only if its wall is cut.
     for (const element of this.#elements) {
       const { opening, layer } = element;
       if (!opening || this.#maps.hiddenLayers.has(layer) || isFiltered(element, this.#filter)) continue;
@@ -204,7 +205,7 @@ class StoryPlan {
     });
   }
 
-  /** A zone whose stamp is a missing library part would have nothing to be seen by. */
+  /** Adds a dot to a zone whose stamp uses a missing library part. Otherwise nothing would show the zone. */
   #addZoneDot(element: PlanElement): void {
     const { guid, zone, primitives } = element;
     if (!zone || !this.#isAtHome(element) || !primitives?.length) return;
@@ -216,7 +217,7 @@ class StoryPlan {
   #addOpening(element: PlanElement, owner: PlanElement | undefined): void {
     const { primitives, symbol, planRep, missingPart } = element;
     const isAtHome = this.#isAtHome(element);
-    // A wall can pass through several stories, each with openings of its own.
+    // A wall can extend through several stories, each with its own openings.
     if (!isAtHome && planClassOf(element, this.#story) !== 'cut') return;
     const isInCut = owner !== undefined && this.#classOfOwner(owner) === 'cut';
     const maps = this.#maps;
@@ -237,7 +238,10 @@ class StoryPlan {
     });
   }
 
-  /** A filter that leaves out the wall still shows its doors; a hidden layer or view doesn't. */
+  /**
+   * Returns the plan class of the wall that contains an opening, or null if the opening must not be drawn. A
+   * wall hidden by the filter keeps its doors; a wall on a hidden layer, or hidden in the view, doesn't.
+   */
   #classOfOwner(owner: PlanElement): PlanClass | null {
     const known = this.#classes.get(owner.guid);
     if (known) return known;
@@ -252,7 +256,10 @@ class StoryPlan {
     for (const { ring, group } of drawing.cuts) this.#outlines.add({ ring, group, level });
   }
 
-  /** Revit's plans know no draw levels. An opening lies no deeper than its wall. */
+  /**
+   * Returns the draw level of an element. Revit plans have no draw levels. An opening is drawn at least on
+   * the level of its wall.
+   */
   #levelOf({ drawIndex, opening }: PlanElement): DrawLevel {
     if (this.#isRevit) return ONE_LEVEL;
     const ofOwner = opening?.owner ? (this.#byGuid.get(opening.owner)?.drawIndex ?? 0) : 0;
@@ -281,7 +288,7 @@ class StoryPlan {
   }
 }
 
-/** Of an element that stands on several stories, the copy on this one. */
+/** Maps GUIDs to elements. For an element with copies on several stories, the copy on this story is used. */
 function lookupFor(elements: readonly PlanElement[], story: PlanStory): ElementLookup {
   const byGuid = new Map<string, PlanElement>();
   for (const element of elements) {

@@ -9,10 +9,10 @@ import { BLACK, contourOf, GREY, OVERHEAD_DASH } from './styles';
 
 const GRID_DASH = [1.2, 0.3, 0.15, 0.3] as const;
 const GRID_BUBBLE = 0.35;
-/** Metres to each side of a line in which it can be picked. */
+/** Distance in metres to each side of a line within which it can be selected. */
 const HALF_BAND = 0.15;
 
-/** Of a morph only the faces that look up are drawn, as one shape. */
+/** Draws the upward faces of a morph, merged into one shape. */
 export function morphDrawables(
   into: ElementDrawing,
   { guid }: PlanElement,
@@ -58,7 +58,10 @@ export function railingDrawables(
   into.hit(strokeBands(line, HALF_BAND));
 }
 
-/** Positive to the left. At a corner the line keeps its distance to both segments. */
+/**
+ * Returns a parallel line, to the left for a positive distance. At corners it keeps the distance to both
+ * segments.
+ */
 function offsetPolyline(points: PlanRing, distance: number): PlanPoint[] {
   const normals = points.slice(1).map((b, at) => segmentNormal(points[at] ?? b, b));
   return points.map((point, at) => {
@@ -73,7 +76,7 @@ function offsetPolyline(points: PlanRing, distance: number): PlanPoint[] {
   });
 }
 
-/** Two panes of glass, and the mullions between them. */
+/** Draws two panes of glass with the mullions between them. */
 export function curtainWallDrawables(
   into: ElementDrawing,
   wall: WallBlock,
@@ -100,7 +103,7 @@ export function curtainWallDrawables(
   into.outlines('cutLines', rings, stroke);
 }
 
-/** An axis of the building, with its name in a bubble at the end. */
+/** Draws a grid line of the building, with its name in a bubble at the end. */
 export function gridDrawables(into: ElementDrawing, element: PlanElement, maps: PlanStyleMaps): void {
   const { symbol, pens, label } = element;
   if (!symbol?.length) return;
@@ -118,7 +121,7 @@ export function gridDrawables(into: ElementDrawing, element: PlanElement, maps: 
   into.hit(hits);
 }
 
-/** Farther along the way from one point through another. */
+/** Returns the point that lies past `through` by `distance`, on the line from `from`. */
 function beyond(from: PlanPoint, through: PlanPoint, distance: number): PlanPoint {
   const length = pointDistance(from, through) || 1;
   return {

@@ -1,9 +1,9 @@
 import type { PlanElement, PlanStory } from '../../../shared/cad/plan';
 import type { PlanClass } from '../planTypes';
 
-/** Metres above the story's level. */
+/** Height of the cutting plane above the story's level, in metres. */
 const CUT_HEIGHT = 1.1;
-/** Metres, for every comparison of heights. */
+/** Tolerance in metres for comparing heights. */
 const TOLERANCE = 0.01;
 
 const FLAT_TYPES: ReadonlySet<string> = new Set([
@@ -20,7 +20,7 @@ const FLAT_TYPES: ReadonlySet<string> = new Set([
   'Dimension',
 ]);
 
-/** Null for what the plan of the story doesn't show. */
+/** Returns how an element appears in the plan of a story, or null if it doesn't. */
 export function planClassOf(element: PlanElement, story: PlanStory): PlanClass | null {
   const { type, box, planRep, visibility } = element;
   const isAtHome = element.story === story.index;
@@ -38,7 +38,7 @@ export function planClassOf(element: PlanElement, story: PlanStory): PlanClass |
   return heights.bottom <= cut ? 'cut' : 'overhead';
 }
 
-/** By what the element says of its stories, else by its height. */
+/** Whether an element appears on a story, according to its own settings or else to its height. */
 function isShownOn(element: PlanElement, story: PlanStory): boolean {
   const { visibility } = element;
   const above = story.index - element.story;

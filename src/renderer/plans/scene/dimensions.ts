@@ -4,12 +4,15 @@ import { pointDistance } from '../../../shared/geometry/rings';
 import type { MillimetreFactor } from '../planTypes';
 import type { ElementDrawing } from './ElementDrawing';
 
-// On paper, in millimetres.
+// Sizes on paper, in millimetres.
 const OVERSHOOT = 1.5;
 const LONG_TICK = 2;
 const SHORT_TICK = 1.2;
 
-/** The line, and a tick and a slash at everything that it measures. Answers the line, empty when there is none. */
+/**
+ * Draws the dimension line, with a tick and a slash at every measured point. Returns the line, which is empty
+ * if there is nothing to measure.
+ */
 export function drawDimension(
   into: ElementDrawing,
   annotation: PlanAnnotation,
@@ -50,7 +53,7 @@ function plus(point: PlanPoint, vector: PlanPoint, times: number): PlanPoint {
   return { x: point.x + vector.x * times, y: point.y + vector.y * times };
 }
 
-/** The angle of its texts, which are never upside down. */
+/** Returns the angle of the dimension texts, chosen so that they are never upside down. */
 export function dimensionAngle({ angle, curves = [], dimLine }: PlanAnnotation): number {
   if (angle) return angle;
   let longest = 0;

@@ -77,7 +77,7 @@ test('a wall is drawn from what is known of it', () => {
     return polygon ? Math.abs(signedArea(polygon.rings[0] ?? [])) : 0;
   };
   expect(areaOf({ wall })).toBeCloseTo(1.2);
-  // A half ring about the middle between its ends.
+  // Half a ring, whose centre lies halfway between the ends.
   const half = Math.PI * 2 * 0.3;
   expect(areaOf({ wall: { ...wall, left: 0.15, right: 0.15, arc: true, arcAngle: Math.PI } })).toBeCloseTo(
     half,

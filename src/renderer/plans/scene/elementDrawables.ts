@@ -18,18 +18,18 @@ const SPACE_LINE: Rgb = [0.1, 0.5, 0.55];
 const CEILING_FILL: Rgb = [0.93, 0.93, 0.95];
 const LABEL_SIZE = 0.18;
 
-/** Types that are solid to the eye: where they hang overhead, their edges aren't dashed. */
+/** Types with a visible surface. Their edges are drawn solid even above the cutting plane. */
 const SHEETS: ReadonlySet<string> = new Set(['Slab', 'Roof', 'Mesh', 'Morph', 'Shell']);
 
 export interface ElementSetting {
   readonly planClass: PlanClass;
   readonly maps: PlanStyleMaps;
   readonly mmToMetres: MillimetreFactor;
-  /** A tag on the story names the element, so a zone needs no stamp of its own. */
+  /** Whether a tag on the story names the element. A tagged zone needs no stamp. */
   readonly tagged: boolean;
 }
 
-/** Draws an element from what the document tells of its type. */
+/** Draws an element from the type-specific data in the document. */
 export function elementDrawables(into: ElementDrawing, element: PlanElement, setting: ElementSetting): void {
   const { planClass, maps, mmToMetres } = setting;
   const inPen = ({ pen, lineType }: { readonly pen?: number; readonly lineType?: string }): StrokeStyle => ({
@@ -162,7 +162,7 @@ function hatchDrawables(
   into.hit(rings);
 }
 
-/** Whatever has a body: its look depends on how the cut meets it. */
+/** Draws an element with a body, depending on its position relative to the cutting plane. */
 function solidDrawables(into: ElementDrawing, element: PlanElement, setting: ElementSetting): void {
   const { planClass, maps } = setting;
   if (element.morph?.top.length) {
@@ -231,7 +231,9 @@ function seenDrawables(
   baseLineDrawables(into, element, 'below', contour);
 }
 
-/** The outlines of cuts are drawn by the scene, which lets those of one material flow together. */
+/**
+ * Draws the fills of cut areas. The scene draws their outlines, because it merges areas of the same material.
+ */
 function cutDrawables(
   into: ElementDrawing,
   element: PlanElement,

@@ -17,7 +17,7 @@ export function fillSpecFor(fill: PlanFill | null | undefined, color: Rgb, backg
       return solid(opacityOf(fill.percent));
     case 'Vector':
     case 'Symbol':
-      // Without a dot of a pattern, a light tint tells that there is a fill at all.
+      // The preview of this pattern is empty. A light tint shows that there is a fill.
       if (/^0+$/.test(fill.bitPattern)) return solid(0.18);
       return { kind: 'pattern', color, alpha: 1, background, pattern: fill.bitPattern };
     default:
@@ -25,13 +25,19 @@ export function fillSpecFor(fill: PlanFill | null | undefined, color: Rgb, backg
   }
 }
 
-/** Up to 1 it is a share, above that a percentage; 0 stands for an absent one. */
+/**
+ * Converts a percentage into an opacity. Values up to 1 are already fractions, and 0 means that the value is
+ * missing.
+ */
 function opacityOf(percent = 0): number {
   if (!(percent > 0)) return 1;
   return Math.min(1, percent <= 1 ? percent : percent / 100);
 }
 
-/** The fill of a named attribute, drawn by pens. A background pen of 0 or below leaves the ground open. */
+/**
+ * Returns the named fill drawn with the given pens. Without a positive background pen, the background is
+ * transparent.
+ */
 export function penFill(
   maps: PlanStyleMaps,
   fill: string | null | undefined,
@@ -56,7 +62,10 @@ export function cutFillOf(element: PlanElement, maps: PlanStyleMaps, material = 
   );
 }
 
-/** A composite's rings are its skins; which one a ring is, only its width tells. */
+/**
+ * Returns the fill for one ring of a composite. Each ring is the cut of a skin, which can be identified only
+ * by its thickness.
+ */
 export function compositeFillOf(element: PlanElement, ring: PlanRing, maps: PlanStyleMaps): FillSpec {
   const [first, ...others] = maps.composite(element.composite)?.skins ?? [];
   if (!first) return cutFillOf(element, maps);
@@ -68,7 +77,7 @@ export function compositeFillOf(element: PlanElement, ring: PlanRing, maps: Plan
   return cutFillOf(element, maps, skin.material);
 }
 
-/** Architects shade by hatches whose ID says how dark: "Shade 35". */
+/** Returns the shade from an id such as "Shade 35". Architects use such hatches to darken areas. */
 export function shadeOfId(id: string): number | undefined {
   const percent = Number(/^Shade (\d{1,2})$/.exec(id)?.[1]);
   return percent >= 1 ? percent / 100 : undefined;

@@ -7,12 +7,15 @@ interface Kept {
   readonly drawing: ElementDrawing;
 }
 
-/** By the document's styles: a patched document keeps its styles and most of its elements. */
+/**
+ * Keyed by the fills of the document, because a patched document keeps its styles and most of its elements.
+ */
 const kept = new WeakMap<PlanStyleMaps['fills'], WeakMap<PlanElement, Kept>>();
 
 /**
- * Draws an element, unless it was drawn under the same circumstances before: so a scene after a small change costs
- * little. The circumstances are all that the drawing depends on beside the element and the styles.
+ * Returns the cached drawing of an element, or draws it if `circumstances` has changed. This keeps updates
+ * after small changes fast. `circumstances` must contain everything that affects the drawing besides the
+ * element and the styles.
  */
 export function keptDrawing(
   element: PlanElement,

@@ -11,14 +11,14 @@ import type { ElementDrawing } from './ElementDrawing';
 import { boxRing } from './outlines';
 import { contourOf } from './styles';
 
-/** The opening's own lines, as Revit's families have them. */
+/** Draws the plan symbol that comes with a Revit family. */
 export function openingSymbolLines(into: ElementDrawing, opening: PlanElement, maps: PlanStyleMaps): void {
   into.symbol('openings', opening.symbol ?? [], { ...contourOf(opening, maps), weight: 0.18 });
   if (opening.cut?.length) into.hit(opening.cut);
   else if (opening.box) into.hit([boxRing(opening.box)]);
 }
 
-/** Stands for an element whose library part is missing. */
+/** Draws a dot in place of an element whose library part is missing. */
 export function missingPartDot(
   into: ElementDrawing,
   at: PlanPoint,
@@ -50,7 +50,7 @@ function centreOf(box: PlanBox): PlanPoint {
   return { x: (box.xMin + box.xMax) / 2, y: (box.yMin + box.yMax) / 2 };
 }
 
-/** The part of its wall that an opening takes, as half a width and half a depth around its middle. */
+/** Returns the part of a wall that an opening occupies. `w` and `h` are half its width and half its depth. */
 function gapOf({ opening, box }: PlanElement, owner: PlanElement) {
   if (!opening || !box || !owner.cut?.length) return null;
   const centre = centreOf(box);
@@ -70,13 +70,16 @@ function gapOf({ opening, box }: PlanElement, owner: PlanElement) {
   return { opening, width, w, h, across, place, ring };
 }
 
-/** Where an opening can be picked beside its own lines, which are thin. */
+/** Makes the whole area of an opening selectable, because its lines are too thin to click. */
 export function openingGap(into: ElementDrawing, element: PlanElement, owner: PlanElement): void {
   const gap = gapOf(element, owner);
   if (gap) into.hit([gap.ring]);
 }
 
-/** A door with its swing or a window with its panes, where the program drew nothing itself. */
+/**
+ * Draws a door with its swing or a window with its panes, for openings without a drawing from the CAD
+ * program.
+ */
 export function openingSymbol(
   into: ElementDrawing,
   element: PlanElement,
@@ -97,7 +100,7 @@ export function openingSymbol(
     const hinge = opening.reflected ? 1 : -1;
     const origin = place(hinge * w, face * h);
     line(origin, place(hinge * w, face * (h + width)), 0.25);
-    // The leaf turns from where it stands open to the other jamb.
+    // The leaf swings from its open position to the opposite jamb.
     const open = Math.atan2(across.y * face, across.x * face);
     const closes = face * hinge * (Math.PI / 2);
     const start = Math.min(open, open + closes);
@@ -129,12 +132,18 @@ function directionOnCurve({ c, sweep }: Arc, at: PlanPoint): PlanPoint {
   return sweep > 0 ? counterClockwise : { x: -counterClockwise.x, y: -counterClockwise.y };
 }
 
-/** Which side a door opens to is told as seen along its wall, so an edge of the outline alone won't do. */
+/**
+ * Returns the direction of a wall. Its axis is preferred, because the opening side of a door depends on the
+ * direction of the wall, which an outline doesn't have.
+ */
 function directionOf({ wall, cut = [] }: PlanElement): PlanPoint | null {
   return longestEdgeDirection(wall ? [[wall.a, wall.b]] : cut);
 }
 
-/** How thick the wall is where the opening lies: its box says so, unless the wall runs askew to it. */
+/**
+ * Returns the wall thickness at an opening. It follows from the bounding box of the opening, or else from the
+ * cut of the wall.
+ */
 function depthOf(box: PlanBox, width: number, along: PlanPoint, cut: readonly PlanRing[]): number {
   const x = Math.abs(along.x);
   const y = Math.abs(along.y);

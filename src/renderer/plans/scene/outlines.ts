@@ -2,10 +2,10 @@ import type { PlanBox, PlanElement, PlanOutline, PlanPoint, PlanRing } from '../
 import { arcOffsetBand, expandArcs, segmentBand, segmentNormal } from '../../../shared/geometry/arcs';
 import { circlePolygon, orientedRectangle, pointDistance } from '../../../shared/geometry/rings';
 
-/** Types whose box may stand for them where nothing better is known. */
+/** Types that are drawn as their bounding box if no outline is known. */
 const BOXY_TYPES: ReadonlySet<string> = new Set(['Wall', 'Morph', 'Shell', 'CurtainWall', 'Railing']);
 
-/** The outline and its holes with their curved edges sampled; none when the outline has no area. */
+/** Returns the outline and its holes with arcs converted to points. Empty if the outline has no area. */
 export function areaRings({ outline, holes, arcs, holeArcs }: PlanOutline): PlanRing[] {
   const outer = expandArcs(outline, arcs, true);
   if (outer.length < 3) return [];
@@ -22,10 +22,10 @@ export function boxRing({ xMin, yMin, xMax, yMax }: Omit<PlanBox, 'zMin' | 'zMax
   ];
 }
 
-/** What an element covers in the plan. */
+/** Returns the area that an element covers in the plan. */
 export function outlineRingsOf(element: PlanElement): readonly PlanRing[] {
   const { column, cut, box, type } = element;
-  // The program exports a round column's outline with few corners.
+  // Archicad exports the outline of a round column with too few corners.
   if (column?.circle && column.width > 0) return [circlePolygon(column.origin, column.width / 2)];
   if (cut?.length) return cut;
   const rings = detailRings(element);
@@ -45,7 +45,7 @@ function detailRings(element: PlanElement): PlanRing[] {
   return wall ? [wall] : [];
 }
 
-/** Null for a curtain wall, and for a wall that says too little. */
+/** Returns null for a curtain wall and for a wall with incomplete data. */
 function wallOutline({ wall, wallPolygon }: PlanElement): PlanRing | null {
   if (wallPolygon) {
     const outline = expandArcs(wallPolygon.outline, wallPolygon.arcs, true);

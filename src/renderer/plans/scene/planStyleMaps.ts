@@ -16,15 +16,15 @@ const known = new WeakMap<
 >();
 
 /**
- * A patched document keeps the lists of its attributes, and gets the same maps again: what was drawn by them stays
- * good.
+ * Returns the style maps of a document. A patched document keeps its attribute lists and gets the same maps,
+ * so that cached drawings stay valid.
  */
 export function planStyleMaps(document: StyledDocument): PlanStyleMaps {
   const last = known.get(document.pens);
   if (last && haveSameStyles(last.of, document)) return last.maps;
   const { pens, fills, materials, composites, zoneCategories, lineTypes, layers, stories } = document;
   const maps = makeMaps(document);
-  // Without its elements, which would be kept alive by this.
+  // Copied without the elements, which would otherwise stay in memory.
   const of = { pens, fills, materials, composites, zoneCategories, lineTypes, layers, stories };
   known.set(pens, { of, maps });
   return maps;

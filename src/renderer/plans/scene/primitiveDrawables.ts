@@ -7,11 +7,11 @@ import { boxRing } from './outlines';
 import { GREY, LIGHT_GREY } from './styles';
 import { LINE_HEIGHT, splitLines, textAnchorOf, textBlockCorners } from './texts';
 
-/** On paper. */
+/** Distance in millimetres on paper within which a line can be selected. */
 export const HALF_BAND_MM = 1.5;
 const SMALLEST_TEXT_MM = 0.5;
 
-/** Types made of lines that must be found also beside the areas of their texts. */
+/** Types that consist of lines. Their lines can be selected even if their texts can be, too. */
 const LINEAR_TYPES: ReadonlySet<string> = new Set([
   'Dimension',
   'LinearDimension',
@@ -34,7 +34,7 @@ function bucketsFor(type: string): { areas: PlanBucket; lines: PlanBucket } {
   }
 }
 
-/** The CAD program's own drawing of an element. */
+/** Draws an element as the CAD program has drawn it. */
 export function primitiveDrawables(
   into: ElementDrawing,
   element: PlanElement,
@@ -81,7 +81,7 @@ function strokeOf({ pen, lt }: { pen: number; lt?: string }, mmToMetres: number,
   return { color: maps.penColor(pen), weight: maps.penWeight(pen), dash: maps.lineDash(lt, mmToMetres) };
 }
 
-/** Answers the rings in which it can be picked. */
+/** Draws an area and returns the rings in which it can be selected. */
 function drawArea(
   into: ElementDrawing,
   buckets: { readonly areas: PlanBucket; readonly lines: PlanBucket },
@@ -105,7 +105,7 @@ function drawArea(
   return rings.filter(({ length }) => length >= 3);
 }
 
-/** Answers the line along which it can be picked. */
+/** Draws a line and returns the points along which it can be selected. */
 function drawStroke(
   into: ElementDrawing,
   bucket: PlanBucket,

@@ -11,7 +11,10 @@ type RevitStair = NonNullable<PlanElement['revitStair']>;
 
 const ARROW_LENGTH = 0.18;
 
-/** Its flights with their treads, the line that one walks, and where the plan cuts it. */
+/**
+ * Draws a Revit stair: its flights with their treads, the walking line, and the mark where the plan cuts the
+ * stair.
+ */
 export function revitStairDrawables(
   into: ElementDrawing,
   element: PlanElement,
@@ -53,7 +56,7 @@ export function revitStairDrawables(
   }
 }
 
-/** The paths of all runs as one line, which turns on the landings between them. */
+/** Joins the paths of all runs into one line, with corners on the landings between them. */
 function walkLineOf(paths: readonly PlanRing[]): PlanPoint[] {
   const line: PlanPoint[] = [];
   const append = (point: PlanPoint) => {
@@ -76,7 +79,7 @@ function walkLineOf(paths: readonly PlanRing[]): PlanPoint[] {
 
 interface CutMark {
   readonly at: PlanPoint;
-  /** A unit vector. */
+  /** Unit vector along the walking line. */
   readonly along: PlanPoint;
   readonly width: number;
 }
@@ -95,7 +98,7 @@ function cutMarkOf({ runs, cutZ }: RevitStair, walk: PlanRing, box: PlanElement[
   return isInside(share) ? { ...pointAlong(walk, share), width: runs[0]?.width ?? 1 } : null;
 }
 
-/** At the very ends a mark would say nothing. */
+/** Whether a position is far enough from both ends of a run for a cut mark. */
 function isInside(share: number): boolean {
   return share > 0.02 && share < 0.98;
 }

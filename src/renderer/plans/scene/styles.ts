@@ -6,13 +6,13 @@ export const GREY: Rgb = [0.45, 0.45, 0.45];
 export const LIGHT_GREY: Rgb = [0.72, 0.72, 0.72];
 export const WHITE: Rgb = [1, 1, 1];
 
-/** What lies above the cut is dashed. In plan metres. */
+/** Dash pattern in plan metres for elements above the cutting plane. */
 export const OVERHEAD_DASH = [0.3, 0.15] as const;
 
-/** A pen as drawables take it. */
+/** The colour, weight and dashes of a line. */
 export interface StrokeStyle {
   readonly color: Rgb;
-  /** In millimetres. */
+  /** Pen weight in millimetres. */
   readonly weight: number;
   readonly dash?: readonly number[] | undefined;
 }

@@ -5,7 +5,10 @@ type TextDrawable = Extract<PlanDrawable, { kind: 'text' }>;
 type TextAlign = TextDrawable['align'];
 type TextAnchor = NonNullable<TextDrawable['anchor']>;
 
-/** Both in parts of the text's size. Fonts differ, so this is only where a text can be picked. */
+/**
+ * Width of a character, relative to the text size. It is only an estimate, used for the area in which a text
+ * can be selected.
+ */
 const CHARACTER_WIDTH = 0.6;
 export const LINE_HEIGHT = 1.4;
 
@@ -13,7 +16,7 @@ export function splitLines(text: string): string[] {
   return text.split(/\r\n|\r|\n/);
 }
 
-/** The four corners of a block of lines about its position. */
+/** Returns the four corners of a block of text. */
 export function textBlockCorners(
   position: PlanPoint,
   lines: readonly string[],
@@ -53,7 +56,7 @@ export function textBlockBox(drawable: TextDrawable): PlanPoint[] {
   );
 }
 
-/** Breaks lines where they would grow wider than a text box on paper. */
+/** Wraps text to the width of a text box on paper. */
 export function wrapText(text: string, sizeMm: number, widthMm?: number): string[] {
   const lines = splitLines(text);
   if (widthMm === undefined || widthMm <= sizeMm) return lines;
@@ -71,7 +74,10 @@ export function wrapText(text: string, sizeMm: number, widthMm?: number): string
   });
 }
 
-/** From names such as "BottomLeft". A text that stands on its position is placed from its top all the same. */
+/**
+ * Parses an anchor name such as "BottomLeft". Texts anchored at the bottom are also positioned by their top;
+ * `bottom` tells the caller to move them up.
+ */
 export function textAnchorOf(name: string): { align: TextAlign; anchor: TextAnchor; bottom: boolean } {
   const align = name.includes('Left') ? 'left' : name.includes('Right') ? 'right' : 'center';
   const bottom = name.startsWith('Bottom');

@@ -2,20 +2,23 @@ import type { PlanConnector, PlanDocument, PlanPoint } from '../../../shared/cad
 import { addElementSnaps, type PointKind } from './elementSnaps';
 import type { SegmentKind, SnapSegment } from './snapTypes';
 
-/** Stored as their places in these lists. */
+/** The index stores these kinds as positions in the arrays. */
 export const POINT_KINDS = ['endpoint', 'midpoint', 'center', 'connector', 'vertex'] as const;
 const SEGMENT_KINDS = ['wall', 'face', 'grid', 'mep', 'edge'] as const;
 
-/** All that can be snapped to on one story, in flat lists with a grid of square cells over them. */
+/**
+ * Everything on one story that the pointer can snap to, in flat arrays with a grid of square cells for
+ * lookups. Fields starting with `p` are points, fields starting with `s` are segments.
+ */
 export interface SnapIndex {
   readonly story: number;
-  /** The side of a cell, in metres. */
+  /** Cell size in metres. */
   readonly cell: number;
 
   readonly px: Float64Array;
   readonly py: Float64Array;
   readonly pk: Uint8Array;
-  /** The number of its element. */
+  /** Position of the point's element in `elements`. */
   readonly pe: Uint32Array;
 
   readonly sax: Float64Array;
@@ -25,22 +28,24 @@ export interface SnapIndex {
   readonly sk: Uint8Array;
   readonly se: Uint32Array;
 
-  /** The GUIDs by number. */
+  /** GUIDs of the elements. */
   readonly elements: readonly string[];
-  /** By the number of their point. */
+  /** Connectors, keyed by the position of their point. */
   readonly connectors: ReadonlyMap<number, PlanConnector>;
 
-  /** Where the grid begins and how far it goes, in cells. */
+  /** First column of the grid, counted in cells from the origin. */
   readonly gx: number;
   readonly gy: number;
   readonly gw: number;
   readonly gh: number;
-  /** The items of cell c stand in `pItems` from `pStart[c]` up to `pStart[c + 1]`. */
+  /**
+   * The points of cell c are stored in `pItems` from `pStart[c]` up to, but not including, `pStart[c + 1]`.
+   */
   readonly pStart: Uint32Array;
   readonly pItems: Uint32Array;
   readonly sStart: Uint32Array;
   readonly sItems: Uint32Array;
-  /** Worked out when a cell is first asked for. */
+  /** Intersections by cell, computed on first use. */
   readonly intersections: Map<number, readonly SnapIntersection[]>;
 }
 
@@ -48,12 +53,12 @@ export interface SnapIntersection extends PlanPoint {
   readonly element: string;
 }
 
-/** A larger grid would cost more memory than it saves time. */
+/** Maximum size of the grid. A larger one would need too much memory. */
 const MOST_CELLS = 4_000_000;
-/** Segments of a cell that are tried against each other. */
+/** Maximum number of segments per cell that are checked for intersections. */
 const MOST_CROSSING = 64;
 
-/** Lists side by side, which grow together; a point has both its ends in one place. */
+/** Parallel arrays that grow together. A point is stored as a segment whose two ends are equal. */
 class SnapItemStore {
   x: Float64Array;
   y: Float64Array;
@@ -83,7 +88,7 @@ class SnapItemStore {
     this.element[at] = element;
   }
 
-  /** Gives back the room that was not needed. */
+  /** Releases unused memory. */
   trim(): void {
     this.#resize(this.count);
   }
@@ -164,7 +169,7 @@ export function buildSnapIndex(plan: Pick<PlanDocument, 'elements'>, story: numb
 
 type Grid = Pick<SnapIndex, 'cell' | 'gx' | 'gy' | 'gw' | 'gh'>;
 
-/** So that a cell holds about two items where they lie evenly. */
+/** Returns a grid whose cells hold about two items each if these are evenly distributed. */
 function gridOver(...stores: readonly SnapItemStore[]): Grid {
   let minX = Infinity;
   let minY = Infinity;
@@ -202,7 +207,7 @@ function gridOver(...stores: readonly SnapItemStore[]): Grid {
   };
 }
 
-/** Counts first, so that the items of all cells fit into one list. */
+/** Sorts items into cells. The first pass counts them, so that all cells can share one array. */
 function buildCellLists(
   grid: Grid,
   store: SnapItemStore,
@@ -231,7 +236,7 @@ function buildCellLists(
   return { start, items };
 }
 
-/** Steps from cell to cell across whichever border the segment meets first. */
+/** Visits all cells that a segment crosses, in order. */
 function gridCellsOfSegment(
   ax: number,
   ay: number,
@@ -246,11 +251,12 @@ function gridCellsOfSegment(
   const endY = Math.floor(by / cell);
   const stepX = Math.sign(endX - cx);
   const stepY = Math.sign(endY - cy);
-  /** How far along the segment its next border lies. */
+  /** Position along the segment where it leaves the current column, from 0 to 1. */
   const borderX = () => ((cx + (stepX > 0 ? 1 : 0)) * cell - ax) / (bx - ax);
   const borderY = () => ((cy + (stepY > 0 ? 1 : 0)) * cell - ay) / (by - ay);
   visit(cx, cy);
-  // Only towards the last cell: rounding could otherwise lead past it, and on for ever.
+  // Only steps towards the last cell are allowed. A rounding error could otherwise miss that cell and loop
+  // forever.
   while (cx !== endX || cy !== endY) {
     if (cy === endY || (cx !== endX && borderX() < borderY())) cx += stepX;
     else cy += stepY;
@@ -258,7 +264,7 @@ function gridCellsOfSegment(
   }
 }
 
-/** The number of a cell; −1 outside the grid. */
+/** Returns the number of a cell, or -1 outside the grid. */
 export function snapCellIndex({ gx, gy, gw, gh }: Grid, cx: number, cy: number): number {
   const column = cx - gx;
   const row = cy - gy;
@@ -269,7 +275,7 @@ export function snapPointsInCell({ pStart, pItems }: SnapIndex, cell: number): U
   return pItems.subarray(pStart[cell], pStart[cell + 1]);
 }
 
-/** The numbers of the segments that cross a cell. */
+/** Returns the numbers of the segments that cross a cell. */
 export function snapSegmentsInCell(index: SnapIndex, cx: number, cy: number): Uint32Array {
   const cell = snapCellIndex(index, cx, cy);
   return cell < 0 ? new Uint32Array() : index.sItems.subarray(index.sStart[cell], index.sStart[cell + 1]);
@@ -286,7 +292,10 @@ export function snapSegmentAt(index: SnapIndex, at: number): SnapSegment {
   };
 }
 
-/** Where lines of different elements cross in a cell. The faces of walls are left out: their axes count. */
+/**
+ * Returns the intersections of different elements in a cell. Wall faces are ignored, because the axes of
+ * walls count instead.
+ */
 export function cellIntersections(index: SnapIndex, cx: number, cy: number): readonly SnapIntersection[] {
   const cell = snapCellIndex(index, cx, cy);
   if (cell < 0) return [];
@@ -300,7 +309,7 @@ export function cellIntersections(index: SnapIndex, cx: number, cy: number): rea
   segments.forEach((one, at) => {
     for (const other of segments.slice(at + 1)) {
       const point = one.element === other.element ? null : segmentIntersection(one, other);
-      // Beyond the cell it belongs to a neighbour.
+      // An intersection outside this cell belongs to a neighbouring cell.
       if (point && Math.floor(point.x / index.cell) === cx && Math.floor(point.y / index.cell) === cy) {
         found.push({ ...point, element: one.element });
       }
@@ -312,7 +321,10 @@ export function cellIntersections(index: SnapIndex, cx: number, cy: number): rea
 
 type Ends = Pick<SnapSegment, 'ax' | 'ay' | 'bx' | 'by'>;
 
-/** Null for parallel lines, and for a crossing beyond an end that counts. */
+/**
+ * Returns the intersection of two segments, or null if there is none. `isLine` extends a segment beyond its
+ * ends.
+ */
 export function segmentIntersection(a: Ends, b: Ends, isLine = { a: false, b: false }): PlanPoint | null {
   const ux = a.bx - a.ax;
   const uy = a.by - a.ay;

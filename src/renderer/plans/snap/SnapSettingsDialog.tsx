@@ -15,13 +15,13 @@ export interface SnapSettingsDialogProps {
   setSnaps(change: Partial<SnapPrefs>): void;
   onClose(): void;
   readonly title?: string;
-  /** Snaps that are shown as coming. */
+  /** Names of snaps that are shown as "coming soon". */
   readonly notYet?: readonly string[];
   readonly byZoomLabel?: string;
   readonly tips?: ReactNode;
   readonly hideKinds?: readonly SwitchedSnapKind[];
   readonly hideKeys?: boolean;
-  /** Shown below the rest. */
+  /** Additional content below the settings. */
   readonly children?: ReactNode;
 }
 
@@ -30,7 +30,10 @@ const ANGLES = [90, 45, 30, 15, 5, 1];
 
 const isTracking = (kind: SwitchedSnapKind): kind is keyof typeof TRACKING => kind in TRACKING;
 
-/** Lies over the top of its container; the plan below stays in use, and the first press there closes it. */
+/**
+ * A non-modal dialog at the top of its container. The plan below stays usable, and a press on the plan closes
+ * the dialog.
+ */
 export function SnapSettingsDialog({
   snaps,
   setSnaps,

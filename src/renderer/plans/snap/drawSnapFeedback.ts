@@ -11,7 +11,7 @@ import {
 import type { PlanPaper, PlanView, ScreenBox } from '../planTypes';
 import type { SnapKind, SnapResult } from './snapTypes';
 
-/** Drawn around the point, in CSS pixels. */
+/** SVG paths in CSS pixels, centred on the snapped point. */
 const SNAP_MARKER_SHAPES: Readonly<Partial<Record<SnapKind, string>>> = {
   endpoint: 'M-5-5H5V5H-5Z',
   midpoint: 'M0-6L6 5H-6Z',
@@ -26,7 +26,7 @@ const SNAP_MARKER_SHAPES: Readonly<Partial<Record<SnapKind, string>>> = {
 const LABEL_GAP = 12;
 const LABEL_HEIGHT = 17;
 
-/** Shows what the pointer has snapped to, and why. */
+/** Marks the point to which the pointer has snapped and shows the reason. */
 export function drawSnapFeedback(
   ctx: DrawingContext,
   result: SnapResult | null,
@@ -53,7 +53,7 @@ export function drawSnapFeedback(
   if (label) drawSnapLabel(ctx, label + choice, [x, y], wholeCanvas(ctx, ratio), paper);
 }
 
-/** Beyond both of its ends, so that it can be told from a line of the plan. */
+/** Draws a guide that extends beyond both ends, so that it differs from the lines of the plan. */
 function drawGuide(ctx: DrawingContext, view: PlanView, a: PlanPoint, b: PlanPoint): void {
   const [ax, ay] = planToScreen(view, a);
   const [bx, by] = planToScreen(view, b);
@@ -66,7 +66,9 @@ function drawGuide(ctx: DrawingContext, view: PlanView, a: PlanPoint, b: PlanPoi
   ctx.stroke();
 }
 
-/** To the lower right of the point, or wherever else it can be read to its end. */
+/**
+ * Draws the label to the lower right of the point, or on the opposite side where it would leave the canvas.
+ */
 function drawSnapLabel(
   ctx: DrawingContext,
   text: string,

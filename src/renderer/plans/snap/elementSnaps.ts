@@ -11,7 +11,7 @@ import type { SegmentKind } from './snapTypes';
 
 export type PointKind = 'endpoint' | 'midpoint' | 'center' | 'connector' | 'vertex';
 
-/** Takes what an element offers to snap to. */
+/** Receives the snap points and segments of an element. */
 export interface SnapSink {
   point(kind: PointKind, point: PlanPoint, connector?: PlanConnector): void;
   segment(kind: SegmentKind, a: PlanPoint, b: PlanPoint): void;
@@ -59,7 +59,7 @@ function addBuildingPart(element: PlanElement, sink: SnapSink): void {
   if (plate) addChain(sink, closed(plate.outline), 'edge', 'vertex');
 }
 
-/** Lines and areas that were drawn rather than built. */
+/** Adds lines and areas that are drawn rather than built. */
 function addDrawing(element: PlanElement, sink: SnapSink): void {
   const { line, arc, polyline, stair, railing, hatch, zone } = element;
   if (line) addOpenPath(sink, [line.begin, line.end]);
@@ -108,14 +108,17 @@ function middle(a: PlanPoint, b: PlanPoint): PlanPoint {
   return { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 };
 }
 
-/** Rings come with and without their first point repeated at the end. */
+/** Returns the ring with its first point repeated at the end. Some rings in the data already have it. */
 function closed(ring: PlanRing): PlanRing {
   const first = ring[0];
   const last = ring.at(-1);
   return first && last && (first.x !== last.x || first.y !== last.y) ? [...ring, first] : ring;
 }
 
-/** Segments from point to point, and points at all but the last, which a ring has twice. */
+/**
+ * Adds the segments of a line and, with `pointKind`, all its points except the last, which repeats the first
+ * one in a ring.
+ */
 function addChain(sink: SnapSink, points: PlanRing, kind: SegmentKind, pointKind?: PointKind): void {
   points.forEach((point, at) => {
     const next = points[at + 1];
@@ -129,7 +132,7 @@ function addRings(sink: SnapSink, rings: readonly PlanRing[]): void {
   for (const ring of rings) addChain(sink, closed(ring), 'edge', 'vertex');
 }
 
-/** The ends of a line, and its middle when it is straight. */
+/** Adds the ends of a line, and its midpoint if the line is straight. */
 function addEnds(sink: SnapSink, points: PlanRing, withMiddle = true): void {
   const first = points[0];
   const last = points.at(-1);
@@ -164,7 +167,7 @@ function addArc(
   } else addOpenPath(sink, ellipseArcPoints(origin, radius, ratio || 1, rotation, begin, end));
 }
 
-/** A point every ten degrees of an arc, and at least one between its ends. */
+/** Converts arcs to points, one every ten degrees and at least one between the ends. */
 function expandPolylineArcs(points: PlanRing, arcs: readonly OutlineArc[] = []): PlanRing {
   return points.flatMap((point, at) => {
     const last = points[at - 1];

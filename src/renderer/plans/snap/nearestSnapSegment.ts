@@ -3,7 +3,7 @@ import { pointSegmentDistance } from '../../../shared/geometry/rings';
 import { type SnapIndex, snapSegmentAt, snapSegmentsInCell } from './SnapIndex';
 import type { SnapSegment } from './snapTypes';
 
-/** The line of the plan that lies nearest to a point. The tolerance is metres. */
+/** Returns the segment nearest to a point within `tolerance` metres, or null. */
 export function nearestSnapSegment(
   index: SnapIndex,
   point: PlanPoint,

@@ -22,23 +22,26 @@ import {
   type SwitchedSnapKind,
 } from './snapTypes';
 
-/** Connectors are small and sought after, so they are caught from farther away. */
+/** Factor by which the snap distance is larger for connectors, because they are small and important. */
 const CONNECTOR_REACH = 1.4;
 const MOST_CELLS = 4096;
-/** How far from the pointer a point may lie that it is in line with, in metres. */
+/** Maximum distance in metres between the pointer and a point with which it is aligned. */
 const ALIGNMENT_REACH = 30;
-/** From the anchor, in CSS pixels: nearer than that no direction can be meant. */
+/**
+ * Minimum distance from the anchor for angle snaps, in CSS pixels. Closer to the anchor, the direction is too
+ * unstable.
+ */
 const LEAST_ANGLE_LENGTH = 12;
 const ANGLE_REACH_DEG = 3;
 
-/** In degrees: the nearer one looks, the finer. */
+/** Returns the angle increment in degrees, which gets smaller as the user zooms in. */
 export function angleStepForZoom(scale: number): number {
   if (scale < 10) return 45;
   if (scale < 40) return 15;
   return scale < 150 ? 5 : 1;
 }
 
-/** Such as "Connector: Supply air ø200". */
+/** Returns a label such as "Connector: Supply air ø200". */
 function connectorLabel({ system, shape, radius, width, height }: PlanConnector): string {
   const millimetres = (metres: number) => Math.round(metres * 1000);
   let size = '';
@@ -48,7 +51,7 @@ function connectorLabel({ system, shape, radius, width, height }: PlanConnector)
   return details ? `Connector: ${details}` : 'Connector';
 }
 
-/** Finds what the pointer means: a point of the plan in reach, or one in line with something. */
+/** Finds the best point near the pointer: a point of the plan, or one that is aligned with something. */
 export function resolveSnap(index: SnapIndex | null, raw: PlanPoint, context: SnapContext): SnapResult {
   return new Resolution(index, raw, context).result();
 }
@@ -60,11 +63,11 @@ class Resolution {
   readonly #raw: PlanPoint;
   readonly #context: SnapContext;
   readonly #scale: number;
-  /** In metres. */
+  /** Snap distance in metres. */
   readonly #reach: number;
-  /** The pointer, moved onto the line that Shift holds it to. */
+  /** The pointer projected onto the axis through the anchor while Shift is pressed, otherwise null. */
   readonly #ortho: PlanPoint | null;
-  /** What candidates have to be near. */
+  /** The point from which distances to candidates are measured. */
   readonly #from: PlanPoint;
   readonly #candidates: SnapCandidate[] = [];
 
@@ -94,7 +97,7 @@ class Resolution {
     const candidates = ranked(this.#candidates);
     if (candidates.length === 0) return this.#withoutCandidates();
     const at = ((cycle % candidates.length) + candidates.length) % candidates.length;
-    // The remainder is one of the places.
+    // The modulo operation keeps the index within the array.
     const { dist: _, guides = [], ...chosen } = candidates[at] as SnapCandidate;
     const line = this.#ortho && anchor ? [{ a: anchor, b: chosen.point }] : [];
     return { ...chosen, guides: [...guides, ...line], candidates, index: at };
@@ -117,7 +120,10 @@ class Resolution {
     if (this.#context.filter?.(candidate) ?? true) this.#candidates.push(candidate);
   }
 
-  /** Shift holds every point to the line through the anchor; null for one that lies too far from it. */
+  /**
+   * Projects a point onto the axis while Shift is pressed. Returns null if the point is too far from the
+   * axis.
+   */
   #held(point: PlanPoint): PlanPoint | null {
     const { anchor } = this.#context;
     if (!this.#ortho || !anchor) return point;
@@ -134,7 +140,7 @@ class Resolution {
     this.#add(connector ? { ...found, label: connectorLabel(connector) } : found);
   }
 
-  /** Adds the points near by, and answers the segments. */
+  /** Adds the points in nearby cells and returns the segments in them. */
   #findInCells(): readonly SnapSegment[] {
     const index = this.#index;
     if (!index) return [];
@@ -156,7 +162,7 @@ class Resolution {
     if (cell < 0) return;
     for (const at of snapPointsInCell(index, cell)) {
       const point = { x: index.px[at] ?? 0, y: index.py[at] ?? 0 };
-      // Most lie too far away; this keeps them from costing more than a look.
+      // Most points are too far away. Checking the distance first keeps them cheap.
       if (this.#distance(point) > this.#reach * CONNECTOR_REACH) continue;
       const stored = POINT_KINDS[index.pk[at] ?? 0] ?? 'vertex';
       const kind = stored === 'vertex' ? 'endpoint' : stored;
@@ -212,7 +218,7 @@ class Resolution {
     });
   }
 
-  /** In line with a point that is not under the pointer, unless something better is. */
+  /** Aligns the pointer with a distant point, unless there is a better candidate. */
   #findAlignment(): void {
     const hasBetter = this.#candidates.some(({ kind }) => SNAP_PRIORITY[kind] <= SNAP_PRIORITY.center);
     if (this.#ortho || hasBetter || !this.#isEnabled('alignment')) return;
@@ -239,8 +245,9 @@ class Resolution {
   }
 
   /**
-   * The straight line through the anchor that is meant. No other point may pull a drawing off it, or walls come
-   * out slightly crooked: so it reaches as far as round angles do where something else is in line.
+   * Returns the axis through the anchor along which the user is drawing. Other points must not pull the line
+   * off this axis, or walls would be slightly crooked. So if another point is aligned, the axis also applies
+   * within the tolerance of angle snaps.
    */
   #anchorAxis(isBesideOthers: boolean): 'vertical' | 'horizontal' | null {
     const { anchor } = this.#context;
@@ -323,13 +330,13 @@ function snapped(
   return { point, kind, label, guides, candidates: [], index: 0 };
 }
 
-/** The best first, each point of a kind once. */
+/** Sorts the candidates, best first, and removes duplicates. */
 function ranked(candidates: readonly SnapCandidate[]): readonly SnapCandidate[] {
   const sorted = [...candidates].sort(
     (a, b) =>
       SNAP_PRIORITY[a.kind] - SNAP_PRIORITY[b.kind] ||
       a.dist - b.dist ||
-      // A run ends where its connector is, which says more.
+      // An endpoint of a duct or pipe coincides with its connector, which has more information.
       Number(b.kind === 'connector') - Number(a.kind === 'connector'),
   );
   const isSame = (a: SnapCandidate, b: SnapCandidate) =>
@@ -349,7 +356,7 @@ function block(fromX: number, toX: number, fromY: number, toY: number): (readonl
 
 type Ends = Pick<SnapSegment, 'ax' | 'ay' | 'bx' | 'by'>;
 
-/** Where a point lies beside the line: 0 at its first end, 1 at the other. */
+/** Returns the position of a point along a segment, from 0 at its start to 1 at its end. */
 function shareAlong({ ax, ay, bx, by }: Ends, { x, y }: PlanPoint): number {
   const dx = bx - ax;
   const dy = by - ay;

@@ -11,19 +11,20 @@ interface LastIndex {
   readonly isOfEmptyPlan: boolean;
 }
 
-/** By project and story, the latest last. */
+/** Last index for each project and story, ordered from oldest to newest. */
 const lastIndexes = new Map<string, LastIndex>();
-/** More stories than anybody draws on at a time. */
+/** Maximum number of cached indexes, more than the stories on which users draw at the same time. */
 const MOST_KEPT = 16;
 
 /**
- * What can be snapped to on a story. After a change of the plan the index from before serves until the page has
- * time to build a new one, and `onReady` is called; `force` builds it at once.
+ * Returns the snap index of a story. After a change in the plan, it returns the previous index until the
+ * browser is idle and has built a new one, and then calls `onReady`. `force` builds the new index
+ * immediately.
  */
 export function snapIndexFor(plan: Plan, story: number, onReady?: () => void, force = false): SnapIndex {
   const known = indexes.get(plan)?.get(story);
   if (known) return known;
-  // Every worksheet has the same story, and what belongs to another one must not be snapped to.
+  // All worksheets have the same story index, so the last snap index may belong to a different worksheet.
   const last = story === WORKSHEET_STORY ? undefined : lastIndexes.get(keyOf(plan, story));
   if (force || !last || last.isOfEmptyPlan) return build(plan, story);
 

@@ -1,7 +1,7 @@
 import type { PlanConnector, PlanPoint } from '../../../shared/cad/plan';
 import type { Segment } from '../planTypes';
 
-/** Those that a person can switch, in the order in which the settings list them. */
+/** Snaps that users can turn on and off, in the order of the settings dialog. */
 export const SNAP_KINDS = [
   'endpoint',
   'midpoint',
@@ -31,7 +31,7 @@ export const SNAP_KIND_LABELS: Readonly<Record<SnapKind, string>> = {
   grid: 'Grid',
 };
 
-/** The lower wins. */
+/** The candidate with the lowest number wins. */
 export const SNAP_PRIORITY: Readonly<Record<SnapKind, number>> = {
   connector: 1,
   endpoint: 1,
@@ -46,7 +46,10 @@ export const SNAP_PRIORITY: Readonly<Record<SnapKind, number>> = {
   grid: 9,
 };
 
-/** For one pick: a kind alone, nothing at all ("off"), or as usual again ("none"). */
+/**
+ * Setting for a single pick: only one kind of snap, or "off" for none. The key for "none" removes the
+ * override.
+ */
 export type SnapOverride = SwitchedSnapKind | 'off';
 
 export const SNAP_OVERRIDE_KEYS: Readonly<Record<string, SnapOverride | 'none'>> = {
@@ -60,7 +63,7 @@ export const SNAP_OVERRIDE_KEYS: Readonly<Record<string, SnapOverride | 'none'>>
   SS: 'none',
 };
 
-/** What the settings show beside a kind. */
+/** Keys shown next to the snaps in the settings dialog. */
 export const SNAP_KEY_HINTS: Readonly<Partial<Record<SwitchedSnapKind, string>>> = {
   endpoint: 'SE',
   midpoint: 'SM',
@@ -72,15 +75,15 @@ export const SNAP_KEY_HINTS: Readonly<Partial<Record<SwitchedSnapKind, string>>>
 
 export interface SnapPrefs {
   readonly off: boolean;
-  /** A kind that is missing is on. */
+  /** Missing kinds are turned on. */
   readonly kinds: Readonly<Partial<Record<SwitchedSnapKind, boolean>>>;
-  /** In degrees; 0 goes by the zoom. */
+  /** Angle increment in degrees, or 0 to choose it by zoom. */
   readonly angleStep: number;
-  /** In metres; absent while there is no grid to snap to. */
+  /** Grid size in metres. Missing if there is no grid to snap to. */
   readonly grid?: number;
 }
 
-/** A point that a tool offers beside those of the plan. */
+/** A snap point that a tool adds to those of the plan. */
 export interface ExtraSnap extends PlanPoint {
   readonly kind: SwitchedSnapKind;
   readonly element?: string;
@@ -89,16 +92,16 @@ export interface ExtraSnap extends PlanPoint {
 
 export interface SnapContext {
   readonly tolerancePx: number;
-  /** CSS pixels in a metre. */
+  /** CSS pixels per metre. */
   readonly scale: number;
-  /** The tool's last fixed point. */
+  /** The last point that the tool has fixed. */
   readonly anchor: PlanPoint | null;
-  /** Only straight across or up from the anchor. */
+  /** Whether to stay horizontal or vertical from the anchor. */
   readonly ortho: boolean;
   readonly angleStepDeg: number;
   readonly enabled: ReadonlySet<SwitchedSnapKind>;
   readonly override: SnapOverride | null;
-  /** Which of the candidates is meant, counted from the best; as often as Tab was pressed. */
+  /** Number of Tab presses. Each press selects the next best candidate. */
   readonly cycle: number;
   readonly extra?: readonly ExtraSnap[];
   readonly filter?: (candidate: SnapCandidate) => boolean;
@@ -120,7 +123,7 @@ export interface SnapSegment {
 export interface SnapCandidate {
   readonly kind: SnapKind;
   readonly point: PlanPoint;
-  /** From the pointer, in CSS pixels. */
+  /** Distance from the pointer in CSS pixels. */
   readonly dist: number;
   readonly label: string;
   readonly element?: string;
@@ -131,13 +134,13 @@ export interface SnapCandidate {
 
 export interface SnapResult {
   readonly point: PlanPoint;
-  /** Null when nothing was in reach. */
+  /** Null if nothing was near enough. */
   readonly kind: SnapKind | null;
   readonly label: string | null;
-  /** Lines that show why the point lies there. */
+  /** Lines that show what the point is aligned with. */
   readonly guides: readonly Segment[];
   readonly candidates: readonly SnapCandidate[];
-  /** Which of them was chosen. */
+  /** Index of the chosen candidate. */
   readonly index: number;
   readonly element?: string;
   readonly connector?: PlanConnector;

@@ -18,12 +18,12 @@ function wall(guid: string, ax: number, ay: number, bx: number, by: number): Pla
   const b = at(bx, by);
   return element(guid, 'Wall', {
     wall: { a, b, z: 0, width: 0.2, left: 0.1, right: 0.1, flipped: false },
-    // Without its first point repeated, as programs also send them.
+    // Some programs send rings that don't repeat their first point.
     cut: [[at(ax, ay + 0.1), at(bx, by + 0.1), at(bx, by - 0.1), at(ax, ay - 0.1)]],
   });
 }
 
-/** At 100 pixels a metre, ten of which are in reach: 0.1 m. */
+/** At 100 pixels per metre, the snap distance of 10 pixels is 0.1 m. */
 const USUAL: SnapContext = {
   tolerancePx: 10,
   scale: 100,
@@ -45,7 +45,7 @@ const index = buildSnapIndex(
       wall('wall', 0, 0, 10, 0),
       line('crossing', 4, -2, 4, 2),
       duct,
-      // From half past ten to half past one, over angle 0 when it is stored from 315° to 45°.
+      // An arc from 315° to 45°, which passes angle 0.
       element('arc', 'Arc', {
         arc: {
           origin: at(20, 20),

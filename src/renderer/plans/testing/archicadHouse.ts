@@ -158,7 +158,7 @@ const letters = (
   pen: 1,
 });
 
-// The building.
+// Building
 
 add('Mesh', 'Garden', 2, {
   mesh: { outline: rectangle(-3, -5, 16, 11), holes: [rectangle(0, 0, 12, 8)], level: 0 },
@@ -171,7 +171,7 @@ add('Slab', 'Terrace', 3, {
   slab: {
     outline: [at(0.4, -3), at(6.6, -3), at(6.6, 0), at(0.4, 0)],
     holes: [rectangle(5.4, -1.8, 6.2, -1)],
-    // The garden side is rounded.
+    // The edge on the garden side is rounded.
     arcs: [{ b: 0, e: 1, angle: 0.9 }],
     level: 0,
     thickness: 0.15,
@@ -260,7 +260,7 @@ add('Railing', 'Terrace railing', 7, {
   box: box([0.5, -3.8, 6.5, -0.1], 0, 1),
 });
 
-// Openings: Archicad drew the first ones, the others have their schematic symbols.
+// Openings. The front door has a drawing by Archicad; the others get schematic symbols.
 
 function drawnDoor(opening: HouseOpening): PlanPrimitive[] {
   const wall = wallNamed(opening.wall);
@@ -276,7 +276,7 @@ function drawnDoor(opening: HouseOpening): PlanPrimitive[] {
       k: 'arc',
       o: hinge,
       r: opening.width,
-      // Archicad keeps angles within one turn, so that this one may end below its begin.
+      // Archicad stores angles within one turn, so the end angle can be smaller than the start angle.
       b0: (start + 2 * Math.PI) % (2 * Math.PI),
       b1: (start + 2.5 * Math.PI) % (2 * Math.PI),
       ratio: 1,
@@ -322,7 +322,7 @@ add('Skylight', 'Porch skylight', 7, {
   box: box([12.3, 3.9, 13.1, 4.7], 2.5, 2.8),
 });
 
-// Furniture.
+// Furniture
 
 const furniture = (id: string, [x0, y0, x1, y1]: readonly [number, number, number, number]) => ({
   type: 'Object',
@@ -365,7 +365,7 @@ add('Lamp', 'Ceiling lamp', 8, {
   ],
 });
 
-// Rooms: the bathroom's stamp is Archicad's own.
+// Rooms. Only the bathroom has a stamp drawn by Archicad.
 
 for (const { name, number, outline: ring, stamp } of ROOMS) {
   const category = guid(6, name === 'Bathroom' ? 2 : 1);
@@ -382,7 +382,7 @@ for (const { name, number, outline: ring, stamp } of ROOMS) {
   });
 }
 
-// Drawing and notes.
+// Drawings and notes
 
 const notes = { layer: 3 };
 add('Hatch', 'Lawn', 4, {
@@ -413,7 +413,7 @@ add('Arc', 'Turning arc', 9, {
     radius: 1,
     ratio: 1,
     angle: 0,
-    // Over angle 0.
+    // The arc passes angle 0.
     begAngle: 1.5 * Math.PI,
     endAngle: 0.5 * Math.PI,
     reflected: false,
@@ -465,7 +465,7 @@ add('Hotspot', 'Survey point', 9, {
   box: box([-0.05, -0.05, 0.05, 0.05], 0, 0),
 });
 
-/** A chain of measures along a line in the direction of x. */
+/** Returns a horizontal chain of dimensions. */
 function measured(y: number, stops: readonly number[]): PlanPrimitive[] {
   const first = stops[0] ?? 0;
   const last = stops.at(-1) ?? 0;
@@ -494,13 +494,13 @@ add('LevelDimension', 'Floor level', 10, {
 });
 add('Line', 'Draft', 9, { layer: HIDDEN_LAYER, line: { begin: at(-3, -5), end: at(16, 11), pen: 4 } });
 
-// The attic shows the outer walls from above, which is what a plan of another storey is tested with.
+// The attic has only a floor. With the outer walls below, it tests the plan of another story.
 add('Slab', 'Attic floor', 3, {
   story: 1,
   slab: { outline: rectangle(0, 0, 12, 8), holes: [flight], level: 3, thickness: 0.3 },
 });
 
-/** A plan with every type of element that Archicad draws. The elements' IDs are their names. */
+/** A plan with every type of element that Archicad draws. The ids of the elements are their names. */
 export const archicadHouse: PlanDocument = {
   ...ATTRIBUTES,
   version: 1,

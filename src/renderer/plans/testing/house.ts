@@ -1,6 +1,7 @@
 import type { PlanBox, PlanPoint, PlanRing } from '../../../shared/cad/plan';
 
-// A small house that both fixtures draw: one storey of 12 by 8 metres with five rooms, entered from the east.
+// A small house used by both fixtures: one story of 12 by 8 metres with four rooms and an entrance in the
+// east.
 
 export const at = (x: number, y: number): PlanPoint => ({ x, y });
 
@@ -23,7 +24,7 @@ export interface HouseWall {
   readonly b: PlanPoint;
   readonly left: number;
   readonly right: number;
-  /** Mitred into the next wall at both ends. */
+  /** Whether both ends are mitred with the neighbouring walls. */
   readonly isOuter: boolean;
 }
 
@@ -31,7 +32,7 @@ export interface HouseOpening {
   readonly name: string;
   readonly kind: 'door' | 'window';
   readonly wall: string;
-  /** From the wall's begin to the opening's middle. */
+  /** Distance from the start of the wall to the centre of the opening. */
   readonly along: number;
   readonly width: number;
   readonly reflected: boolean;
@@ -55,7 +56,7 @@ const partition = (name: string, a: PlanPoint, b: PlanPoint): HouseWall => ({
   isOuter: false,
 });
 
-/** The outer ones run counter-clockwise along their outer face. */
+/** The outer walls run counterclockwise along their outer face. */
 export const WALLS: readonly HouseWall[] = [
   outer('South wall', at(0, 0), at(12, 0)),
   outer('East wall', at(12, 0), at(12, 8)),
@@ -94,7 +95,7 @@ export const ROOMS: readonly { name: string; number: string; outline: PlanRing; 
   { name: 'Bathroom', number: '04', outline: rectangle(7.06, 5.46, 11.6, 7.6), stamp: at(9.4, 6.6) },
 ];
 
-/** A point along a wall, so far to its left. */
+/** Returns a point at a distance along a wall, moved `left` metres to its left. */
 export function onWall({ a, b }: HouseWall, along: number, left: number): PlanPoint {
   const length = Math.hypot(b.x - a.x, b.y - a.y);
   const x = (b.x - a.x) / length;
@@ -102,7 +103,10 @@ export function onWall({ a, b }: HouseWall, along: number, left: number): PlanPo
   return at(a.x + x * along - y * left, a.y + y * along + x * left);
 }
 
-/** Where the plan cuts the layer of a wall between two distances from its reference line: all but its openings. */
+/**
+ * Returns the cut areas of a wall layer, without the openings. `from` and `to` are the distances of the layer
+ * from the reference line.
+ */
 export function wallRings(wall: HouseWall, from = -wall.right, to = wall.left): PlanRing[] {
   const length = Math.hypot(wall.b.x - wall.a.x, wall.b.y - wall.a.y);
   const gaps = OPENINGS.filter((one) => one.wall === wall.name)
@@ -120,7 +124,9 @@ export function wallRings(wall: HouseWall, from = -wall.right, to = wall.left): 
   });
 }
 
-/** The four corners of an opening in its wall: two on the reference side, then two on the other. */
+/**
+ * Returns the four corners of an opening: two on the reference side of the wall, then two on the other side.
+ */
 export function openingRing({ wall: name, along, width }: HouseOpening): PlanPoint[] {
   const wall = wallNamed(name);
   const from = along - width / 2;

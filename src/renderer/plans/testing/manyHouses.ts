@@ -1,9 +1,9 @@
 import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
 
-/** Records with an x and a y that aren't places. */
+/** Records with x and y that are not positions. */
 const SIZES: ReadonlySet<string> = new Set(['dimensions', 'direction']);
 
-/** A plan of that many elements: the same house again and again, in a square of them. */
+/** Returns a plan with `count` elements, made of copies of a house in a square grid. */
 export function manyHouses(house: PlanDocument, count: number): PlanDocument {
   const perRow = Math.ceil(Math.sqrt(count / house.elements.length));
   const guids = new Set(house.elements.map(({ guid }) => guid));
@@ -24,7 +24,7 @@ export function manyHouses(house: PlanDocument, count: number): PlanDocument {
       }
       return record;
     };
-    // Everything but places and names stays as it was, so the form does too.
+    // Only coordinates and ids have changed, so the type is the same.
     return moved(house.elements) as PlanElement[];
   });
   return { ...house, elements: elements.flat().slice(0, count) };

@@ -4,12 +4,12 @@ import { buildPlanScene } from '../scene/buildPlanScene';
 import { planStyleMaps } from '../scene/planStyleMaps';
 import { archicadHouse } from './archicadHouse';
 
-/** An element of which a test names only what matters; its ID is its GUID. */
+/** Returns an element with defaults for everything that a test doesn't specify. Its id is its GUID. */
 export function planElement(type: string, guid: string, details: Partial<PlanElement> = {}): PlanElement {
   return { guid, type, id: guid, story: 0, layer: 1, drawIndex: 0, ...details };
 }
 
-/** A straight one with its line in the middle, 30 cm thick unless it is told otherwise. */
+/** Returns a straight wall centred on its axis, 30 cm thick by default. */
 export function planWall(
   guid: string,
   a: PlanPoint,
@@ -22,7 +22,7 @@ export function planWall(
   return planElement('Wall', guid, { wall: { a, b, z: 0, width, left, right, flipped: false, ...changes } });
 }
 
-/** A metre wide, in a wall that goes from the origin to the east. */
+/** Returns a door, 1 m wide by default, in a wall that runs east from the origin. */
 export function planDoor(
   guid: string,
   owner: string,
@@ -39,7 +39,7 @@ export function planDoor(
   });
 }
 
-/** With the attributes and stories of the house. */
+/** Returns a plan with the attributes and stories of the Archicad house. */
 export function planOf(elements: readonly PlanElement[], changes: Partial<PlanDocument> = {}): PlanDocument {
   return { ...archicadHouse, elements, ...changes };
 }
@@ -48,7 +48,7 @@ export function sceneOf(document: PlanDocument, story = 0, filter?: SceneFilter,
   return buildPlanScene(document, story, planStyleMaps(document), filter, scale);
 }
 
-/** What a single element draws; of one kind when it is given. */
+/** Returns the drawables of one kind that a single element produces. */
 export function drawn<Kind extends PlanDrawable['kind']>(
   element: PlanElement,
   kind: Kind,

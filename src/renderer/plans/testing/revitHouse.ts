@@ -20,7 +20,7 @@ type Details = Omit<Partial<PlanElement>, 'type' | 'id' | 'guid'>;
 
 const elements: PlanElement[] = [];
 
-/** Revit's ids are numbers. */
+/** Adds an element with a numeric id, as in Revit. */
 function add(type: string, id: string, drawIndex: number, details: Details): string {
   const guid = String(300_001 + elements.length);
   elements.push({ guid, type, id, story: 0, layer: 0, drawIndex, planRep: 'below', ...details });
@@ -37,7 +37,7 @@ const quarter = (centre: PlanPoint, radius: number, from: number): PlanPath => (
   }),
 });
 
-// The building.
+// Building
 
 add('Slab', 'Floor 300', 1, {
   slab: { outline: rectangle(0, 0, 12, 8), holes: [], level: 0, thickness: 0.3 },
@@ -64,7 +64,7 @@ for (const wall of WALLS) {
     material: 'revit:wall',
   });
 }
-// The outer walls reach through both storeys; the doors in them don't.
+// The outer walls extend through both stories, but their doors don't.
 const groundWalls = elements.filter(({ type }) => type === 'Wall').slice(0, 4);
 elements.push(...groundWalls.map((wall) => ({ ...wall, story: 1 })));
 
@@ -113,7 +113,7 @@ add('Railing', 'Terrace railing', 2, {
   pens: { contour: 1 },
 });
 
-// Doors and windows bring the lines of their families.
+// Doors and windows have the plan symbols of their families.
 
 for (const opening of OPENINGS) {
   const { name, kind, along, width, reflected, oSide } = opening;
@@ -149,7 +149,7 @@ for (const opening of OPENINGS) {
   });
 }
 
-// Furniture and services.
+// Furniture and building services
 
 const instance = (id: string, outline: PlanRing, symbol?: readonly PlanPath[]) => {
   const bounds = boxAround(outline, 0, 0.8);
@@ -206,7 +206,7 @@ add('Zone', 'Space 03', 0, {
   },
 });
 
-// Annotations.
+// Annotations
 
 const axis = (text: string, from: PlanPoint, to: PlanPoint) =>
   add('Grid', `Axis ${text}`, 6, {
@@ -273,7 +273,7 @@ add('DetailLine', 'Eaves', 7, {
   annotation: { kind: 'line', curves: [loop(rectangle(-0.6, -0.6, 12.6, 8.6))], lineStyle: 'Medium Lines' },
 });
 
-/** A plan with every kind of element that Revit draws. The elements' IDs are their names. */
+/** A plan with every type of element that Revit draws. The ids of the elements are their names. */
 export const revitHouse: PlanDocument = {
   penTable: 'Revit',
   pens: [

@@ -11,7 +11,7 @@ interface EditorState {
   readonly tool: string | null;
 }
 
-/** Draws lines: a press fixes a point, and each further one places a line. */
+/** Draws lines: the first press fixes a point, and each further press adds a line. */
 class LineTool implements DrawingTool<EditorState> {
   readonly points: PlanPoint[] = [];
   last: ToolPointer | null = null;
@@ -121,7 +121,7 @@ class Editor {
   }
 
   type(...keys: string[]) {
-    // Of a key event the session reads no more.
+    // The session reads only the `key` of these events.
     return keys.map((key) => this.session.onKey({ key } as KeyboardEvent));
   }
 
@@ -131,7 +131,7 @@ class Editor {
   }
 }
 
-/** 20 pixels a metre, as long as no canvas is bound. */
+/** Returns a pointer event at 20 pixels per metre, the default scale without a canvas. */
 function pointerAt(x: number, y: number): PlanPointer {
   const screen = { x: x * 20, y: y * -20 };
   return { plan: { x, y }, screen, button: 0, buttons: 1, shift: false, ctrl: false, alt: false, hit: null };
@@ -180,7 +180,7 @@ test('a length can be typed after the first point, and what is none stays to be 
   });
   editor.type('Backspace');
   editor.session.handlers.move(pointerAt(0, 7));
-  // What the plan shows is what Enter makes.
+  // The preview ends at the typed length, as Enter will.
   expect(editor.tool?.last?.point).toEqual({ x: 0, y: 3.5 });
   editor.type('Enter');
   expect(editor.tool?.points).toHaveLength(2);

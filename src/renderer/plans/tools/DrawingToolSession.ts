@@ -18,15 +18,15 @@ import type {
 } from './toolTypes';
 import { isValueKey, pointTowards, typedValue } from './typedLength';
 
-/** In CSS pixels. */
+/** Snap distance in CSS pixels. */
 const SNAP_REACH = 10;
-/** As far may the pointer tremble while somebody goes through the snaps with Tab. */
+/** Distance in CSS pixels that the pointer may move before the snap chosen with Tab is reset. */
 const TAB_REACH = 4;
 
-/** Who ended a tool: the user when done, something that takes its place, or the editor itself. */
+/** Why a tool ends: the user has finished it, it is cancelled or replaced, or the editor has ended it. */
 type StopReason = 'exit' | 'cancel' | 'external';
 
-/** All that is forgotten when a tool ends. */
+/** State that is reset when a tool ends. */
 interface Progress {
   typed: string | null;
   override: SnapOverride | null;
@@ -49,7 +49,10 @@ const atStart = (): Progress => ({
   published: null,
 });
 
-/** Runs an editor's drawing tools, one at a time, between the plan canvas, the keyboard and the store. */
+/**
+ * Runs the drawing tools of an editor, one at a time, and connects them with the plan canvas, the keyboard
+ * and the store.
+ */
 export class DrawingToolSession<State> {
   readonly #host: ToolHost<State>;
   readonly #context: ToolContext;
@@ -101,7 +104,7 @@ export class DrawingToolSession<State> {
     const tool = this.#tool;
     if (!tool) return;
     const { placed } = this.#progress;
-    // First of all: what follows changes the store, which must not stop it again.
+    // Reset first, because the calls below change the store, which would stop the tool a second time.
     this.#tool = null;
     this.#progress = atStart();
     tool.dispose();
@@ -119,7 +122,7 @@ export class DrawingToolSession<State> {
     return this.#progress.snap;
   }
 
-  /** Gives up what is typed, else a step of the tool, else the tool. */
+  /** Discards the typed text. Without any, undoes a step of the tool, or ends the tool if there is none. */
   escape(): void {
     if (this.#progress.typed !== null) {
       this.#progress.typed = null;
@@ -128,7 +131,7 @@ export class DrawingToolSession<State> {
     else this.#show();
   }
 
-  /** True when the key was used. */
+  /** Handles a key. Returns whether it was used. */
   onKey(event: KeyboardEvent): boolean {
     const tool = this.#tool;
     if (!tool || event.ctrlKey || event.metaKey || event.altKey) return false;
@@ -151,7 +154,7 @@ export class DrawingToolSession<State> {
     this.#replay();
   }
 
-  /** A command from the editor's ribbon. */
+  /** Runs a command from the editor's ribbon. */
   command(id: string): void {
     if (id === 'place.modify') {
       this.stop('exit');
@@ -215,10 +218,13 @@ export class DrawingToolSession<State> {
     });
   }
 
-  /** A tool may ask for something else once a method is chosen or another view comes in front. */
+  /**
+   * Publishes the tool's state again, because a newly chosen method or another active view can change its
+   * hint.
+   */
   #tellChanges(): void {
     const { published } = this.#progress;
-    // What a tool begins with is told once it has started.
+    // The first state is published once the tool has started.
     if (!published) return;
     this.#publish();
     if (this.#progress.published !== published) this.#redraw();
@@ -232,17 +238,17 @@ export class DrawingToolSession<State> {
   #handle(pointer: PlanPointer, what: 'down' | 'move' | 'up'): void {
     const tool = this.#tool;
     if (!tool) return;
-    // A click must meet the plan as it is now.
+    // A click needs the current snap index, not one from before the last change.
     const snapped = this.#snapped(tool, pointer, what !== 'move');
     const value = this.#typedValue;
     const aimed = value === null ? snapped : this.#aimed(tool, snapped, value);
     if (what === 'down' && value !== null) {
-      // The click only gives the direction.
+      // With a typed value, the click only sets the direction.
       tool.move(aimed);
       this.#commit(tool, value);
       return;
     }
-    // A click takes the place of a text that is no value.
+    // A click discards typed text that isn't a valid value.
     if (what === 'down') this.#progress.typed = null;
     tool[what](aimed);
     this.#show();
@@ -254,7 +260,9 @@ export class DrawingToolSession<State> {
     return typed !== null && tool && canType(tool) ? typedValue(tool.types ?? 'length', typed) : null;
   }
 
-  /** As far from the anchor as is typed, so that the plan shows what Enter will make. */
+  /**
+   * Moves the pointer to the typed distance from the anchor, so that the preview shows the result of Enter.
+   */
   #aimed(tool: DrawingTool<State>, pointer: ToolPointer, value: number): ToolPointer {
     const from = tool.anchor();
     if (tool.types === 'angle' || !from) return pointer;
@@ -305,7 +313,7 @@ export class DrawingToolSession<State> {
     };
   }
 
-  /** Moves the tool to where the pointer is, after something else than the pointer has changed. */
+  /** Repeats the last pointer move, after something other than the pointer has changed. */
   #replay(): void {
     const { pointer } = this.#progress;
     if (pointer) this.#handle(pointer, 'move');
@@ -328,7 +336,7 @@ export class DrawingToolSession<State> {
   }
 
   #commit(tool: DrawingTool<State>, value: number): void {
-    // Until then, the tool measures by what is typed.
+    // Reset only after this call, because the tool may still read the typed text.
     const isDone = tool.commitTyped?.(value);
     this.#progress.typed = null;
     if (!isDone) toast.message('Move the cursor to give the direction first');

@@ -1,4 +1,4 @@
 import type { PlanView } from '../planTypes';
 
-/** Pixels a metre; an ordinary scale while there is no canvas. */
+/** Returns the number of pixels per metre, or a typical value if there is no canvas. */
 export const canvasScale = (canvas: { view(): PlanView } | null): number => canvas?.view().scale ?? 20;

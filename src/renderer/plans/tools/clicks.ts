@@ -5,7 +5,10 @@ import type { ScreenPoint } from '../planTypes';
 const DOUBLE_CLICK_MS = 350;
 const DOUBLE_CLICK_PX = 5;
 
-/** Answers of each press whether it is the second of a double click. A third in a row begins anew. */
+/**
+ * Returns a function that is called for every press and returns whether the press completes a double click. A
+ * third press starts a new count.
+ */
 export function doubleClickDetector(): (at: ScreenPoint) => boolean {
   let last: (ScreenPoint & { readonly time: number }) | null = null;
   return (at) => {
@@ -17,7 +20,9 @@ export function doubleClickDetector(): (at: ScreenPoint) => boolean {
   };
 }
 
-/** Whether a point of the plan lies within so many pixels of the first one, by which polygons are closed. */
+/**
+ * Whether a point is within `px` pixels of the first point of a polygon. A click there closes the polygon.
+ */
 export function nearPoint(first: PlanPoint | undefined, point: PlanPoint, scale: number, px = 8): boolean {
   return first !== undefined && pointDistance(first, point) * scale < px;
 }

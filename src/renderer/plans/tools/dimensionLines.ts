@@ -6,11 +6,11 @@ import type { PlanPaper, PlanView } from '../planTypes';
 import type { ToolOverlay } from './toolTypes';
 import { formatMillimetres } from './typedLength';
 
-/** What a tool measures while it draws. Sizes are CSS pixels. */
+/** Draws measurements while a tool is in use. Sizes are in CSS pixels. */
 
 const dimensionColour = ({ dark }: PlanPaper) => (dark ? 'rgb(110,152,255)' : 'rgb(30,92,214)');
 
-/** A dimension beside a segment, to its left on screen, or to its right with the side −1. */
+/** Draws a dimension beside a segment: to its left on the screen, or to its right if `side` is -1. */
 export function drawDimensionLine(
   ctx: DrawingContext,
   from: PlanPoint,
@@ -56,7 +56,7 @@ export function drawDimensionLine(
   drawDimensionLabel(ctx, typed === null ? text : `${typed}|`, x, y, paper, typed !== null);
 }
 
-/** How far it is from a fixed point to the pointer, or the length that is typed in its place. */
+/** Draws the distance between a fixed point and the pointer, or the typed length. */
 export function drawWay(
   { ctx, view, dpr, paper }: ToolOverlay,
   from: PlanPoint,
@@ -67,7 +67,7 @@ export function drawWay(
   else drawRubberBand(ctx, from, to, `${formatMillimetres(pointDistance(from, to))} mm`, view, dpr, paper);
 }
 
-/** A short text on a ground of its own, so many pixels above a point. */
+/** Draws a short label with a background, `above` pixels above a point. */
 export function drawToolLabel(
   ctx: DrawingContext,
   at: PlanPoint,
@@ -105,7 +105,7 @@ function drawDimensionLabel(
   ctx.fillText(text, x, y);
 }
 
-/** The angle of a segment to the right, which a straight one needs not be told. */
+/** Draws the angle between a segment and the horizontal. Horizontal segments need no label. */
 export function drawAngleArc(
   ctx: DrawingContext,
   from: PlanPoint,
@@ -135,7 +135,7 @@ export function drawAngleArc(
   drawDimensionLabel(ctx, text, x + 50 * Math.cos(turn / 2), y - 50 * Math.sin(turn / 2), paper);
 }
 
-/** How far something on a wall lies from its ends. */
+/** Draws the distances between an object on a wall and the ends of the wall. */
 export function drawWallEndDimensions(
   ctx: DrawingContext,
   a: PlanPoint,

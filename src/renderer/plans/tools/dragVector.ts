@@ -1,6 +1,6 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
 
-/** With `orthogonal`, only the larger part stays. */
+/** Returns the vector of a drag. With `orthogonal`, only its larger component is kept. */
 export function dragVector(from: PlanPoint, to: PlanPoint, orthogonal: boolean): PlanPoint {
   const x = to.x - from.x;
   const y = to.y - from.y;

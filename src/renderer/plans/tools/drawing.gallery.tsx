@@ -19,7 +19,7 @@ import { formatMillimetres } from './typedLength';
 
 const THICKNESS = 0.2;
 
-/** Draws walls from point to point, which are nowhere kept. */
+/** Draws walls from point to point, without storing them. */
 class WallTool implements DrawingTool<boolean> {
   #points: readonly PlanPoint[] = [];
   #end: PlanPoint | null = null;
@@ -80,7 +80,7 @@ const WALL: ToolSpec<boolean> = {
   create: (context, spec) => new WallTool(spec, context),
 };
 
-/** As an editor would have it. The store only knows whether a tool runs. */
+/** A minimal editor. Its store only contains whether a tool is running. */
 class Drawing {
   readonly changed = new Notice<[state: boolean, previous: boolean]>();
   readonly scene = buildPlanScene(archicadHouse, 0, planStyleMaps(archicadHouse));

@@ -3,7 +3,10 @@ import { pointDistance } from '../../../shared/geometry/rings';
 import type { OpeningPlacement } from '../rooms/wallHits';
 import type { PreviewShape } from './previewShapes';
 
-/** The side of the wall that a door opens to, seen along the wall, and the end at which it hinges. */
+/**
+ * How a door is hung: the side of the wall to which it opens, seen along the wall, and the end with the
+ * hinges.
+ */
 export interface DoorHand {
   readonly side: 'left' | 'right';
   readonly hinge: 'start' | 'end';
@@ -20,7 +23,10 @@ export const DOOR_HANDS: readonly DoorHand[] = [
 
 const signOf = ({ side }: DoorHand) => (side === 'left' ? 1 : -1);
 
-/** Points about an opening: how far along the wall from its centre, and how far aside from the wall's middle. */
+/**
+ * Returns the local coordinate system of an opening. `at` takes distances from its centre, along the wall and
+ * across it.
+ */
 function frameOf({ hit, along, width }: OpeningPlacement) {
   const { a, b, el } = hit;
   const { left = hit.width / 2, right = hit.width / 2 } = el.wall ?? {};
@@ -38,7 +44,7 @@ function frameOf({ hit, along, width }: OpeningPlacement) {
 export const scaled = ({ x, y }: PlanPoint, by: number): PlanPoint => ({ x: x * by, y: y * by });
 const sum = (a: PlanPoint, b: PlanPoint): PlanPoint => ({ x: a.x + b.x, y: a.y + b.y });
 
-/** The smaller arc between two directions. */
+/** Returns the shorter arc between two directions. */
 function arcBetween(center: PlanPoint, r: number, from: PlanPoint, to: PlanPoint): PreviewShape {
   const end = Math.atan2(to.y, to.x);
   const turned = Math.atan2(from.y, from.x) - end;
@@ -46,7 +52,10 @@ function arcBetween(center: PlanPoint, r: number, from: PlanPoint, to: PlanPoint
   return { kind: 'arc', center, r, start: Math.min(start, end), end: Math.max(start, end) };
 }
 
-/** `turnsReveal` is told only while the side of the reveal is chosen, which a line then marks. */
+/**
+ * Returns the preview of a door or window. `turnsReveal` is set only while the user chooses the side of the
+ * reveal, which a line then marks.
+ */
 export function openingShapes(
   kind: 'door' | 'window',
   placement: OpeningPlacement,
@@ -75,7 +84,7 @@ export function openingShapes(
   return shapes;
 }
 
-/** An arrow outside a corner of the opening, which stands for one way to hang it. */
+/** Returns an arrow outside a corner of the opening. It represents one way to hang the door. */
 export function handMarker(
   placement: OpeningPlacement,
   hand: DoorHand,

@@ -1,6 +1,6 @@
 import type { DrawingTool } from './toolTypes';
 
-/** What a tool does of which nothing special is wanted: it waits for clicks, and Escape ends it. */
+/** Default behaviour for simple tools: they wait for clicks, and Escape ends them. */
 export const PLAIN_TOOL = {
   start: () => undefined,
   down: () => {},

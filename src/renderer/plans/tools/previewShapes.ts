@@ -11,11 +11,11 @@ import {
 } from '../draw/screen';
 import type { PlanPaper, PlanView } from '../planTypes';
 
-/** What a tool would make, or has made and the CAD program has not. In plan metres. */
+/** A preview of what a tool will create, or has sent to the CAD program. Coordinates are in plan metres. */
 export type PreviewShape =
   | { readonly kind: 'poly'; readonly rings: readonly PlanRing[] }
   | { readonly kind: 'path'; readonly points: PlanRing; readonly closed?: boolean; readonly dash?: boolean }
-  /** Counter-clockwise, in radians. */
+  /** Angles in radians, counterclockwise. */
   | {
       readonly kind: 'arc';
       readonly center: PlanPoint;
@@ -125,11 +125,11 @@ function drawShape(ctx: DrawingContext, shape: PreviewShape, view: PlanView, pap
   }
 }
 
-/** What an edit will have changed once the CAD program has carried it out. */
+/** A preview of an edit that the CAD program has not completed yet. */
 export interface EditGhost {
   readonly story: number;
   readonly shapes: readonly PreviewShape[];
-  /** It waits for others. */
+  /** Whether the edit waits for others to finish. */
   readonly queued: boolean;
 }
 

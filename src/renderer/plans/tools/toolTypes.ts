@@ -4,7 +4,10 @@ import type { PlanPaper, PlanPointer, PlanScene, PlanView } from '../planTypes';
 import type { SnapIndex } from '../snap/SnapIndex';
 import type { ExtraSnap, SnapCandidate, SnapContext, SnapPrefs, SnapResult } from '../snap/snapTypes';
 
-/** How an editor's drawing tools and the session that runs them meet. `State` is the editor's store. */
+/**
+ * The interface between drawing tools and the session that runs them. `State` is the state of the editor's
+ * store.
+ */
 
 export interface ToolSpec<State> {
   readonly tool: string;
@@ -13,11 +16,11 @@ export interface ToolSpec<State> {
   create(context: ToolContext, spec: ToolSpec<State>): DrawingTool<State>;
 }
 
-/** A pointer event, snapped. */
+/** A pointer event with its snapped point. */
 export interface ToolPointer extends PlanPointer {
   readonly point: PlanPoint;
   readonly raw: PlanPoint;
-  /** Null when nothing was to be snapped. */
+  /** Null if snapping doesn't apply to this event. */
   readonly snap: SnapResult | null;
 }
 
@@ -33,32 +36,35 @@ export interface ToolUi {
   readonly phase?: string;
   readonly hint: string;
   readonly warning?: string | null;
-  /** How many pieces were placed in a row. */
+  /** Number of segments placed in a row. */
   readonly chain?: number;
 }
 
 export interface DrawingTool<State> {
   readonly spec: ToolSpec<State>;
-  /** Answers why it can't be used, if so. */
+  /** Starts the tool. Returns the reason if the tool can't be used. */
   start(): string | undefined;
   down(pointer: ToolPointer): void;
   move(pointer: ToolPointer): void;
   up(pointer: ToolPointer): void;
-  /** "exit" ends the tool; anything else means that it went back a step. */
+  /** Goes back one step. Returns "exit" if there was none, which ends the tool. */
   escape(): 'exit' | 'consumed';
-  /** True when it used the key. */
+  /** Handles a key. Returns whether it was used. */
   key(event: KeyboardEvent): boolean;
-  /** The last fixed point. With one, lengths can be typed. */
+  /** Returns the last fixed point. If there is one, the user can type a length. */
   anchor(): PlanPoint | null;
   overlay(overlay: ToolOverlay): void;
   ui(): ToolUi;
   dispose(): void;
 
-  /** What can be typed once there is an anchor. Without it, a length. */
+  /** The kind of value that the user can type once there is an anchor. A length by default. */
   readonly types?: 'angle';
-  /** Does what a click where the typed value leads would do; returns false if there is no direction to go in. */
+  /** Acts like a click at the position given by the typed value. Returns false if no direction is known. */
   commitTyped?(value: number): boolean;
-  /** Returns a point in the direction that a typed length takes, unless that is simply towards the pointer. */
+  /**
+   * Returns a point in the direction in which a typed length is measured. Needed only if that is not the
+   * direction of the pointer.
+   */
   typedTowards?(pointer: PlanPoint): PlanPoint | null;
   tab?(): boolean;
   extraSnaps?(): readonly ExtraSnap[];
@@ -66,23 +72,23 @@ export interface DrawingTool<State> {
   readonly noSnaps?: boolean;
   onStoreChange?(state: State, previous: State): void;
   command?(id: string): void;
-  /** What OK in its dialog does. */
+  /** Called when the user presses OK in the tool's dialog. */
   ok?(): void;
-  /** Undefined for a command that is not its own. */
+  /** Whether a ribbon command appears pressed, or undefined for commands of other tools. */
   pressed?(id: string): boolean | undefined;
 }
 
-/** What a tool gets from the session. */
+/** The functions that the session provides to a tool. */
 export interface ToolContext {
   canvas(): ToolCanvasBinding | null;
   snaps(force?: boolean): SnapIndex | null;
   story(): PlanStory | null;
   typed(): string | null;
-  /** The typed value in metres or degrees; null while nothing is typed, or nothing that is one. */
+  /** Returns the typed value in metres or degrees, or null if there is no valid one. */
   typedValue(): number | null;
   publish(): void;
   redraw(): void;
-  /** Notes what it placed. */
+  /** Reports the elements that the tool has placed. */
   placed(guids: readonly string[]): void;
   exit(): void;
 }
@@ -93,13 +99,13 @@ export interface ToolCanvasBinding {
   scene(): PlanScene | null;
 }
 
-/** What the session needs of the editor. */
+/** The functions that the session needs from the editor. */
 export interface ToolHost<State> {
   story(): PlanStory | null;
   snaps(story: PlanStory, onReady: () => void, force: boolean): SnapIndex | null;
   snapPrefs(): SnapPrefs;
   guideLines?(): SnapContext['guideLines'];
-  /** False after it has told the user why not. */
+  /** Whether the tool can start. If not, the user has been shown the reason. */
   canStart(spec: ToolSpec<State>): boolean;
   makeTool(spec: ToolSpec<State>, context: ToolContext): DrawingTool<State>;
   publishUi(state: ToolUiState): void;
@@ -110,7 +116,7 @@ export interface ToolHost<State> {
   subscribe(listener: (state: State, previous: State) => void): () => void;
 }
 
-/** What the editor shows of a running tool. */
+/** State of the running tool that the editor displays. */
 export interface ToolUiState {
   readonly id: string;
   readonly ribbonId: string;
