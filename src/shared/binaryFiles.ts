@@ -1,4 +1,4 @@
-/** What users call the files that hold no plain text, with their extensions. */
+/** Extensions of files without plain text, keyed by what users call such files. */
 const BINARY_KINDS: Readonly<Record<string, string>> = {
   'Excel files': 'xls xlsx xlsm xlsb xltx ods numbers',
   'Word files': 'doc docx docm dotx odt pages',
@@ -21,8 +21,8 @@ const KIND_OF: ReadonlyMap<string, string> = new Map(
 );
 
 /**
- * Returns what users call the files with this extension, such as "Excel files", or null where a file may hold plain
- * text, as IFC, DXF and OBJ do.
+ * Returns what users call files with this extension, such as "Excel files". Returns null if the file may
+ * contain plain text, as IFC, DXF and OBJ files do.
  */
 export function binaryKindOf(path: string): string | null {
   const [, extension = ''] = /\.([^./\\]+)$/.exec(path) ?? [];

@@ -2,13 +2,13 @@ import type { CHANNELS } from './channels';
 
 type Channels = typeof CHANNELS;
 
-/** The channel constants by name, such as `STORE_GET`. */
+/** Name of a channel constant, such as `STORE_GET`. */
 export type ChannelKey = keyof Channels;
 
 type PageSignature<Key extends ChannelKey> = NonNullable<Channels[Key]['signature']['page']>;
 type WireSignature<Key extends ChannelKey> = NonNullable<Channels[Key]['signature']['wire']>;
 
-/** What travels on a channel, which for a few differs from what the page passes. */
+/** Arguments that are sent on a channel. For a few channels they differ from what the page passes. */
 export type ChannelArguments<Key extends ChannelKey> = Parameters<WireSignature<Key>>;
 export type ChannelAnswer<Key extends ChannelKey> = ReturnType<WireSignature<Key>>;
 
@@ -35,19 +35,22 @@ type NamespaceMethods<Name extends Namespace> = {
 };
 
 interface LocalFileMethods {
-  /** The path of a file that was dropped or picked; empty for one that has none. Never throws. */
-  // The page's own file object: shared code knows no DOM.
+  /** Returns the path of a dropped or picked file, or an empty string if the file has none. Never throws. */
+  // The file has the type `object`, because shared code doesn't include the DOM's types.
   pathForFile(file: object): string;
 }
 
-/** The pages' only door to the core, under the global name `dolva`. */
+/**
+ * Interface of the core to the pages, available under the global name `dolva`. Pages have no other access to
+ * the core.
+ */
 export type DolvaApi = { readonly platform: string } & {
   readonly [Name in Namespace]: Name extends 'fs'
     ? NamespaceMethods<Name> & LocalFileMethods
     : NamespaceMethods<Name>;
 };
 
-/** The overlay page's only door, under the global name `dolvaOverlay`. */
+/** Interface of the core to the overlay page, available under the global name `dolvaOverlay`. */
 export interface DolvaOverlayApi {
   onEvent(listener: PageSignature<'OVERLAY_EVENT'>): () => void;
 }

@@ -1,4 +1,4 @@
-/** The source of a pattern that matches the text itself. */
+/** Returns the source of a regular expression that matches the text literally. */
 export function escapeRegExp(text: string): string {
   return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 }

@@ -5,8 +5,8 @@ const RESERVED = /^(con|prn|aux|nul|(com|lpt)[1-9¹²³])$/i;
 const MOST_BYTES = 255;
 
 /**
- * One rule for files and folders on every system, since projects travel between them: a name that macOS
- * takes must also open on Windows. The name is not trimmed.
+ * Checks the name of a file or folder. The rules are the same on all systems, because projects are moved
+ * between them: a name chosen on macOS must also work on Windows. The name isn't trimmed.
  */
 export function validateFileName(name: unknown): FileNameCheck {
   if (typeof name !== 'string' || name === '') return refuse('Enter a name.');

@@ -24,7 +24,7 @@ test('a character that a part of a file cuts in two makes it no other encoding',
 
 test.each([
   ['zeros', Buffer.alloc(4)],
-  // Half of a pair of surrogates.
+  // The bytes contain half of a surrogate pair.
   ['compressed data', Buffer.from([0x12, 0xd8, 0x41, 0x00])],
 ])('a file of %s that begins like UTF-16 is no text', (_content, data) => {
   expect(looksBinary(Buffer.concat([utf16, data]))).toBe(true);

@@ -1,4 +1,4 @@
-/** How the text of a file is written as bytes. */
+/** Encoding of a text file. "With mark" means that the file starts with a byte order mark. */
 export type TextEncoding = 'utf-8' | 'utf-8 with mark' | 'utf-16le' | 'utf-16be' | 'windows-1252';
 
 export interface FileText {
@@ -6,7 +6,7 @@ export interface FileText {
   readonly encoding: TextEncoding;
 }
 
-// Browsers and Node both have them, but neither's types are known here.
+// Browsers and Node both provide these classes, but the shared code includes the types of neither.
 declare const TextDecoder: new (
   label: string,
   options?: { readonly fatal: boolean },
@@ -16,13 +16,13 @@ declare const TextEncoder: new () => { encode(text: string): Uint8Array<ArrayBuf
 const MARK = '\uFEFF';
 const PROBED_BYTES = 8192;
 
-/** What Windows-1252 has where Latin-1 has control characters, from byte 128 on. */
+/** Characters of Windows-1252 for the bytes from 128 to 159, which are control characters in Latin-1. */
 const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
 
 /**
- * Reads what CAD programs and spreadsheets write as well: schedules from Revit are UTF-16, and on many machines
- * the rest is Windows-1252. Each byte of that is a character, so whatever is no UTF-8 comes through unharmed. Of
- * a part of a file the last character may be cut in two, and is left out.
+ * Decodes a text file. Besides UTF-8 it supports UTF-16, which Revit uses for schedules, and Windows-1252,
+ * which many spreadsheets use. In Windows-1252 every byte is a character, so any other content survives
+ * reading and writing. If `bytes` is only part of a file, an incomplete last character is left out.
  */
 export function decodeText(bytes: Uint8Array, isPart = false): FileText {
   const encoding = encodingByMark(bytes);
@@ -32,13 +32,13 @@ export function decodeText(bytes: Uint8Array, isPart = false): FileText {
     return { text: new TextDecoder(label, { fatal: isUtf8 }).decode(bytes, { stream: isPart }), encoding };
   } catch {
     const signs = (sign: string) => WINDOWS_SIGNS.charAt(sign.charCodeAt(0) - 0x80);
-    // Some decoders take the one for the other.
+    // Some decoders treat Windows-1252 as Latin-1.
     const text = new TextDecoder('windows-1252').decode(bytes).replace(/[\x80-\x9f]/g, signs);
     return { text, encoding: 'windows-1252' };
   }
 }
 
-/** Throws when the encoding lacks a character of the text. */
+/** Encodes a text for its file. Throws if the encoding lacks one of its characters. */
 export function encodeText({ text, encoding }: FileText): Uint8Array {
   switch (encoding) {
     case 'utf-8':
@@ -62,8 +62,9 @@ export function encodeText({ text, encoding }: FileText): Uint8Array {
 }
 
 /**
- * Whether a file holds no text: most such files have a zero byte near their beginning. Of texts, only UTF-16 has
- * any, but never two for one character. SKP files begin like UTF-16, too.
+ * Whether a file contains something other than text. Most binary files have a zero byte near their start.
+ * UTF-16 text has zero bytes too, but never two for the same character. The encoding alone isn't enough,
+ * because SKP files also start like UTF-16.
  */
 export function looksBinary(bytes: Uint8Array): boolean {
   const beginning = bytes.subarray(0, PROBED_BYTES);

@@ -1,20 +1,20 @@
 /**
- * What the guest script, which runs beside every embedded web page in a world of its own, has to tell the
- * shell. Most of it comes from the page, so nothing of it may be trusted.
+ * Messages from the guest script to the shell. The script runs next to each embedded web page, in an isolated
+ * JavaScript world. Most of the content comes from the web page, so none of it can be trusted.
  */
 export type GuestMessage =
-  /** As in a style sheet. */
+  /** CSS cursor. */
   | readonly ['cursor', cursor: string]
   | readonly ['menu', GuestClick]
-  /** A field that a browser fills by a list or a picker of its own. */
+  /** A field for which browsers open a list or picker of their own. */
   | readonly ['field', FieldToPick]
-  /** Where text is being written, for the candidates of an input method. */
+  /** Position of the text cursor, where an input method shows its candidates. */
   | readonly ['caret', Box]
-  /** A click that asks for a tab of its own. */
+  /** The user clicked on something that opens in a new tab. */
   | readonly ['window', address: string]
   | readonly ['full-screen', isFull: boolean]
   | readonly ['pointer-lock', isLocked: boolean]
-  /** The page has another title. */
+  /** The title of the page has changed. */
   | readonly ['titled'];
 
 export interface Box {
@@ -24,51 +24,64 @@ export interface Box {
   readonly height: number;
 }
 
-/** What lies under a click that asks for a menu. Texts are empty where there is no such thing. */
+/**
+ * What was under the pointer when the user opened a context menu. Strings are empty if there is no link,
+ * image or selection.
+ */
 export interface GuestClick {
   readonly link: string;
   readonly media: 'none' | 'image' | 'other';
-  /** The address of the image. */
+  /** URL of the image. */
   readonly source: string;
   readonly selection: string;
   readonly isEditable: boolean;
-  /** What the field or the selection allows at this moment. */
+  /** Edit commands that the field or the selection currently allows. */
   readonly edits: readonly EditCommand[];
 }
 
 export type EditCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'select-all';
 
 export interface FieldToPick {
-  /** The field around the point that was clicked; a frame doesn't know where it lies in the page. */
+  /**
+   * Area of the field relative to the point that was clicked, because a frame doesn't know its position in
+   * the page.
+   */
   readonly around: Box;
-  /** `select`, or the type of an input such as `date`. */
+  /** `select`, or the type of an input, such as `date`. */
   readonly type: string;
   readonly value: string;
-  /** Those of a select, in order. */
+  /** Options of a select, in their order; empty for other fields. */
   readonly choices: readonly FieldChoice[];
-  /** Such as `min` and `step`. */
+  /** Attributes that restrict the value, such as `min` and `step`. */
   readonly limits: Readonly<Record<string, string>>;
 }
 
 export interface FieldChoice {
   readonly label: string;
   readonly disabled: boolean;
-  /** The heading under which it stands; empty without one. */
+  /** Heading of the option's group; empty if it isn't in a group. */
   readonly group: string;
 }
 
-/** The names by which the shell and the guest script find each other in the web page. */
+/**
+ * Names of the isolated world and of the binding through which the shell and the guest script communicate.
+ */
 export const GUEST_WORLD = 'dolva';
 export const GUEST_BINDING = 'dolvaGuest';
 
-/** What the shell calls in the guest's world, under the global name `guest`. */
+/** Functions that the shell calls in the guest's world, under the global name `guest`. */
 export interface GuestApi {
-  /** Marks every place with this text, and answers which of how many is the active one. */
+  /** Highlights all matches of a text. Returns the number of matches and which of them is active. */
   find(text: string, way: FindWay): Found;
-  /** The field's new value: for a select the index of its choice. */
+  /**
+   * Sets the value of the field that was clicked last. For a select, the value is the index of the option.
+   */
   pick(value: string): void;
   focus(hasFocus: boolean): void;
-  /** The element that the last menu was opened on, for whoever can refer to it. */
+  /**
+   * Returns the element on which the context menu was last opened, for callers that can hold a reference to
+   * it.
+   */
   clicked(): unknown;
 }
 

@@ -1,4 +1,7 @@
-/** The pictures that the pages show, by extension in lower case. The first extension of a type is its usual one. */
+/**
+ * Types of the images that pages can show, keyed by extension in lower case. The first extension of each type
+ * is the preferred one.
+ */
 export const IMAGE_TYPES: ReadonlyMap<string, string> = new Map([
   ['png', 'image/png'],
   ['jpg', 'image/jpeg'],

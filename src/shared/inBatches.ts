@@ -1,4 +1,4 @@
-/** Works on so many items at the same time, and answers in their order. */
+/** Processes a limited number of items at a time. Returns the results in the order of the items. */
 export async function inBatches<Item, Result>(
   items: readonly Item[],
   atOnce: number,

@@ -1,9 +1,9 @@
-/** Ends what a call began. A second call does nothing. */
+/** Ends what the function that returned it has started. A second call does nothing. */
 export type Stop = () => void;
 
 const openOwners = new Set<Owner>();
 
-/** The owners that still hold something; a test that leaves one behind fails. */
+/** Returns the names of the owners that still hold something. A test that leaves one behind fails. */
 export function namesOfOpenOwners(): readonly string[] {
   return [...openOwners].map((owner) => owner.name);
 }
@@ -21,8 +21,9 @@ function callEach(calls: readonly (() => void)[]): void {
 }
 
 /**
- * Holds whatever must be closed again: listeners, watchers, timers, processes. Give each to its owner on
- * the line that opens it. They end in reverse order, as later ones may lean on earlier ones.
+ * Collects everything that has to be closed again: listeners, watchers, timers, processes. Pass each of them
+ * to its owner on the line that opens it. They are closed in reverse order, because later ones may depend on
+ * earlier ones.
  */
 export class Owner {
   readonly #stops: Stop[] = [];
@@ -51,12 +52,13 @@ export class Owner {
   };
 }
 
-/** Something that others can follow. Listeners are called in the order in which they were added. */
+/** An event that others can subscribe to. Listeners are called in the order in which they were added. */
 export class Notice<Args extends readonly unknown[] = []> {
   readonly #listeners = new Set<{ readonly call: (...args: Args) => void }>();
 
   readonly on = (listener: (...args: Args) => void): Stop => {
-    // An own record each time, so that the same function can follow twice and stop once.
+    // Each subscription has a record of its own, so that the same function can subscribe twice and
+    // unsubscribe once.
     const entry = { call: listener };
     this.#listeners.add(entry);
     return () => {
@@ -72,13 +74,13 @@ export class Notice<Args extends readonly unknown[] = []> {
     return stop;
   };
 
-  /** A listener that throws keeps nothing from the others; its error comes after them. */
+  /** Calls all listeners, even if one of them throws. The first error is thrown afterwards. */
   emit(...args: Args): void {
     callEach([...this.#listeners].map((listener) => () => listener.call(...args)));
   }
 }
 
-/** A notice whose sender goes on only when no listener objects. */
+/** Passed to the listeners of an event whose sender continues only if none of them refuses. */
 export class Question {
   #refused = false;
 
@@ -91,7 +93,7 @@ export class Question {
   }
 }
 
-/** Asks every listener; true when none objects. */
+/** Asks all listeners. Returns true if none of them refuses. */
 export function isAgreed(notice: Notice<[Question]>): boolean {
   const question = new Question();
   notice.emit(question);

@@ -11,14 +11,14 @@ export const NEW_FILE_GROUPS = [
 
 export type NewFileGroup = (typeof NEW_FILE_GROUPS)[number]['id'];
 
-/** A kind of file that the explorer can create. */
+/** A type of file that the explorer can create. */
 export interface NewFileType {
-  /** The extension, too. */
+  /** Same as the extension. */
   readonly id: string;
   readonly label: string;
   readonly ext: string;
   readonly group: NewFileGroup;
-  /** Created empty: only the file's own program can write real content. */
+  /** Whether the file is created empty, because only its own program can write valid content. */
   readonly placeholder: boolean;
 }
 
@@ -49,7 +49,7 @@ export function newFileType(id: string): NewFileType | undefined {
   return NEW_FILE_TYPES.find((type) => type.id === id);
 }
 
-/** An empty file that waits for its own program to fill it. */
+/** Whether a file is still empty because its own program hasn't saved it yet. */
 export function isPlaceholderFile({
   kind,
   size,

@@ -1,12 +1,12 @@
 import type { FileFilter } from './records/files';
 import type { ClipboardContent } from './webViewWire';
 
-/** Why a request was given up whose answer got lost. The core may have done what it asked for. */
+/** Error message of requests whose response was lost. The core may still have carried them out. */
 export const CONNECTION_LOST = 'The connection to Dolva was lost.';
 
 /**
- * What passes over the one WebSocket between a page and the shell. Each message is a JSON array whose
- * first element names it; byte arrays stand as `ByteTicket`s and travel over HTTP.
+ * Messages on the WebSocket between a page and the shell. Each is a JSON array that starts with the name of
+ * the message. Byte arrays are sent over HTTP, and a `ByteTicket` takes their place in the message.
  */
 export type PageMessage =
   | readonly ['request', id: number, channel: string, args: readonly unknown[]]
@@ -15,14 +15,17 @@ export type PageMessage =
   | readonly ['dialog-answer', dialogId: number, paths: readonly string[]]
   | readonly ['window', change: WindowChange]
   | readonly ['surroundings', Surroundings]
-  /** The keys of a menu item were pressed, and nothing in the page took them. */
+  /** The user pressed the shortcut of a menu item, and nothing in the page handled it. */
   | readonly ['accelerator', accelerator: string]
-  /** The page stays; the core decides what becomes of the address. */
+  /** The page blocked a navigation. The core decides what to do with the address. */
   | readonly ['leave-refused', address: string]
   | readonly ['new-window-refused', address: string];
 
 export type ShellMessage =
-  /** The first on every connection, with what the page's document said that it would be. */
+  /**
+   * First message on each connection. It proves that the other side is the shell: its secret matches the one
+   * in the page's HTML.
+   */
   | readonly ['here', proof: string]
   | readonly ['answer', id: number, value?: unknown]
   | readonly ['failure', id: number, message: string]
@@ -31,10 +34,13 @@ export type ShellMessage =
   | readonly ['dialog-gone', dialogId: number]
   | readonly ['accelerators', accelerators: readonly string[]];
 
-/** What only the page can notice of its window. `bounds`: its place, size or state may be another. */
+/**
+ * Changes of the window that only the page can detect. `bounds` means that its position, size or state may
+ * have changed.
+ */
 export type WindowChange = 'focus' | 'bounds' | 'ready';
 
-/** What a page sees around it: the screen in points, and what the user's system prefers. */
+/** Environment of a page: the screen in CSS pixels, and the colour scheme that the system prefers. */
 export interface Surroundings {
   readonly screen: {
     readonly width: number;
@@ -48,7 +54,7 @@ export interface Surroundings {
   readonly prefersDark: boolean;
 }
 
-/** Stands for a byte array inside a message. */
+/** Placeholder for a byte array in a message. */
 export interface ByteTicket {
   readonly $bytes: string;
 }
@@ -57,7 +63,7 @@ export function isByteTicket(value: unknown): value is ByteTicket {
   return typeof value === 'object' && value !== null && typeof (value as ByteTicket).$bytes === 'string';
 }
 
-/** The system's file dialogs, drawn by the page where the system offers none that a page could open. */
+/** A file dialog. The page draws it where no dialog of the system is available to pages. */
 export interface DialogRequest {
   readonly id: number;
   readonly kind: 'open' | 'save';
@@ -65,7 +71,7 @@ export interface DialogRequest {
   readonly message?: string;
   readonly confirmLabel: string;
   readonly nameLabel?: string;
-  /** The folder to begin in. */
+  /** Folder that is shown first. */
   readonly folder: string;
   readonly name?: string;
   readonly files: boolean;
@@ -75,12 +81,12 @@ export interface DialogRequest {
   readonly filters: readonly FileFilter[];
 }
 
-/** The global name by which a page holds files out, for the shell to look at. */
+/** Global variable in which a page offers files to the shell. */
 export const HANDED_FILES = 'dolvaHandedFiles';
 
 /**
- * What a listing tells of the files: all, their names alone, as asking for the sizes of 100,000 takes seconds, or some
- * of the names, by which people tell one folder from another.
+ * How many details of files a folder listing contains. "names" leaves out the sizes, which take seconds for
+ * 100,000 files. "some" contains only a few names, enough to recognise the folder.
  */
 export type ListedFiles = 'all' | 'names' | 'some';
 
@@ -88,16 +94,16 @@ export type SurfaceCall =
   | { readonly call: 'list-folder'; readonly path: string; readonly files: ListedFiles }
   | { readonly call: 'make-folder'; readonly parent: string; readonly name: string }
   | { readonly call: 'places' }
-  /** Where the files lie that the page holds out as `HANDED_FILES`. */
+  /** Returns the paths of the files that the page offers in `HANDED_FILES`. */
   | { readonly call: 'file-paths'; readonly count: number };
 
 export interface FolderItem {
   readonly name: string;
   readonly path: string;
   readonly kind: 'file' | 'folder';
-  /** Null where nobody asked about files. */
+  /** Null if the sizes weren't requested. */
   readonly size: number | null;
-  /** 0 where it is not known. */
+  /** 0 if the time isn't known. */
   readonly mtimeMs: number;
 }
 
@@ -105,7 +111,7 @@ export interface FolderView {
   readonly path: string;
   readonly parent: string | null;
   readonly items: readonly FolderItem[];
-  /** How many files there are beside those. */
+  /** Number of files that aren't included in `items`. */
   readonly unlisted: number;
 }
 
@@ -115,20 +121,23 @@ export interface Place {
   readonly kind: 'home' | 'documents' | 'desktop' | 'downloads' | 'computer';
 }
 
-/** The page's side of the shell's own surfaces, under the global name `dolvaShell`. */
+/** Functions of the shell for its own parts of the page, available under the global name `dolvaShell`. */
 export interface DolvaShellApi {
-  /** Who draws the window's frame: the system, or the page itself. */
+  /** Whether the system or the page itself draws the window's frame. */
   readonly frame: 'system' | 'page';
   onDialog(listener: (request: DialogRequest) => void): () => void;
   onDialogGone(listener: (dialogId: number) => void): () => void;
-  /** An empty list cancels the dialog. */
+  /** Sends the result of a dialog. An empty list cancels it. */
   answerDialog(dialogId: number, paths: readonly string[]): void;
   listFolder(path: string, files: ListedFiles): Promise<FolderView>;
   makeFolder(parent: string, name: string): Promise<FolderView>;
   places(): Promise<readonly Place[]>;
-  /** Whether web pages can be shown inside this one; see `webViewWire.ts`. */
+  /** Whether web pages can be embedded in this page; see `webViewWire.ts`. */
   readonly embedsPages: boolean;
-  /** Whether a key event, which shared code can't name, belongs to the app's menu. */
+  /**
+   * Whether a key event belongs to the app's menu. Its type is `object`, because shared code doesn't include
+   * the DOM's types.
+   */
   isMenuKey(event: object): boolean;
   readClipboard(): Promise<ClipboardContent>;
   writeClipboard(content: ClipboardContent): Promise<void>;

@@ -1,7 +1,7 @@
-/** What runs of the local agent name as their model while nobody has named a language model. */
+/** Model name in the runs of the local agent as long as no language model is configured. */
 export const LOCAL_MODEL = 'local-agent';
 
-/** Earlier states that Revit and Archicad keep beside a model. Nobody asks about them. */
+/** Backup files that Revit and Archicad keep next to a model. Suggestions leave them out. */
 const BACKUP = /\.\d{4}\.rvt$|\sbackup\.pln$|[\\/]~[^\\/]*$/i;
 
 const KINDS: readonly (readonly [files: RegExp, request: (name: string) => string])[] = [
@@ -10,7 +10,10 @@ const KINDS: readonly (readonly [files: RegExp, request: (name: string) => strin
   [/\.(?:txt|md|csv)$/i, (name) => `Read ${name}`],
 ];
 
-/** What can be asked about these files, in words that the agent understands without a language model. */
+/**
+ * Returns example requests about these files. Their wording is understood by the agent even without a
+ * language model.
+ */
 export function plainRequests(paths: readonly string[]): readonly string[] {
   const names = paths
     .filter((path) => !BACKUP.test(path))

@@ -1,11 +1,11 @@
-/** What a new project folder can begin with. */
+/** Template for a new project folder. */
 export interface ProjectTemplate {
   readonly id: string;
   readonly title: string;
   readonly description: string;
-  /** The extensions of its starter files, which are named after the folder. */
+  /** Extensions of the starter files. Each file gets the name of the folder. */
   readonly files: readonly string[];
-  /** The program version that the starter files must be made for; without it the newest. */
+  /** Program version that the starter files must be made for; the newest one if missing. */
   readonly starterVersion?: number;
 }
 
@@ -33,5 +33,5 @@ export function projectTemplate(id: unknown): ProjectTemplate | undefined {
   return PROJECT_TEMPLATES.find((template) => template.id === id);
 }
 
-/** Archicad doesn't open an empty file, so its templates are offered only with a starter file of the service. */
+/** Templates that need a starter file from the service, because Archicad doesn't open an empty file. */
 export const STARTED_TEMPLATES = PROJECT_TEMPLATES.filter(({ files }) => files.includes('pln'));

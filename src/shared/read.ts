@@ -1,12 +1,12 @@
 import { isRecord } from './isRecord';
 
 /**
- * Values from outside are read once, where they come in: what has the wrong type must not take a window down
- * later on. Undefined stands for a value that can't be used.
+ * Reads a value that comes from outside, and returns undefined if it can't be used. Values are checked once,
+ * where they come in, so that a wrong type can't crash a window later.
  */
 export type Read<Value> = (value: unknown) => Value | undefined;
 
-/** A field that a record can do without. */
+/** An optional field of a record. */
 interface Maybe<Value> {
   readonly maybe: Read<Value>;
 }
@@ -19,15 +19,15 @@ type FieldsOf<Value> = {
     : Read<Value[Name]>;
 };
 
-/** A number is taken for the text that it reads as. */
+/** Accepts a string, or a number, which is converted to one. */
 export const text: Read<string> = (value) =>
   typeof value === 'string' ? value : typeof value === 'number' ? String(value) : undefined;
 
-/** A text that isn't empty: CAD programs return an empty one where they have none. */
+/** Accepts a string that isn't empty. CAD programs return an empty string for a missing value. */
 export const filledText: Read<string> = (value) =>
   typeof value === 'string' && value !== '' ? value : undefined;
 
-/** A text that holds more than white space. */
+/** Accepts a string that contains more than white space. */
 export const writtenText: Read<string> = (value) =>
   typeof value === 'string' && value.trim() !== '' ? value : undefined;
 
@@ -46,7 +46,7 @@ export const or =
   (value: unknown): Value | Other =>
     read(value) ?? otherwise;
 
-/** Without the entries that can't be used. */
+/** Accepts an array, and skips the entries that can't be used. */
 export const listOf =
   <Item>(read: Read<Item>): Read<readonly Item[]> =>
   (value) =>
@@ -57,7 +57,7 @@ export const listOf =
         })
       : undefined;
 
-/** A record with names of any kind. Without the fields that can't be used. */
+/** Accepts a record with any field names, and drops the fields that can't be used. */
 export const eachOf =
   <Value>(read: Read<Value>): Read<Readonly<Record<string, Value>>> =>
   (value) =>
@@ -70,7 +70,10 @@ export const eachOf =
         )
       : undefined;
 
-/** A record in which these fields are of their types, or missing; others pass as they are. */
+/**
+ * Accepts any record. The given fields are dropped if they have the wrong type, and all other fields are kept
+ * unchecked.
+ */
 export const partOf =
   (fields: Fields): Read<Readonly<Record<string, unknown>>> =>
   (value) => {
@@ -84,7 +87,10 @@ export const partOf =
     return result;
   };
 
-/** A record of a known type, each field of which has to be named. Without one that it needs it can't be used. */
+/**
+ * Accepts a record of a known type, all of whose fields have to be listed. Returns undefined if a required
+ * field is missing or can't be used.
+ */
 export function recordOf<Value extends object>(fields: FieldsOf<Value>): Read<Value> {
   const entries = Object.entries<Read<unknown> | Maybe<unknown>>(fields);
   const read = partOf(
@@ -93,14 +99,14 @@ export function recordOf<Value extends object>(fields: FieldsOf<Value>): Read<Va
   const needed = entries.flatMap(([name, field]) => ('maybe' in field ? [] : [name]));
   return (value) => {
     const result = read(value);
-    // The types of the fields say that they make up the record.
+    // TypeScript can't infer that the checked fields make up the record.
     return result && needed.every((name) => name in result) ? (result as Value) : undefined;
   };
 }
 
 /*
- * For records of which each value counts by itself: what a CAD program answers holds what its version and Dolva's
- * plug-in in it happen to know.
+ * The following functions read single values and fall back to a default. They suit the responses of CAD
+ * programs, in which some values are missing depending on the version of the program and of Dolva's plug-in.
  */
 
 type Values = Readonly<Record<string, unknown>>;
@@ -110,7 +116,7 @@ const NO_VALUES: Values = {};
 export const textOr = <Otherwise>(value: unknown, otherwise: Otherwise): string | Otherwise =>
   typeof value === 'string' ? value : otherwise;
 
-/** Like `textOr`, but an empty text counts as missing. */
+/** Like `textOr`, but an empty string counts as missing. */
 export const filledOr = <Otherwise>(value: unknown, otherwise: Otherwise): string | Otherwise =>
   filledText(value) ?? otherwise;
 
@@ -119,12 +125,14 @@ export const numberOr = <Otherwise>(value: unknown, otherwise: Otherwise): numbe
 
 export const fieldsOf = (value: unknown): Values => (isRecord(value) ? value : NO_VALUES);
 
-/** With all that is in it, for lists whose places count. */
+/**
+ * Returns all items of an array, including those that can't be used, for lists in which the index matters.
+ */
 export const itemsOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 export const recordsOf = (value: unknown): readonly Values[] => itemsOf(value).filter(isRecord);
 
-/** For lists whose positions count: undefined stands in place of what is no record. */
+/** Like `recordsOf`, but keeps the indexes: undefined takes the place of items that aren't records. */
 export const recordsInPlace = (value: unknown): readonly (Values | undefined)[] =>
   itemsOf(value).map((item) => (isRecord(item) ? item : undefined));
 

@@ -10,7 +10,10 @@ const OF_DISK: Readonly<Record<string, string>> = {
   SQLITE_READONLY_DIRECTORY: READ_ONLY,
 };
 
-/** Only Node has errors of the system, so pages never need it. */
+/**
+ * Declared here because shared code doesn't include Node's types. Pages never have system errors, so they
+ * don't need `process`.
+ */
 declare const process: {
   readonly platform: string;
   getBuiltinModule(name: 'node:fs'): { existsSync(path: string): boolean };
@@ -23,7 +26,7 @@ interface SystemError {
   readonly dest?: unknown;
 }
 
-/** Returns why the disk takes nothing more, or null for all other errors. */
+/** Returns why the disk can't be written to, or null for all other errors. */
 export function diskReason(error: unknown): string | null {
   if (!(error instanceof Error)) return null;
   const { code, syscall, path } = error as SystemError;
@@ -32,22 +35,22 @@ export function diskReason(error: unknown): string | null {
     const parent = path.replace(/[\\/][^\\/]+[\\/]?$/, '');
     return process.getBuiltinModule('node:fs').existsSync(parent) ? READ_ONLY : null;
   }
-  // Linux says the same when too many folders are watched.
+  // Linux also uses ENOSPC when too many folders are watched.
   return typeof code === 'string' && syscall !== 'watch' ? (OF_DISK[code] ?? null) : null;
 }
 
-/** Returns what the system means by an error, in words for people, or null if the error isn't the system's. */
+/** Returns an explanation of a system error for users, or null if the error doesn't come from the system. */
 export function systemReason(error: unknown): string | null {
   const { code, syscall, path, dest } = Object(error) as SystemError;
   const isForbidden = (code === 'EACCES' || code === 'EPERM') && typeof path === 'string';
-  // Windows lets nobody replace a file that is open.
+  // Windows doesn't allow an open file to be replaced.
   if (isForbidden && syscall === 'rename' && typeof dest === 'string' && process.platform === 'win32') {
     return `Another program has ${dest} open. Close it there, then try again.`;
   }
   return isForbidden ? `Dolva has no permission for ${path}.` : diskReason(error);
 }
 
-/** Returns what an error says, in words for people where the system has only a code. */
+/** Returns the message of an error, with an explanation for users in place of system codes. */
 export function reasonOf(error: unknown): string {
   return systemReason(error) ?? (error instanceof Error ? error.message : String(error));
 }

@@ -1,7 +1,7 @@
 import { isRecord } from './isRecord';
 import type { CommandFile } from './records/commands';
 
-/** What the user types after the slash. */
+/** Valid names of commands, without the slash that the user types first. */
 export const USER_COMMAND_NAME_PATTERN = /^[a-z0-9][a-z0-9-]{0,39}$/;
 export const USER_COMMAND_TITLE_LIMIT = 80;
 export const USER_COMMAND_DESCRIPTION_LIMIT = 300;
@@ -13,7 +13,7 @@ export const DEFAULT_COMMAND_ICON = 'Sparkles';
 
 const FILE_NAME_LIMIT = 200;
 
-/** Text of one line; empty for what is no text. */
+/** Returns the text as a single line of limited length, or an empty string if the value isn't a string. */
 export function cleanCommandText(value: unknown, limit: number): string {
   if (typeof value !== 'string') return '';
   return value
@@ -22,7 +22,10 @@ export function cleanCommandText(value: unknown, limit: number): string {
     .slice(0, limit);
 }
 
-/** Adds the files that a command does not have yet, each once, as far as they fit. */
+/**
+ * Adds the files that a command doesn't have yet, up to the limit. `leftOut` is the number of files beyond
+ * it.
+ */
 export function attachFiles(
   attached: readonly CommandFile[],
   more: readonly CommandFile[],
@@ -33,7 +36,7 @@ export function attachFiles(
   return { files, leftOut: attached.length + fresh.length - files.length };
 }
 
-/** The files in a list that nothing has checked yet. */
+/** Returns the valid files in a list that hasn't been checked yet. */
 export function readCommandFiles(value: unknown): readonly CommandFile[] {
   const files = Array.isArray(value) ? value.map(readCommandFile).filter((file) => file !== null) : [];
   return attachFiles([], files).files;

@@ -1,8 +1,8 @@
 import type { Box, FieldToPick, FindWay, Found } from './guestWire';
 
 /**
- * What passes over the connection that each embedded web page has with the page of the app that shows it.
- * Pictures of the web page come as binary messages, PNG or JPEG files as they are; the rest as JSON arrays.
+ * Messages on the connection between an embedded web page and the app page that shows it. Images of the web
+ * page are sent as binary messages that contain a PNG or JPEG file. All other messages are JSON arrays.
  */
 export type HostMessage =
   | readonly ['load', address: string]
@@ -10,12 +10,12 @@ export type HostMessage =
   | readonly ['surface', Surface]
   | readonly ['shown', isShown: boolean]
   | readonly ['focus', hasFocus: boolean]
-  /** The next picture may come. */
+  /** The app page has drawn the last image, and is ready for the next one. */
   | readonly ['drawn']
   | readonly ['pointer', PointerInput]
   | readonly ['wheel', WheelInput]
   | readonly ['key', KeyInput]
-  /** What an input method has composed so far, and what it made of it in the end. */
+  /** Text that an input method has composed so far. The final text follows as `write`. */
   | readonly ['compose', text: string]
   | readonly ['write', text: string]
   | readonly ['paste', ClipboardContent]
@@ -23,7 +23,7 @@ export type HostMessage =
   | readonly ['chosen', line: number]
   | readonly ['dialog-answer', accept: boolean, text: string]
   | readonly ['picked', value: string]
-  /** The user no longer lets the page have it. */
+  /** The user ended the full screen mode or the pointer lock of the web page. */
   | readonly ['leave', what: 'full-screen' | 'pointer-lock'];
 
 export type ViewMessage =
@@ -37,15 +37,15 @@ export type ViewMessage =
   | readonly ['dialog', PageDialog]
   | readonly ['dialog-gone']
   | readonly ['clipboard', ClipboardContent]
-  /** The page shall paste what the system's clipboard holds. */
+  /** Asks the app page to paste the contents of the system's clipboard. */
   | readonly ['paste-wanted']
   | readonly ['full-screen', isFull: boolean]
   | readonly ['pointer-lock', isLocked: boolean]
   | readonly ['download', DownloadNotice]
-  /** The engine's inspector for this page is an embedded page, too. */
+  /** The engine's inspector for this web page, which is an embedded page as well. */
   | readonly ['inspector', contentsId: number];
 
-/** The connection's closing code when the app doesn't show the address at all. */
+/** Code with which the connection is closed if the app doesn't allow the address. */
 export const VIEW_REFUSED = 4403;
 
 export interface ViewState {
@@ -61,7 +61,10 @@ export function firstState(address: string): ViewState {
   return { address, title: '', loading: true, canGoBack: false, canGoForward: false, failure: null };
 }
 
-/** Where the web page is shown: in points, with the device's pixels for each. */
+/**
+ * Size of the area that shows the web page, in CSS pixels. `scale` is the number of device pixels for each of
+ * them.
+ */
 export interface Surface {
   readonly width: number;
   readonly height: number;
@@ -69,7 +72,7 @@ export interface Surface {
   readonly isDark: boolean;
 }
 
-/** Which keys are held: 1 Alt, 2 Control, 4 Command or Windows, 8 Shift. */
+/** Pressed modifier keys as a bit mask: 1 Alt, 2 Control, 4 Command or Windows, 8 Shift. */
 export type Modifiers = number;
 
 export interface PointerInput {
@@ -92,32 +95,32 @@ export interface WheelInput {
 
 export interface KeyInput {
   readonly type: 'keyDown' | 'keyUp';
-  /** As in a page's own key events. */
+  /** The same values as in the DOM's keyboard events. */
   readonly key: string;
   readonly code: string;
   readonly keyCode: number;
   readonly location: number;
   readonly isRepeat: boolean;
   readonly modifiers: Modifiers;
-  /** What the key writes; empty for one that writes nothing. */
+  /** Text that the key types; empty if it types nothing. */
   readonly text: string;
 }
 
 export interface ClipboardContent {
   readonly text?: string;
   readonly html?: string;
-  /** A picture as a `data:` address. */
+  /** Image as a `data:` URL. */
   readonly image?: string;
 }
 
-/** Null is a line between sections. */
+/** A menu item, or null for a separator. */
 export type MenuLine = { readonly label: string; readonly isEnabled: boolean } | null;
 
 export interface PageDialog {
   readonly type: 'alert' | 'confirm' | 'prompt' | 'beforeunload';
   readonly message: string;
   readonly defaultText: string;
-  /** Whose dialog it is. */
+  /** Address of the page that opened the dialog. */
   readonly address: string;
 }
 
@@ -125,8 +128,8 @@ export interface DownloadNotice {
   readonly id: string;
   readonly name: string;
   readonly state: 'running' | 'saved' | 'failed' | 'cancelled';
-  /** From 0 to 100; null while the size is unknown. */
+  /** Progress from 0 to 100; null while the size isn't known. */
   readonly percent: number | null;
-  /** Where it is saved. */
+  /** Path at which the file is saved. */
   readonly path: string | null;
 }

@@ -4,12 +4,12 @@ const FAN = 16;
 
 interface Node {
   readonly bounds: Bounds2;
-  /** Where the item stands in the list; absent in a node that holds others. */
+  /** Index of the item in the list; missing in nodes that have children. */
   readonly item?: number;
   readonly children: readonly Node[];
 }
 
-/** Finds among many boxes those at some place, without looking at the others. The list must not change. */
+/** Finds the boxes of a list that touch an area, without checking all of them. The list must not change. */
 export class BoxTree {
   readonly #root: Node;
 
@@ -20,7 +20,7 @@ export class BoxTree {
     this.#root = nodes[0] ?? { bounds: EMPTY_BOUNDS, children: [] };
   }
 
-  /** The places in the list of all that touch the box, in no order. */
+  /** Returns the indexes of all boxes that touch the given box, in no particular order. */
   search({ minX, minY, maxX, maxY }: Bounds2): number[] {
     const found: number[] = [];
     const open = [this.#root];
@@ -34,7 +34,9 @@ export class BoxTree {
   }
 }
 
-/** Puts neighbours together: sorted into columns from left to right, and each of these from bottom to top. */
+/**
+ * Groups neighbouring nodes: sorts them into columns from left to right, and each column from bottom to top.
+ */
 function packed(nodes: readonly Node[]): Node[] {
   const columnSize = FAN * Math.ceil(Math.sqrt(nodes.length / FAN));
   const columns = inGroups(

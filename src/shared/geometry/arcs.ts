@@ -1,7 +1,7 @@
 import type { OutlineArc, PlanPoint, PlanRing } from '../cad/plan';
 import { pointDistance } from './rings';
 
-/** A part of a circle, from the angle `a0` on. The sweep is positive counter-clockwise. */
+/** Part of a circle that starts at the angle `a0`. A positive sweep runs counter-clockwise. */
 export interface Arc {
   readonly c: PlanPoint;
   readonly r: number;
@@ -17,12 +17,15 @@ export function pointOnCircle(centre: PlanPoint, radius: number, angle: number):
   return { x: centre.x + radius * Math.cos(angle), y: centre.y + radius * Math.sin(angle) };
 }
 
-/** From 0 up to a full turn. */
+/** Returns the same direction as an angle from 0 up to, but not including, a full turn. */
 export function normalizedAngle(angle: number): number {
   return ((angle % TURN) + TURN) % TURN;
 }
 
-/** An arc that runs over angle 0 is stored with its end below its begin; this is the end to count up to. */
+/**
+ * Returns the end angle of an arc, increased by a full turn if necessary, so that it isn't below the start
+ * angle. Arcs that cross angle 0 are stored with a smaller end angle.
+ */
 export function arcEndAfter(begin: number, end: number): number {
   return end < begin ? begin + normalizedAngle(end - begin) : end;
 }
@@ -31,11 +34,14 @@ function angleFrom(centre: PlanPoint, point: PlanPoint): number {
   return Math.atan2(point.y - centre.y, point.x - centre.x);
 }
 
-/** From p to q with that sweep; null when the ends coincide, or the sweep is none or a full turn. */
+/**
+ * Returns the arc from p to q with the given sweep. Returns null if p and q coincide, or if the sweep is zero
+ * or at least a full turn.
+ */
 export function arcFromChord(p: PlanPoint, q: PlanPoint, angle: number): Arc | null {
   const chord = pointDistance(p, q);
   if (!(chord >= SHORTEST_CHORD && Math.abs(angle) >= 1e-9 && Math.abs(angle) < TURN)) return null;
-  // How far the centre lies to the left of the chord, in chords.
+  // Distance of the center to the left of the chord, as a multiple of the chord's length.
   const aside = 0.5 / Math.tan(angle / 2);
   const c = {
     x: (p.x + q.x) / 2 - (q.y - p.y) * aside,
@@ -44,7 +50,7 @@ export function arcFromChord(p: PlanPoint, q: PlanPoint, angle: number): Arc | n
   return { c, r: chord / (2 * Math.abs(Math.sin(angle / 2))), a0: angleFrom(c, p), sweep: angle };
 }
 
-/** From a through b to c; null when they lie on one line. */
+/** Returns the arc from a through b to c, or null if the points are on one line. */
 export function circleThrough3(a: PlanPoint, b: PlanPoint, c: PlanPoint): Arc | null {
   const bx = b.x - a.x;
   const by = b.y - a.y;
@@ -64,7 +70,10 @@ export function circleThrough3(a: PlanPoint, b: PlanPoint, c: PlanPoint): Arc | 
   return { c: centre, r: pointDistance(a, centre), a0, sweep };
 }
 
-/** Leaves p along the unit tangent and ends at q; null when q lies straight ahead or behind. */
+/**
+ * Returns the arc that leaves p in the direction of the unit tangent and ends at q. Returns null if q is
+ * straight ahead or behind.
+ */
 export function tangentArc(p: PlanPoint, tangent: PlanPoint, q: PlanPoint): Arc | null {
   const dx = q.x - p.x;
   const dy = q.y - p.y;
@@ -73,7 +82,10 @@ export function tangentArc(p: PlanPoint, tangent: PlanPoint, q: PlanPoint): Arc 
   return arcFromChord(p, q, 2 * turn);
 }
 
-/** Of the ways about the centre to a point, the one nearest the preferred sweep: so a drag can pass the half turn. */
+/**
+ * Returns the arc around the center from one point to the direction of another. Of the possible sweeps it
+ * takes the one closest to `preferred`, so that an arc can be dragged beyond a half turn.
+ */
 export function arcThroughSweep(centre: PlanPoint, from: PlanPoint, to: PlanPoint, preferred = 0): Arc {
   const a0 = angleFrom(centre, from);
   const turned = normalizedAngle(angleFrom(centre, to) - a0);
@@ -84,18 +96,21 @@ export function arcThroughSweep(centre: PlanPoint, from: PlanPoint, to: PlanPoin
   return { c: centre, r: pointDistance(centre, from), a0, sweep };
 }
 
-/** A unit vector in the direction of travel. */
+/** Returns the unit vector in which the arc leaves its end. */
 export function arcEndTangent({ a0, sweep }: Arc): PlanPoint {
   const sense = Math.sign(sweep) || 1;
   return { x: -Math.sin(a0 + sweep) * sense, y: Math.cos(a0 + sweep) * sense };
 }
 
-/** As walls and outlines are built from it. */
+/** Converts an arc to the form that walls and outlines use. */
 export function arcToPolyArc({ c, r, a0, sweep }: Arc): { p: PlanPoint; q: PlanPoint; arcAngle: number } {
   return { p: pointOnCircle(c, r, a0), q: pointOnCircle(c, r, a0 + sweep), arcAngle: sweep };
 }
 
-/** As an arc element is built from it: counter-clockwise, both angles within one turn. */
+/**
+ * Converts an arc to the form that arc elements use: counter-clockwise, with both angles between 0 and a full
+ * turn.
+ */
 export function arcToCircleArc({ c, r, a0, sweep }: Arc): {
   origin: PlanPoint;
   radius: number;
@@ -111,7 +126,7 @@ export function arcToCircleArc({ c, r, a0, sweep }: Arc): {
   };
 }
 
-/** As previews draw it. */
+/** Converts an arc to the form that previews use. */
 export function arcToPrimitive({ c, r, a0, sweep }: Arc): {
   kind: 'arc';
   center: PlanPoint;
@@ -122,14 +137,17 @@ export function arcToPrimitive({ c, r, a0, sweep }: Arc): {
   return { kind: 'arc', center: c, r, start: Math.min(a0, a0 + sweep), end: Math.max(a0, a0 + sweep) };
 }
 
-/** From an angle for each segment, 0 where it is straight. */
+/**
+ * Returns the curved segments of a line. `angles` has one entry for each segment, which is 0 if the segment
+ * is straight.
+ */
 export function arcSegmentsOf(
   angles: readonly number[],
 ): { begIndex: number; endIndex: number; arcAngle: number }[] {
   return angles.flatMap((arcAngle, at) => (arcAngle ? [{ begIndex: at, endIndex: at + 1, arcAngle }] : []));
 }
 
-/** With exactly its first and last point. */
+/** Returns points along an arc, including its exact start and end. */
 export function arcPoints(arc: Arc, maxStep = FINE_STEP): PlanPoint[] {
   const { c, r, a0, sweep } = arc;
   const inner = innerPoints(arc, stepCount(sweep, maxStep, 1));
@@ -141,11 +159,15 @@ function innerPoints({ c, r, a0, sweep }: Arc, steps: number): PlanPoint[] {
 }
 
 function stepCount(sweep: number, maxStep: number, least: number): number {
-  // A quarter turn divided by its 12th part is a little more than 12.
+  // The tolerance absorbs rounding errors: a quarter turn divided by a twelfth of it is slightly more than
+  // 12.
   return Math.max(least, Math.ceil(Math.abs(sweep) / maxStep - 1e-9));
 }
 
-/** With an angle for each segment, 0 or absent where it is straight. A closed line ends at its first point. */
+/**
+ * Returns the points of a line with its curved segments sampled. `angles` has one entry for each segment,
+ * which is 0 or undefined if the segment is straight. A closed line ends at its first point.
+ */
 export function polylineWithArcs(
   points: readonly PlanPoint[],
   angles: readonly (number | undefined)[],
@@ -164,7 +186,10 @@ export function polylineWithArcs(
   return line;
 }
 
-/** A curved wall seen from above, closed with its first point; left and right as seen from a to b. */
+/**
+ * Returns the outline of a curved wall in plan, ending at its first point. `left` and `right` are measured
+ * looking from a to b.
+ */
 export function arcOffsetBand(
   a: PlanPoint,
   b: PlanPoint,
@@ -180,7 +205,7 @@ export function arcOffsetBand(
   return [...leftSide, ...side(arc.r + right * inwards).reverse(), ...leftSide.slice(0, 1)];
 }
 
-/** The points of an outline with its curved edges sampled. */
+/** Returns the points of an outline with its curved edges sampled. */
 export function expandArcs(
   points: PlanRing,
   arcs: readonly OutlineArc[] | null | undefined,
@@ -191,7 +216,8 @@ export function expandArcs(
   const last = points.length - 1;
   const angleAt = new Map<number, number>();
   for (const { b, e, angle } of arcs) {
-    // A closed outline's last edge may be told to end at the first point or behind the last.
+    // The last edge of a closed outline can be stored with the first point as its end, or with the index
+    // after the last point.
     if (e === b + 1 || (closed && b === last && e === 0)) angleAt.set(b, angle);
   }
   return points.flatMap((point, at) => {
@@ -202,8 +228,9 @@ export function expandArcs(
 }
 
 /**
- * Returns points along a part of an ellipse. `ratio` is the first radius divided by the second; `rotation` turns
- * the whole ellipse. An angle from a damaged file may turn many times: more than one turn adds nothing.
+ * Returns points along part of an ellipse. `ratio` is the first radius divided by the second, and `rotation`
+ * turns the whole ellipse. The sweep is limited to one turn, because damaged files can contain arbitrarily
+ * large angles.
  */
 export function ellipseArcPoints(
   origin: PlanPoint,
@@ -225,13 +252,16 @@ export function ellipseArcPoints(
   });
 }
 
-/** The unit vector to the left of a segment, seen from its begin; none for a segment without length. */
+/**
+ * Returns the unit vector to the left of a segment, looking from a to b, or a zero vector if the segment has
+ * no length.
+ */
 export function segmentNormal(a: PlanPoint, b: PlanPoint): PlanPoint {
   const length = pointDistance(a, b) || 1;
   return { x: -(b.y - a.y) / length, y: (b.x - a.x) / length };
 }
 
-/** A rectangle along a segment. */
+/** Returns a rectangle of the given width around a segment. */
 export function segmentBand(a: PlanPoint, b: PlanPoint, width: number): PlanPoint[] {
   const { x, y } = segmentNormal(a, b);
   const nx = (x * width) / 2;
@@ -244,7 +274,7 @@ export function segmentBand(a: PlanPoint, b: PlanPoint, width: number): PlanPoin
   ];
 }
 
-/** Where a line can be picked: a band along each of its segments. */
+/** Returns the areas in which a line can be clicked: one band along each segment. */
 export function strokeBands(points: readonly PlanPoint[], halfWidth: number): PlanPoint[][] {
   const bands: PlanPoint[][] = [];
   let a = points[0];

@@ -1,6 +1,6 @@
 import type { PlanPoint } from '../cad/plan';
 
-/** An upright rectangle. The empty one has its minima above its maxima. */
+/** An axis-aligned rectangle. In an empty one, the minima are greater than the maxima. */
 export interface Bounds2 {
   readonly minX: number;
   readonly minY: number;
@@ -10,7 +10,7 @@ export interface Bounds2 {
 
 export const EMPTY_BOUNDS: Bounds2 = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity };
 
-/** Also true of bounds with a coordinate that is no number. */
+/** Whether bounds contain no point. This is also true if a coordinate is NaN. */
 export function boundsIsEmpty({ minX, minY, maxX, maxY }: Bounds2): boolean {
   return !(minX <= maxX && minY <= maxY);
 }
@@ -30,12 +30,12 @@ export function growBounds({ minX, minY, maxX, maxY }: Bounds2, margin: number):
   return { minX: minX - margin, minY: minY - margin, maxX: maxX + margin, maxY: maxY + margin };
 }
 
-/** Its sides belong to it. */
+/** Whether a point is inside the bounds or on their edge. */
 export function boundsContain({ minX, minY, maxX, maxY }: Bounds2, { x, y }: PlanPoint): boolean {
   return x >= minX && x <= maxX && y >= minY && y <= maxY;
 }
 
-/** The smallest that holds both. */
+/** Returns the smallest bounds that contain both. */
 export function joinBounds(a: Bounds2, b: Bounds2): Bounds2 {
   return {
     minX: Math.min(a.minX, b.minX),

@@ -1,4 +1,4 @@
-/** Rings as one list of numbers, [x0, y0, x1, y1, …], closed by themselves. */
+/** A closed ring as a flat list of coordinates: [x0, y0, x1, y1, …]. */
 export type FlatRing = readonly number[];
 
 export function flatRingArea(ring: FlatRing): number {
@@ -9,7 +9,10 @@ export function flatRingArea(ring: FlatRing): number {
   return Math.abs(sum) / 2;
 }
 
-/** The part of a convex ring, or of any whose cut stays whole, that lies in the rectangle. */
+/**
+ * Returns the part of a ring that is inside the rectangle. The ring must be convex, or at least stay in one
+ * piece.
+ */
 export function clipFlatRingToRect(
   ring: FlatRing,
   minX: number,
@@ -18,7 +21,8 @@ export function clipFlatRingToRect(
   maxY: number,
 ): number[] {
   let clipped = [...ring];
-  // One side of the rectangle after the other; `inside` is the distance from it, positive within.
+  // Clips at one side of the rectangle after the other. `inside` is the distance from that side, positive
+  // towards the interior.
   for (const inside of [
     (x: number) => x - minX,
     (x: number) => maxX - x,

@@ -85,10 +85,10 @@ test('rings of one group flow together; between groups one edge stays, on the hi
   };
   expect(edges(['a', 'a'])).toHaveLength(6);
   expect(edges(['a', 'b'])).toHaveLength(7);
-  // A shared edge comes first.
+  // Edges that several rings share are listed first.
   expect(edges(['a', 'b'])[0]).toEqual({ a: at(1, 0), b: at(1, 1), level: 4 });
 
-  // All three lie on one another: the first one's group decides.
+  // All three rings are identical, and the group of the first one decides.
   const stacked = (...groups: readonly string[]) =>
     mergedOutlineEdges(groups.map((group) => ({ ring: square(0, 0, 1), group }))).length;
   expect([stacked('a', 'b', 'b'), stacked('a', 'b', 'a')]).toEqual([4, 0]);

@@ -3,9 +3,9 @@ import { pointDistance } from './rings';
 
 export interface OutlineItem {
   readonly ring: PlanRing;
-  /** Rings of one group flow together: the edges between them vanish. */
+  /** Edges between rings of the same group are left out. */
   readonly group: unknown;
-  /** The draw level; 0 when absent. */
+  /** Drawing level; 0 if missing. */
   readonly level?: number;
 }
 
@@ -15,7 +15,10 @@ export interface OutlineEdge {
   readonly level: number;
 }
 
-/** Metres. Ends that fall on the same point of this grid are one; shorter edges are dropped. */
+/**
+ * Grid size in metres. Points that round to the same grid point count as equal, and shorter edges are
+ * dropped.
+ */
 const EDGE_GRID = 1e-4;
 
 interface SharedEdge {
@@ -24,11 +27,11 @@ interface SharedEdge {
   readonly group: unknown;
   level: number;
   count: number;
-  /** Lies between two rings of the first one's group. */
+  /** Whether the edge separates two rings of the same group, namely that of the first ring with this edge. */
   inner: boolean;
 }
 
-/** The outlines of many rings drawn as one, as of walls that join. They are added one by one. */
+/** Combines the outlines of many rings, for example of connected walls. The rings are added one at a time. */
 export class MergedOutlines {
   readonly #edges = new Map<number, SharedEdge>();
   #cornerOf: ReturnType<typeof cornerNumbers> | undefined;
@@ -42,7 +45,7 @@ export class MergedOutlines {
       const b = ring[at % ring.length];
       const to = b ? cornerOf(b) : 0;
       if (a && b && pointDistance(a, b) >= EDGE_GRID) {
-        // Both numbers in one: there are far fewer corners than 2^26.
+        // Combines both numbers into one key. There are far fewer than 2^26 corners.
         const key = from < to ? from * 2 ** 26 + to : to * 2 ** 26 + from;
         const known = this.#edges.get(key);
         if (known) {
@@ -56,7 +59,7 @@ export class MergedOutlines {
     }
   }
 
-  /** First those that several rings share. */
+  /** Returns the outline edges. Edges that several rings share come first. */
   edges(): OutlineEdge[] {
     const shared: OutlineEdge[] = [];
     const single: OutlineEdge[] = [];
@@ -73,7 +76,7 @@ export function mergedOutlineEdges(items: readonly OutlineItem[]): OutlineEdge[]
   return outlines.edges();
 }
 
-/** The same number for all points that fall on one point of the grid. */
+/** Returns a function that numbers points. Points that round to the same grid point get the same number. */
 function cornerNumbers(origin: PlanPoint = { x: 0, y: 0 }): (point: PlanPoint) => number {
   const numbers = new Map<number | string, number>();
   const firstColumn = Math.round(origin.x / EDGE_GRID);
@@ -81,7 +84,8 @@ function cornerNumbers(origin: PlanPoint = { x: 0, y: 0 }): (point: PlanPoint) =
   return ({ x, y }) => {
     const column = Math.round(x / EDGE_GRID) - firstColumn;
     const row = Math.round(y / EDGE_GRID) - firstRow;
-    // Within some kilometres both fit into one number, which is found much faster than a text.
+    // For distances of a few kilometres, both coordinates fit into one number, which a map finds much faster
+    // than a string.
     const isNear = Math.abs(column) < 2 ** 26 && Math.abs(row) < 2 ** 26;
     const key = isNear ? column * 2 ** 27 + row : `${column}|${row}`;
     const known = numbers.get(key);

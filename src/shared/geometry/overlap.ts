@@ -2,7 +2,7 @@ import type { PlanPoint, PlanRing } from '../cad/plan';
 import { type Bounds2, boundsContain } from './bounds';
 import { eachEdge, type Polygon, pointInRing } from './rings';
 
-/** Whether an area and a rectangle share a point. */
+/** Whether a polygon and a rectangle have a point in common. */
 export function polygonTouchesRect(polygon: Polygon, rect: Bounds2): boolean {
   if (polygon.some((ring) => ring.some((point) => boundsContain(rect, point)))) return true;
   if (polygon.some((ring) => someEdge(ring, (a, b) => segmentTouchesRect(a, b, rect)))) return true;
@@ -14,7 +14,8 @@ function segmentTouchesRect(a: PlanPoint, b: PlanPoint, rect: Bounds2): boolean 
   const dy = b.y - a.y;
   let from = 0;
   let to = 1;
-  // Of every side: how fast the segment leaves the rectangle there, and how far inside it begins.
+  // For each side of the rectangle: how fast the segment approaches that side, and the distance from its
+  // start to the side.
   for (const [leaving, room] of [
     [-dx, a.x - rect.minX],
     [dx, rect.maxX - a.x],
@@ -30,7 +31,7 @@ function segmentTouchesRect(a: PlanPoint, b: PlanPoint, rect: Bounds2): boolean 
   return true;
 }
 
-/** Ends that touch and segments that lie on one another count. */
+/** Whether two segments have a point in common. Touching ends and overlapping segments count. */
 export function segmentsIntersect(a1: PlanPoint, a2: PlanPoint, b1: PlanPoint, b2: PlanPoint): boolean {
   const side = (p: PlanPoint, q: PlanPoint, r: PlanPoint) =>
     (q.x - p.x) * (r.y - p.y) - (q.y - p.y) * (r.x - p.x);

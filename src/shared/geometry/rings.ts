@@ -1,12 +1,12 @@
 import type { PlanPoint, PlanRing } from '../cad/plan';
 
-// A ring joins its last point to its first. Programs also send rings that repeat the first point at the end, so
-// everything here must bear an edge of no length.
+// The last point of a ring is connected to the first. Some programs repeat the first point at the end, so all
+// functions here must accept edges without length.
 
-/** A list of rings: an outline and its holes, or several parts. */
+/** An outline with its holes, or several separate parts. */
 export type Polygon = readonly PlanRing[];
 
-/** Calls for every edge, from the one that leaves the first point to the one that returns to it. */
+/** Calls `visit` for each edge, from the one that starts at the first point to the one that returns to it. */
 export function eachEdge(ring: PlanRing, visit: (from: PlanPoint, to: PlanPoint) => void): void {
   let from = ring[0];
   for (let at = 1; at <= ring.length; at++) {
@@ -16,7 +16,7 @@ export function eachEdge(ring: PlanRing, visit: (from: PlanPoint, to: PlanPoint)
   }
 }
 
-/** Positive for a ring that runs counter-clockwise. */
+/** Returns the area of a ring: positive if the ring runs counter-clockwise, otherwise negative. */
 export function signedArea(ring: PlanRing): number {
   const base = ring[0] ?? { x: 0, y: 0 };
   let sum = 0;
@@ -26,7 +26,10 @@ export function signedArea(ring: PlanRing): number {
   return sum / 2;
 }
 
-/** Measured from a point nearby: far from the origin the products would eat up the digits that matter. */
+/**
+ * Returns the cross product of a and b relative to a nearby point. Far from the origin, products of the plain
+ * coordinates would lose too many digits.
+ */
 function crossFrom(base: PlanPoint, a: PlanPoint, b: PlanPoint): number {
   return (a.x - base.x) * (b.y - base.y) - (b.x - base.x) * (a.y - base.y);
 }
@@ -36,7 +39,7 @@ export function areaWithoutHoles(outer: PlanRing, holes: readonly PlanRing[]): n
   return Math.max(0, area);
 }
 
-/** The centre of its area; the mean of its points where it has none. */
+/** Returns the centroid of a ring, or the mean of its points if it has no area. */
 export function ringCentroid(ring: PlanRing): PlanPoint {
   const base = ring[0] ?? { x: 0, y: 0 };
   let x = 0;
@@ -56,7 +59,7 @@ export function ringCentroid(ring: PlanRing): PlanPoint {
   return { x: base.x + x / (3 * doubleArea), y: base.y + y / (3 * doubleArea) };
 }
 
-/** By the even-odd rule. */
+/** Whether a point is inside a ring, by the even-odd rule. */
 export function pointInRing({ x, y }: PlanPoint, ring: PlanRing): boolean {
   let inside = false;
   let b = ring.at(-1);
@@ -76,7 +79,7 @@ export function pointInPolygonWithHoles(
 }
 
 export function pointDistance(a: PlanPoint, b: PlanPoint): number {
-  // `Math.hypot` takes several times as long, and plans ask this for every edge.
+  // `Math.hypot` takes several times as long, and plans compute this for every edge.
   return Math.sqrt((b.x - a.x) ** 2 + (b.y - a.y) ** 2);
 }
 
@@ -89,7 +92,7 @@ export function pointSegmentDistance(point: PlanPoint, a: PlanPoint, b: PlanPoin
   return Math.hypot(point.x - a.x - dx * share, point.y - a.y - dy * share);
 }
 
-/** A unit vector; null when no edge has a length. */
+/** Returns the unit vector along the longest edge, or null if no edge has a length. */
 export function longestEdgeDirection(polygon: Polygon): PlanPoint | null {
   let longest = 0;
   let direction: PlanPoint | null = null;
@@ -104,7 +107,7 @@ export function longestEdgeDirection(polygon: Polygon): PlanPoint | null {
   return direction;
 }
 
-/** How far the points reach along a direction; from +∞ to −∞ for none. */
+/** Returns the range of the points along a direction, or +∞ to −∞ if there are no points. */
 export function projectionInterval(
   points: readonly PlanPoint[],
   direction: PlanPoint,
@@ -119,7 +122,7 @@ export function projectionInterval(
   return [from, to];
 }
 
-/** Four corners, counter-clockwise. */
+/** Returns the four corners of a rotated rectangle, counter-clockwise. */
 export function orientedRectangle(
   centre: PlanPoint,
   width: number,
