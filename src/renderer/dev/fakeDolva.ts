@@ -4,22 +4,24 @@ import { Notice } from '../../shared/lifecycle';
 
 type Namespaces = Omit<DolvaApi, 'platform'>;
 
-/** The parts of the API object that a test or a page without a core needs, as it wants them to answer. */
+/**
+ * The functions of the API object that a test or a page without a core needs, with the responses it wants.
+ */
 export type DolvaAnswers = { readonly platform?: string } & {
   readonly [Name in keyof Namespaces]?: Partial<Namespaces[Name]>;
 };
 
 export interface FakeDolva {
   readonly api: DolvaApi;
-  /** What the page asked and sent, as `namespace.method` and its arguments. */
+  /** Calls that the page made, as `namespace.method` and its arguments. */
   readonly calls: readonly { readonly method: string; readonly args: readonly unknown[] }[];
-  /** Calls the listeners of a subscription, such as `explorer.onChanged`. */
+  /** Calls the listeners of a subscription such as `explorer.onChanged`. */
   push(method: string, ...args: readonly unknown[]): void;
 }
 
 /**
- * A `dolva` object without a core: settings are kept in memory, subscriptions are fed by `push`, and every
- * other request that has no answer given rejects with its name.
+ * Creates a `dolva` object without a core. Settings are kept in memory, `push` calls the listeners of
+ * subscriptions, and any other request without a given response rejects with its name.
  */
 export function fakeDolva(answers: DolvaAnswers = {}): FakeDolva {
   const calls: { method: string; args: readonly unknown[] }[] = [];

@@ -3,11 +3,11 @@ import { vi } from 'vitest';
 
 export interface ToldToasts {
   readonly texts: readonly string[];
-  /** Presses a button of the last messages, by its label. */
+  /** Presses the button with this label in one of the latest toasts. */
   press(label: string): void;
 }
 
-/** Hears what the user is told, which shows nowhere in a test. */
+/** Records the toasts, which are not visible in a unit test. */
 export function spyOnToasts(): ToldToasts {
   const texts: string[] = [];
   const buttons = new Map<string, () => void>();

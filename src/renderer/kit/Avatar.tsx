@@ -32,10 +32,10 @@ export interface AvatarProps {
   readonly title?: string;
 }
 
-/** The same person gets the same colour everywhere. */
+/** Returns a colour that is the same wherever this person is shown. */
 export function avatarColor({ userId, id, email, name }: AvatarProps): string {
   const key = userId || id || email || name || '';
-  // The remainder is always an index of the list.
+  // The remainder is always a valid index.
   return AVATAR_COLORS[hashString(key) % AVATAR_COLORS.length] as string;
 }
 
@@ -89,8 +89,8 @@ export function AvatarStack({ people, max = 3, size = 'sm', className, onClick }
     <>
       {people.slice(0, max).map((person, index) => (
         <Avatar
-          // Two entries may lack every id; the place keeps their keys apart.
-          // biome-ignore lint/suspicious/noArrayIndexKey: avatars keep no state worth following a person
+          // Two people may have no id at all, so the index is the key.
+          // biome-ignore lint/suspicious/noArrayIndexKey: avatars keep no state that must follow a person.
           key={index}
           {...person}
           size={size}

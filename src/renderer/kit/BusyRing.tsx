@@ -1,6 +1,6 @@
 import { cn } from './cn';
 
-/** The small running ring inside buttons and rows; whole panels show the `Spinner`. */
+/** A small spinning ring for buttons and rows. Whole panels show the `Spinner`. */
 export function BusyRing({ className }: { readonly className?: string }) {
   return (
     <span

@@ -16,7 +16,7 @@ export function ConfirmActionDialog({
     <Dialog open={open} onOpenChange={changeOpen}>
       <DialogContent
         showCloseButton={false}
-        // Dims a dialog that it stands above.
+        // Also dims a dialog below this one.
         overlayClassName="z-130"
         className="sm:max-w-[420px]"
         {...(description ? {} : { 'aria-describedby': undefined })}

@@ -3,13 +3,13 @@ import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from './Menu';
 import { MenuEntries, type MenuEntry } from './MenuEntries';
 
 export interface ContextMenuProps {
-  /** Where it opens, in the window. */
+  /** Position in the window in pixels. */
   readonly x: number;
   readonly y: number;
   readonly entries: readonly MenuEntry[];
   /**
-   * The owner takes the menu away. When the user `isDone` with it, by a choice or by Escape, the focus comes
-   * back to the owner; otherwise it stays where the user has gone.
+   * Called when the menu should be removed. `isDone` is true if the user chose an entry or pressed Escape:
+   * the focus then returns to the owner. Otherwise it stays where the user has moved it.
    */
   onClose(isDone: boolean): void;
 }
@@ -21,7 +21,7 @@ export function ContextMenu({ x, y, entries, onClose }: ContextMenuProps) {
     const leave = ({ target }: Event) => {
       if (!(target instanceof Element && target.closest('[role=menu]'))) onClose(false);
     };
-    // From the next frame on: the click that opens the menu may itself scroll its row into view.
+    // Added in the next frame, because the click that opens the menu may scroll its row into view.
     const frame = requestAnimationFrame(() => {
       window.addEventListener('scroll', leave, { capture: true });
       window.addEventListener('resize', leave);

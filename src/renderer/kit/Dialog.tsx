@@ -32,7 +32,7 @@ export function DialogContent({
   onCloseAutoFocus,
   ...rest
 }: DialogContentProps) {
-  // Most dialogs are opened by a store and have no trigger that could take the focus back.
+  // Most dialogs are opened by a store, so no trigger can take the focus back.
   const focusedBefore = useRef<Element | null>(null);
   return (
     <Base.Portal data-slot="dialog-portal">
@@ -45,14 +45,15 @@ export function DialogContent({
           className,
         )}
         onInteractOutside={(event) => {
-          // A toast lies outside of every dialog, yet pressing it is no wish to close the dialog.
+          // Toasts are outside of every dialog, but clicking one must not close the dialog.
           if (event.target instanceof Element && event.target.closest('[data-sonner-toaster]')) {
             event.preventDefault();
           }
           onInteractOutside?.(event);
         }}
         onOpenAutoFocus={(event) => {
-          // The menu that opened this dialog is gone when it closes; the menu's button is not.
+          // A menu that opened this dialog no longer exists when the dialog closes, so its button gets the
+          // focus.
           const menu = document.activeElement?.closest('[role="menu"]');
           const button = menu && document.getElementById(menu.getAttribute('aria-labelledby') ?? '');
           focusedBefore.current = button ?? document.activeElement;

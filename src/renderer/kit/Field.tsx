@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { cn } from './cn';
 
-/** A one-line text field. */
+/** A single-line text field. */
 export function GlassInput({ className, type = 'text', ...rest }: ComponentProps<'input'>) {
   return (
     <input

@@ -25,11 +25,11 @@ const SIZES = {
 export interface GlassButtonProps extends ComponentProps<'button'> {
   readonly variant?: keyof typeof VARIANTS;
   readonly size?: keyof typeof SIZES;
-  /** Lends the look and the attributes to the single child, a link for example. */
+  /** Applies the style and attributes to the only child, such as a link. */
   readonly asChild?: boolean;
-  /** Disabled, with a running ring in place of the label; the width stays. */
+  /** Disables the button and shows a spinning ring instead of the label. The width doesn't change. */
   readonly busy?: boolean;
-  /** Stands beside the ring. */
+  /** Text shown beside the ring. */
   readonly busyLabel?: string;
 }
 
@@ -49,7 +49,7 @@ export function GlassButton({
     'transition-[background-color,color,opacity,box-shadow] [&_svg]:shrink-0',
     'disabled:cursor-not-allowed disabled:shadow-none',
     VARIANTS[variant],
-    // While busy a button keeps its colour, so that it doesn't look refused.
+    // A busy button keeps its colour, so that it doesn't look disabled.
     !busy &&
       (variant === 'ghost'
         ? 'disabled:opacity-45'

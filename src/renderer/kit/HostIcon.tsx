@@ -9,7 +9,7 @@ const ARCHICAD = {
 const MARKS: Readonly<Record<string, typeof ARCHICAD>> = {
   revit: {
     colour: '#3d4fc4',
-    // Storeys that step back.
+    // Storeys that recede towards the top.
     path: 'M5 15.5h14v3H5Zm0-5h10v3H5Zm0-5h6v3H5Z',
   },
   rhino: {
@@ -20,12 +20,12 @@ const MARKS: Readonly<Record<string, typeof ARCHICAD>> = {
 };
 
 export interface HostIconProps {
-  /** `rhino`, `revit` or `archicad`, which stands for every other kind as well. */
+  /** `rhino`, `revit` or `archicad`. Any other value shows the icon of `archicad`. */
   readonly kind: string;
   readonly className?: string;
 }
 
-/** Stands for a CAD program on this computer. */
+/** The icon of a CAD program. */
 export function HostIcon({ kind, className }: HostIconProps) {
   const { colour, path } = MARKS[kind] ?? ARCHICAD;
   return (

@@ -6,12 +6,15 @@ export class LetterSearch {
   #letters = '';
   #typedAt = Number.NEGATIVE_INFINITY;
 
-  /** Whether letters were typed a moment ago: a space then belongs to them. */
+  /** Whether letters were typed a moment ago. A space then belongs to the search. */
   get isRunning(): boolean {
     return Date.now() - this.#typedAt < PAUSE_MS;
   }
 
-  /** Returns the index of the entry that is meant, or −1. The same letter again leads to the next entry with it. */
+  /**
+   * Returns the index of the matching entry, or −1. Typing the same letter again finds the next entry that
+   * begins with it.
+   */
   find(letter: string, names: readonly string[], current: number): number {
     this.#letters = (this.isRunning ? this.#letters : '') + letter.toLowerCase();
     this.#typedAt = Date.now();

@@ -9,7 +9,8 @@ export const DropdownMenuSub = Base.Sub;
 
 const SURFACE = cn(
   'pop z-140 min-w-32 rounded-lg border border-line bg-raised p-1 text-ink shadow-md',
-  // While it fades, its items would take the focus from what the chosen one has opened.
+  // While the menu fades out, hovering over its items would take the focus from what the chosen item has
+  // opened.
   'data-[state=closed]:pointer-events-none',
 );
 
@@ -31,7 +32,8 @@ export function DropdownMenuContent({
         data-slot="dropdown-menu-content"
         onCloseAutoFocus={(event) => {
           onCloseAutoFocus?.(event);
-          // A menu fades for a while. By its end somebody may type in what it has opened, and must not be torn away.
+          // By the time the menu has faded out, the user may be typing in what it has opened, and must not
+          // lose the focus.
           if (document.activeElement !== document.body) event.preventDefault();
         }}
         sideOffset={sideOffset}

@@ -8,7 +8,7 @@ import {
   DropdownMenuSubTrigger,
 } from './Menu';
 
-/** A line of a menu that is written as data, so that it can stand in more than one menu. */
+/** An entry of a menu, written as data so that several menus can show it. */
 export type MenuEntry =
   | { readonly kind: 'separator' }
   | { readonly kind: 'heading'; readonly label: string }
@@ -16,7 +16,7 @@ export type MenuEntry =
       readonly kind: 'item';
       readonly label: string;
       readonly icon?: ReactNode;
-      /** At the right, such as the key that does the same. */
+      /** Text on the right, such as the keyboard shortcut. */
       readonly hint?: string;
       readonly danger?: boolean;
       readonly disabled?: boolean;
@@ -29,7 +29,7 @@ export type MenuEntry =
       readonly entries: readonly MenuEntry[];
     };
 
-/** The lines of a `DropdownMenuContent` or a `ContextMenu`. */
+/** Renders the entries of a `DropdownMenuContent` or a `ContextMenu`. */
 export function MenuEntries({ entries }: { readonly entries: readonly MenuEntry[] }) {
   return entries.map((entry, at) => {
     const key = entry.kind === 'separator' ? `separator ${at}` : entry.label;

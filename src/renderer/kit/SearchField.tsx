@@ -5,7 +5,7 @@ import { GlassInput } from './Field';
 export interface SearchFieldProps {
   readonly value: string;
   readonly placeholder: string;
-  /** The placeholder, unless told otherwise. */
+  /** Accessible name. The placeholder by default. */
   readonly label?: string;
   readonly ref?: Ref<HTMLInputElement>;
   onChange(value: string): void;
@@ -13,7 +13,7 @@ export interface SearchFieldProps {
 
 export function SearchField({ value, placeholder, label = placeholder, ref, onChange }: SearchFieldProps) {
   const pressed = (event: KeyboardEvent) => {
-    // Whoever took the key already closes what this field stands in.
+    // Another listener has already used the key to close the element around this field.
     if (event.key !== 'Escape' || event.defaultPrevented || value === '') return;
     event.stopPropagation();
     onChange('');
@@ -40,7 +40,7 @@ export function SearchField({ value, placeholder, label = placeholder, ref, onCh
       {value && (
         <button
           type="button"
-          // Only for the mouse, which leaves the focus in the field.
+          // Only for the mouse: the click leaves the focus in the field, where Escape does the same.
           tabIndex={-1}
           aria-label="Clear search"
           className="absolute top-1/2 right-1.5 grid size-5 -translate-y-1/2 place-items-center rounded-sm text-ink-3 hover:bg-hover hover:text-ink"

@@ -1,6 +1,6 @@
 import { cn } from './cn';
 
-/** Stands in for content that loads; give it the size of that content. */
+/** A placeholder for content that is loading. It should have the size of that content. */
 export function Skeleton({ className }: { readonly className?: string }) {
   return (
     <div

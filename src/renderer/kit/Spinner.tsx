@@ -1,6 +1,6 @@
 import { DolvaMark } from './logo';
 
-/** For a whole panel that loads: the mark drawing itself again and again. */
+/** Shows that a whole panel is loading: the logo draws itself repeatedly. */
 export function Spinner({ size = 32 }: { readonly size?: number }) {
   return (
     <span role="status" aria-label="Loading" className="inline-flex">

@@ -7,14 +7,14 @@ const COLOURS = {
   '--normal-text': 'var(--ink)',
   '--border-radius': '9px',
   fontFamily: 'inherit',
-} as CSSProperties; // React's type has no custom properties.
+} as CSSProperties; // React's type doesn't allow custom properties.
 
 export interface AppToasterProps extends Omit<ToasterProps, 'style'> {
-  /** In pixels, where there is less room than usual. */
+  /** Width in pixels, where there is less room than usual. */
   readonly width?: number;
 }
 
-/** Stands once in a page. Toasts are raised anywhere with `toast` of sonner. */
+/** Shows the toasts of the page, and must be rendered only once. Call `toast` of sonner to add one. */
 export function AppToaster({ width, ...rest }: AppToasterProps) {
   return (
     <Toaster
@@ -23,10 +23,10 @@ export function AppToaster({ width, ...rest }: AppToasterProps) {
       style={width === undefined ? COLOURS : ({ ...COLOURS, '--width': `${width}px` } as CSSProperties)}
       toastOptions={{
         classNames: {
-          // An open dialog takes pointer input from the whole body; toasts stay within reach.
+          // An open dialog disables the pointer for the whole body, but toasts must stay usable.
           toast: 'pointer-events-auto! items-start! gap-2! p-3! text-base! shadow-md!',
           icon: 'mt-0.5!',
-          // What another program answered can be long.
+          // Responses of other programs can be long.
           content: 'max-h-36 overflow-y-auto',
           title: 'font-normal! selectable',
           description: 'text-ink-2!',

@@ -2,7 +2,7 @@ import { Tooltip as Base } from 'radix-ui';
 import type { ComponentProps, ReactElement, ReactNode } from 'react';
 import { cn } from './cn';
 
-/** Stands once around a page, so that moving from one control to the next shows its tooltip at once. */
+/** Surrounds the whole page, so that moving from one control to the next shows the next tooltip at once. */
 export function TooltipProvider({ delayDuration = 500, ...rest }: ComponentProps<typeof Base.Provider>) {
   return <Base.Provider delayDuration={delayDuration} {...rest} />;
 }
@@ -45,11 +45,11 @@ export function TooltipContent({
 export interface HintProps {
   readonly content: ReactNode;
   readonly side?: 'top' | 'right' | 'bottom' | 'left';
-  /** The one control that the hint explains. */
+  /** The control that the hint explains. */
   readonly children: ReactElement;
 }
 
-/** The short form of a tooltip; without content the control stands alone. */
+/** Adds a simple tooltip to a control. Without content, only the control is rendered. */
 export function Hint({ content, side, children }: HintProps) {
   if (!content) return children;
   return (

@@ -5,7 +5,7 @@ import { useMaximized } from './windowState';
 const BUTTON =
   'focus-inset flex h-full w-[46px] items-center justify-center text-ink-2 transition-colors hover:bg-hover hover:text-ink active:bg-pressed';
 
-/** The three buttons of a window whose frame the page draws itself. */
+/** The three buttons of a window whose frame is drawn by the page. */
 export function WindowControls() {
   const maximized = useMaximized();
   return (

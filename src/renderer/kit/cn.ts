@@ -1,7 +1,7 @@
 import { type ClassValue, clsx } from 'clsx';
 import { extendTailwindMerge } from 'tailwind-merge';
 
-// Names of the theme in styles.css that the merger can't know by itself.
+// Theme names from styles.css, which the merge function doesn't know by default.
 const merge = extendTailwindMerge<never>({
   extend: {
     theme: {
@@ -14,7 +14,7 @@ const merge = extendTailwindMerge<never>({
   },
 });
 
-/** Joins class names; of two utilities that set the same thing, the later one stays. */
+/** Joins class names. If two utilities set the same property, the later one wins. */
 export function cn(...values: ClassValue[]): string {
   return merge(clsx(values));
 }

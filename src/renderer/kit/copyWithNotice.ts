@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 
-/** Copies a text and says so: "Path copied". Never rejects. */
+/** Copies a text and shows a message such as "Path copied". Never rejects. */
 export async function copyWithNotice(text: string, label: string): Promise<void> {
   try {
     await navigator.clipboard.writeText(text);

@@ -16,18 +16,20 @@ const INK = MARK_INK.map((outline) => `${pathOf(outline)}Z`).join('');
 export interface DolvaMarkProps {
   readonly className?: string;
   readonly size?: number;
-  /** Draws the mark stroke by stroke when it appears; one that stands there already is left standing first. */
+  /**
+   * Draws the logo stroke by stroke when it appears. If this is set later, the logo stays complete at first.
+   */
   readonly draw?: boolean;
-  /** With `draw`: again and again, each time standing complete for `holdMs`. */
+  /** With `draw`: repeats the drawing, and shows the complete logo for `holdMs` in between. */
   readonly loop?: boolean;
   readonly holdMs?: number;
-  /** With `loop`: also while nobody uses the page, as it tells that something is going on. */
+  /** With `loop`: also continues while the user is idle, because the logo shows that work is going on. */
   readonly restless?: boolean;
 }
 
 type Phase = 'draw' | 'hold' | 'fade';
 
-/** Its colours are the variables `--mark-top` and `--mark-bottom`. */
+/** The logo. Its colours come from the variables `--mark-top` and `--mark-bottom`. */
 export function DolvaMark({
   className,
   size = 22,
@@ -81,7 +83,7 @@ export function DolvaMark({
                 d={pathOf(MARK_LEG_STROKE)}
                 pathLength={1000}
                 strokeDasharray="1000 2000"
-                // One more than its length: a round cap at the very start would already show as a dot.
+                // One more than the length of the stroke, or its round cap would already show as a dot.
                 style={drawing ? strokeStyle(1001, '360ms', '840ms') : undefined}
                 onAnimationEnd={() => loop && setPhase('hold')}
               />

@@ -3,7 +3,7 @@ import { MARK_INK, MARK_LEG_STROKE, MARK_MAIN_STROKE, MARK_STROKE_WIDTH } from '
 
 type Point = readonly [number, number];
 
-/** Points along a line, close enough to each other to miss nothing that the eye sees. */
+/** Returns points along a line, close enough together to find every visible gap. */
 function pointsAlong(line: readonly Point[], steps: number): readonly Point[] {
   return line.flatMap(([x, y], i) => {
     const [toX, toY] = line[i + 1] ?? [x, y];

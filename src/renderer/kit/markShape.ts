@@ -2,7 +2,7 @@ type Point = readonly [x: number, y: number];
 
 export const MARK_VIEW_BOX = '198 160 400 400';
 
-/** Two beams of one built angle, their free ends cut by the same square. */
+/** Outlines of the two beams that form the logo. */
 export const MARK_INK: readonly (readonly Point[])[] = [
   [
     [222.627, 535.004],
@@ -21,7 +21,10 @@ export const MARK_INK: readonly (readonly Point[])[] = [
   ],
 ];
 
-/** The strokes whose drawing uncovers the ink: every part of it must lie under one of them. */
+/**
+ * Width of the strokes that reveal the logo while it is drawn. Every part of the logo must be below one of
+ * them.
+ */
 export const MARK_STROKE_WIDTH = 68;
 export const MARK_MAIN_STROKE: readonly Point[] = [
   [186, 519],

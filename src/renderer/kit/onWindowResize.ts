@@ -1,6 +1,6 @@
 import type { Stop } from '../../shared/lifecycle';
 
-/** For `useSyncExternalStore`, with what the window tells of its size. */
+/** Subscribes to changes of the window's size, for `useSyncExternalStore`. */
 export function onWindowResize(changed: () => void): Stop {
   window.addEventListener('resize', changed);
   return () => window.removeEventListener('resize', changed);

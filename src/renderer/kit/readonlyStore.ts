@@ -1,4 +1,4 @@
 import type { StoreApi } from 'zustand/vanilla';
 
-/** A store as everybody else sees it: only its actions change what it holds. */
+/** A store for use outside its own module: its state can only be changed through its actions. */
 export type ReadonlyStore<State> = Omit<StoreApi<State>, 'setState'>;

@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 const pictures = new Map<string, Promise<string>>();
 
 /**
- * A picture of the web as an address of this page, which may load none from elsewhere by itself. The core gets
- * it, without cookies or anything else that tells who asks.
+ * Returns a local address for an image on the web, because the page itself may not load any. The core loads
+ * the image without cookies or anything else that identifies the user.
  */
 export function remotePicture(address: string): Promise<string> {
   const known = pictures.get(address);
@@ -12,14 +12,17 @@ export function remotePicture(address: string): Promise<string> {
   const type = /\.svg(?:$|[?#])/i.test(address) ? 'image/svg+xml' : '';
   const picture = dolva.fs
     .readUrlBuffer(address, crypto.randomUUID())
-    // The core's answers never lie in shared memory, which a blob would refuse.
+    // The core's responses are never in shared memory, which a blob would refuse.
     .then((bytes) => URL.createObjectURL(new Blob([bytes as Uint8Array<ArrayBuffer>], { type })));
   pictures.set(address, picture);
   picture.catch(() => pictures.delete(address));
   return picture;
 }
 
-/** Null until it is there, and for a picture that can't be had. For addresses that no document can name. */
+/**
+ * Returns the local address of an image, or null until it has loaded and if it can't be loaded. Only for
+ * addresses that don't come from a document.
+ */
 export function useRemotePicture(address: string | null | undefined): string | null {
   const [loaded, setLoaded] = useState<{ readonly of: string; readonly picture: string } | null>(null);
   const isRemote = /^https?:/i.test(address ?? '');

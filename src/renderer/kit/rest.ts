@@ -7,8 +7,8 @@ const SIGNS_OF_LIFE = ['keydown', 'pointerdown', 'focusin', 'input'] as const;
 const Rest = createStore<{ readonly isResting: boolean }>(() => ({ isResting: false }));
 
 /**
- * Lets the page rest when nobody has used it for a while. The caret stands still then, as on desktops, and so does what
- * only adorns the page: each of their frames has it drawn anew, which would keep a machine awake that nobody uses.
+ * Pauses the caret and decorative animations when the user has been idle for a while. Each of their frames
+ * makes the browser draw again, which would keep an unused machine busy.
  */
 export function pauseWhenIdle(): void {
   const { style } = document.documentElement;

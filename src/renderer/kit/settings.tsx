@@ -25,7 +25,7 @@ export interface SettingEntryProps {
   readonly children?: ReactNode;
 }
 
-/** One row of a settings section. */
+/** A row in a section of the settings. */
 export function SettingEntry({ title, description, control, leading, children }: SettingEntryProps) {
   return (
     <div className="border-line border-b py-4 last:border-b-0">
@@ -62,7 +62,7 @@ export function SegmentedChoice<Id extends string>(props: SegmentedChoiceProps<I
       aria-label={label}
       orientation="horizontal"
       value={value}
-      // The group only knows texts; each comes from an option.
+      // The radio group only knows strings, but each one is the id of an option.
       onValueChange={(id) => onChange(id as Id)}
       className="inline-flex gap-0.5 rounded-lg bg-sunken p-0.5"
     >

@@ -1,4 +1,7 @@
-/** As the `ref` of what unfolds in a scrolled place: brings all of it into view, or its beginning. */
+/**
+ * Scrolls an element into view when it appears. Use it as the `ref` of an element that expands inside a
+ * scrolling one.
+ */
 export function showWhole(element: HTMLElement | null): void {
   element?.scrollIntoView({ block: 'nearest' });
 }

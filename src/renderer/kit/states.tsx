@@ -4,7 +4,7 @@ import { cn } from './cn';
 
 interface StateProps {
   readonly title: ReactNode;
-  /** What the user can do about it, or why it is so. */
+  /** The reason, or what the user can do about it. */
   readonly children?: ReactNode;
   readonly action?: ReactNode;
   readonly className?: string;
@@ -19,7 +19,7 @@ export function EmptyState({ icon: Icon, ...rest }: EmptyStateProps) {
   return <State icon={Icon && <Icon className="size-6 text-ink-3" strokeWidth={1.5} />} {...rest} />;
 }
 
-/** Fills a panel whose content could not be had; its texts can be selected and copied. */
+/** Fills a panel whose content could not be loaded. The text can be selected and copied. */
 export function ErrorState(props: StateProps) {
   return (
     <State role="alert" icon={<CircleAlert className="size-6 text-danger" strokeWidth={1.5} />} {...props} />

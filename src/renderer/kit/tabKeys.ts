@@ -8,8 +8,8 @@ const STEPS: Readonly<Record<string, (at: number, count: number) => number>> = {
 };
 
 /**
- * Moves between the tabs of a list, which take one stop of the Tab key together. Answers the tab that has the
- * keyboard now, or null for any other key.
+ * Moves the focus between the tabs of a list, which are a single stop of the Tab key. Returns the newly
+ * focused tab, or null if the key doesn't move the focus.
  */
 export function moveBetweenTabs(event: KeyboardEvent<HTMLElement>): HTMLElement | null {
   const step = STEPS[event.key];

@@ -1,4 +1,4 @@
-/** Two letters for a person: of the name, else the first of the fallback. */
+/** Returns up to two initials of a name. Without a name, returns the first letter of the fallback. */
 export function initials(name: string | null | undefined, fallback?: string | null): string {
   const letters = (name ?? '').split(' ').map(firstCharacter).join('');
   if (letters) return [...letters.toUpperCase()].slice(0, 2).join('');
@@ -6,23 +6,23 @@ export function initials(name: string | null | undefined, fallback?: string | nu
 }
 
 function firstCharacter(text: string): string {
-  // By code point: half of a surrogate pair would draw as a box.
+  // Split by code point: half of a surrogate pair would be drawn as a box.
   return [...text][0] ?? '';
 }
 
-/** The djb2 hash over UTF-16 units, unsigned 32-bit. */
+/** Returns the unsigned 32-bit djb2 hash of the UTF-16 units. */
 export function hashString(text: string): number {
   let hash = 5381;
   for (let i = 0; i < text.length; i++) hash = (Math.imul(hash, 33) + text.charCodeAt(i)) >>> 0;
   return hash;
 }
 
-/** The last piece of a path of any system. */
+/** Returns the last part of a path, for the paths of every system. */
 export function fileNameOf(path: string): string {
   return path.split(/[/\\]/).at(-1) || path;
 }
 
-/** In lower case, without its dot; empty for a name that has none. */
+/** Returns the extension in lower case without its dot, or an empty string if there is none. */
 export function extensionOf(path: string): string {
   return /\.([^./\\]+)$/.exec(path)?.[1]?.toLowerCase() ?? '';
 }
@@ -45,7 +45,7 @@ export function formatBytes(bytes: number | null | undefined): string {
   return `${(bytes / GB).toFixed(2)} GB`;
 }
 
-/** "5m ago" for a time text; the date once a week has passed. */
+/** Returns text such as "5m ago", or the date if more than a week has passed. */
 export function formatRelativeTime(time: string, now = Date.now()): string {
   const then = Date.parse(time);
   if (Number.isNaN(then)) return '';
@@ -64,13 +64,13 @@ function clockParts(seconds: number) {
   return { h: Math.floor(seconds / 3600), m: Math.floor(seconds / 60) % 60, s: seconds % 60 };
 }
 
-/** A running clock: "04:09", "1:04:09". */
+/** Returns a running time such as "04:09" or "1:04:09". */
 export function formatClock(milliseconds: number): string {
   const { h, m, s } = clockParts(Math.max(0, Math.floor(milliseconds / 1000)));
   return h > 0 ? `${h}:${twoDigits(m)}:${twoDigits(s)}` : `${twoDigits(m)}:${twoDigits(s)}`;
 }
 
-/** How long something took: "5s", "2m 05s", "1h 05m". */
+/** Returns a duration such as "5s", "2m 05s" or "1h 05m". */
 export function formatDuration(milliseconds: number): string {
   const { h, m, s } = clockParts(Math.round(milliseconds / 1000));
   if (h > 0) return `${h}h ${twoDigits(m)}m`;
@@ -83,17 +83,17 @@ export function formatCount(count: number): string {
   return String(count);
 }
 
-/** "1 row", "12,000 rows". */
+/** Returns text such as "1 row" or "12,000 rows". */
 export function countLabel(count: number, noun: string): string {
   return `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`;
 }
 
-/** "a wall", "an object", "3 walls". */
+/** Returns text such as "a wall", "an object" or "3 walls". */
 export function countedNoun(count: number, noun: string): string {
   return count === 1 ? `${/^[aeiou]/i.test(noun) ? 'an' : 'a'} ${noun}` : countLabel(count, noun);
 }
 
-/** US dollars, with more decimals the smaller the sum. */
+/** Formats an amount in US dollars. Smaller amounts have more decimals. */
 export function formatCost(dollars: number | null | undefined): string {
   if (dollars === null || dollars === undefined) return '—';
   if (dollars === 0) return '$0.00';

@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 import { cn } from './cn';
 import { Hint } from './Tooltip';
 
-/** The outer column of a viewer: its toolbar on top, its body below. */
+/** The outer column of a viewer, with its toolbar above its content. */
 export function ViewerFrame({ className, ...rest }: ComponentProps<'div'>) {
   return <div className={cn('flex h-full min-h-0 min-w-0 flex-col', className)} {...rest} />;
 }
@@ -11,7 +11,7 @@ export function ViewerToolbar({ className, ...rest }: ComponentProps<'div'>) {
   return (
     <div
       className={cn(
-        // What has no room, as on a zoomed page, is reached by scrolling instead of lying over the neighbours.
+        // On a narrow or zoomed page the toolbar scrolls, so that its buttons don't overlap.
         'flex h-toolbar shrink-0 items-center gap-1 overflow-x-auto whitespace-nowrap border-line border-b px-1.5 text-ink-2 text-sm [scrollbar-width:none]',
         className,
       )}
@@ -24,7 +24,7 @@ export function ToolbarSeparator({ className }: { readonly className?: string })
   return <span aria-hidden="true" className={cn('mx-1 h-4 w-px shrink-0 bg-line-strong', className)} />;
 }
 
-/** Pushes what follows it to the right end. */
+/** Moves the elements after it to the right end. */
 export function ToolbarSpacer({ className }: { readonly className?: string }) {
   return <span aria-hidden="true" className={cn('flex-1', className)} />;
 }
@@ -51,7 +51,7 @@ export function ToolbarIconButton({ active, className, ...rest }: ToolbarIconBut
 }
 
 export interface ToolbarToolProps extends ToolbarIconButtonProps {
-  /** Its name, which the tooltip shows. */
+  /** Accessible name, also shown as the tooltip. */
   readonly label: string;
 }
 

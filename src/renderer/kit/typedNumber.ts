@@ -1,10 +1,10 @@
 import { toast } from 'sonner';
 
 const PLAIN = /^(?:\d+[.,]?\d*|[.,]\d+)(?:e[-+]?\d+)?$/;
-/** No group of three follows a lone zero: 0,125 is an eighth. */
+/** Matches commas between groups of three digits. A group can't follow a lone zero: 0,125 is one eighth. */
 const COMMA_GROUPS = /^(?!0)\d{1,3}(?:,\d{3})+(?:\.\d*)?$/;
 const SPACE_GROUPS = /^\d{1,3}(?: \d{3})+(?:[.,]\d*)?$/;
-/** 3/4, 1 3/4 or 1-3/4. */
+/** Matches 3/4, 1 3/4 and 1-3/4. */
 const FRACTION = /^(?:(\d+)[ -])?(\d+)\/([1-9]\d*)$/;
 
 function unsignedIn(text: string): number | null {
@@ -17,7 +17,7 @@ function unsignedIn(text: string): number | null {
 
 const tidied = (typed: string) => typed.trim().toLowerCase().replace(/\s+/g, ' ');
 
-/** Reads what follows the sign. */
+/** Reads an optional sign, and passes the rest to `read`. */
 function signed(text: string, read: (unsigned: string) => number | null): number | null {
   const [, sign, unsigned = ''] = /^([-+]?) ?(.*)$/.exec(text) ?? [];
   const value = read(unsigned);
@@ -27,10 +27,13 @@ function signed(text: string, read: (unsigned: string) => number | null): number
 /** Reads "1,234.5", "1 234,5", "1234.5" and "1 3/4". Returns null for anything else. */
 export const numberIn = (typed: string): number | null => signed(tidied(typed), unsignedIn);
 
-/** Metres, angles and percentages are never grouped: "1,250 m" is one and a quarter. */
+/**
+ * Turns a single comma into a decimal point. Metres, angles and percentages have no groups of digits: "1,250
+ * m" is one and a quarter.
+ */
 const ungrouped = (text: string) => text.replace(/^([^,.]*),([^,.]*)$/, '$1.$2');
 
-/** Feet, inches or both; a dash may only stand between them. */
+/** Matches feet, inches or both. A dash is only allowed between them. */
 const IMPERIAL = /^(?:([^'"a-z]+)(?:'|ft))?(?: ?-? ?([^'"a-z]+)(?:"|in))?$/;
 const METRIC = /^(.*?) ?(mm|cm|m)?$/;
 const IN_A_METRE = { mm: 1000, cm: 100, m: 1 } as const;
@@ -44,11 +47,14 @@ function unsignedLengthIn(text: string): number | null {
   }
   const [, amount = '', unit = 'mm'] = METRIC.exec(text) ?? [];
   const number = unsignedIn(unit === 'm' ? ungrouped(amount) : amount);
-  // The pattern lets no other unit through.
+  // The pattern allows no other unit.
   return number === null ? null : number / IN_A_METRE[unit as keyof typeof IN_A_METRE];
 }
 
-/** Returns metres for texts such as 3000, 3,000 mm, 3.5m, 350cm, 11'6" and 5'-3 1/2"; null for anything else. */
+/**
+ * Reads texts such as 3000, 3,000 mm, 3.5m, 350cm, 11'6" and 5'-3 1/2", and returns the length in metres.
+ * Returns null for anything else.
+ */
 export const lengthIn = (typed: string): number | null => signed(tidied(typed), unsignedLengthIn);
 
 const withUnit =
@@ -56,13 +62,13 @@ const withUnit =
   (typed: string): number | null =>
     numberIn(ungrouped(tidied(typed).replace(unit, '')));
 
-/** What can be typed, how it is read, and how a refusal calls it. */
+/** How each kind of value is read, and what the message about invalid input calls it. */
 const KINDS = {
-  /** In metres. */
+  /** Value in metres. */
   length: { read: lengthIn, name: `a length (3000, 3.5m, 350cm or 11'6")` },
-  /** In degrees. */
+  /** Value in degrees. */
   angle: { read: withUnit(/ ?(?:°|deg)$/), name: 'an angle in degrees (90, -22.5 or 7 1/2)' },
-  /** In per cent. */
+  /** Value in percent. */
   share: { read: withUnit(/ ?%$/), name: 'a percentage (75 or 12.5 %)' },
   number: { read: numberIn, name: 'a number' },
 } as const;
@@ -71,13 +77,13 @@ export type TypedKind = keyof typeof KINDS;
 
 export const valueIn = (kind: TypedKind, typed: string): number | null => KINDS[kind].read(typed);
 
-/** Says why a typed text was not taken. */
+/** Shows a message that says which input is valid. */
 export function explainInvalidInput(kind: TypedKind, typed: string): void {
-  // One message is enough, however often the same text is tried.
+  // The id keeps the message from appearing twice when the same text is entered again.
   toast.message(`"${typed}" is not ${KINDS[kind].name}`, { id: 'typed' });
 }
 
-/** Returns the typed value. Returns null for an empty text, and for any other that it has refused with a message. */
+/** Returns the typed value, or null. An invalid text is reported to the user, but an empty one isn't. */
 export function takeTyped(kind: TypedKind, typed: string): number | null {
   const value = valueIn(kind, typed);
   if (value === null && typed.trim() !== '') explainInvalidInput(kind, typed);

@@ -1,7 +1,7 @@
 import { type MouseEvent, type ReactNode, useState } from 'react';
 import { flushSync } from 'react-dom';
 
-/** What a dialog asks before an action. */
+/** A question that a dialog asks before an action. */
 export interface ConfirmProps {
   readonly open: boolean;
   onOpenChange(open: boolean): void;
@@ -9,11 +9,16 @@ export interface ConfirmProps {
   readonly description?: ReactNode;
   readonly confirmLabel?: string;
   readonly destructive?: boolean;
-  /** Reports its own failures. When it throws, the dialog stays open for another try. */
+  /**
+   * Runs the action, which reports its own errors. If it throws, the dialog stays open so that the user can
+   * try again.
+   */
   onConfirm(): void | Promise<void>;
 }
 
-/** Runs what a dialog has asked about: it stays open, and can't be left, until that is done. */
+/**
+ * Runs the action that a dialog has asked about. The dialog can't be closed until the action has finished.
+ */
 export function useConfirming({ onOpenChange, onConfirm }: Pick<ConfirmProps, 'onOpenChange' | 'onConfirm'>) {
   const [busy, setBusy] = useState(false);
 
@@ -23,7 +28,7 @@ export function useConfirming({ onOpenChange, onConfirm }: Pick<ConfirmProps, 'o
       await onConfirm();
       onOpenChange(false);
     } catch {
-      // Told to the user by the action itself. While it was disabled, the button could not keep the focus.
+      // The action has reported the error itself. The button lost the focus while it was disabled.
       flushSync(() => setBusy(false));
       button.focus();
     } finally {

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react';
 
-/** Puts the keyboard into a first field when it appears, and again after being disabled has taken it away. */
+/** Returns a ref for a field that gets the focus when it appears, and again when it is no longer disabled. */
 export function useFocusOnShow(disabled = false): RefObject<HTMLInputElement | null> {
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** The time now, told again every so many milliseconds while something runs. */
+/** Returns the current time, updated at this interval while something runs. */
 export function useNow(running: boolean, everyMs: number): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {

@@ -3,7 +3,7 @@ import { type PointerEvent, type RefObject, useCallback, useEffect, useRef, useS
 export interface PanZoomTransform {
   /** Layout pixels for each pixel of the content. */
   readonly scale: number;
-  /** The content's offset from the container's centre. */
+  /** Offset of the content from the centre of the container, in pixels. */
   readonly x: number;
   readonly y: number;
 }
@@ -11,9 +11,9 @@ export interface PanZoomTransform {
 export interface PanZoomOptions {
   readonly minScale?: number;
   readonly maxScale?: number;
-  /** Left free on every side when the content is fitted. */
+  /** Space in pixels on every side when the content is fitted. */
   readonly fitPadding?: number;
-  /** 1 never enlarges the content to fit. */
+  /** Maximum scale when the content is fitted. With 1, small content is not enlarged. */
   readonly fitMax?: number;
 }
 
@@ -24,7 +24,10 @@ interface ContentSize {
 
 const AT_REST: PanZoomTransform = { scale: 1, x: 0, y: 0 };
 
-/** The same content point stays under the given point, told from the container's centre. */
+/**
+ * Changes the scale while the content below `point` stays in place. The point is relative to the centre of
+ * the container.
+ */
 function zoomedAbout(
   { scale, x, y }: PanZoomTransform,
   newScale: number,
@@ -34,14 +37,14 @@ function zoomedAbout(
   return { scale: newScale, x: point.x - (point.x - x) * ratio, y: point.y - (point.y - y) * ratio };
 }
 
-/** Content that is dragged with the primary button and zoomed with the wheel. */
+/** Lets the user drag content with the primary button and zoom it with the wheel. */
 export function usePanZoom(
   containerRef: RefObject<HTMLElement | null>,
   { minScale = 0.05, maxScale = 32, fitPadding = 24, fitMax = 1 }: PanZoomOptions = {},
 ) {
   const [transform, setTransform] = useState(AT_REST);
   const [dragging, setDragging] = useState(false);
-  /** What was fitted last, and how. */
+  /** The content that was fitted last, and the resulting transform. */
   const fitted = useRef<{ readonly size: ContentSize; readonly transform: PanZoomTransform } | null>(null);
   const grip = useRef<{ readonly pointer: number; readonly dx: number; readonly dy: number } | null>(null);
 
@@ -77,7 +80,7 @@ export function usePanZoom(
   useEffect(() => {
     const container = containerRef.current;
     if (!container || !isFitted) return;
-    // Content that nobody has moved since fits the container at any size.
+    // Content that hasn't been moved since it was fitted is fitted again when the container is resized.
     const observer = new ResizeObserver(() => fitToView(fitted.current?.size));
     observer.observe(container);
     return () => observer.disconnect();
@@ -89,7 +92,7 @@ export function usePanZoom(
       event.preventDefault();
       zoomAt(Math.exp(-event.deltaY * 0.0015), event.clientX, event.clientY);
     };
-    // React's own wheel listeners are passive and could not keep the page from scrolling.
+    // React's own wheel listeners are passive, so they can't keep the page from scrolling.
     container?.addEventListener('wheel', onWheel, { passive: false });
     return () => container?.removeEventListener('wheel', onWheel);
   }, [containerRef, zoomAt]);
@@ -124,7 +127,7 @@ export function usePanZoom(
         if (held?.pointer !== pointerId) return;
         setTransform((now) => ({ ...now, x: clientX + held.dx, y: clientY + held.dy }));
       },
-      // The browser itself releases the capture with the pointer.
+      // The browser releases the pointer capture itself.
       onPointerUp: release,
       onPointerCancel: release,
     },

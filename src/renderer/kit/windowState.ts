@@ -12,7 +12,7 @@ function useWindowFlag(ask: Ask | undefined, follow: Follow | undefined): boolea
       told = true;
       setValue(now === true);
     });
-    // A change that came while asking is newer than the answer.
+    // A change that arrived during the request is newer than its response.
     ask().then(
       (now) => !told && setValue(now === true),
       () => undefined,

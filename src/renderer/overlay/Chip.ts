@@ -3,7 +3,7 @@ import { element, type Point, placeAt } from './element';
 
 const SHOWN_MS = 1400;
 
-/** The small label that says what the cursor does. A new one takes the place of the last. */
+/** The small label that shows what the agent is doing. A new label replaces the previous one. */
 export class Chip {
   readonly element = element('chip');
   #hideTimer: number | undefined;

@@ -10,7 +10,7 @@ const ORANGE = '#ffa743';
 const SECOND_CLICK_MS = 140;
 const TYPED_SHOWN = 48;
 
-/** Shows that the agent is at work on the desktop, and what it does there. */
+/** Shows that the agent is controlling the desktop, and what it does there. */
 export class OverlayView {
   readonly #cursor = new Cursor();
   readonly #chip: Chip;

@@ -8,7 +8,7 @@ export interface Size {
 const BESIDE = { x: 22, y: 50 };
 const MARGIN = 12;
 
-/** Below and to the right of the point, or on its other side where there is no room. */
+/** Returns a position below and to the right of the point, or on the other side if there is no room. */
 export function chipPlace(point: Point, chip: Size, room: Size): Point {
   const along = (at: number, beside: number, length: number, end: number) =>
     at + beside + length > end - MARGIN ? Math.max(MARGIN, at - length - MARGIN) : at + beside;

@@ -1,4 +1,4 @@
-/** A piece of the overlay; its class is all that the styles know of it. */
+/** Creates an element of the overlay. The styles only use its class name. */
 export function element(name: string, ...content: readonly (Node | string)[]): HTMLElement {
   const made = document.createElement('div');
   made.className = name;

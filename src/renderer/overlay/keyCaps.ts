@@ -22,7 +22,7 @@ const CAPS: Readonly<Record<string, string>> = {
   right: '→',
 };
 
-/** What stands on the key. */
+/** Returns the symbol on a key. */
 export function keyCap(key: string): string {
   const name = key.toLowerCase();
   if (Object.hasOwn(CAPS, name)) return CAPS[name] ?? key;

@@ -2,7 +2,7 @@ import type { DolvaOverlayApi } from '../../shared/dolvaApi';
 import { OverlayView } from './OverlayView';
 
 declare global {
-  /** The core, as the overlay's own bridge script offers it. */
+  /** The API of the core, as the overlay's own preload script provides it. */
   var dolvaOverlay: DolvaOverlayApi;
 }
 

@@ -12,11 +12,11 @@ export interface DialogFootProps {
   readonly request: DialogRequest;
 }
 
-/** Says what the main button will choose, so that nobody has to guess, or why the last step did not work. */
+/** Shows what the main button will choose, or why the last step failed. */
 function Choice({ dialog, request }: DialogFootProps) {
   const state = useStore(dialog);
   if (state.problem) {
-    // Here it moves nothing: a second click must not land on another row.
+    // In the footer the message doesn't move the list, so a second click still lands on the same row.
     return (
       <>
         <CircleAlert aria-hidden="true" className="size-4 shrink-0 text-danger" />

@@ -53,7 +53,7 @@ export function FileDialogWindow({ request, onAnswer }: FileDialogWindowProps) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    // The workbench below has shortcuts of its own.
+    // The workbench behind the dialog has its own shortcuts.
     event.stopPropagation();
     const command = event.ctrlKey || event.metaKey;
     if (command && event.key === 'Enter') void dialog.getState().confirm();

@@ -3,7 +3,7 @@ import { Owner } from '../../shared/lifecycle';
 import type { DialogRequest } from '../../shared/pageWire';
 import { FileDialogWindow } from './FileDialogWindow';
 
-/** Draws the file dialogs that the shell asks for, one at a time, above everything else. */
+/** Shows the file dialogs that the shell requests, one at a time and above everything else. */
 export function FileDialogs() {
   const [requests, setRequests] = useState<readonly DialogRequest[]>([]);
 
@@ -11,7 +11,7 @@ export function FileDialogs() {
     const owner = new Owner('file dialogs');
     owner.own(
       dolvaShell.onDialog((request) => {
-        // It would open behind a web page that fills the screen.
+        // The dialog would open behind a web page in full screen.
         if (document.fullscreenElement) void document.exitFullscreen();
         setRequests((waiting) => [...waiting, request]);
       }),

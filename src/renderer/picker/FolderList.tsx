@@ -16,7 +16,7 @@ export interface FolderListProps {
   readonly dialog: StoreApi<FileDialog>;
   readonly request: DialogRequest;
   readonly listRef: RefObject<HTMLDivElement | null>;
-  /** A path is being typed: "/", "~" or "." begins one. */
+  /** Called when the user types "/", "~" or ".", which begins a path. */
   onTypePath(): void;
 }
 
@@ -31,7 +31,7 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
   const typing = useRef({ text: '', at: 0 });
   const id = useId();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another folder begins at its top
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each folder is shown from its top.
   useEffect(() => {
     if (ref.current) ref.current.scrollTop = 0;
   }, [folder?.path]);
@@ -66,12 +66,12 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
     else if (key === 'End') moveTo(pickable - 1, shiftKey);
     else if (key === 'Backspace') void dialog.getState().up();
     else if (key === 'Enter') {
-      // The next letters are meant for the folder that opens.
+      // Letters typed next are meant for the folder that opens.
       typing.current = { text: '', at: 0 };
       if (selection.picked.size > 1) void dialog.getState().confirm();
       else void dialog.getState().enter(cursor);
     } else if (/^[/~.]$/.test(key)) {
-      // The key itself then goes into the path field.
+      // The browser then writes the character into the path field.
       onTypePath();
       return;
     } else if (key.length === 1) typeAhead(key, event.timeStamp);
@@ -101,7 +101,7 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
       aria-activedescendant={selection.cursor >= 0 ? `${id}-${selection.cursor}` : undefined}
       className={cn(
         'group/list focus-inset contain-strict relative min-h-0 flex-1 overflow-y-auto rounded-sm',
-        // The selected row itself shows where the keyboard is.
+        // The selected row shows that the list has the focus.
         selection.cursor < 0
           ? 'focus-visible:outline-1 focus-visible:outline-line-strong'
           : 'outline-transparent!',
@@ -109,7 +109,7 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
       onKeyDown={onKeyDown}
       onMouseDown={(event) => {
         if (event.target === ref.current) return;
-        // Rows come and go with scrolling, so the list itself holds the focus.
+        // The list itself keeps the focus, because its rows are removed when they are scrolled out of view.
         event.preventDefault();
         event.currentTarget.focus({ preventScroll: true });
       }}

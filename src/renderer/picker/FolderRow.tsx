@@ -6,10 +6,13 @@ import { formatBytes } from '../kit/text';
 
 export const ROW_HEIGHT = 28;
 
-/** Shared by the list and the buttons above it that sort it; each leaves 18 pixels free at the right. */
+/** Columns of the list and of the sort buttons above it. Both leave 18 pixels free on the right. */
 export const COLUMNS = 'grid grid-cols-[minmax(0,1fr)_72px_152px] gap-3 pl-2';
 
-/** How much of a long name's end always shows: it holds the revision and the extension. */
+/**
+ * Number of characters at the end of a long name that are always visible. They contain the revision and the
+ * extension.
+ */
 const TAIL = 14;
 
 const dates = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
@@ -28,7 +31,7 @@ export interface FolderRowProps {
 export function FolderRow(props: FolderRowProps) {
   const { id, item, row, count, selected, disabled, onClick, onDoubleClick } = props;
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the list takes the keys for all of its rows
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the list handles the keys for all of its rows.
     <div
       id={id}
       role="option"
@@ -42,7 +45,8 @@ export function FolderRow(props: FolderRowProps) {
       style={{ top: row * ROW_HEIGHT, height: ROW_HEIGHT }}
       className={cn(
         COLUMNS,
-        // A scrollbar takes its width from these pixels.
+        // A scrollbar takes its width from these 18 pixels, so that the columns stay in line with the sort
+        // buttons.
         'pr-[calc(100%-100cqw+18px)]',
         'pointer-events-auto absolute inset-x-0 items-center rounded-sm',
         disabled ? 'opacity-45' : 'hover:bg-hover',
@@ -65,7 +69,7 @@ const RowCells = memo(function RowCells({ item }: { readonly item: FolderItem })
       <span className="flex min-w-0 items-center gap-2">
         <FileIcon filename={name} attachmentKind={kind} />
         <span className="flex min-w-0 whitespace-pre">
-          {/* Its own spaces count, also the one before the tail. */}
+          {/* Spaces in the name are kept, even the one before its visible end. */}
           <span className="overflow-hidden text-ellipsis">{stem}</span>
           <span className="shrink-0">{name.slice(stem.length)}</span>
         </span>

@@ -10,7 +10,7 @@ export interface NewFolderProps {
   onDone(): void;
 }
 
-/** Names a folder to make in the open one; the dialog then stands in it. */
+/** Asks for a name and creates a folder, which the dialog then opens. */
 export function NewFolder({ dialog, onDone }: NewFolderProps) {
   const [name, setName] = useState('New folder');
 

@@ -11,11 +11,11 @@ const SHOWN = 100;
 export interface PathFieldProps {
   readonly dialog: StoreApi<FileDialog>;
   readonly inputRef: RefObject<HTMLInputElement | null>;
-  /** The user is done here and goes on in the list. */
+  /** Called when the user moves on to the list. */
   onLeave(): void;
 }
 
-/** Shows where the dialog stands, and takes any path, completing the names of folders. */
+/** Shows the path of the open folder. The user can type any path, and folder names are completed. */
 export function PathField({ dialog, inputRef, onLeave }: PathFieldProps) {
   const typed = useStore(dialog, (state) => state.typed);
   const path = useStore(dialog, (state) => state.folder?.path ?? '');
@@ -39,7 +39,7 @@ export function PathField({ dialog, inputRef, onLeave }: PathFieldProps) {
     };
   }, [dialog, typed]);
 
-  // The end of a long path tells more than its beginning.
+  // Shows the end of a long path, which says more than its beginning.
   useEffect(() => {
     const input = inputRef.current;
     if (input && path && document.activeElement !== input) input.scrollLeft = input.scrollWidth;
@@ -55,7 +55,7 @@ export function PathField({ dialog, inputRef, onLeave }: PathFieldProps) {
       event.preventDefault();
       take(found[marked]);
       const { typed: text, confirm, goToTyped } = dialog.getState();
-      // The first Enter goes there, the second one chooses it.
+      // The first Enter opens the typed path, the second one chooses it.
       void (text === null ? confirm() : goToTyped());
     } else if (event.key === 'Tab' && !event.shiftKey && open) {
       event.preventDefault();
@@ -82,7 +82,7 @@ export function PathField({ dialog, inputRef, onLeave }: PathFieldProps) {
         onFocus={() => setFocused(true)}
         onBlur={() => setFocused(false)}
         onMouseDown={(event) => {
-          // The first press takes the whole path, ready to be typed or pasted over.
+          // The first click selects the whole path, so that the user can replace it.
           if (document.activeElement === event.currentTarget) return;
           event.preventDefault();
           event.currentTarget.focus();
@@ -131,7 +131,7 @@ function CompletionRow({ id, completion: { item }, marked, onTake }: CompletionR
       }}
       className={cn('flex h-row items-center gap-2 rounded-sm px-2 hover:bg-hover', marked && 'bg-selected')}
       onMouseDown={(event) => {
-        // The field keeps the focus.
+        // Keeps the focus in the field.
         event.preventDefault();
         onTake();
       }}

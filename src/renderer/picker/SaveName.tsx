@@ -26,7 +26,7 @@ export function SaveName({ dialog, label, inputRef }: SaveNameProps) {
         spellCheck={false}
         value={name}
         onFocus={({ target }) => {
-          // The extension stays when a new name is typed.
+          // Selects the name without its extension, which stays when the user types a new name.
           const dot = target.value.lastIndexOf('.');
           target.setSelectionRange(0, dot > 0 ? dot : target.value.length);
         }}
@@ -35,7 +35,7 @@ export function SaveName({ dialog, label, inputRef }: SaveNameProps) {
           if (event.key !== 'Enter' || event.ctrlKey || event.metaKey || event.nativeEvent.isComposing)
             return;
           event.preventDefault();
-          // A second Enter must not replace a file: that takes the button.
+          // Pressing Enter twice must not replace a file. Only the button does.
           if (dialog.getState().replaces === null) void dialog.getState().confirm();
         }}
       />

@@ -44,10 +44,10 @@ function viewOf(path: string): FolderView {
   };
 }
 
-/** What the gallery asks the dialogs for, as the shell would. */
+/** Requests for dialogs that the gallery sends, as the shell would. */
 export const askedDialogs = new Notice<[DialogRequest]>();
 
-/** The shell's surfaces over a few made-up folders, for pages without a core. */
+/** A shell with a few invented folders, for pages without a core. */
 export const fakeShell: DolvaShellApi = {
   frame: 'system',
   onDialog: askedDialogs.on,

@@ -7,34 +7,34 @@ import { NOTHING, pickOne, type Selection } from './selection';
 import { absoluteTypedPath, piecesOfTypedPath, separatorOf } from './typedPath';
 
 export interface DialogShell extends Pick<DolvaShellApi, 'listFolder' | 'makeFolder'> {
-  /** Ends the dialog; an empty list cancels it. */
+  /** Closes the dialog. An empty list cancels it. */
   answer(paths: readonly string[]): void;
 }
 
 export interface Completion {
   readonly item: FolderItem;
-  /** The whole text of the path field with the item's name in it. */
+  /** Text of the path field with the completed name. */
   readonly text: string;
 }
 
 interface DialogState {
-  /** Null until the first folder is read. */
+  /** Null until the first folder has been read. */
   readonly folder: FolderView | null;
   readonly reading: boolean;
   readonly sorting: Sorting;
-  /** Which of the request's filters holds. */
+  /** Index of the active filter of the request. */
   readonly filter: number;
   readonly rows: readonly FolderItem[];
-  /** The rows that can be picked: the first so many, as folders come first. */
+  /** Number of rows that can be picked. They are the first ones, because folders come first. */
   readonly pickable: number;
   readonly selection: Selection;
-  /** What stands in the path field while it is not the open folder's path. */
+  /** Text of the path field, or null while it shows the path of the open folder. */
   readonly typed: string | null;
-  /** The name to save under. */
+  /** File name for saving. */
   readonly name: string;
-  /** The file of that name, once the user was asked whether to replace it. */
+  /** Name of an existing file, once the user was asked whether to replace it. */
   readonly replaces: string | null;
-  /** Why the last step did not work. */
+  /** Why the last step failed. */
   readonly problem: string | null;
 }
 
@@ -42,17 +42,17 @@ export interface FileDialog extends DialogState {
   open(path: string): Promise<boolean>;
   up(): Promise<void>;
   select(selection: Selection): void;
-  /** Goes into a folder, or chooses a file. */
+  /** Opens a folder, or chooses a file. */
   enter(row: number): Promise<void>;
   sortBy(key: SortKey): void;
   setFilter(filter: number): void;
   type(path: string | null): void;
   complete(typed: string): Promise<readonly Completion[]>;
-  /** Goes to the typed path; false when it leads nowhere. */
+  /** Opens the typed path. Returns false if it doesn't exist. */
   goToTyped(): Promise<boolean>;
   setName(name: string): void;
   makeFolder(name: string): Promise<boolean>;
-  /** What the main button does. */
+  /** Does what the main button does. */
   confirm(): Promise<void>;
   cancel(): void;
 }
@@ -65,11 +65,11 @@ export function pickedItems({ rows, selection }: DialogState): readonly FolderIt
   return rows.filter((_item, row) => selection.picked.has(row));
 }
 
-/** Everything that a file dialog does, without its looks. */
+/** The logic of a file dialog, without its components. */
 export function createFileDialog(request: DialogRequest, shell: DialogShell): StoreApi<FileDialog> {
   const reads = new Turns();
   const list = (path: string) => shell.listFolder(path, request.files ? 'all' : 'some');
-  /** The folder that completions were last read from. */
+  /** The folder that was last read for completions. */
   let completed: { readonly folder: string; readonly view: Promise<FolderView> } | null = null;
 
   return createStore<FileDialog>()((set, get) => {
@@ -98,7 +98,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
         if (!still()) return false;
         const { typed } = get();
         show(folder, selected);
-        // A slow folder must not erase what the user has typed since.
+        // A folder that loads slowly must not replace what the user has typed meanwhile.
         if (typed !== typedBefore) set({ typed });
         return true;
       } catch (error) {
@@ -123,7 +123,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
         set({ problem: 'A name can’t contain “/” or “\\”.' });
         return;
       }
-      // Some disks fold letter case, and asking once too often loses nothing.
+      // Some file systems ignore the case of letters, and asking unnecessarily does no harm.
       const existing = folder.items.find(
         (item) => item.kind === 'file' && item.name.toLowerCase() === name.toLowerCase(),
       );
@@ -200,7 +200,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
         if (typed === null) return true;
         const path = absoluteTypedPath(typed, folder?.path ?? request.folder);
         if (await get().open(path)) return true;
-        // Not a folder: a file then, or the name for a new one, in a folder that can be read.
+        // The path isn't a folder. It may be a file, or the name of a new one in an existing folder.
         const { problem } = get();
         const parent = await list(parentPath(path)).catch(() => null);
         const name = baseName(path);

@@ -15,7 +15,7 @@ const COMPARE: Readonly<Record<SortKey, (a: FolderItem, b: FolderItem) => number
   date: (a, b) => a.mtimeMs - b.mtimeMs,
 };
 
-/** Folders come first in every order, so that the way deeper is always at the top. */
+/** Sorts the items. Folders always come first, so that they are easy to find. */
 export function sortItems(items: readonly FolderItem[], { by, descending }: Sorting): readonly FolderItem[] {
   const direction = descending ? -1 : 1;
   return [...items].sort((a, b) => {
@@ -29,7 +29,7 @@ function hasExtension(name: string, extensions: readonly string[]): boolean {
   return extensions.some((extension) => extension === '*' || lower.endsWith(`.${extension.toLowerCase()}`));
 }
 
-/** What the list shows: nothing hidden, and no file that the chosen filter leaves out. */
+/** Returns the items that the list shows: no hidden ones, and only files that match the filter. */
 export function visibleItems(
   items: readonly FolderItem[],
   extensions: readonly string[] | undefined,
@@ -40,7 +40,10 @@ export function visibleItems(
   );
 }
 
-/** Files stand in a dialog for folders too, as they tell one folder from another, but can't be picked. */
+/**
+ * Whether an item can be picked. A dialog for folders also shows files, which help to recognise a folder, but
+ * they can't be picked.
+ */
 export function canPick({ kind }: FolderItem, request: DialogRequest): boolean {
   return kind === 'folder' || request.files;
 }
@@ -49,7 +52,10 @@ function startsLike(name: string, start: string): boolean {
   return name.toLowerCase().startsWith(start.toLowerCase());
 }
 
-/** The names that complete what is being typed. Hidden ones come only to somebody who types the dot. */
+/**
+ * Returns the items that complete the typed beginning of a name. Hidden items are only included if it begins
+ * with a dot.
+ */
 export function completionsOf(
   items: readonly FolderItem[],
   start: string,
@@ -62,8 +68,9 @@ export function completionsOf(
 }
 
 /**
- * The row that typed letters lead to, from the current one on and round the end. One letter again and again
- * goes from match to match; more letters stay on the row as long as it fits.
+ * Returns the row that the typed letters lead to, searching from the current row and continuing at the top.
+ * Repeating a letter moves to the next match, while several letters stay on the current row as long as it
+ * matches.
  */
 export function rowOfTyped(rows: readonly FolderItem[], typed: string, cursor: number): number {
   const letter = typed.charAt(0);

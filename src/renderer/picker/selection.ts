@@ -1,9 +1,9 @@
-/** The picked rows of a list, by position. */
+/** The picked rows of a list, by index. */
 export interface Selection {
   readonly picked: ReadonlySet<number>;
-  /** The row that the keyboard moves from; −1 when there is none. */
+  /** Row from which the arrow keys move, or −1. */
   readonly cursor: number;
-  /** Where a range began. */
+  /** Row at which a range begins, or −1. */
   readonly anchor: number;
 }
 

@@ -23,7 +23,7 @@ import { useWindowFrame } from './useWindowFrame';
 import { WorkbenchLayout } from './WorkbenchLayout';
 
 export interface AppShellProps {
-  /** How far the launch has got; it takes all input until it is over. */
+  /** The stage of the launch screen. Until it is over, the app takes no input. */
   readonly launchStage?: ShellLaunchStage | undefined;
 }
 
@@ -38,7 +38,7 @@ export function AppShell({ launchStage }: AppShellProps) {
     startModelLookBridge();
     subscribeToolOutput();
     const { loaded, load } = ProjectsStore.getState();
-    // A session from an earlier launch has begun with it.
+    // A restored session has already started to load the projects.
     if (!loaded) void load();
     void AppInfoStore.getState().refreshPermissions();
     void LayoutStore.getState().hydrate();
@@ -50,9 +50,9 @@ export function AppShell({ launchStage }: AppShellProps) {
   useEffect(() => {
     if (projectId === null) return;
     const { details, loadProject } = ProjectsStore.getState();
-    // A folder's binding reads its project before it selects it.
+    // When a folder is linked, its project is loaded before it is selected.
     if (!details[projectId]) void loadProject(projectId);
-    // Without them the header shows no faces, which is no reason to speak up.
+    // Without the members the header only lacks their avatars, so a failure isn't reported.
     ProjectMembersStore.getState()
       .load(projectId)
       .catch(() => undefined);

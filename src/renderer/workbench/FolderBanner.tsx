@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { FolderStore, type OpenFolder } from '../app/folders/FolderStore';
 import { GlassButton } from '../kit/GlassButton';
 
-/** Says what is wrong with the open folder, and what can be done about it. */
+/** Says what is wrong with the open folder, and offers what the user can do about it. */
 export function FolderBanner() {
   const folder = useStore(FolderStore, (state) => state.folder);
   if (folder?.status === 'missing') return <MissingFolderBanner {...folder} />;

@@ -13,7 +13,9 @@ export interface LaunchGateProps {
   readonly userId: string | null;
 }
 
-/** Leads from the page's start to the signed-in window, and back to the sign-in when the user signs out. */
+/**
+ * Leads from the start of the page to the signed-in window, and back to the sign-in when the user signs out.
+ */
 export function LaunchGate({ status, userId }: LaunchGateProps) {
   const [launch, tell] = useLaunch(status, userId);
   const AppShell = useAppShell();

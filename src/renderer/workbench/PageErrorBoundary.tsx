@@ -10,7 +10,7 @@ interface State {
   readonly failure: { readonly message: string } | null;
 }
 
-/** In place of a page that can't be drawn any more: why, and a way back. */
+/** Replaces a page that can't be rendered with the reason and a button to reload it. */
 export class PageErrorBoundary extends Component<Props, State> {
   override state: State = { failure: null };
 

@@ -7,8 +7,8 @@ import { EditorTabsStore } from '../app/tabs/EditorTabsStore';
 import { AppToaster, type AppToasterProps } from '../kit/Toaster';
 
 /**
- * Toasts stand in a free corner of the drawing that is shown, else of the documents or the page: they must lie neither
- * on bars and palettes nor on what the user writes or approves.
+ * Shows the toasts in a free corner of the visible drawing, or else of the documents or the page, where they
+ * cover neither toolbars and palettes nor anything that the user edits or approves.
  */
 export function PageToasts() {
   const theme = useStore(UiSettingsStore, (state) => state.theme);
@@ -20,22 +20,22 @@ export function PageToasts() {
 
 type Corner = Pick<AppToasterProps, 'position' | 'offset' | 'width'>;
 
-/** Size of a toast in pixels; a long text makes it higher. */
+/** Usual size of a toast in pixels. Long text makes it higher. */
 const USUAL = { width: 356, height: 110 } as const;
 const TOASTER = '[data-sonner-toaster]';
 const DOCUMENTS = '[data-pane=document]';
 const DRAWING = `${DOCUMENTS} [role=tabpanel]:not([inert]) [data-drawing]`;
-/** Distance in pixels from the edges above and below, along which bars and notes lie, and from those at the sides. */
+/** Distance in pixels from the top and bottom edges, where toolbars and notes are, and from the sides. */
 const EDGE = 48;
 const SIDE = 12;
 const MARGIN = 16;
 
 const CORNERS = ['bottom-right', 'top-right', 'bottom-left', 'top-left'] as const;
-/** Elements that may be in use, and that a toast must not cover. */
+/** Elements that may be in use and that a toast must not cover. */
 const IN_USE =
   'button, input, select, textarea, [role=textbox], [role=dialog], dialog[open], [data-note-field]';
 
-/** Measured while there is something to show. */
+/** Returns the corner for the toasts. It is only measured while a toast is shown. */
 function useFreeCorner(): Corner {
   const { toasts } = useSonner();
   const isShowing = toasts.length > 0;
@@ -45,7 +45,7 @@ function useFreeCorner(): Corner {
   useLayoutEffect(() => {
     if (!isShowing) return;
     const sizes = new ResizeObserver(measure);
-    // The drawing may appear only after the toast.
+    // The drawing may appear after the toast.
     const pieces = new MutationObserver(() => document.querySelector(DRAWING) && measure());
     const documents = document.querySelector(DOCUMENTS);
     function measure(): void {
@@ -57,11 +57,11 @@ function useFreeCorner(): Corner {
       const [area, edge] = drawing ? [drawing, EDGE] : [documents ?? document.body, MARGIN];
       setCorner(({ position }) => freeCorner(area, edge, position));
     }
-    // A toast that has the keyboard itself stays where it is.
+    // A toast that has the focus stays where it is.
     const onFocus = ({ target }: FocusEvent) =>
       target instanceof Element && !target.closest(TOASTER) && measure();
     if (documents) pieces.observe(documents, { childList: true, subtree: true });
-    // The size of the drawing changes with that of all around it.
+    // The drawing resizes with the elements around it.
     for (const element of [documents, document.body]) if (element) sizes.observe(element);
     document.addEventListener('focusin', onFocus);
     measure();
@@ -75,8 +75,8 @@ function useFreeCorner(): Corner {
 }
 
 /**
- * Returns the corner where a toast covers least of what may be in use. Of several that are as good, the toasts stay in
- * theirs, since moving them draws them anew.
+ * Returns the corner where a toast covers the least of what may be in use. If several are equally good, the
+ * toasts keep theirs, since moving them renders them again.
  */
 function freeCorner(area: Element, edge: number, last: Corner['position']): Corner {
   const { top, left, right, bottom, width } = area.getBoundingClientRect();
@@ -107,7 +107,10 @@ function freeCorner(area: Element, edge: number, last: Corner['position']): Corn
   };
 }
 
-/** The same message again takes the place of the one before. Each one with a button has something else to repeat. */
+/**
+ * Keeps only the latest of several toasts with the same message. Toasts with a button stay, because each
+ * button repeats another action.
+ */
 function useOneOfEach(): void {
   const { toasts } = useSonner();
   useEffect(() => {

@@ -10,7 +10,7 @@ export interface PaneResizeHandleProps {
   readonly side: PaneSide;
   readonly width: number;
   readonly defaultWidth: number;
-  /** Takes any width; the store keeps it within its bounds. */
+  /** Called with any width. The store limits it. */
   onResize(width: number): void;
   onCommit(): void;
 }
@@ -28,7 +28,7 @@ export function PaneResizeHandle({ side, width, defaultWidth, onResize, onCommit
   }
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a rule can't be moved, and this one can
+    // biome-ignore lint/a11y/useSemanticElements: a rule can't be moved, but this handle can.
     <div
       role="separator"
       tabIndex={0}

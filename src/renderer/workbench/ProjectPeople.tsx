@@ -17,7 +17,7 @@ export function ProjectMemberAvatars({ projectId, max = 4, size = 'sm' }: Projec
     .filter((member) => member.accepted)
     .map(({ id, user_id, full_name, email, avatar_url }) => ({
       id: user_id || id,
-      // One's own name is known here before the service's list is read again.
+      // The user's own new name is known here before the list is loaded again.
       name: user && user_id === user.id ? user.full_name : full_name,
       email,
       src: avatar_url,
@@ -28,8 +28,8 @@ export function ProjectMemberAvatars({ projectId, max = 4, size = 'sm' }: Projec
 export function ShareButton() {
   return (
     <Hint content="Coming soon" side="bottom">
-      {/* A disabled button shows no tooltip of its own. */}
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reaches the tooltip here */}
+      {/* A disabled button shows no tooltip, so the element around it does. */}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: makes the tooltip reachable by keyboard. */}
       <span tabIndex={0} className="inline-flex rounded-md">
         <GlassButton size="xs" disabled>
           <Share2 />

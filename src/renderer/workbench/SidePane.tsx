@@ -8,7 +8,7 @@ import { PaneResizeHandle } from './PaneResizeHandle';
 export interface SidePaneProps {
   readonly side: PaneSide;
   readonly label: string;
-  /** Made by the layout, so that dragging the pane's edge draws none of it again. */
+  /** Created by the layout, so that resizing the pane doesn't render its content again. */
   readonly children: ReactNode;
 }
 
@@ -27,7 +27,7 @@ export function SidePane({ side, label, children }: SidePaneProps) {
   }, [open]);
 
   return (
-    // A hidden pane lives on, with what is written in it but not yet sent.
+    // A hidden pane stays mounted, so that unsent text in it is kept.
     <aside
       ref={pane}
       hidden={!open}

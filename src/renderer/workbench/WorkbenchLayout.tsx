@@ -55,7 +55,7 @@ export function WorkbenchLayout() {
         <SidePane side="right" label="Chat">
           <ChatSidebar
             projectId={folder.projectId}
-            // A failure has its own notice, with a button.
+            // A failure has its own banner with a button.
             onRetryBind={folder.status === 'binding' ? bindAgain : undefined}
           />
         </SidePane>

@@ -18,7 +18,7 @@ test('each pane has its key, and other combinations go on to others', () => {
   const b = { ...none, key: 'b', code: 'KeyB' };
   expect(workbenchShortcut({ ...b, ctrlKey: true })).toBe(toggleLeft);
   expect(workbenchShortcut({ ...b, metaKey: true })).toBe(toggleLeft);
-  // With Option held, macOS types another character there.
+  // With Option held, macOS types another character.
   expect(workbenchShortcut({ ...b, key: '∫', metaKey: true, altKey: true })).toBe(toggleRight);
   expect(workbenchShortcut({ ...b, ctrlKey: true, shiftKey: true })).toBeNull();
   expect(workbenchShortcut({ ...none, key: 'n', ctrlKey: true, altKey: true })).toBeNull();

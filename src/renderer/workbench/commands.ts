@@ -8,7 +8,7 @@ import type { Command } from '../kit/commands/command';
 import { closeDocument } from './documents/closing';
 import { focusNextPane } from './panes';
 
-/** Shows an empty chat of the given project, else of the selected one. */
+/** Shows an empty chat of the given project, or of the selected one. */
 export function beginNewChatIn(projectId = ProjectsStore.getState().selectedProjectId): void {
   if (!projectId) return;
   LayoutStore.getState().setRightOpen(true);
@@ -16,7 +16,7 @@ export function beginNewChatIn(projectId = ProjectsStore.getState().selectedProj
 }
 
 const projectOfFolder = () => FolderStore.getState().folder?.projectId ?? null;
-/** The file that is selected in the explorer, if it is the one that is shown. */
+/** Returns the file that is selected in the explorer, if it is also the active document. */
 function openedFromExplorer(): string | null {
   const { selected } = ExplorerStore.getState();
   const tab = activeTabOf(EditorTabsStore.getState());
@@ -25,7 +25,7 @@ function openedFromExplorer(): string | null {
 
 const { toggleLeft, toggleRight, setRightOpen } = LayoutStore.getState();
 
-/** What a person can have done anywhere in the workbench. */
+/** Commands that are available everywhere in the workbench. */
 export const WORKBENCH_COMMANDS = {
   toggleExplorer: { id: 'toggleExplorer', label: 'Explorer', keys: ['Mod+B'], run: toggleLeft },
   toggleChat: { id: 'toggleChat', label: 'Chat', keys: ['Mod+Alt+B'], run: toggleRight },
@@ -36,7 +36,7 @@ export const WORKBENCH_COMMANDS = {
     when: () => projectOfFolder() !== null,
     run() {
       beginNewChatIn(projectOfFolder());
-      // A chat that was in view already does not ask for the focus again.
+      // A chat that was already visible doesn't request the focus again.
       requestAnimationFrame(focusMessageBox);
     },
   },
@@ -65,7 +65,8 @@ export const WORKBENCH_COMMANDS = {
     id: 'renameFile',
     label: 'Rename',
     keys: ['F2'],
-    // Just opened from the explorer, a document has the keyboard, and its file is still selected there.
+    // A document that was just opened from the explorer has the focus, while its file is still selected
+    // there.
     when: () =>
       openedFromExplorer() !== null &&
       document.activeElement?.matches('[data-pane=document] [role=tabpanel]') === true,

@@ -22,7 +22,7 @@ function handleMenuCommand(command: MenuCommand): void {
       void logOut();
       break;
     default:
-      // A newer core may know commands that this page does not.
+      // A newer core may send commands that this page doesn't know.
       command satisfies never;
   }
 }

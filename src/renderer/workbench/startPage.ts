@@ -20,15 +20,15 @@ const SETTINGS_COMMAND: Command = {
   run: () => UiSettingsStore.getState().openDialog({ kind: 'settings' }),
 };
 
-/** Starts the page's stores and whatever listens for the whole page. */
+/** Starts the stores and the listeners of the whole page. */
 export function startPage(): Stop {
   const page = new Owner('page');
   if (introFilmEnabled()) bufferIntroFilm();
   void startStores(page);
   void tellMishaps();
-  // Damaged data of the service signs the user out, and is then known.
+  // Damaged sign-in data signs the user out, and the reason is only known afterwards.
   page.own(AuthStore.subscribe(({ status }, before) => void (status !== before.status && tellMishaps())));
-  // An update may meet something that the user has to put right.
+  // An update may have found a problem that the user has to fix.
   page.own(dolva.updates.onState(({ phase }) => void (phase === 'error' && tellMishaps())));
   page.own(endSignIn);
 
@@ -45,7 +45,7 @@ export function startPage(): Stop {
   return page.end;
 }
 
-/** What went wrong with stored data stays on the screen until the user has read it. */
+/** Shows problems with stored data until the user closes them. */
 async function tellMishaps(): Promise<void> {
   const mishaps = await dolva.app.mishaps().catch(() => []);
   for (const mishap of mishaps)
@@ -54,7 +54,10 @@ async function tellMishaps(): Promise<void> {
 
 let lastProblem: string | null = null;
 
-/** That what was written is in no file. It is told with each attempt to write, but must not come back once closed. */
+/**
+ * Warns that unsent text could not be saved. The problem is reported with every attempt, but a closed warning
+ * must not come back.
+ */
 function tellUnkept(problem: string | null): void {
   if (problem === lastProblem) return;
   lastProblem = problem;
@@ -63,7 +66,10 @@ function tellUnkept(problem: string | null): void {
   else toast.warning(problem, { id, duration: Number.POSITIVE_INFINITY, closeButton: true });
 }
 
-/** The sign-in needs the facts of this installation, and its screens the theme. */
+/**
+ * Loads the stores and then starts the sign-in, which needs the details of the app and, for its screens, the
+ * theme.
+ */
 async function startStores(page: Owner): Promise<void> {
   const loads = await Promise.allSettled([
     AppInfoStore.getState().init(),
@@ -71,7 +77,7 @@ async function startStores(page: Owner): Promise<void> {
     UserCommandsStore.getState().hydrate(),
   ]);
   for (const load of loads) {
-    // Going on with defaults beats a splash that never ends.
+    // Starting with default values is better than a launch screen that never ends.
     if (load.status === 'rejected') console.error('Part of the page could not be loaded', load.reason);
   }
   if (!page.ended) await AuthStore.getState().init();

@@ -3,15 +3,15 @@ import { useEffect, useState } from 'react';
 type Shell = typeof import('./AppShell').AppShell;
 
 /**
- * All that a signed-in user sees; null until it is there. The first screen comes without it, and it is loaded
- * while somebody signs in.
+ * Returns the component with everything that a signed-in user sees, or null until it has loaded. The first
+ * screen doesn't wait for it, and it loads while the user signs in.
  */
 export function useAppShell(): Shell | null {
   const [shell, setShell] = useState<Shell | null>(null);
   useEffect(() => {
     import('./AppShell').then(
       ({ AppShell }) => setShell(() => AppShell),
-      // Thrown while drawing, it reaches the boundary around the page.
+      // An error thrown while rendering reaches the error boundary around the page.
       (error: unknown) =>
         setShell(() => {
           throw error;

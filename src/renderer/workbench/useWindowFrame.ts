@@ -1,19 +1,19 @@
 import { useFullScreen, useWindowFilled } from '../kit/windowState';
 
 export interface WindowFrame {
-  /** A row of the page's own above everything else. */
+  /** Whether the page draws a title bar above everything else. */
   readonly titleBar: boolean;
-  /** The workbench header carries the logo and the window's buttons itself. */
+  /** Whether the workbench header contains the logo and the window buttons. */
   readonly headerControls: boolean;
-  /** Where the header's content begins, in pixels from the left. */
+  /** Left edge of the header's content in pixels. */
   readonly headerInset: number;
 }
 
 const EDGE = 8;
-/** Room for the three window buttons that macOS draws into the page. */
+/** Width in pixels of the three window buttons that macOS draws into the page. */
 const MAC_BUTTONS = 84;
 
-/** How much of the window's frame the page draws. */
+/** Returns which parts of the window frame the page draws. */
 export function useWindowFrame(inWorkbench: boolean): WindowFrame {
   const fullScreen = useFullScreen();
   const filled = useWindowFilled();

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
-/** Copies a text, and says for a moment that it did. `copy` rejects when the clipboard refuses. */
+/** Copies a text and reports it as copied for a moment. `copy` rejects if the clipboard refuses the text. */
 export function useCopied(shownMs = 1200): {
   readonly copied: boolean;
   readonly copy: (text: string) => Promise<void>;

@@ -16,10 +16,10 @@ test.each<[KeyChord, ReturnType<typeof press>, boolean]>([
   ['Mod+Z', press('Z', 'cmd shift'), false],
   ['W', press('w'), true],
   ['W', press('w', 'ctrl'), false],
-  // As macOS reports Option with D, and Option with 1.
+  // macOS reports Option+D and Option+1 as these characters.
   ['Mod+Alt+D', press('∂', 'cmd alt', 'KeyD'), true],
   ['Alt+1', press('¡', 'alt', 'Digit1'), true],
-  // A plus needs Shift on one keyboard, and none on the next.
+  // Some keyboards need Shift for a plus, others don't.
   ['Mod++', press('+', 'ctrl shift'), true],
   ['Mod++', press('+', 'ctrl'), true],
   ['Space', press(' '), true],

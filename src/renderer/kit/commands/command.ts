@@ -1,13 +1,13 @@
 import type { LucideIcon } from 'lucide-react';
 
-/** Something that a person can have done, from wherever it is offered: menus, toolbars and keys read this. */
+/** An action that menus, toolbars and keyboard shortcuts can offer. */
 export interface Command<Context = void> {
   readonly id: string;
   readonly label: string;
   readonly icon?: LucideIcon;
-  /** The first is the one that menus and tooltips name. */
+  /** Keyboard shortcuts. Menus and tooltips show the first one. */
   readonly keys?: readonly KeyChord[];
-  /** Without it, always. */
+  /** Whether the command is available. Always, if this is missing. */
   readonly when?: (context: Context) => boolean;
   readonly run: (context: Context) => void;
 }
@@ -22,7 +22,7 @@ type NamedKey =
   | ('ArrowLeft' | 'ArrowRight' | 'ArrowUp' | 'ArrowDown')
   | ('F1' | 'F2' | 'F3' | 'F4' | 'F5' | 'F6' | 'F7' | 'F8' | 'F9' | 'F10' | 'F11' | 'F12');
 
-/** Mod is Command or Control: either counts on every system. */
+/** A keyboard shortcut. "Mod" is Command or Control, and both work on every system. */
 export type KeyChord = `${'' | 'Mod+'}${'' | 'Alt+'}${'' | 'Shift+'}${Letter | Digit | Sign | NamedKey}`;
 
 export type PressedKey = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
@@ -37,9 +37,9 @@ function partsOf(chord: KeyChord) {
 export function matchesChord(chord: KeyChord, event: PressedKey): boolean {
   const { mod, alt, shift, key } = partsOf(chord);
   if (mod !== hasMod(event) || alt !== event.altKey) return false;
-  // Which signs need Shift differs between keyboards.
+  // Whether a sign needs Shift depends on the keyboard.
   if (shift !== event.shiftKey && !/^[^a-z\d]$/i.test(key)) return false;
-  // By its place: with Option held, macOS types another character there.
+  // Compares the position of the key, because macOS types another character while Option is held.
   if (alt && /^[A-Z]$/.test(key)) return event.code === `Key${key}`;
   if (alt && /^\d$/.test(key)) return event.code === `Digit${key}`;
   return (event.key === ' ' ? 'space' : event.key.toLowerCase()) === key.toLowerCase();
@@ -57,14 +57,17 @@ const KEY_TEXTS: Readonly<Record<string, string>> = {
   ArrowDown: '↓',
 };
 
-/** As menus and tooltips write it: "⌘⌥B" on macOS, "Ctrl+⌥B" elsewhere. */
+/** Returns a shortcut as menus and tooltips show it: "⌘⌥B" on macOS, "Ctrl+⌥B" elsewhere. */
 export function chordText(chord: KeyChord): string {
   const { mod, alt, shift, key } = partsOf(chord);
   const modText = dolva.platform === 'darwin' ? '⌘' : 'Ctrl+';
   return `${mod ? modText : ''}${alt ? '⌥' : ''}${shift ? '⇧' : ''}${KEY_TEXTS[key] ?? key}`;
 }
 
-/** The command that a key stands for now. One that can't be had lets the key through to whoever else may want it. */
+/**
+ * Returns the command for a key. Commands that aren't available are skipped, so that other listeners can use
+ * the key.
+ */
 export function commandOfKey<Context>(
   commands: readonly Command<Context>[],
   event: PressedKey,

@@ -15,7 +15,7 @@ const OF_PAGE: readonly Command<Owner>[] = [
   { id: 'write', label: 'Write', keys: [...keys, 'Mod+Alt+W'], run: ({ take }) => take('page') },
 ];
 
-/** Tells who takes a key, wherever the keyboard is. */
+/** Shows which listener handles a key, depending on the focus. */
 function Order() {
   const [taker, take] = useState('nobody yet');
   usePageCommands(OF_PAGE, { take });

@@ -2,10 +2,10 @@ import { type RefObject, useEffect, useEffectEvent } from 'react';
 import type { Stop } from '../../../shared/lifecycle';
 import { type Command, commandOfKey, hasMod } from './command';
 
-/** Returns whether it took the key, which then does nothing else. */
+/** Returns whether it handled the key. No other listener gets the key then. */
 export type KeyHandler = (event: KeyboardEvent) => boolean;
 
-/** Also gets the pane that is in use, or null if there is none. */
+/** Like `KeyHandler`, but also called with the pane in use, or null if there is none. */
 export type PageKeyHandler = (event: KeyboardEvent, pane: Element | null) => boolean;
 
 interface TabListener {
@@ -16,41 +16,42 @@ interface TabListener {
 const tabListeners = new Set<TabListener>();
 const pageListeners = new Set<PageKeyHandler>();
 
-/** A part of the page that has the keyboard as a whole, such as the documents or the chat. */
+/** Matches the panes of the page, such as the documents or the chat. Each has the keyboard as a whole. */
 const PANES = '[data-pane]';
-/** These keep all their keys, and with them the page behind. */
+/** Matches popups. They keep all keys from the page behind them. */
 const POPUPS = '[data-slot=dialog-content], [role=menu]';
-/** Popups that were closed keep the focus while they fade out, but keys are no longer meant for them. */
+/** Matches closed popups. They keep the focus while they fade out, but must not get keys any more. */
 const CLOSED_POPUPS = ':is([data-slot=dialog-content], [role=menu])[data-state=closed]';
-/** Only a dialog that keeps all else from being used lays this over it. */
+/** Matches the overlay of an open modal dialog. Other dialogs have none. */
 const MODAL_DIALOG = '[data-slot=dialog-overlay]:not([data-state=closed])';
 const FIELDS =
   'textarea, select, input:not([type=checkbox], [type=button], [type=radio], [type=range]), [contenteditable]:not([contenteditable=false])';
-/** Keys move through lists; letters are not for them. */
+/** Matches lists, which use the keys that move through them, but no letters. */
 const LISTS = '[role=tree], [role=listbox], [type=radio], [type=range]';
 const LIST_KEYS = /^(Arrow.*|Page.*|Home|End|Enter|F2|Delete|Backspace| )$/;
-/** Elements that a click leaves with the focus, though the user goes on elsewhere. */
+/** Matches controls that keep the focus after a click, although the user continues elsewhere. */
 const CONTROLS = 'a, button, summary, select, [type=checkbox], [type=button], [role=button], [role=tab]';
-/** A click on a notice, card or banner leaves the keyboard where it was. */
+/** Matches notices, cards and banners. Clicking one leaves the focus where it was. */
 const NOTICES = '[data-sonner-toaster], [role=status], [role=alert], [data-keeps-keyboard]';
 
 export const isOnNotice = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest(NOTICES) !== null;
 
-/** Whether a key writes a character, other than a space, which also presses buttons. */
+/** Whether a key types a character. A space doesn't count, because it also presses buttons. */
 export const isWriting = (event: KeyboardEvent): boolean =>
   event.key.length === 1 && event.key !== ' ' && !hasMod(event) && !event.altKey;
 
 /**
- * The one order for the window's keys. The focused element comes first and marks what it uses by preventing
- * its default; then an open dialog or menu, a field or list, the document that is shown, and the page.
+ * Decides which part of the page handles a key. The focused element comes first and calls `preventDefault`
+ * for the keys it uses. An open dialog or menu is next, then a field or list, the visible document, and the
+ * page.
  */
 function onKeyDown(event: KeyboardEvent): void {
   const element = focusedElement(event);
   if (element?.closest(POPUPS)) return;
-  // While a dialog is open whose focused button was disabled, no element has the focus.
+  // No element has the focus if a dialog has just disabled its focused button.
   if (!element && document.querySelector(MODAL_DIALOG)) return;
-  // After a field was left by Enter, keys go to the pane around it.
+  // When Enter has removed the focus from a field, the next keys go to the pane around it.
   if (element) keyboard.pane = element.closest(PANES) ?? keyboard.pane;
   if (event.defaultPrevented || event.isComposing) return;
   const isLeft = element !== null && leaves(element, event);
@@ -61,21 +62,23 @@ function onKeyDown(event: KeyboardEvent): void {
     return;
   }
   const isTaken = offerToTab(event, focused) || offerToPage(event, focused);
-  // A control that was left must be neither pressed nor changed. What is written may have got a field meanwhile.
+  // The control that has lost the focus must be neither pressed nor changed. A typed character is let
+  // through, because a handler may have focused a field for it.
   if (isTaken || (isLeft && !isWriting(event))) event.preventDefault();
   else if (event.key === 'Tab') startWalking();
 }
 
 /**
- * Whether a focused control gives the key, and with it the focus, to the pane that is in use: after a click the
- * user goes on there, and a list beside a drawing must not jump to another entry by the letters of a tool.
+ * Whether the focused control should lose the focus and leave the key to the pane in use. After clicking a
+ * control, the user continues in the pane, and the shortcut of a tool must not select another entry in a list
+ * beside the drawing.
  */
 function leaves(element: Element, event: KeyboardEvent): element is HTMLElement {
   if (!(element instanceof HTMLElement) || hasMod(event)) return false;
   const isClicked = element === keyboard.clicked;
   const ofTab = isOfTab(element);
   if (!isWriting(event)) return isClicked && ofTab && LIST_KEYS.test(event.key);
-  // A notice that was answered keeps the focus until it has faded.
+  // A notice keeps the focus until it has faded out, even after its button was clicked.
   const isAnswered = isOnNotice(element) && !element.matches(FIELDS);
   return isClicked || isAnswered || (ofTab && element.matches('select'));
 }
@@ -87,19 +90,19 @@ function isKept(event: KeyboardEvent, focused: Element | null): boolean {
   const field = focused.closest(FIELDS);
   const isChoice = field?.matches('select') === true && isOfTab(field);
   if (field && !isChoice) return !/^F\d/.test(key);
-  // Who goes through buttons and fields by Tab means nothing in the drawing.
+  // While the user moves through buttons and fields with Tab, the key isn't meant for the drawing.
   if (key === 'Tab') return keyboard.isWalking && !focused.matches('canvas');
   if (LIST_KEYS.test(key) && (isChoice || focused.closest(LISTS))) return true;
   return (key === ' ' || key === 'Enter') && focused.closest(CONTROLS) !== null;
 }
 
-/** Who has the keyboard, beyond what the focus says. */
+/** What the focus alone doesn't tell about the keyboard. */
 const keyboard: {
-  /** The pane that was used last: it has the keyboard while no element has the focus. */
+  /** The pane that was used last. It gets the keys while no element has the focus. */
   pane: Element | null;
   /** The control that has the focus because it was clicked. */
   clicked: Element | null;
-  /** Whether the user moves the focus by Tab. */
+  /** Whether the user moves the focus with Tab. */
   isWalking: boolean;
 } = { pane: null, clicked: null, isWalking: false };
 
@@ -109,11 +112,11 @@ function startWalking(): void {
 }
 
 function onPointerDown({ target }: Event): void {
-  // A closed menu or dialog returns the focus to the control that opened it.
+  // A menu or dialog returns the focus to the control that opened it, so a click inside changes nothing here.
   if (!(target instanceof Element) || target.closest(`${POPUPS}, [data-slot=popover-content]`)) return;
   if (isOnNotice(target)) return;
   keyboard.pane = target.closest(PANES) ?? keyboard.pane;
-  // A text field in its label keeps the focus: the user has clicked it to type there.
+  // A text field keeps the focus after a click on its label, because the user wants to type there.
   const labelled = target.closest('label')?.control;
   const isTextField = labelled?.matches(FIELDS) && !labelled.matches('select');
   keyboard.clicked = target.closest(CONTROLS) ?? (isTextField ? null : labelled) ?? null;
@@ -122,31 +125,31 @@ function onPointerDown({ target }: Event): void {
 
 function onMouseDown(event: Event): void {
   const { target } = event;
-  // Without its default, the press moves no focus. Text can still be selected.
+  // Preventing the default keeps the focus where it is. Text can still be selected.
   if (isOnNotice(target) && !(target as Element).closest(`${FIELDS}, .selectable`)) event.preventDefault();
 }
 
-/** Returns null if no element has the focus. */
+/** Returns the element that has the focus, or null. */
 function focusedElement({ target }: Event): Element | null {
   // The target can also be the document or the window.
   const element = target && 'closest' in target ? (target as Element) : null;
   return element?.matches('body, [data-sonner-toast]') || element?.closest(CLOSED_POPUPS) ? null : element;
 }
 
-/** The documents that are shown; those behind them are inert. */
+/** Returns the listeners of the visible documents. Hidden ones are inert. */
 const shownTabs = () => [...tabListeners].filter(({ root }) => !root.closest('[inert]'));
 
-/** All that stands in its pane belongs to a document: its tab, its bars and its palettes. */
+/** Whether an element is in the same pane as a document, like its tab, toolbars and palettes. */
 const hasInPane = ({ root }: TabListener, element: Element) =>
   (root.closest(PANES) ?? root).contains(element);
 
 const isOfTab = (element: Element) => shownTabs().some((tab) => hasInPane(tab, element));
 
-/** Null before the first click, and once the pane is closed. */
+/** Returns the pane that was used last, or null before the first click and once that pane is closed. */
 const usedPane = () => (keyboard.pane?.checkVisibility() ? keyboard.pane : null);
 
 function offerToTab(event: KeyboardEvent, focused: Element | null): boolean {
-  // A field keeps its chords from the document around it.
+  // Shortcuts pressed in a text field must not reach the document around it.
   if (focused?.closest(FIELDS)?.matches('select') === false) return false;
   const pane = usedPane();
   return shownTabs().some(
@@ -161,7 +164,7 @@ function offerToPage(event: KeyboardEvent, focused: Element | null): boolean {
 }
 
 function listen<Listener>(listeners: Set<Listener>, listener: Listener): Stop {
-  // Adding it a second time changes nothing.
+  // Adding the same listener twice has no effect.
   window.addEventListener('keydown', onKeyDown);
   window.addEventListener('pointerdown', onPointerDown, true);
   window.addEventListener('mousedown', onMouseDown, true);
@@ -176,10 +179,10 @@ function listen<Listener>(listeners: Set<Listener>, listener: Listener): Stop {
   };
 }
 
-/** For a document: keys that are pressed in its pane, or while nothing has the keyboard. */
+/** Listens to the keys for a document: those pressed in its pane, or while no element has the focus. */
 const listenInTab = (root: HTMLElement, handle: KeyHandler): Stop => listen(tabListeners, { root, handle });
 
-/** For the page: keys that nothing else takes. */
+/** Listens to the keys that nothing else on the page uses. */
 export const listenInPage = (handle: PageKeyHandler): Stop => listen(pageListeners, handle);
 
 export function useTabKeys(rootRef: RefObject<HTMLElement | null>, handle: KeyHandler): void {
@@ -195,7 +198,7 @@ export function usePageCommands<Context>(commands: readonly Command<Context>[], 
   useEffect(() => listenInPage((event) => handle(event)), []);
 }
 
-/** Runs the commands of keys. */
+/** Returns a key handler that runs the matching command. */
 export function keysOf<Context>(commands: readonly Command<Context>[], context: () => Context): KeyHandler {
   return (event) => {
     const now = context();

@@ -6,10 +6,10 @@ import { FILE_KIND_COLORS, type FileKind, fileKindOf } from './fileKind';
 export interface FileIconProps {
   readonly filename?: string | null;
   readonly ext?: string | null;
-  /** Of a chat attachment; `folder` and `image` decide over the name. */
+  /** Kind of a chat attachment. `folder` and `image` take precedence over the file name. */
   readonly attachmentKind?: string | null;
   readonly kind?: FileKind;
-  /** Of a folder. */
+  /** Whether a folder is shown as open. */
   readonly open?: boolean;
   readonly className?: string;
 }
@@ -29,11 +29,12 @@ interface FileKindIconProps {
 }
 
 /**
- * A coloured sheet with a folded corner and the mark of its kind. Its many pieces are not gone through again
- * while the kind stays, as in a row that shows one file after another.
+ * A coloured sheet with a folded corner and the mark of its kind. Memoized because it has many elements, and
+ * a row often changes to another file of the same kind.
  */
 export const FileKindIcon = memo(function FileKindIcon({ kind, className }: FileKindIconProps) {
-  // Icons on one page must not share gradients: hiding the first would take the colour from all others.
+  // Each icon needs its own gradients: if icons shared them, hiding the first icon would remove the colour
+  // from all others.
   const id = useId();
   const { bodyFrom, bodyTo, fold, badge } = FILE_KIND_COLORS[kind];
   return (
@@ -69,7 +70,7 @@ interface FolderIconProps {
   readonly className?: string;
 }
 
-/** A filled folder of the same family as the sheets. */
+/** A filled folder in the style of the file icons. */
 export function FolderKindIcon({ open = false, className }: FolderIconProps) {
   const id = useId();
   return (
@@ -102,7 +103,7 @@ export function FolderKindIcon({ open = false, className }: FolderIconProps) {
   );
 }
 
-/** An outline in the colour of the text beside it. */
+/** The outline of a folder, in the colour of the surrounding text. */
 export function FolderIcon({ open = false, className }: FolderIconProps) {
   return (
     <svg

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { FileKind } from './fileKind';
 
-/** Letters as strokes in a box of 2 by 3, sharp where type of this size would blur. */
+/** Letters as paths in a box of 2 by 3. Text of this size would be blurred. */
 const LETTERS: Readonly<Record<string, string>> = {
   A: 'M0 3V1Q0 0 1 0T2 1V3M0 1.9H2',
   C: 'M2 .5Q1.6 0 1 0Q0 0 0 1V2Q0 3 1 3Q1.6 3 2 2.5',
@@ -59,7 +59,7 @@ const DRAWINGS: Partial<Record<FileKind, string>> = {
   image: 'M1.6 6L3.6 3.6L4.9 5.1L5.6 4.4L6.6 6M5.4 2.2h.01',
 };
 
-/** The mark on a sheet that tells its kind, within the sheet's 20 by 20 grid. */
+/** Draws the mark that shows the kind of a file, in the 20 by 20 grid of its sheet. */
 export function FileKindMark({ kind, colour }: { readonly kind: FileKind; readonly colour: string }) {
   const label = LABELS[kind];
   if (label) return <Label text={label} colour={colour} />;

@@ -1,6 +1,6 @@
 import { cadFileType } from '../../../shared/cad/programs';
 
-/** What a file is to the eye: its icon and colours. Which viewer opens it is another matter. */
+/** Kind of a file by its icon and colours. It doesn't decide which viewer opens the file. */
 export type FileKind =
   | 'pdf'
   | 'word'
@@ -48,15 +48,15 @@ export function fileKindOf(
 }
 
 interface FileKindColors {
-  /** The sheet runs from this colour at its top left … */
+  /** Colour of the sheet at its top left. */
   readonly bodyFrom: string;
-  /** … to this one at its bottom right. */
+  /** Colour of the sheet at its bottom right. */
   readonly bodyTo: string;
   readonly fold: string;
   readonly badge: string;
 }
 
-// biome-ignore format: with a row a line it reads as the table it is.
+// biome-ignore format: one line for each kind keeps this readable as a table.
 export const FILE_KIND_COLORS: Readonly<Record<Exclude<FileKind, 'folder'>, FileKindColors>> = {
   pdf: { bodyFrom: '#FF9A92', bodyTo: '#E5484D', fold: '#FFE3E0', badge: '#A52A31' },
   word: { bodyFrom: '#8DBBFF', bodyTo: '#2F6BFF', fold: '#E3EEFF', badge: '#1B3FA6' },

@@ -4,7 +4,7 @@ import type { GalleryFile, GalleryPieces } from './files';
 
 type Loaded = readonly { readonly file: GalleryFile; readonly pieces: GalleryPieces | Error }[];
 
-/** The pieces of some files, one below the other; a broken one leaves the others standing. */
+/** Shows the pieces of gallery files below each other. A broken piece doesn't affect the others. */
 export function Pieces({ files }: { readonly files: readonly GalleryFile[] }) {
   const [loaded, setLoaded] = useState<Loaded | null>(null);
 
@@ -26,7 +26,7 @@ export function Pieces({ files }: { readonly files: readonly GalleryFile[] }) {
     };
   }, [files]);
 
-  // The picture tool and the tests wait for this mark.
+  // The screenshot tool and the tests wait for this attribute.
   return (
     <main data-gallery={loaded ? 'ready' : 'loading'} className="min-w-0 flex-1 p-8">
       {loaded?.map(({ file, pieces }) =>

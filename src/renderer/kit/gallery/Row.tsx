@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** Lays out variants of one piece beside each other, with what they have in common as a label. */
+/** Shows variants of a piece side by side, with a common label. */
 export function Row({ label, children }: { readonly label?: string; readonly children: ReactNode }) {
   return (
     <div className="mb-3 flex items-center gap-4">

@@ -1,10 +1,10 @@
 import type { ComponentType } from 'react';
 
-/** The default export of a gallery file: named pieces, each a component. */
+/** Default export of a gallery file: components by name. */
 export type GalleryPieces = Readonly<Record<string, ComponentType>>;
 
 export interface GalleryFile {
-  /** Such as `kit/buttons`. */
+  /** Name such as `kit/buttons`. */
   readonly name: string;
   load(): Promise<{ readonly default: GalleryPieces }>;
 }
@@ -13,7 +13,7 @@ const found = import.meta.glob<{ default: GalleryPieces }>('../../**/*.gallery.t
 
 export const GALLERY_FILES: readonly GalleryFile[] = Object.entries(found)
   .map(([path, load]) => ({
-    // From this folder the kit's own files lie one step up, all others two.
+    // The files of the kit are one folder up from here, all others two.
     name: path
       .replace(/^\.\.\/(?!\.\.)/, 'kit/')
       .replace(/^(\.\.\/)+/, '')

@@ -8,8 +8,8 @@ import { GALLERY_FILES } from './files';
 import { Pieces } from './Pieces';
 import { type GalleryTheme, Sidebar } from './Sidebar';
 
-// The pieces run without a core, in a window that only seems to change; one that needs more answers gives
-// them itself.
+// The gallery has no core. This replacement only pretends to maximize the window, and a piece that needs
+// other responses provides them itself.
 let maximized = false;
 const core: FakeDolva = fakeDolva({
   window: {
@@ -23,7 +23,7 @@ const core: FakeDolva = fakeDolva({
 globalThis.dolva ??= core.api;
 
 const address = new URLSearchParams(location.search);
-/** `?only=` shows the files whose name contains it and nothing else, for pictures and tests. */
+/** The query `?only=` shows only the files whose name contains its value, for screenshots and tests. */
 const only = address.get('only');
 
 function followHash(changed: () => void) {

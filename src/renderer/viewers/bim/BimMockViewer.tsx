@@ -21,7 +21,10 @@ const COMING_TOOLS = [
 
 const noView = () => Promise.reject(new Error('There is no 3D view to render yet'));
 
-/** Stands in for models that nothing here can read yet: what is known of the file, and a drawing. */
+/**
+ * A placeholder for models that can't be read yet. It shows what is known about the file and an example
+ * drawing.
+ */
 export function BimMockViewer({ tab: { src = '', title } }: ViewerProps) {
   const extension = pathExtension(src);
   const format = cadFileType(extension);
@@ -109,7 +112,7 @@ interface SideListProps {
   readonly children: ReactNode;
 }
 
-/** Shows only where there is room for it. */
+/** A side column, hidden unless `className` shows it where there is enough room. */
 function SideList({ className, children }: SideListProps) {
   return <aside className={cn('hidden shrink-0 overflow-y-auto p-2', className)}>{children}</aside>;
 }

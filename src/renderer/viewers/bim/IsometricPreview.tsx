@@ -2,11 +2,11 @@ type Point = readonly [x: number, y: number, z: number];
 
 const WIDTH = 640;
 const HEIGHT = 420;
-/** Of a metre, in units of the drawing. */
+/** Units of the drawing per metre. */
 const SCALE = 26;
 const ANGLE = Math.PI / 6;
 const STOREY = 1.7;
-/** Where ducts and pipes run below the ceiling. */
+/** Height in metres of ducts and pipes above the floor. */
 const SERVICES = 0.82 * STOREY;
 const FOOTPRINT = [
   [0, 0],
@@ -33,9 +33,9 @@ function points(...corners: readonly Point[]): string {
 
 export interface IsometricPreviewProps {
   readonly levels: number;
-  /** The storey whose floor and ceiling stand out. */
+  /** Index of the storey whose floor and ceiling are highlighted. */
   readonly selected: number | null;
-  /** Only an outline, for a model that is still empty. */
+  /** Whether only an outline is drawn, for an empty model. */
   readonly ghost: boolean;
 }
 

@@ -7,7 +7,7 @@ export interface BimMockData {
   readonly groups: readonly string[];
 }
 
-/** The 32-bit FNV-1a hash over UTF-16 units, taken whole. */
+/** Returns the 32-bit FNV-1a hash, computed over UTF-16 units instead of bytes. */
 export function fnv1a32(text: string): number {
   let hash = 2_166_136_261;
   for (let at = 0; at < text.length; at += 1) {
@@ -20,7 +20,10 @@ const REVIT = ['Mechanical equipment', 'Ducts', 'Pipes', 'Air terminals', 'Plumb
 const ARCHICAD = ['Walls', 'Slabs', 'Columns', 'Zones', 'MEP elements'];
 const NAVISWORKS = ['Clash: ducts vs beams', 'Clash: pipes vs ducts', 'Viewpoints', 'Markups'];
 
-/** Returns an example of what such files hold, as they can't be read yet. Its storeys depend on the name alone. */
+/**
+ * Returns an example of what such a file contains, because these files can't be read yet. The storeys depend
+ * only on the file name.
+ */
 export function bimMockData(program: CadProgramId, name: string): BimMockData {
   const storeys = storeyNames(3 + (fnv1a32(name) % 3));
   switch (program) {

@@ -8,13 +8,13 @@ export interface AddressFieldProps {
   readonly address: string;
   readonly inputRef: RefObject<HTMLInputElement | null>;
   onLoad(address: string): void;
-  /** The keyboard goes to the page. */
+  /** Called when the focus should return to the page. */
   onLeave(): void;
 }
 
-/** Shows where the page is, and takes an address, a path or words to search for. */
+/** Shows the address of the page. The user can type an address, a path or words to search for. */
 export function AddressField({ address, inputRef, onLoad, onLeave }: AddressFieldProps) {
-  /** Null while the user has not written anything. */
+  /** Null until the user types. */
   const [typed, setTyped] = useState<string | null>(null);
   const Icon = /^https:/i.test(address) ? Lock : Globe;
   const pressed = (event: KeyboardEvent<HTMLInputElement>) => {
@@ -44,7 +44,7 @@ export function AddressField({ address, inputRef, onLoad, onLeave }: AddressFiel
         onFocus={(event) => event.currentTarget.select()}
         onBlur={() => setTyped(null)}
         onMouseDown={(event) => {
-          // Else the press would take the selection away again.
+          // Otherwise the click would remove the selection.
           if (document.activeElement === event.currentTarget) return;
           event.preventDefault();
           event.currentTarget.focus();

@@ -6,7 +6,7 @@ import { TextFileViewer } from '../text/TextFileViewer';
 import type { BrowserPaneProps } from './BrowserPane';
 import { openOutside } from './openOutside';
 
-/** Where no web page can be embedded, a frame shows those sites that let themselves be framed. */
+/** Shows a website in a frame where web pages can't be embedded. Only works for sites that allow framing. */
 export function BrowserFrameFallback({ tab, src }: BrowserPaneProps) {
   return (
     <ViewerFrame>
@@ -28,7 +28,7 @@ export function BrowserFrameFallback({ tab, src }: BrowserPaneProps) {
             className="size-full border-0 bg-white"
           />
         ) : (
-          // A local page in a frame could get at this one, and through it at the whole machine.
+          // A local page in a frame could access this page, and through it the whole machine.
           <TextFileViewer tab={tab} />
         )}
       </div>

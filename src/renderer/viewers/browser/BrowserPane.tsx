@@ -19,7 +19,7 @@ export interface BrowserPaneProps {
   readonly src: string;
 }
 
-/** A small browser around one web page, which lives as long as the tab. */
+/** A small browser with a single web page, which stays open as long as the tab. */
 export function BrowserPane({ tab, src }: BrowserPaneProps) {
   const client = useWebView({ address: browserSource(src) });
   const { title, failure } = useStore(client.state, (state) => state.page);
@@ -60,7 +60,9 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
 
   const isCovered = showsSource || failure !== null;
   const pageRef = useRef<HTMLDivElement>(null);
-  /** A covered page can't take the keyboard yet. */
+  /**
+   * Whether the page should get the focus as soon as it is no longer covered. A covered page can't have it.
+   */
   const isKeyboardDue = useRef(false);
   const leaveToPage = () => {
     isKeyboardDue.current = isCovered;
@@ -81,7 +83,7 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
   return (
     <ViewerFrame
       onKeyDown={pressed}
-      // Whoever writes on keeps the keyboard.
+      // A user who continues to type keeps the focus.
       onInput={() => {
         isKeyboardDue.current = false;
       }}

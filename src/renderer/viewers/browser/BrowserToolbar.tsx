@@ -9,7 +9,7 @@ import type { WebViewClient } from './webView/WebViewClient';
 
 export interface BrowserToolbarProps {
   readonly client: WebViewClient;
-  /** The tab's own source. */
+  /** Source of the tab. */
   readonly src: string;
   readonly addressRef: RefObject<HTMLInputElement | null>;
   readonly isFinding: boolean;

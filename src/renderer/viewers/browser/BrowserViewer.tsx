@@ -3,7 +3,7 @@ import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import { BrowserFrameFallback } from './BrowserFrameFallback';
 import { BrowserPane } from './BrowserPane';
 
-/** A web page, or a local one. */
+/** Shows a page from the web or from a local file. */
 export function BrowserViewer({ tab }: { readonly tab: DocumentTab }) {
   const { src } = tab;
   if (!src) return <ViewerStatePanel error="No address to open" />;

@@ -25,7 +25,7 @@ export function FindBar({ found, inputRef, onFind, onClose }: FindBarProps) {
     <ViewerToolbar role="search" onKeyDown={pressed}>
       <GlassInput
         ref={inputRef}
-        // Opened to write into it.
+        // Opened by the user in order to type.
         autoFocus
         aria-label="Find in page"
         placeholder="Find in page"

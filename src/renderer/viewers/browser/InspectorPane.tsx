@@ -4,13 +4,13 @@ import { useWebView } from './useWebView';
 import { WebView } from './webView/WebView';
 
 export interface InspectorPaneProps {
-  /** The view that is looked into. */
+  /** Id of the inspected view. */
   readonly inspected: number;
   readonly isShown: boolean;
   onClose(): void;
 }
 
-/** The engine's own inspector, under the page that it inspects. */
+/** Shows the browser's own inspector below the page that it inspects. */
 export function InspectorPane({ inspected, isShown, onClose }: InspectorPaneProps) {
   const client = useWebView({ inspected: String(inspected) });
   return (

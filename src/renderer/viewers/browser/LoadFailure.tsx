@@ -11,7 +11,7 @@ export interface LoadFailureProps {
   onRetry(address: string): void;
 }
 
-/** Covers a web page that could not be had. */
+/** Covers a web page that could not be loaded. */
 export function LoadFailure({ failure: { address, reason }, onRetry }: LoadFailureProps) {
   return (
     <EmptyState

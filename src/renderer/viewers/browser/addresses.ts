@@ -2,19 +2,19 @@ import { searchAddress } from '../../../shared/searchAddress';
 import { fileUrlToPath, isAbsolutePath } from '../../app/explorer/paths';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 
-/** A local path, or one of a network share, as an address. */
+/** Returns the address of a local path or a path on a network share. */
 function toFileUrl(path: string): string {
   const encoded = encodeURI(path.replaceAll('\\', '/')).replaceAll('#', '%23').replaceAll('?', '%3F');
   if (encoded.startsWith('//')) return `file:${encoded}`;
   return encoded.startsWith('/') ? `file://${encoded}` : `file:///${encoded}`;
 }
 
-/** What a tab's source is loaded from. */
+/** Returns the address from which the source of a tab is loaded. */
 export function browserSource(source: string): string {
   return isHttpUrl(source) || /^(?:file|about):/i.test(source) ? source : toFileUrl(source);
 }
 
-/** As the address field shows it: files by their paths. */
+/** Returns the text for the address field, which shows files by their paths. */
 export function displayAddress(address: string): string {
   return fileUrlToPath(address) ?? address;
 }
@@ -23,7 +23,10 @@ const END = '(?=[/?#]|$)';
 const LOCAL_HOST = new RegExp(`^(?:localhost|\\d{1,3}(?:\\.\\d{1,3}){3})(?::\\d+)?${END}`, 'i');
 const HOST = new RegExp(`^[^\\s/?#]+\\.[a-z]{2,}(?::\\d+)?${END}\\S*$`, 'i');
 
-/** Where the text of the address field leads: an address, a file, or a search. Null when it is empty. */
+/**
+ * Returns the address for the text of the address field: the address itself, a file or a search. Returns null
+ * if the text is empty.
+ */
 export function normalizeAddress(text: string, webSearch: string): string | null {
   const wanted = text.trim();
   if (wanted === '') return null;

@@ -8,7 +8,7 @@ import { WebViewClient } from './webView/WebViewClient';
 const nothing = () => undefined;
 const SITE = 'https://harbour.example/plans?level=2';
 
-/** A view that no browser stands behind. */
+/** Creates a view without a browser behind it. */
 function viewOf(address: string, loading = false): WebViewClient {
   const client = new WebViewClient({ address });
   const { page } = client.state.getState();

@@ -5,6 +5,6 @@ export const browserViewer: Viewer = {
   opens: ({ kind }) => kind === 'url',
   load: async () => (await import('./BrowserViewer')).BrowserViewer,
   icon: Globe,
-  // A web page would lose its place and what was typed.
+  // A web page would lose its scroll position and the text typed into it.
   keepsMounted: true,
 };

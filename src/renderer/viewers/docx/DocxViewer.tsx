@@ -14,7 +14,7 @@ import { usePageZoom } from '../kit/usePageZoom';
 import { useDocx } from './useDocx';
 import { nextZoom, previousZoom } from './zoomSteps';
 
-/** Left free beside a page that fits the width. */
+/** Space in pixels beside a page that fits the width. */
 const MARGIN = 32;
 const SMALLEST = 0.3;
 
@@ -75,7 +75,7 @@ export function DocxViewer({ tab }: ViewerProps) {
   );
 }
 
-/** A link never leads this page away; one to the web opens outside the app. */
+/** Opens web and mail links outside of the app. No link may replace this page. */
 function followLink(event: MouseEvent) {
   const link = event.target instanceof Element ? event.target.closest('a') : null;
   if (!link) return;

@@ -15,11 +15,11 @@ const OPTIONS: Partial<Options> = {
   renderFootnotes: true,
   renderEndnotes: true,
   trimXmlDeclaration: true,
-  // Web pages inside a document would be framed with the rights of this one.
+  // Web pages inside a document would run with the rights of this page.
   renderAltChunks: false,
 };
 
-/** Lays the document out inside an element, unless the signal ends it first. */
+/** Renders the document into an element, until it is complete or the signal is aborted. */
 export async function renderDocx(bytes: Uint8Array, body: HTMLElement, signal: AbortSignal): Promise<void> {
   const nodes = await readAs('Word', bytes, async () =>
     renderDocument(await parseAsync(bytes, OPTIONS), OPTIONS),
@@ -34,7 +34,8 @@ export async function renderDocx(bytes: Uint8Array, body: HTMLElement, signal: A
   for (const [index, page] of pages.entries()) {
     page.setAttribute('data-page', String(index + 1));
     wrapper?.append(page);
-    // Laying out a long document takes seconds, in which the window has to stay at hand.
+    // Lays out this page now, so that the loop can pause in time. A long document takes seconds, during which
+    // the window must stay usable.
     page.getBoundingClientRect();
     if (performance.now() - start < SLICE_MS) continue;
     await new Promise((resolve) => setTimeout(resolve));

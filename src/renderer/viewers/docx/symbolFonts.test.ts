@@ -4,7 +4,7 @@ import { plainBullets, plainSigns } from './symbolFonts';
 test.each([
   ['Symbol', '\uf0b7 \uf061\uf0a3\uf062', '• α≤β'],
   ['Wingdings', '\uf0a7\uf0fc\uf0d8\uf0fe\uf080\uf095', '▪✓➢☑⓪❿'],
-  // Older files write the codes as the letters that other fonts have there.
+  // Older files store the codes as letters, which other fonts draw as such.
   ['"Wingdings", serif', '§ü', '▪✓'],
   ['Wingdings 2', 'P\uf0a3', '✓□'],
   ['Arial', '§ü\uf0b7', '§ü\uf0b7'],

@@ -1,11 +1,15 @@
 /*
- * Word writes bullets, arrows and check boxes as codes of its own symbol fonts. Few machines have those, and
- * every other font shows empty boxes; these are the same signs as any font knows them. A dot has none.
+ * Word writes bullets, arrows and check boxes as codes of its own symbol fonts. Few computers have these
+ * fonts, and any other font shows empty boxes. The tables below contain the same symbols as standard
+ * characters.
  */
 
 const DIGITS_IN_CIRCLES = '⓪①②③④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿';
 
-/** Each font with pieces of its table: the code of a first sign, and that with those that follow. */
+/**
+ * Parts of the code table of each font: a first code, and the characters for this code and the ones after it.
+ * A dot means that there is no such character.
+ */
 const FONTS: ReadonlyMap<string, readonly (readonly [first: number, signs: string])[]> = new Map([
   [
     'symbol',
@@ -55,17 +59,19 @@ function signsByCode(
   return new Map(codes.filter(([code, sign]) => sign !== '.' || code === 0x2e));
 }
 
-/** A text of a symbol font in signs of any font; what isn't known stays as it is. */
+/** Replaces the codes of a symbol font with standard characters. Unknown codes stay as they are. */
 export function plainSigns(text: string, fontFamily: string): string {
   const [font = ''] = fontFamily.replaceAll(/["']/g, '').toLowerCase().split(',');
   const signs = SIGNS.get(font.trim());
-  // The codes stand either alone or in an area that is kept free for private use.
+  // The codes are either single bytes or in the private use area of Unicode.
   return signs
     ? text.replaceAll(/[!-\xff\uf021-\uf0ff]/g, (sign) => signs.get(sign.charCodeAt(0) & 0xff) ?? sign)
     : text;
 }
 
-/** In the bullets of a style sheet, which stand beside their font. */
+/**
+ * Replaces the codes of symbol fonts in the bullets of a style sheet, where each rule also names the font.
+ */
 export const plainBullets = (css: string): string =>
   css.replaceAll(/\{[^{}]*\}/g, (rule) => {
     const [, font = ''] = /font-family:([^;]*)/.exec(rule) ?? [];

@@ -3,13 +3,13 @@ import { useFileBytes } from '../../app/files/fileBytes';
 import { renderDocx } from './renderDocx';
 
 export interface DocxState {
-  /** In pixels at full size; 0 until the document is there. */
+  /** Width in pixels at full size, or 0 until the document has been rendered. */
   readonly pageWidth: number;
   readonly loading: boolean;
   readonly error: string | null;
 }
 
-/** Lays a Word document out inside an element. */
+/** Renders a Word document into an element. */
 export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLElement | null>): DocxState {
   const { bytes, error: readError } = useFileBytes(source);
   const [pageWidth, setPageWidth] = useState(0);

@@ -20,13 +20,13 @@ const lastViewOf = perVersion((): { transform: PanZoomTransform | null } => ({ t
 export interface PictureStageProps {
   readonly url: string;
   readonly tab: DocumentTab;
-  /** The file holds more than is shown. */
+  /** Whether a smaller version of the image is shown. */
   readonly isReduced: boolean;
-  /** The browser can't draw it. */
+  /** Called when the browser can't draw the image. */
   readonly onBroken: () => void;
 }
 
-/** A picture to zoom and move about, fitted into the view at first. */
+/** Shows an image that the user can zoom and move. At first it fits the view. */
 export function PictureStage({ url, tab, isReduced, onBroken }: PictureStageProps) {
   const stage = useRef<HTMLDivElement>(null);
   const [size, setSize] = useState<{ readonly w: number; readonly h: number } | null>(null);
@@ -74,7 +74,7 @@ export function PictureStage({ url, tab, isReduced, onBroken }: PictureStageProp
         ref={stage}
         role="application"
         aria-label="Picture"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move the picture.
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move the image.
         tabIndex={0}
         className={cn(
           'focus-inset relative min-h-0 flex-1 touch-none overflow-hidden',
@@ -87,7 +87,7 @@ export function PictureStage({ url, tab, isReduced, onBroken }: PictureStageProp
           src={url}
           alt={tab.title}
           draggable={false}
-          // Drawings are often black on nothing, and would be lost on a dark ground.
+          // Many drawings are black on a transparent background, and would be invisible on a dark one.
           className={cn('absolute top-1/2 left-1/2 max-w-none bg-white', !size && 'invisible')}
           style={
             size

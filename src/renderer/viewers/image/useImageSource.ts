@@ -8,13 +8,13 @@ const TYPES: ReadonlyMap<string, string> = new Map([
   ['bmp', 'image/bmp'],
 ]);
 
-/** An address of the picture's bytes, which holds them until the signal is aborted. */
+/** Returns an address for the bytes of the image, which stay in memory until the signal is aborted. */
 async function readImage(source: string, signal: AbortSignal): Promise<string> {
   const bytes = await readFileBytes(source, signal);
   return addressOf(await blobOf(bytes, TYPES.get(pathExtension(source))), signal);
 }
 
-/** For what is too large for the browser, such as the scan of an A0 sheet. */
+/** Reads a smaller version of an image that is too large for the browser, such as the scan of an A0 sheet. */
 async function readReducedImage(source: string, signal: AbortSignal): Promise<string> {
   const bytes = await dolva.fs.readReducedImage(source);
   return addressOf(await blobOf(bytes as Uint8Array<ArrayBuffer>, 'image/jpeg'), signal);
@@ -30,7 +30,10 @@ function addressOf(blob: Blob, signal: AbortSignal): string {
 
 const PIECE_BYTES = 4 * 1024 * 1024;
 
-/** Piece by piece: the page stands still while the browser takes over the bytes of a blob. */
+/**
+ * Creates a blob in several pieces, because the page is blocked while the browser copies the bytes of each
+ * one.
+ */
 async function blobOf(bytes: Uint8Array<ArrayBuffer>, type: string | undefined): Promise<Blob> {
   const pieces: Blob[] = [];
   for (let at = 0; at < bytes.length; at += PIECE_BYTES) {
@@ -40,7 +43,7 @@ async function blobOf(bytes: Uint8Array<ArrayBuffer>, type: string | undefined):
   return new Blob(pieces, { type });
 }
 
-/** What the page may load by itself; pictures from the web come through the core. */
+/** Matches addresses that the page may load itself. Images from the web are loaded by the core. */
 const DISPLAYABLE = /^(?:data|blob):/i;
 
 export interface ImageSource {
@@ -49,7 +52,7 @@ export interface ImageSource {
   readonly error: string | null;
 }
 
-/** An address that an image element can show: of the picture itself, or of a smaller one made of it. */
+/** Returns an address for an image element, either of the image itself or of a smaller version. */
 export function useImageSource(src: string | undefined, isReduced: boolean): ImageSource {
   const direct = src && DISPLAYABLE.test(src) ? src : null;
   const { value: url, ...state } = useSource(

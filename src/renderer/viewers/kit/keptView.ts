@@ -1,12 +1,12 @@
 import { perVersion } from '../../app/tabs/perVersion';
 import type { PagePlace } from './pagePlace';
 
-/** How a document was last looked at, for when its tab shows again. */
+/** The last view of a document, restored when its tab is shown again. */
 export interface KeptView {
-  /** As the user chose it last, also while the pages follow the width. */
+  /** Zoom factor that the user chose last. It is kept while the pages fit the width. */
   zoom: number;
   fit: boolean;
-  /** At the top left of the view. */
+  /** Position at the top left of the view. */
   place: PagePlace | null;
 }
 

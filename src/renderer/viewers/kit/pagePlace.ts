@@ -1,4 +1,4 @@
-/** The column of pages in a scrolling element; each carries its number in `data-page`. */
+/** The pages in a scrolling element, each with its number in `data-page`. */
 export type Pages = ArrayLike<HTMLElement>;
 
 export function pagesOf(view: HTMLElement): Pages {
@@ -13,16 +13,16 @@ export interface Point {
 /** The top left corner of the view. */
 export const CORNER: Point = { x: 0, y: 0 };
 
-/** A point of a document, told by its page so that it holds at any zoom. */
+/** A position in a document, relative to its page so that it is valid at any zoom. */
 export interface PagePlace {
-  /** The page's index. */
+  /** Index of the page. */
   readonly page: number;
-  /** In parts of the page's width and height; beyond 0 and 1 it lies beside the page. */
+  /** Fractions of the page's width and height. A position outside 0 to 1 is beside the page. */
   readonly x: number;
   readonly y: number;
 }
 
-/** The index of the last page that begins at or above a height in the view; the first page at least. */
+/** Returns the index of the last page that begins at or above the height `y` in the view, or 0. */
 export function pageAt(view: HTMLElement, pages: Pages, y: number): number {
   const line = view.getBoundingClientRect().top + y;
   let first = 0;
@@ -35,7 +35,7 @@ export function pageAt(view: HTMLElement, pages: Pages, y: number): number {
   return first;
 }
 
-/** What lies under a point of the view, told from its top left corner. */
+/** Returns the position in the document at a point, which is relative to the top left corner of the view. */
 export function placeAt(view: HTMLElement, pages: Pages, point: Point): PagePlace | null {
   const page = pageAt(view, pages, point.y);
   const box = pages[page]?.getBoundingClientRect();
@@ -44,7 +44,7 @@ export function placeAt(view: HTMLElement, pages: Pages, point: Point): PagePlac
   return { page, x: (left + point.x - box.left) / box.width, y: (top + point.y - box.top) / box.height };
 }
 
-/** Scrolls until the place lies under the point. */
+/** Scrolls until the position is at the point. */
 export function showPlace(view: HTMLElement, pages: Pages, place: PagePlace | null, point: Point): void {
   const box = place && pages[place.page]?.getBoundingClientRect();
   if (!box) return;

@@ -2,13 +2,19 @@ import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import type { KeptView } from './keptView';
 import { CORNER, pageAt, pagesOf, placeAt, showPlace } from './pagePlace';
 
-/** Left free above a page that was jumped to. */
+/** Space in pixels above a page after jumping to it. */
 const OFFSET = 16;
 
-/** Which page is read, from 1. Once the pages are there, the kept place shows again and is followed. */
+/**
+ * Returns the number of the page being read, starting at 1. Restores the kept position when the pages are
+ * ready, and updates it afterwards.
+ */
 export function usePagePosition(viewRef: RefObject<HTMLElement | null>, kept: KeptView, ready: boolean) {
   const [page, setPage] = useState(1);
-  /** Where a jump ended. Its page counts as read even where the view holds others, as at the document's end. */
+  /**
+   * Scroll position after a jump. Until the user scrolls, the target counts as the page being read, even if
+   * the view shows more of another page, as at the end of a document.
+   */
   const jumpedTo = useRef<number | null>(null);
 
   useLayoutEffect(() => {

@@ -7,17 +7,20 @@ export interface PageZoomOptions {
   readonly kept: KeptView;
   readonly min: number;
   readonly max: number;
-  /** The scale that fits the pages into the width of the view, which is 0 until it is known. */
+  /** Returns the scale at which the pages fit the width of the view. The width is 0 until it is known. */
   readonly fitted: (width: number) => number;
-  /** Which height of the view stays in place when no pointer tells: 0 its top, 0.5 its middle. */
+  /**
+   * Height in the view that stays in place when zooming without the pointer, from 0 for the top to 1 for the
+   * bottom.
+   */
   readonly still: number;
 }
 
 type Setting = Pick<KeptView, 'zoom' | 'fit'>;
 
 /**
- * Zooms a column of pages, by hand or with the width of the view, and keeps the place. The pages take their
- * size from the style variable `--total-scale-factor`.
+ * Zooms a column of pages, either by the user's choice or to fit the width, and keeps the position in the
+ * document. The pages take their size from the CSS variable `--total-scale-factor`.
  */
 export function usePageZoom(
   viewRef: RefObject<HTMLElement | null>,
@@ -26,7 +29,7 @@ export function usePageZoom(
   const [{ zoom, fit }, setSetting] = useState<Setting>(kept);
   const width = useClientWidth(viewRef);
   const scale = fit ? fitted(width) : zoom;
-  // Wheel steps can come faster than the view is drawn, and still add up.
+  // Wheel events can arrive faster than the view is rendered, and must still add up.
   const latest = useRef(scale);
   const pointer = useRef<Point | null>(null);
 
@@ -47,8 +50,8 @@ export function usePageZoom(
     const view = viewRef.current;
     if (!view) return;
     const point = pointer.current ?? { x: view.clientWidth / 2, y: view.clientHeight * still };
-    // The space above the first page doesn't grow with the pages, and a view that got narrower and wide again
-    // would end further down.
+    // The space above the first page doesn't grow with the pages. Without this, a view that becomes narrower
+    // and wider again would end further down.
     const staysAtTop = (fit || point.y === 0) && view.scrollTop === 0;
     pointer.current = null;
     latest.current = scale;

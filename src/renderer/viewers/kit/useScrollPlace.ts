@@ -10,8 +10,8 @@ interface Place {
 const places = new TabState(() => new Map<string, Place>());
 
 /**
- * Returns to where a tab's document, or a part of it, was scrolled to before another one took its place. The
- * element must have its content inside one child.
+ * Restores the scroll position of a tab's document, or of a part of it, when it is shown again. The element
+ * must have its content in a single child.
  */
 export function useScrollPlace(ref: RefObject<HTMLElement | null>, tabId: string, part = ''): void {
   useLayoutEffect(() => {
@@ -25,7 +25,8 @@ export function useScrollPlace(ref: RefObject<HTMLElement | null>, tabId: string
       listeners.own(() => box.removeEventListener(type, listener));
     };
 
-    // The place may lie in what is still being drawn. The user need not wait for it.
+    // The position may be in a part that isn't rendered yet, so scrolling is repeated as the content grows,
+    // until the user does something.
     let isThere = false;
     const arrive = () => {
       isThere = true;

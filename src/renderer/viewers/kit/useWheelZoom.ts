@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useEffectEvent } from 'react';
 
 const LINE_PX = 16;
 const PAGE_PX = 100;
-/** One event zooms by at most a quarter or so, however far the wheel was thrown. */
+/** Maximum distance in pixels that counts for one event, which limits each step to a factor of about 1.3. */
 const STEP_PX = 25;
 
 function wheelZoomFactor({ deltaY, deltaMode }: Pick<WheelEvent, 'deltaY' | 'deltaMode'>): number {
@@ -12,7 +12,10 @@ function wheelZoomFactor({ deltaY, deltaMode }: Pick<WheelEvent, 'deltaY' | 'del
 
 export type OnWheelZoom = (factor: number, point: { readonly x: number; readonly y: number }) => void;
 
-/** Zooming with Control or Command and the wheel; the point is told from the container's top left corner. */
+/**
+ * Handles zooming with the wheel while Control or Command is held. The point is relative to the top left
+ * corner of the container.
+ */
 export function useWheelZoom(containerRef: RefObject<HTMLElement | null>, onZoom: OnWheelZoom): void {
   const zoom = useEffectEvent(onZoom);
   useEffect(() => {

@@ -1,9 +1,9 @@
 /*
- * Large files are read in a worker, so that the page stays quick meanwhile. The worker keeps what it read and
- * hands over the part that is shown.
+ * Large files are read in a worker, so that the page stays responsive. The worker keeps the content and sends
+ * only the visible part.
  */
 
-/** What a worker does for its page, by name. */
+/** Functions that the page can call in a worker, by name. */
 type Calls = Readonly<Record<string, (...args: never[]) => unknown>>;
 
 interface Call {
@@ -13,7 +13,10 @@ interface Call {
 
 type Answer = { readonly value: unknown } | { readonly failure: string };
 
-/** Stands at the end of a worker's module. Each call gets a last argument more: a signal that ends it early. */
+/**
+ * Handles the calls of the page. Called once at the end of a worker's module. Each function gets an
+ * additional last argument: a signal that is aborted when the result is no longer needed.
+ */
 export function answerCalls(calls: Calls): void {
   addEventListener('message', ({ data, ports: [port] }: MessageEvent<Call>) => {
     if (!port) return;
@@ -36,18 +39,18 @@ async function answerOf(calls: Calls, { name, args }: Call, signal: AbortSignal)
 
 interface CallOptions {
   readonly transfer?: readonly Transferable[];
-  /** The answer is not wanted any more. */
+  /** Aborted when the result is no longer needed. */
   readonly signal?: AbortSignal;
 }
 
-/** The page's end of a worker, in use until the signal is aborted. */
+/** Calls the functions of a worker from the page, until the signal is aborted. */
 export class WorkerCalls<Answered extends Calls> {
   readonly #unanswered = new Set<(reason: Error) => void>();
 
   constructor(
     private readonly worker: Worker,
     signal: AbortSignal,
-    /** What becomes of the worker then. */
+    /** Called when the signal is aborted. By default it terminates the worker. */
     end: () => void = () => worker.terminate(),
   ) {
     const close = () => {
@@ -65,7 +68,7 @@ export class WorkerCalls<Answered extends Calls> {
   ): Promise<Awaited<ReturnType<Answered[Name]>>> {
     return new Promise((resolve, reject) => {
       const { port1, port2 } = new MessageChannel();
-      // A worker that can't start, or runs out of memory, answers nothing.
+      // A worker that can't start or runs out of memory sends no response.
       const fail = ({ message }: ErrorEvent) => reject(new Error(message));
       this.worker.addEventListener('error', fail);
       this.#unanswered.add(reject);
@@ -75,7 +78,7 @@ export class WorkerCalls<Answered extends Calls> {
         this.worker.removeEventListener('error', fail);
         this.#unanswered.delete(reject);
         if ('failure' in data) reject(new Error(data.failure));
-        // The worker answers by the very functions that `Answered` describes.
+        // The worker runs the functions that `Answered` describes.
         else resolve(data.value as Awaited<ReturnType<Answered[Name]>>);
       };
       this.worker.postMessage({ name, args }, [port2, ...transfer]);

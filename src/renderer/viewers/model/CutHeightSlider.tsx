@@ -1,9 +1,9 @@
 import type { Box3 } from 'three';
 
 export interface CutHeightSliderProps {
-  /** Around the model; null when it is empty. */
+  /** Bounding box of the model, or null if the model is empty. */
   readonly box: Box3 | null;
-  /** Metres; null cuts nothing. */
+  /** Height of the cut in metres, or null if nothing is cut. */
   readonly value: number | null;
   readonly onChange: (height: number) => void;
 }

@@ -18,7 +18,7 @@ import { CutHeightSlider } from './CutHeightSlider';
 export interface ModelToolbarProps {
   readonly tab: DocumentTab;
   readonly viewport: ModelViewport | null;
-  /** Null until it is there. */
+  /** Null until the model has loaded. */
   readonly loaded: LoadedModel | null;
   readonly view: ModelView;
   readonly onView: ChangeModelView;
@@ -38,7 +38,7 @@ export function ModelToolbar({ tab, viewport, loaded, view, onView }: ModelToolb
   };
   return (
     <ViewerToolbar>
-      {/* Gives way first: in a narrow window the storey has to stay readable. */}
+      {/* Shrinks first, so that the storey stays readable in a narrow window. */}
       <span className="min-w-0 shrink-50 truncate pl-1">
         {loaded ? meshes(loaded.model.meshCount) : tab.title}
       </span>
@@ -104,7 +104,7 @@ interface PlanToolsProps {
   readonly onView: ChangeModelView;
 }
 
-/** Where the plan is cut. */
+/** Controls for the height at which the plan is cut. */
 function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
   const { storey, cutHeight } = view;
   return (

@@ -15,10 +15,10 @@ import { usePicking } from '../../models/viewer/usePicking';
 import { useShownModel } from '../../models/viewer/useShownModel';
 import { ModelToolbar } from './ModelToolbar';
 
-/** Beyond so many meshes, the pointer doesn't tell what it is over. */
+/** Maximum number of meshes up to which the element below the pointer is highlighted. */
 const HOVER_PICK_MESH_LIMIT = 20_000;
 
-/** A 3D model: to move through, to cut into plans, and to tell the agent which elements are meant. */
+/** Shows a 3D model. The user can move through it, cut it into plans, and select elements for the agent. */
 export function ModelViewer({ tab }: ViewerProps) {
   const frameRef = useRef<HTMLDivElement>(null);
   const surfaceRef = useRef<HTMLElement>(null);
@@ -76,7 +76,7 @@ export function ModelViewer({ tab }: ViewerProps) {
   );
 }
 
-/** Shows to who moves by keyboard where Enter selects. */
+/** Shows keyboard users the point where Enter selects. */
 function Crosshair() {
   return (
     <Plus

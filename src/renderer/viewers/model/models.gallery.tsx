@@ -9,7 +9,7 @@ import { ModelViewer } from './ModelViewer';
 
 const tab: DocumentTab = { id: 'house', title: 'house.ifc', kind: 'model', src: '/Projects/house.ifc' };
 
-/** As if the user came back to a model that is loaded already. */
+/** Prepares a model that has already loaded, as when the user returns to its tab. */
 async function keepHouse(): Promise<void> {
   const model = sampleHouse();
   const scene = await ElementScene.build(model);

@@ -3,21 +3,27 @@ import { COLUMN_LIMIT, columnCountOf, PAGE_ROWS, type Row } from './rows';
 
 export interface CsvPage {
   readonly rows: readonly Row[];
-  /** Of the longest row, before it was cut. */
+  /** Number of cells in the longest row, before it was cut. */
   readonly columnCount: number;
 }
 
-/** Enough to tell the format; the reader would otherwise go through the whole text for every delimiter. */
+/**
+ * Number of characters from which the delimiter is detected. The library would otherwise parse the whole text
+ * for every possible delimiter.
+ */
 const PROBED_CHARS = 1_000_000;
 
-/** A table in a text. It keeps the text alone and where its pages begin: a million rows would fill the memory. */
+/**
+ * Reads a table from a text. Only the text and the start of each page are kept, since a million rows would
+ * fill the memory.
+ */
 export class CsvText {
   readonly header: Row;
   readonly rowCount: number;
   readonly #pages: number[] = [];
   readonly #format: Papa.ParseConfig;
 
-  /** The reader finds out the delimiter by itself unless it is given. */
+  /** Without a delimiter, the library detects it. */
   constructor(
     private readonly text: string,
     delimiter = '',
@@ -28,7 +34,8 @@ export class CsvText {
       delimiter: meta.delimiter,
       newline: meta.linebreak as Papa.ParseConfig['newline'],
       skipEmptyLines: true,
-      // Its fast mode is the slow one here: it cuts all rows out of the text before the first.
+      // The library's fast mode is slower here, because it splits the whole text into rows before it returns
+      // the first one.
       fastMode: false,
     };
     let header: Row | null = null;

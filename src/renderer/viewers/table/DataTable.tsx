@@ -10,13 +10,13 @@ import { useHeldCells } from './useHeldCells';
 export interface DataTableProps extends TableTexts {
   readonly label: string;
   readonly footer: string;
-  /** Receives the element that scrolls. */
+  /** Receives the scrolling element. */
   readonly rootRef: Ref<HTMLDivElement>;
 }
 
 const NO_TEXTS: Row = [];
 
-/** Rows of texts under their header. Only the cells in view are in the page. */
+/** Shows rows of text below their header. Only the cells in view are in the page. */
 export function DataTable({ label, header, rows, startIndex, footer, rootRef }: DataTableProps) {
   const { ref, first, end } = useVisibleRows(rows.length, ROW_HEIGHT);
   useImperativeHandle(rootRef, () => ref.current as HTMLDivElement, [ref]);

@@ -1,24 +1,30 @@
 import { type CellObject, SSF } from '@e965/xlsx';
 
-/** The formats of a sheet that leave the order of day, month and year to the system. */
+/** Formats that leave the order of day, month and year to the user's system settings. */
 const SYSTEM_DATE = 'm/d/yy';
 const SYSTEM_DATE_TIME = 'm/d/yy h:mm';
 const LONG_DATE = '[$-F800]';
 const TIME = '[$-F400]';
 
-/** Texts, signs and conditions of a format, names of months and days, and dots that begin no part of a second. */
+/**
+ * Matches quoted text, escaped characters and conditions of a format, names of months and days, and dots that
+ * don't begin a fraction of a second.
+ */
 const FORMAT_PARTS = /"[^"]*"|\\.|\[[^\]]*\]|m{3,5}|d{3,4}|\.(?!0)/gi;
 
-/** The languages that formats name by number, by the lower ten bits of it. */
+/** Languages that formats identify by number, keyed by the lower ten bits of that number. */
 const LANGUAGES = new Map(
   '04zh 05cs 06da 07de 08el 09en 0aes 0bfi 0cfr 0ehu 10it 11ja 12ko 13nl 14nb 15pl 16pt 18ro 19ru 1ahr 1bsk 1dsv 1ftr 22uk 24sl'
     .split(' ')
     .map((entry) => [Number.parseInt(entry.slice(0, 2), 16), entry.slice(2)] as const),
 );
 
-/** The dates of a workbook as its formats want them and, where those leave it open, as the user writes them. */
+/**
+ * Formats the dates of a workbook as its number formats say and, where these leave it open, in the user's
+ * language.
+ */
 export class DateTexts {
-  /** Day, month and year in the user's order, as a format of a sheet. */
+  /** Day, month and year in the user's order, as a number format. */
   readonly shortDate: string;
   readonly #writers = new Map<string, Intl.DateTimeFormat>();
 
@@ -41,18 +47,18 @@ export class DateTexts {
       .join('');
   }
 
-  /** Null for whatever reads the same everywhere. */
+  /** Returns null for values that read the same in every language. */
   textOf({ t, v, z }: CellObject): string | null {
     if (t !== 'n' || typeof v !== 'number' || typeof z !== 'string' || !SSF.is_date(z)) return null;
     try {
       return String(SSF.format(this.#formatFor(z, v), v, { date1904: this.is1904 }));
     } catch {
-      // No date of the calendar, or a format that the library doesn't know.
+      // The number is not a date of the calendar, or the library doesn't know the format.
       return null;
     }
   }
 
-  /** Making one takes longer than writing many dates with it. */
+  /** Returns a cached formatter: creating one takes longer than formatting many dates. */
   #writer(how: Intl.DateTimeFormatOptions, language: string): Intl.DateTimeFormat {
     const key = JSON.stringify([how, language]);
     const writer = this.#writers.get(key) ?? new Intl.DateTimeFormat(language, { ...how, timeZone: 'UTC' });
@@ -74,20 +80,20 @@ export class DateTexts {
     if (format.startsWith(TIME)) return whole({ timeStyle: 'medium' });
     const language = languageOf(format) ?? this.language;
     return format.replaceAll(FORMAT_PARTS, (part) => {
-      // The library would take it for a part of a second, and give up.
+      // The library would read the dot as a fraction of a second, and throw.
       if (part === '.') return '"."';
       const kind = part.charAt(0).toLowerCase();
       if (kind !== 'm' && kind !== 'd') return part;
       const type = kind === 'm' ? 'month' : 'weekday';
       const length = ({ 3: 'short', 5: 'narrow' } as const)[part.length] ?? 'long';
-      // Beside a day, some languages write the month differently.
+      // The day is included because some languages write the month differently beside a day.
       const parts = write({ day: 'numeric', month: 'long', [type]: length }, language);
       return `"${parts.find((one) => one.type === type)?.value ?? ''}"`;
     });
   }
 }
 
-/** Written as `[$-407]` or `[$-de-DE]`. */
+/** Returns the language that a format names, as in `[$-407]` or `[$-de-DE]`. */
 function languageOf(format: string): string | undefined {
   const [, name = ''] = /\[\$[^\]-]*-([^\],]+)/.exec(format) ?? [];
   if (/^[a-z]{2,3}(-|$)/i.test(name) && !/^[\da-f]+$/i.test(name)) return name;

@@ -8,13 +8,13 @@ import { type TableCellRange, tableCellRange } from './tableCellRange';
 
 export interface SelectableTableProps extends TableTexts {
   readonly tab: DocumentTab;
-  /** Names the page or sheet, each of which has its own place to return to. */
+  /** Name of the page or sheet. Each one has its own scroll position. */
   readonly part: string;
   readonly footer: string;
   readonly locate: (cells: TableCellRange) => string;
 }
 
-/** A table whose cells can be copied and sent to the chat. */
+/** Shows a table whose cells can be copied and sent to the chat. */
 export function SelectableTable({ tab, part, locate, ...table }: SelectableTableProps) {
   const root = useRef<HTMLDivElement>(null);
   useScrollPlace(root, tab.id, part);

@@ -4,7 +4,10 @@ import type { PlacedColumn } from './columns';
 import type { Row } from './rows';
 
 export const ROW_HEIGHT = 26;
-/** Of a text like the outline of a site, the browser would lay out every letter, seen or not. */
+/**
+ * Maximum number of characters drawn in a cell. The browser would lay out every letter of a very long text,
+ * visible or not.
+ */
 const DRAWN_CHARS = 1000;
 
 export const CELL = 'absolute inset-y-0 truncate border-r px-2.5 text-left leading-6.5';
@@ -37,7 +40,7 @@ export const TableRow = memo(function TableRow({ row, number, top, columns, numb
   );
 });
 
-/** Stays at the left edge, above the cells that pass under it. */
+/** Shows the number of a row. It stays at the left edge while the cells scroll below it. */
 export function RowNumber({ width, children }: { readonly width: number; readonly children: ReactNode }) {
   return (
     <th

@@ -12,7 +12,10 @@ function workbookOf(rows: readonly (readonly unknown[])[], origin = 'A1'): Uint8
   return write(book, { type: 'buffer' });
 }
 
-/** As programs write it that don't know the end of a sheet when they begin. */
+/**
+ * Removes the sheet's dimension. Programs that don't know the end of a sheet when they begin to write it
+ * leave it out.
+ */
 function withoutDimension(workbook: Uint8Array): Uint8Array {
   const files = CFB.read(workbook as Buffer, { type: 'buffer' });
   const sheet = CFB.find(files, '/xl/worksheets/sheet1.xml');

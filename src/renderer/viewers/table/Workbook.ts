@@ -4,9 +4,9 @@ import { ReadProblem } from '../../app/files/readAs';
 import { DateTexts } from './DateTexts';
 import { COLUMN_LIMIT, SHEET_ROW_LIMIT, type TableTexts } from './rows';
 
-/** The beginning of a sheet, numbered as the sheet itself is; its header holds the letters of the columns. */
+/** The beginning of a sheet, with the sheet's own row numbers. The header holds the column letters. */
 export interface Sheet extends TableTexts {
-  /** Of the whole sheet. */
+  /** Number of rows in the whole sheet. */
   readonly rowCount: number;
   readonly columnCount: number;
 }
@@ -18,9 +18,12 @@ const FORMAT: ParsingOptions = {
   cellHTML: false,
   cellNF: true,
 };
-/** Long sheets are ready much sooner without the rest; some begin a little lower. */
+/**
+ * Number of rows that are parsed at first, since long sheets open much sooner this way. Some sheets begin a
+ * little lower, hence the extra rows.
+ */
 const ROWS_READ = SHEET_ROW_LIMIT + 100;
-/** How packages begin, and the compound files of older versions. */
+/** Matches the first bytes of packages (PK) and of the compound files that older versions wrote. */
 const BINARY_WORKBOOK = /^(?:PK|\xd0\xcf)/;
 
 export class Workbook {
@@ -31,11 +34,11 @@ export class Workbook {
 
   constructor(
     private readonly bytes: Uint8Array,
-    /** The user's, for dates. */
+    /** The user's language, for dates. */
     language = 'en-US',
   ) {
     const beginning = String.fromCharCode(...bytes.subarray(0, 2));
-    // The reader takes anything else for a text, and would make a table of junk.
+    // The library reads anything else as text, and would make a table of junk.
     if (bytes.length === 0 || (looksBinary(bytes) && !BINARY_WORKBOOK.test(beginning))) {
       throw new ReadProblem('This file is not a workbook');
     }
@@ -71,13 +74,16 @@ export class Workbook {
   }
 }
 
-/** All that the sheet uses, read or not. */
+/** Returns the range that the sheet uses, whether or not all of it was parsed. */
 function rangeOf(sheet: WorkSheet): Range | null {
   const range = sheet['!fullref'] ?? sheet['!ref'];
   return range ? utils.decode_range(range) : null;
 }
 
-/** Some files don't say how far a sheet reaches, and then only its last row can tell. */
+/**
+ * Whether rows are missing that the table should show. Files without a dimension don't say how long a sheet
+ * is, so reaching the last parsed row counts.
+ */
 function isCutShort(sheet: WorkSheet | undefined): boolean {
   const range = sheet && rangeOf(sheet);
   if (!range || range.e.r < ROWS_READ - 1) return false;

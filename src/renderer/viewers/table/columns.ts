@@ -2,18 +2,18 @@ import { type CSSProperties, type RefObject, useCallback, useMemo } from 'react'
 import { useRangeInView } from '../../app/layout/useVisibleRows';
 import { columnCountOf, type Row } from './rows';
 
-/** Both sides and the line between two columns. */
+/** Padding on both sides and the line between two columns, in pixels. */
 const PADDING = 22;
 const NARROWEST = 44;
-/** A longer text is cut off; the whole of it can still be copied. */
+/** Maximum width of a column in pixels. Longer text is cut off, but copied whole. */
 const WIDEST = 380;
-/** Enough to fill the widest column. */
+/** Number of characters that are measured. They fill the widest column. */
 const MEASURED_CHARS = 80;
-/** Of the longest text's letters; shorter ones are hardly ever wider. */
+/** Share of the longest text's length from which a text is measured. Shorter texts are hardly ever wider. */
 const NEARLY = 0.8;
 const MOST_MEASURED = 200;
 
-/** Where the columns begin, and at the end where the last one ends. */
+/** Returns the left edge of each column in pixels, followed by the right edge of the last one. */
 export function columnEdges(start: number, header: Row, rows: readonly Row[]): readonly number[] {
   const columnCount = columnCountOf(header, rows);
   const longest = Array.from({ length: columnCount }, () => 0);
@@ -24,14 +24,14 @@ export function columnEdges(start: number, header: Row, rows: readonly Row[]): r
   }
   const pen = document.createElement('canvas').getContext('2d');
   if (pen) pen.font = `500 12px ${getComputedStyle(document.body).fontFamily}`;
-  // The table sets all figures as wide as the widest, and hyphens too, which a canvas can't.
+  // The table draws digits and hyphens as wide as the widest digit, which a canvas can't do.
   const drawn = (text: string) => text.slice(0, MEASURED_CHARS).replace(/[\d-]/g, '0');
   const widthOf = (text: string) => (pen?.measureText(text).width ?? WIDEST) * 1.04;
 
   const edges = [start];
   let edge = start;
   longest.forEach((length, column) => {
-    // A date is wider than a word with as many letters, and some words are wider than others.
+    // The longest text isn't always the widest: a date is wider than a word of the same length.
     const texts = new Set([drawn(header[column] ?? '')]);
     for (const row of rows) {
       const text = row[column] ?? '';
@@ -49,7 +49,7 @@ export interface PlacedColumn {
   readonly style: CSSProperties;
 }
 
-/** The columns to draw: those in view and those that must stay. */
+/** Returns the columns to draw: those in view and those that hold an end of the selection. */
 export function useColumnsInView(
   ref: RefObject<HTMLElement | null>,
   edges: readonly number[],
@@ -82,7 +82,7 @@ export function useColumnsInView(
   );
 }
 
-/** In the order of the table, as the browser goes by it when it selects. */
+/** Returns the indexes in the table's order, which the browser follows when it selects. */
 export function inOrder(first: number, end: number, held: readonly number[]): readonly number[] {
   const inView = Array.from({ length: Math.max(0, end - first) }, (_, at) => first + at);
   return [...new Set([...inView, ...held])].sort((a, b) => a - b);

@@ -2,7 +2,9 @@ import type { TableCellRange } from './tableCellRange';
 
 type Cells = Pick<TableCellRange, 'r1' | 'r2' | 'c1' | 'c2'>;
 
-/** "Rows 4–6 · Width–Height"; without columns where one of them has no name. */
+/**
+ * Returns text such as "Rows 4–6 · Width–Height", or only the rows if the first or last column has no name.
+ */
 export function csvLocator({ r1, r2, c1, c2 }: Cells, header: readonly string[]): string {
   const rows = r1 === r2 ? `Row ${r1}` : `Rows ${r1}–${r2}`;
   const first = header[c1];
@@ -11,7 +13,7 @@ export function csvLocator({ r1, r2, c1, c2 }: Cells, header: readonly string[])
   return `${rows} · ${c1 === c2 ? first : `${first}–${last}`}`;
 }
 
-/** "Doors!B4:D6", as a formula would name the cells. */
+/** Returns text such as "Doors!B4:D6", as cells are named in a formula. */
 export function sheetLocator({ r1, r2, c1, c2 }: Cells, sheet: string, letters: readonly string[]): string {
   const name = /^\w+$/.test(sheet) ? sheet : `'${sheet.replaceAll("'", "''")}'`;
   const first = `${letters[c1]}${r1}`;

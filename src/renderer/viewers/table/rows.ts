@@ -3,26 +3,29 @@ import { countLabel } from '../../kit/text';
 export type Row = readonly string[];
 
 export interface TableTexts {
-  /** Without any texts the table has no header. */
+  /** Empty for a table without a header. */
   readonly header: Row;
   readonly rows: readonly Row[];
-  /** The number of the first row. */
+  /** Number of the first row. */
   readonly startIndex: number;
 }
 
-/** Of a CSV file, which shows one page at a time. */
+/** Number of rows on a page of a CSV file. */
 export const PAGE_ROWS = 500;
-/** Of a sheet, which shows only its beginning. */
+/** Maximum number of rows shown of a sheet. */
 export const SHEET_ROW_LIMIT = 2000;
 
-/** A sheet may claim to reach to its sixteen-thousandth column; to hand over as many would stop the page. */
+/**
+ * Maximum number of columns shown. A sheet may claim to have more than 16,000, and transferring as many would
+ * block the page.
+ */
 export const COLUMN_LIMIT = 500;
 
 export function columnCountOf(header: Row, rows: readonly Row[]): number {
   return rows.reduce((widest, row) => Math.max(widest, row.length), header.length);
 }
 
-/** "12 columns", or how many of them are shown. */
+/** Returns text such as "12 columns", or "first 500 of 900 columns" if not all are shown. */
 export function columnsText(count: number): string {
   const columns = countLabel(count, 'column');
   return count > COLUMN_LIMIT ? `first ${COLUMN_LIMIT} of ${columns}` : columns;

@@ -1,19 +1,19 @@
 import { columnCountOf, type TableTexts } from './rows';
 
 export interface TableCellRange {
-  /** A line for each row, its cells parted by tabs. */
+  /** One line for each row, with tabs between the cells. */
   readonly text: string;
-  /** First and last row number. */
+  /** Number of the first row. */
   readonly r1: number;
   readonly r2: number;
-  /** First and last column, from 0. */
+  /** Index of the first column. */
   readonly c1: number;
   readonly c2: number;
 }
 
 /**
- * The cells that a selection touches, whole, unless it lies within one. Only those in view are in the page, so
- * their texts come from the rows.
+ * Returns the cells that a selection touches. The text covers whole cells, unless the selection lies within a
+ * single one. It comes from the rows, because only the cells in view are in the page.
  */
 export function tableCellRange(
   range: Range,
@@ -34,7 +34,8 @@ export function tableCellRange(
   const isWhole = contains(range, table);
   const r1 = isWhole ? startIndex : start.r;
   const r2 = isWhole ? startIndex + rows.length - 1 : end.r;
-  // From one row to another a selection runs over the end of the first and the beginning of the last.
+  // A selection across rows runs from the first cell to the end of its row and from the beginning of the last
+  // row, so all columns count.
   const [c1, c2] = r1 === r2 && !isWhole ? [start.c, end.c] : [0, columnCountOf(header, rows) - 1];
   const lines = rows
     .slice(r1 - startIndex, r2 - startIndex + 1)
@@ -46,7 +47,10 @@ function contains(range: Range, node: Node): boolean {
   return range.comparePoint(node, 0) === 0 && range.comparePoint(node, node.childNodes.length) === 0;
 }
 
-/** Three clicks select a cell up to the beginning of the next, which doesn't belong to it. */
+/**
+ * Whether the selection contains any text of the cell. A triple click extends the selection to the start of
+ * the next cell, which doesn't count.
+ */
 function touches(range: Range, cell: HTMLElement): boolean {
   if (!range.intersectsNode(cell)) return false;
   const within = document.createRange();

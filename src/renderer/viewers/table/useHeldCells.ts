@@ -9,8 +9,8 @@ interface HeldCells {
 const NONE: HeldCells = { rows: [], columns: [] };
 
 /**
- * Where the selection begins and ends, by the cells' row numbers and columns. These must stay in the page when
- * they are scrolled out of view: the browser would move the selection's end to what is left.
+ * Returns the rows and columns of the cells where the selection begins and ends. These cells must stay in the
+ * page when they are scrolled out of view, or the browser moves the ends of the selection to other cells.
  */
 export function useHeldCells(rootRef: RefObject<HTMLElement | null>): HeldCells {
   const [held, setHeld] = useState(NONE);
@@ -31,7 +31,7 @@ export function useHeldCells(rootRef: RefObject<HTMLElement | null>): HeldCells 
         `${before.rows} ${before.columns}` === `${now.rows} ${now.columns}` ? before : now,
       );
     };
-    // A scroll right after a click comes before the notice of the selection, and takes rows out of the page.
+    // A scroll right after a click removes rows before the `selectionchange` event arrives.
     const beforeScroll = () => flushSync(follow);
     document.addEventListener('selectionchange', follow);
     document.addEventListener('scroll', beforeScroll, { capture: true, passive: true });

@@ -9,7 +9,10 @@ export interface ShownPart<Part> {
   readonly part: Part;
 }
 
-/** One page or sheet of a file, and how to turn to another; the one before stays until that has come. */
+/**
+ * Loads one page or sheet of a file, and returns it with a function that switches to another. The previous
+ * part stays until the new one has loaded.
+ */
 export function usePart<Part>(
   tab: DocumentTab,
   load: ((index: number) => Promise<Part>) | undefined,
@@ -23,7 +26,7 @@ export function usePart<Part>(
       (part) => {
         if (wanted) setShown({ index, part });
       },
-      // Thrown while drawing, it reaches the boundary around the viewer.
+      // An error thrown while rendering reaches the error boundary around the viewer.
       (error: unknown) =>
         wanted &&
         setShown(() => {

@@ -2,14 +2,17 @@ import { type ClipboardEvent, memo, useMemo } from 'react';
 import { textBlocks } from './textBlocks';
 
 const LINE_HEIGHT = 18;
-/** About as many characters fit on a line. */
+/** Approximate number of characters that fit on a line. */
 const LINE_CHARS = 100;
 
-/** Until a block has been in view. Were it too small, too many blocks would seem to be. */
+/**
+ * Estimates the height of a block in pixels until the browser has laid it out. If it is too small, too many
+ * blocks seem to be in view.
+ */
 const guessedHeight = (block: string) =>
   LINE_HEIGHT * Math.max(block.split('\n').length, Math.ceil(block.length / LINE_CHARS));
 
-/** A text as it stands in its file. Only the blocks in view are laid out. */
+/** Shows a text as it is in its file. Only the blocks in view are laid out. */
 export const PlainText = memo(function PlainText({ text }: { readonly text: string }) {
   const blocks = useMemo(() => textBlocks(text), [text]);
   return (
@@ -32,7 +35,10 @@ export const PlainText = memo(function PlainText({ text }: { readonly text: stri
   );
 });
 
-/** The browser would add a line break wherever a long line goes on in the next block. */
+/**
+ * Copies the selection without the line breaks that the browser would add where a long line continues in the
+ * next block.
+ */
 function copyExactly(event: ClipboardEvent): void {
   const selection = document.getSelection();
   if (!selection?.rangeCount) return;

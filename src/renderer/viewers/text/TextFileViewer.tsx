@@ -9,7 +9,7 @@ import { TextViewer } from './TextViewer';
 
 const MB = 1024 * 1024;
 const TEXT_LIMIT = 8 * MB;
-/** Of files that may or may not be texts. */
+/** Maximum size in bytes of a file of unknown kind that is read to find out whether it is text. */
 const PROBE_LIMIT = 2 * MB;
 
 export function TextFileViewer({ tab }: ViewerProps) {
@@ -25,7 +25,9 @@ export function TextFileViewer({ tab }: ViewerProps) {
   );
 }
 
-/** For files of a kind that has no viewer: what turns out to be a text is shown as one. */
+/**
+ * Shows a file whose kind has no viewer: as text if it contains text, otherwise as a card with its details.
+ */
 export function FileFallbackViewer({ tab }: ViewerProps) {
   const { value: found, loading } = useSource(tab.src, probe, '');
   if (loading) return <Loading />;

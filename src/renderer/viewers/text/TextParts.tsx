@@ -18,7 +18,7 @@ export function CopyTextButton({ text, label }: CopyTextButtonProps) {
     <ToolbarTool
       label={copied ? 'Copied' : label}
       disabled={text === undefined}
-      // A refusal shows in that nothing changes.
+      // If the clipboard refuses the text, the button simply doesn't say "Copied".
       onClick={() => void copy(text ?? '').catch(() => undefined)}
     >
       {copied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
@@ -28,9 +28,9 @@ export function CopyTextButton({ text, label }: CopyTextButtonProps) {
 
 export interface TextAreaProps {
   readonly tab: DocumentTab;
-  /** Receives the element that scrolls. */
+  /** Receives the scrolling element. */
   readonly ref: RefObject<HTMLDivElement | null>;
-  /** Of views with a place of their own. */
+  /** Name of a view that has its own scroll position. */
   readonly part?: string;
   readonly children: ReactNode;
 }

@@ -5,12 +5,12 @@ const KB = 1024;
 const MB = KB * 1024;
 const GB = MB * 1024;
 
-/** Of a longer file only the beginning is shown. */
+/** Maximum number of bytes shown of a file. */
 export const TEXT_PREVIEW_LIMIT = MB;
 
 export interface TextBeginning {
   readonly text: string;
-  /** Bytes of the whole file. */
+  /** Size of the whole file in bytes. */
   readonly size: number;
 }
 
@@ -21,7 +21,9 @@ export async function readText(source: string, signal: AbortSignal): Promise<Tex
   return { text, size: bytes.length };
 }
 
-/** One decimal more for kilobytes than `formatBytes` has: most texts are that small. */
+/**
+ * Formats a size like `formatBytes`, but with a decimal for kilobytes, since most text files are that small.
+ */
 export function formatFileSize(bytes: number): string {
   if (bytes < KB) return `${bytes} B`;
   if (bytes < MB) return `${(bytes / KB).toFixed(1)} KB`;

@@ -1,8 +1,8 @@
 const BLOCK_CHARS = 8000;
 
 /**
- * Cuts a text after line breaks into blocks that the browser can lay out one by one. Only a line that is longer
- * than a block is cut in itself.
+ * Splits a text after line breaks into blocks that the browser can lay out separately. A line is only split
+ * if it is longer than a block.
  */
 export function textBlocks(text: string): readonly string[] {
   const blocks: string[] = [];
@@ -11,7 +11,7 @@ export function textBlocks(text: string): readonly string[] {
     if (end < text.length) {
       const lineEnd = text.lastIndexOf('\n', end - 1) + 1;
       if (lineEnd > start) end = lineEnd;
-      // Half of a surrogate pair would draw as a box.
+      // Half of a surrogate pair would be drawn as a box.
       else if (/[\ud800-\udbff]/.test(text.charAt(end - 1))) end--;
     }
     blocks.push(text.slice(start, end));

@@ -13,7 +13,7 @@ export const markdownViewer: Viewer = {
   icon: FileText,
 };
 
-/** Shows what is known of a file that no other viewer opens. */
+/** Shows what is known about a file that no other viewer opens. */
 export const fallbackViewer: Viewer = {
   opens: () => true,
   load: async () => (await import('./TextFileViewer')).FileFallbackViewer,

@@ -40,7 +40,7 @@ export function ZipEntryList({ tabId, entries }: ZipEntryListProps) {
         <ul className="relative" style={{ height: found.length * ROW_HEIGHT }}>
           {found.slice(first, end).map(({ name, size }, at) => (
             <li
-              // biome-ignore lint/suspicious/noArrayIndexKey: an archive may hold a name twice.
+              // biome-ignore lint/suspicious/noArrayIndexKey: an archive may contain the same name twice.
               key={first + at}
               className="absolute inset-x-0 flex h-row items-center gap-4 px-3 hover:bg-hover"
               style={{ top: (first + at) * ROW_HEIGHT }}

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { buildStoredZip } from '../../../main/files/blank/storedZip';
 import { listZipEntries } from './listZipEntries';
 
-/** Written by the program `zip`, with the option that it uses by itself for what is larger than 4 GB. */
+/** An archive written by the program `zip` with the option that it sets itself for files larger than 4 GB. */
 const ZIP64 =
   'UEsDBC0AAAAAALw4nl0gMDo2//////////8FADAAaC50eHRVVAkAA1StNGtUrTRrdXgLAAEEAAAAAAQAAAAAAQAQAAYAAAAAAAAA' +
   'BgAAAAAAAABoZWxsbwpQSwECHgMtAAAAAAC8OJ5dIDA6NgYAAAD/////BQAkAAAAAAABAAAApIEAAAAAaC50eHRVVAUAA1StNGt1' +
@@ -13,7 +13,7 @@ const plans = () =>
   buildStoredZip(
     ['plans/', 'plans/A-102.pdf', 'Readme.txt', 'plans/Übersicht.pdf'].map((name) => ({ name, data: name })),
   );
-/** The record at the end, which has no comment here. */
+/** Offset of the end record from the end of the file. The archive has no comment. */
 const END = -22;
 
 test('lists the files of an archive by name, folders only as parts of their paths', () => {
@@ -30,7 +30,7 @@ test('tells the size of a file that is larger than 4 GB', () => {
   const directory = archive.indexOf('PK\x01\x02');
   archive.writeBigUInt64LE(5n * 1024n ** 3n, archive.indexOf('PK\x06\x06') - 8);
   expect(listZipEntries(archive)).toEqual([{ name: 'h.txt', size: 5 * 1024 ** 3 }]);
-  // Some other block stands where the size should be.
+  // Another block takes the place of the one with the size.
   archive.writeUInt16LE(0x7777, directory + 46 + 'h.txt'.length + 24);
   expect(listZipEntries(archive)).toEqual([{ name: 'h.txt', size: 0xffffffff }]);
 });

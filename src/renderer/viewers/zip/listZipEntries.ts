@@ -1,11 +1,11 @@
 export interface ZipEntry {
-  /** Its path inside the archive. */
+  /** Path inside the archive. */
   readonly name: string;
-  /** In bytes, unpacked. */
+  /** Unpacked size in bytes. */
   readonly size: number;
 }
 
-/** Signatures of the records that are read; "PK" and two more bytes each. */
+/** Signatures of the records: "PK" and two more bytes each. */
 const END_RECORD = 0x06054b50;
 const ZIP64_LOCATOR = 0x07064b50;
 const ZIP64_END_RECORD = 0x06064b50;
@@ -14,18 +14,18 @@ const FILE_HEADER = 0x02014b50;
 const END_RECORD_LENGTH = 22;
 const FILE_HEADER_LENGTH = 46;
 const LONGEST_COMMENT = 0xffff;
-/** Numbers that don't fit their field stand in a Zip64 record, and the field holds the greatest it can. */
+/** A field holds its highest value if the number doesn't fit. The number is then in a Zip64 record. */
 const BEYOND_16_BITS = 0xffff;
 const BEYOND_32_BITS = 0xffffffff;
 
-/** The files of an archive by their names. Only its directory is read; nothing is unpacked. */
+/** Returns the files of an archive, sorted by name. Reads only the directory and unpacks nothing. */
 export function listZipEntries(bytes: Uint8Array): readonly ZipEntry[] {
   try {
     const data = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     const { compare } = new Intl.Collator();
     return readCentralDirectory(data).sort((a, b) => compare(a.name, b.name));
   } catch (error) {
-    // A field that lies beyond the end of the file.
+    // A field points beyond the end of the file.
     throw error instanceof RangeError ? new Error('Could not read this zip archive') : error;
   }
 }
@@ -52,13 +52,13 @@ function readCentralDirectory(data: DataView): ZipEntry[] {
     }
     at = extraEnd + data.getUint16(at + 32, true);
   }
-  // The directory is not where it should be; that doesn't make the archive an empty one.
+  // The directory is not at its position. Returning no entries would make the archive look empty.
   if (read === 0 && count > 0) throw new RangeError();
   return entries;
 }
 
 interface CentralDirectory {
-  /** Of its headers. */
+  /** Number of file headers. */
   readonly count: number;
   readonly start: number;
 }
@@ -78,7 +78,7 @@ function findCentralDirectory(data: DataView): CentralDirectory {
   return { count: number64(data, record + 32), start: number64(data, record + 48) };
 }
 
-/** The last place with a signature, going back from `from` as far as `to`. */
+/** Returns the last offset with a signature, searching from `from` back to `to`. */
 function findBackwards(data: DataView, signature: number, from: number, to: number): number | null {
   for (let at = from; at >= Math.max(0, to); at--) if (data.getUint32(at, true) === signature) return at;
   return null;
@@ -93,7 +93,10 @@ function findZip64Locator(data: DataView, end: number): number | null {
   return findBackwards(data, ZIP64_LOCATOR, end - 4, end - 20);
 }
 
-/** An entry's extra field is a row of blocks, each with an id and a length; one may hold the size. */
+/**
+ * Returns the size of a file from the extra field of its header, which is a list of blocks that each have an
+ * id and a length.
+ */
 function zip64EntrySize(data: DataView, start: number, end: number): number {
   for (let at = start; at + 4 <= end; at += 4 + data.getUint16(at + 2, true)) {
     if (data.getUint16(at, true) === 0x0001 && at + 12 <= end) return number64(data, at + 4);

@@ -2,7 +2,7 @@ import { answerCalls } from '../kit/workerCalls';
 import { listZipEntries } from './listZipEntries';
 
 const calls = {
-  /** In two columns: many small records would take the page long to receive. */
+  /** Returns two arrays, because the page takes long to receive many small objects. */
   list(bytes: Uint8Array) {
     const entries = listZipEntries(bytes);
     return { names: entries.map(({ name }) => name), sizes: entries.map(({ size }) => size) };

@@ -4,7 +4,7 @@ import { ConfirmActionDialog } from '../../kit/ConfirmActionDialog';
 import { fileNameOf } from '../../kit/text';
 import { answerClosing, ClosingStore, followClosing } from './closing';
 
-/** Asks before a tab or the window closes in which edits still wait. */
+/** Asks for confirmation before closing a tab or the window that has unfinished edits. */
 export function ClosingDialog() {
   const { isAsking, question } = useStore(ClosingStore);
   useEffect(followClosing, []);

@@ -16,7 +16,7 @@ export interface DocumentTabButtonProps {
   readonly onClose: () => void;
 }
 
-/** Middle-clicking it closes the document, as in browsers, and so does Delete. */
+/** The tab of a document. A middle click closes the document, as in browsers, and so does Delete. */
 export function DocumentTabButton({
   tab,
   active,
@@ -28,7 +28,7 @@ export function DocumentTabButton({
   useEffect(() => {
     const strip = frame.current?.parentElement;
     if (!active || !strip) return;
-    // Also tells the first size, at once.
+    // The observer also reports the initial size.
     const sizes = new ResizeObserver(() => {
       frame.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     });
@@ -57,7 +57,7 @@ export function DocumentTabButton({
     >
       <div
         role="tab"
-        // One of them has it; the arrow keys lead to the others.
+        // Only the active tab can be reached with Tab. The arrow keys lead to the others.
         tabIndex={active ? 0 : -1}
         aria-selected={active}
         title={tab.src ?? tab.title}

@@ -15,7 +15,7 @@ import { DocumentViewerSlot } from './DocumentViewerSlot';
 import { dropHandlers } from './openDropped';
 import { viewerForTab } from './viewers';
 
-/** The middle of the workbench: the open documents, one of them shown. */
+/** The middle of the workbench: the open documents, one of which is visible. */
 export function DocumentTabHost({ emptyState }: { readonly emptyState?: ReactNode }) {
   const tabs = useStore(EditorTabsStore, (state) => state.tabs);
   const active = useStore(EditorTabsStore, activeTabOf);

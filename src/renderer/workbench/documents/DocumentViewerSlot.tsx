@@ -9,7 +9,10 @@ import { ViewerErrorBoundary } from './ViewerErrorBoundary';
 import { ViewerFeedbackPrompt } from './ViewerFeedbackPrompt';
 import { viewerForTab } from './viewers';
 
-/** One tab's document. A new version of its file mounts most viewers anew, which then read it again. */
+/**
+ * Shows the document of a tab. When its file changes, most viewers are mounted again and read the new
+ * version.
+ */
 export function DocumentViewerSlot({ tab }: { readonly tab: DocumentTab }) {
   const version = useStore(EditorTabsStore, (state) => fileVersionOf(tab, state));
   const missing = useStore(EditorTabsStore, (state) => tab.id in state.missing);

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useRef } from 'react';
 import { FeedbackStore } from '../../app/feedback/FeedbackStore';
 
-/** A scroll without pauses is one action. */
+/** Pause in ms after which scrolling counts as another action. */
 const SCROLL_PAUSE_MS = 400;
 
 const count = () => FeedbackStore.getState().countViewerAction();
@@ -12,7 +12,7 @@ function isTyping({ target }: KeyboardEvent): boolean {
   );
 }
 
-/** Tells how much a model viewer is used, by which the user is asked how it works for them. */
+/** Counts the user's actions in a model viewer. Their number decides when to ask for feedback. */
 export function ViewerActivityCounter({ children }: { readonly children: ReactNode }) {
   const lastWheel = useRef(Number.NEGATIVE_INFINITY);
   return (

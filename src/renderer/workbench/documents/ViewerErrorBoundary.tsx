@@ -5,7 +5,10 @@ interface BoundaryState {
   readonly error: Error | null;
 }
 
-/** A viewer that fails takes nothing else with it; it starts anew when its tab is shown again. */
+/**
+ * Keeps an error in a viewer from affecting the rest of the app. The viewer starts again when its tab is
+ * shown the next time.
+ */
 export class ViewerErrorBoundary extends Component<{ readonly children: ReactNode }, BoundaryState> {
   override state: BoundaryState = { error: null };
 

@@ -10,13 +10,16 @@ import { pathExtension } from '../../app/tabs/tabKinds';
 import { useViewerContext } from '../../app/tabs/viewer';
 import { fileNameOf } from '../../kit/text';
 
-/** What a report calls the viewer. */
+/** Returns the name of the viewer in a feedback report. */
 function viewerKindOf({ src = '' }: DocumentTab): string {
   const extension = pathExtension(src);
   return cadFileType(extension)?.program ?? (/^ifc(zip)?$/.test(extension) ? 'ifc' : 'model');
 }
 
-/** Once a user has worked with models for a while, asks for what does not work, as soon as the hands are free. */
+/**
+ * Asks for feedback once the user has worked with models for a while, and waits until nothing is selected or drawn in
+ * the editor.
+ */
 export function ViewerFeedbackPrompt(): null {
   const tab = useViewerContext();
   const isDue = useStore(
@@ -24,7 +27,7 @@ export function ViewerFeedbackPrompt(): null {
     ({ viewerActions, viewerPromptClosed, appRequests }) =>
       viewerActions >= VIEWER_ACTIONS &&
       !viewerPromptClosed &&
-      // One question at a time: the chat has its own.
+      // The chat has its own question, and only one is asked at a time.
       appRequests < APP_REQUESTS,
   );
   const isAtWork = useStore(FeedbackStore, (state) => state.isAtWork);
@@ -35,7 +38,7 @@ export function ViewerFeedbackPrompt(): null {
     if (!tab || !isAsked) return;
     const { closeViewerPrompt, openViewer } = FeedbackStore.getState();
     let isShown = true;
-    // A notice finds a free place by itself and moves nothing.
+    // A toast finds a free place by itself and doesn't move the document.
     const id = toast('Found a bug or an unsupported feature?', {
       description: 'Let us know so we can fix it.',
       duration: Number.POSITIVE_INFINITY,

@@ -4,9 +4,9 @@ import { pathKey } from '../../app/folders/pathKey';
 import { type DocumentTab, EditorTabsStore, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { type UnfinishedWork, UnfinishedWorkStore } from '../../app/tabs/unfinishedWork';
 
-/** What somebody wants to close, while they are asked whether to. */
+/** What the user wants to close, while a dialog asks for confirmation. */
 export interface ClosingQuestion {
-  /** The name of a document's tab; null for the window. */
+  /** Title of the document's tab, or null for the window. */
   readonly tab: string | null;
   readonly work: readonly UnfinishedWork[];
   readonly close: () => void;
@@ -14,7 +14,7 @@ export interface ClosingQuestion {
 
 interface Closing {
   readonly isAsking: boolean;
-  /** The last one, which can still be read while its dialog fades. */
+  /** The latest question. It stays readable while its dialog fades out. */
   readonly question: ClosingQuestion | null;
 }
 
@@ -22,7 +22,7 @@ export const ClosingStore = createStore<Closing>(() => ({ isAsking: false, quest
 
 const ask = (question: ClosingQuestion) => ClosingStore.setState({ isAsking: true, question });
 
-/** As its user does it: asks first where something goes on only in the tab. */
+/** Closes a document for the user. Asks first if its tab has unfinished work. */
 export function closeDocument(tab: DocumentTab): void {
   const path = localPathOf(tab);
   const all = [...UnfinishedWorkStore.getState().work.values()];
@@ -32,7 +32,7 @@ export function closeDocument(tab: DocumentTab): void {
   else ask({ tab: tab.title, work, close });
 }
 
-/** Has the core ask here before the window closes, for as long as there is something to ask about. */
+/** Makes the core ask this page before it closes the window, as long as there is unfinished work. */
 export function followClosing(): Stop {
   const owner = new Owner('closing of the window');
   owner.own(UnfinishedWorkStore.subscribe(holdWindow));
@@ -52,6 +52,6 @@ export function answerClosing(closes: boolean): void {
   if (!isAsking) return;
   ClosingStore.setState({ isAsking: false });
   if (closes) question?.close();
-  // The core asks only once; whoever stays is asked again the next time.
+  // The core asks only once, so the window is held again for the next time.
   else holdWindow();
 }

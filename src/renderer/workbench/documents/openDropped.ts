@@ -3,7 +3,7 @@ import { toast } from 'sonner';
 import { kindOnDisk } from '../../app/explorer/kindOnDisk';
 import { openFileTab } from '../../app/tabs/documents';
 
-/** Lets files of other programs fall on the documents, unless the document itself takes them. */
+/** Opens files that are dropped on the documents, unless the document handles the drop itself. */
 export const dropHandlers = {
   onDragOver(event: DragEvent) {
     if (event.defaultPrevented || !event.dataTransfer.types.includes('Files')) return;

@@ -3,12 +3,12 @@ import { ExplorerStore } from '../../app/explorer/ExplorerStore';
 import type { ExplorerState } from '../../app/explorer/treeState';
 import { modelViewer } from '../../viewers/model/viewer';
 
-/** Gives the page time to draw the folder first. */
+/** Delay in ms that lets the page render the folder first. */
 const AFTER_MS = 1000;
 
 /**
- * Starts the viewer and the reader of IFC models as soon as the explorer shows one: together they take longer
- * than a small model.
+ * Starts the model viewer and the IFC reader as soon as the explorer lists an IFC file, because starting them
+ * takes longer than loading a small model.
  */
 export function getReadyForModels(): Stop {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -30,7 +30,7 @@ export function getReadyForModels(): Stop {
 }
 
 async function start(): Promise<void> {
-  // What can't be had now is asked for again with the first model, and told then.
+  // If loading fails, it is tried again with the first model, and the error is shown then.
   const [{ startIfcReader }] = await Promise.all([
     import('../../models/loading/ifc/ifcLoader'),
     modelViewer.load(),

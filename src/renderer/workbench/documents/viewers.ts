@@ -15,7 +15,7 @@ import { csvViewer, sheetViewer } from '../../viewers/table/viewers';
 import { fallbackViewer, markdownViewer, textViewer } from '../../viewers/text/viewers';
 import { zipViewer } from '../../viewers/zip/viewer';
 
-/** The first that opens a tab shows it. */
+/** The first viewer that accepts a tab shows it. */
 const VIEWERS: readonly Viewer[] = [
   archicadViewer,
   bimMockViewer,
@@ -35,7 +35,7 @@ const VIEWERS: readonly Viewer[] = [
 ];
 
 export interface LoadingViewer extends Viewer {
-  /** Suspends until its module is there. */
+  /** Suspends until its module has loaded. */
   readonly Component: ComponentType<ViewerProps>;
 }
 

@@ -11,12 +11,12 @@ import type { StepContext } from './stepContext';
 import { ToolGroupRow } from './ToolGroupRow';
 
 /**
- * What a new row does not fade in with: narration stood there as a streamed draft before, and a group takes
- * the place of its first call's row.
+ * Kinds of rows that don't fade in. Narration was already visible as a streamed draft, and a group replaces
+ * the row of its first call.
  */
 const STANDING: ReadonlySet<StepItem['kind']> = new Set(['narration', 'group']);
 
-/** From here on, rows out of view are not laid out. */
+/** Number of rows above which rows out of view are not laid out. */
 const MANY_ROWS = 100;
 
 export interface StepListProps {
@@ -27,7 +27,7 @@ export interface StepListProps {
 }
 
 export const StepList = memo(function StepList({ steps, ctx, animate = true, emptyLabel }: StepListProps) {
-  // Only groups that did not change are taken from it, so a render that React throws away does no harm.
+  // Only unchanged groups are reused from here, so a render that React discards does no harm.
   const previous = useRef<readonly StepItem[]>([]);
   const items = groupTranscriptItems(steps, previous.current);
   previous.current = items;
@@ -41,13 +41,16 @@ interface RowProps {
   readonly item: StepItem;
   readonly ctx: StepContext;
   readonly animate: boolean;
-  /** One of many, which is not laid out while it is out of view. */
+  /** Whether the row belongs to a long list, where rows out of view are not laid out. */
   readonly isFar: boolean;
 }
 
 const contentOf = (item: StepItem) => (item.kind === 'group' ? item.steps : item.step);
 
-/** Items are made anew each time, but not what they hold: with thousands of rows only the new ones are drawn. */
+/**
+ * Shows one item. Items are created again for each render but keep their content, so comparing the content
+ * means that only new rows are drawn.
+ */
 const Row = memo(
   function Row({ item, ctx, animate, isFar }: RowProps) {
     return (

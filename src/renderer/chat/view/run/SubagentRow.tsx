@@ -20,7 +20,7 @@ export interface SubagentRowProps {
   readonly ctx: StepContext;
 }
 
-/** Another agent that works for this run, with what it did last. */
+/** Shows a subagent of this run with its latest activity. */
 export function SubagentRow({ step, ctx }: SubagentRowProps) {
   const activity = useStore(ChatSessionStore, ({ sessions }) => {
     const run = sessions[ctx.chatId]?.runs[ctx.runId];

@@ -8,7 +8,7 @@ import { LineRemark, RowLine } from './RowLine';
 import { StepRow } from './StepRow';
 import type { StepContext } from './stepContext';
 
-/** The category with the most steps; of equals the one that came first. */
+/** Returns the category with the most steps, or the first one if several have as many. */
 function mainCategory(steps: readonly ToolStep[]): ToolCategory {
   const [first = ['tool', 0] as const, ...others] = categoryCounts(steps);
   return others.reduce((most, next) => (next[1] > most[1] ? next : most), first)[0];

@@ -2,7 +2,7 @@ import { isActiveRunStatus } from '../../client/runs';
 import { hasOpenGate } from '../../client/runs/gates';
 import type { AgentRun } from '../../client/runTypes';
 
-/** Whether a run shows its steps, and what that was last decided from. */
+/** Whether a run shows its steps, with the state from which that was decided. */
 export interface RunOpen {
   readonly open: boolean;
   readonly closedItself: boolean;
@@ -19,8 +19,8 @@ export function firstRunOpen(run: RunFacts): RunOpen {
 }
 
 /**
- * A run closes itself once, when it has ended well or was stopped; a new gate opens it, so that nobody is
- * waited for unseen. Answers the same record while nothing happened.
+ * Returns the next state. A run closes itself once, when it has completed or was stopped, and a new question
+ * to the user opens it. Returns the same object if nothing changed.
  */
 export function nextRunOpen(before: RunOpen, run: RunFacts, keepOpen: boolean): RunOpen {
   const active = isActiveRunStatus(run.status);

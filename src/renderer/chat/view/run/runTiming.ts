@@ -1,7 +1,7 @@
 import type { RunStatus } from '../../../../shared/protocol/rest';
 import type { AgentRun } from '../../client/runTypes';
 
-/** How long the run has worked, without the time that questions held its clock. */
+/** Returns the time in ms that the run has worked, without the time it waited for the user. */
 export function activeElapsedMs(
   run: Pick<AgentRun, 'started_at' | 'paused_ms' | 'paused_since'>,
   elapsedMs: number,

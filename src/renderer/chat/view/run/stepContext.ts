@@ -1,4 +1,4 @@
-/** The run that a row belongs to, in its chat. */
+/** The run that a row belongs to, and its chat. */
 export interface StepContext {
   readonly chatId: string;
   readonly runId: string;

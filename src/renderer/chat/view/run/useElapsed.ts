@@ -1,9 +1,9 @@
 import { useNow } from '../../../kit/useNow';
 
-/** Half of what the labels show, so that no second is skipped. */
+/** Half of the shortest time that the labels show, so that no second is skipped. */
 const REFRESH_MS = 500;
 
-/** Milliseconds since a moment, told anew as time passes while the work runs. */
+/** Returns the time in ms since `start`, and updates it while the work runs. */
 export function useElapsed(start: string | number | null | undefined, running: boolean): number {
   const now = useNow(running, REFRESH_MS);
   const began = typeof start === 'string' ? Date.parse(start) : (start ?? Number.NaN);

@@ -2,7 +2,7 @@ import { CommandIcon } from '../../../app/commands/CommandIcon';
 import { TooltipContent } from '../../../kit/Tooltip';
 import type { CommandMatch } from './matchCommands';
 
-/** Beside the list, all that its row may have cut off. */
+/** Shows a command beside the list, with the text that its row may cut off. */
 export function CommandDetailCard({ match: { command, category } }: { readonly match: CommandMatch }) {
   return (
     <TooltipContent

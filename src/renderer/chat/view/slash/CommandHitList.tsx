@@ -7,7 +7,10 @@ import { HighlightedTitle } from './HighlightedTitle';
 import type { CommandMatch } from './matchCommands';
 import type { SlashMenu } from './useSlashMenu';
 
-/** The matches by category. The keyboard stays in the text, which tells of the active one. */
+/**
+ * Shows the matching commands by category. The focus stays in the text field, which refers to the active
+ * option.
+ */
 export function CommandHitList({ menu }: { readonly menu: SlashMenu }) {
   const { groups, active, listId, optionId, setActive, pick } = menu;
   return (
@@ -18,7 +21,7 @@ export function CommandHitList({ menu }: { readonly menu: SlashMenu }) {
       className="max-h-[min(340px,48vh,var(--radix-popover-content-available-height))] overflow-y-auto p-1"
     >
       {groups.map(({ category, matches }) => (
-        // biome-ignore lint/a11y/useSemanticElements: a list box takes only groups.
+        // biome-ignore lint/a11y/useSemanticElements: a listbox may only contain groups and options.
         <div key={category.id} role="group" aria-label={category.title}>
           <div aria-hidden="true" className="px-2 pt-1.5 pb-0.5 text-ink-3 text-xs">
             {category.title}
@@ -56,14 +59,14 @@ function Option({ match, id, active, onHover, onPick }: OptionProps) {
   return (
     <Tooltip open={active}>
       <TooltipTrigger asChild>
-        {/* biome-ignore lint/a11y/useFocusableInteractive: the keyboard stays in the text. */}
-        {/* biome-ignore lint/a11y/useKeyWithClickEvents: the text takes the keys. */}
+        {/* biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the text field. */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: the text field handles the keys. */}
         <div
           ref={option}
           role="option"
           id={id}
           aria-selected={active}
-          // The heading of the category comes into view with its first option.
+          // The scroll margin keeps the heading of a category visible above its first option.
           className={cn(
             'flex min-h-row scroll-mt-7 items-center gap-2 rounded-sm px-2 py-1',
             active && 'bg-selected',

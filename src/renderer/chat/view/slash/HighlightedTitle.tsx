@@ -1,6 +1,6 @@
 export interface HighlightedTitleProps {
   readonly title: string;
-  /** Positions in the title. */
+  /** Positions of the matched characters in the title. */
   readonly hits: readonly number[];
 }
 
@@ -10,7 +10,7 @@ interface Run {
   text: string;
 }
 
-/** A title with what the query matched standing out. */
+/** Shows a title with its matched characters highlighted. */
 export function HighlightedTitle({ title, hits }: HighlightedTitleProps) {
   const runs: Run[] = [];
   for (let at = 0; at < title.length; at++) {

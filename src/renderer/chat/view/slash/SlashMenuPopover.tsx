@@ -7,7 +7,7 @@ import type { SlashMenu } from './useSlashMenu';
 export interface SlashMenuPopoverProps {
   readonly menu: SlashMenu;
   readonly side: 'top' | 'bottom';
-  /** What the menu must not cover. */
+  /** The element that the menu is placed beside and must not cover. */
   readonly children: ReactNode;
 }
 
@@ -15,7 +15,7 @@ export function SlashMenuPopover({ menu, side, children }: SlashMenuPopoverProps
   return (
     <Popover open={menu.open}>
       <PopoverAnchor asChild>{children}</PopoverAnchor>
-      {/* Gone at once: it would fade away empty. */}
+      {/* Removed at once when it closes, because it would fade out empty. */}
       {menu.open && (
         <PickerPopover
           role="presentation"

@@ -1,6 +1,6 @@
 import type { TextPlace } from '../composer/ComposerRegion';
 
-/** A slash word that is being written, from its slash up to the caret. */
+/** The slash command that the user is typing, from its slash to the caret. */
 export interface SlashQuery extends TextPlace {
   readonly query: string;
 }
@@ -24,7 +24,7 @@ export function isSlashQuery(text: string): boolean {
   return text.length <= LONGEST_QUERY && !/\n|^\s| {2}/.test(text);
 }
 
-/** As much of the page's nodes as it takes to tell what stands before a slash. */
+/** The properties of a DOM node that show what precedes a slash. */
 export interface NodeBefore {
   readonly nodeName: string;
   readonly nodeValue: string | null;

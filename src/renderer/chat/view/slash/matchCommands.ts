@@ -7,13 +7,13 @@ export interface CommandMatch {
   readonly command: CommandItem;
   readonly category: Category;
   readonly score: number;
-  /** Positions in the title that the query matched, in order. */
+  /** Positions of the matched characters in the title, in ascending order. */
   readonly hits: readonly number[];
 }
 
 export interface CommandGroup {
   readonly category: Category;
-  /** The best first. */
+  /** Matches with the best ones first. */
   readonly matches: readonly CommandMatch[];
 }
 
@@ -28,7 +28,10 @@ export function findCatalogCommand(
   return null;
 }
 
-/** What a query finds, in the order of the catalog's categories. Without a word it finds everything. */
+/**
+ * Returns the commands that match a query, ordered by the catalog's categories. An empty query matches every
+ * command.
+ */
 export function matchCommands(catalog: CommandCatalog, query: string): readonly CommandGroup[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean);
   return catalog.categories.flatMap((category) => {
@@ -46,7 +49,7 @@ function matchAll(
   index: number,
 ): readonly CommandMatch[] {
   if (words.length === 0) return [{ command, category, score: -index, hits: [] }];
-  // Of equal ones the earlier comes first.
+  // Lowers the score slightly by position, so that the earlier of two equal matches comes first.
   let score = -index / 100;
   const hits = new Set<number>();
   for (const word of words) {
@@ -58,7 +61,7 @@ function matchAll(
   return [{ command, category, score, hits: [...hits].sort((a, b) => a - b) }];
 }
 
-/** The first of the matches with the highest score. */
+/** Returns the match with the highest score, or the first of several. */
 export function bestMatch(matches: readonly CommandMatch[]): CommandMatch | undefined {
   let best: CommandMatch | undefined;
   for (const match of matches) if (!best || match.score > best.score) best = match;

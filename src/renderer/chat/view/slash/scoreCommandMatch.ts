@@ -2,11 +2,11 @@ import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/re
 
 interface WordMatch {
   readonly score: number;
-  /** Positions in the title. */
+  /** Positions of the matched characters in the title. */
   readonly hits: readonly number[];
 }
 
-/** How well a command answers to one word of a query; null when it doesn't. */
+/** Rates how well a command matches one word of a query. Returns null if it doesn't match. */
 export function scoreCommandMatch(
   word: string,
   command: CommandItem,
@@ -38,7 +38,10 @@ function wordStartsOf(text: string): readonly number[] {
   return Array.from(text.matchAll(/[\p{L}\p{N}]+/gu), ({ index }) => index);
 }
 
-/** Where the characters of a word stand in a text, each after the one before; null when one is missing. */
+/**
+ * Returns the positions of a word's characters in a text, each after the previous one, or null if a character
+ * is missing.
+ */
 function placesInOrder(word: string, text: string): readonly number[] | null {
   const places: number[] = [];
   for (const character of word) {

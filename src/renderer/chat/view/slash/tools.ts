@@ -23,7 +23,10 @@ const ITEMS = [
 
 export const TOOLS_CATEGORY = { id: 'tools', title: 'Tools', items: ITEMS } as const;
 
-/** All that a slash can call: the commands, and last the tools that the agent can be told to use. */
+/**
+ * Returns everything that a slash can insert: the commands, followed by the tools that the agent can be told
+ * to use.
+ */
 export function withTools(catalog: CommandCatalog | null): CommandCatalog {
   return { categories: [...(catalog?.categories ?? []), TOOLS_CATEGORY] };
 }

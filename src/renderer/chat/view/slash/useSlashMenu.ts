@@ -22,9 +22,9 @@ export interface SlashMenu {
   optionId(commandId: string): string;
   setActive(commandId: string): void;
   pick(commandId: string): void;
-  /** Looks at the caret again, after an edit. */
+  /** Reads the text at the caret again, after an edit. */
   refresh(): void;
-  /** True for a key that was meant for the menu. */
+  /** Handles a key. Returns whether the menu used it. */
   handleKey(event: KeyboardEvent): boolean;
 }
 
@@ -34,12 +34,14 @@ export interface SlashMenuOptions {
   readonly disabled: boolean;
 }
 
-/** The commands that the slash word at the caret could mean. */
+/** Offers the commands that match the slash command at the caret. */
 export function useSlashMenu({ region, catalog, disabled }: SlashMenuOptions): SlashMenu {
   const id = useId();
-  /** Null while there is nothing to ask for. */
+  /** Null while no slash command is being typed. */
   const [query, setQuery] = useState<string | null>(null);
-  /** What was chosen among the matches of one query means nothing for the next. */
+  /**
+   * The option chosen with the arrow keys or the pointer, which only applies to the query it was chosen for.
+   */
   const [chosen, setChosen] = useState<{ readonly query: string | null; readonly commandId?: string }>();
   const dismissed = useRef<Pick<SlashQuery, 'node' | 'start'> | null>(null);
 
@@ -61,7 +63,7 @@ export function useSlashMenu({ region, catalog, disabled }: SlashMenuOptions): S
     return () => document.removeEventListener('selectionchange', refresh);
   }, [refresh]);
 
-  // The local agent has none of the tools that it could be told to use.
+  // The local agent has none of these tools.
   const all = isServiceLocal() ? (catalog ?? { categories: [] }) : withTools(catalog);
   const groups = query === null ? [] : matchCommands(all, query);
   const matches = groups.flatMap((group) => group.matches);

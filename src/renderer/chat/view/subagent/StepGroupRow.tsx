@@ -12,11 +12,11 @@ export interface StepGroupRowProps {
   readonly time: string;
   readonly steps: readonly RunStep[];
   readonly ctx: StepContext;
-  /** Later the user's choice counts. */
+  /** Whether the steps are visible at first. Afterwards the user decides. */
   readonly defaultOpen: boolean;
 }
 
-/** All steps of an agent behind one line that tells how long they took. */
+/** Shows all steps of an agent below one line that says how long they took. */
 export function StepGroupRow({ verb, time, steps, ctx, defaultOpen }: StepGroupRowProps) {
   const [open, setOpen] = useState(defaultOpen);
   return (

@@ -10,7 +10,7 @@ import { followScrollBottom } from '../run/followScrollBottom';
 import { useElapsed } from '../run/useElapsed';
 import { StepGroupRow } from './StepGroupRow';
 
-/** A document tab that names its agent by the tab's data. */
+/** Shows a subagent as a document. The tab's data identifies the agent. */
 export function SubagentTab({ tab: { data } }: ViewerProps) {
   const { chatId, runId, subagentId } = data ?? {};
   if (typeof chatId !== 'string' || typeof runId !== 'string' || typeof subagentId !== 'string') {
@@ -25,7 +25,7 @@ export interface SubagentPanelProps {
   readonly subagentId: string;
 }
 
-/** All that one sub-agent did, live, as a document of its own. */
+/** Shows everything that a subagent does, and updates it live. */
 export function SubagentPanel({ chatId, runId, subagentId }: SubagentPanelProps) {
   const run = useStore(ChatSessionStore, ({ sessions }) => sessions[chatId]?.runs[runId]);
   const agent = run?.steps.find((step) => step.type === 'subagent' && step.id === subagentId);
@@ -75,7 +75,10 @@ function AgentSteps({
   );
 }
 
-/** Whoever has scrolled up by this much reads, and is left in peace. */
+/**
+ * Distance in pixels from the end below which the panel follows new steps. A user who has scrolled further up
+ * is reading.
+ */
 const PINNED_PX = 80;
 
 function useFollowingEnd(following: boolean) {

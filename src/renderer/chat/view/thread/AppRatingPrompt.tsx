@@ -4,7 +4,7 @@ import { APP_REQUESTS, FeedbackStore } from '../../../app/feedback/FeedbackStore
 import { ToolbarIconButton } from '../../../kit/toolbar';
 import { ComposerStrip } from './ComposerStrip';
 
-/** Asks after some use, and again after as much more. */
+/** Asks for a rating after a number of requests, and again after the same number. */
 export function AppRatingPrompt() {
   const due = useStore(FeedbackStore, ({ appRequests }) => appRequests >= APP_REQUESTS);
   if (!due) return null;

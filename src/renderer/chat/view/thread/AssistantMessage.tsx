@@ -24,7 +24,7 @@ export const AssistantMessage = memo(function AssistantMessage({
   );
 });
 
-/** What can be done with an answer, below its text. */
+/** Shows the buttons below an answer. */
 export function AnswerActions({ chatId, messageId, content }: AssistantMessageProps) {
   return (
     <CopyMessageButton text={stripCitations(content)}>

@@ -28,7 +28,7 @@ export interface ChatThreadProps {
   readonly onScrolledChange?: (scrolled: boolean) => void;
 }
 
-/** The conversation of one chat, from its first message to what the agent does now. */
+/** Shows the conversation of a chat, from its first message to what the agent is doing now. */
 export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
   const session = useStore(ChatSessionStore, useShallow(threadSelector(chatId)));
   const historyLoaded = session?.messagesLoaded ?? false;
@@ -43,24 +43,24 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
   const waiting = useDeferredHistory(entries.length, `${chatId} ${historyLoaded}`);
   return (
     <div className="@container relative min-h-0 flex-1">
-      {/* biome-ignore lint/a11y/useSemanticElements: a section would be a landmark among many. */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a section would be one landmark among many. */}
       <div
         ref={scroller}
         role="region"
         aria-label="Conversation"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and leads to its buttons.
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: makes the thread scrollable by keyboard.
         tabIndex={0}
         className="focus-inset h-full overflow-y-auto"
       >
-        {/* On the right a scrollbar takes its share of the margin, so that the text stays in line with the message box. */}
+        {/* A scrollbar takes its width from the right padding, so that the text lines up with the message box. */}
         <div
           ref={content}
           className="mx-auto flex max-w-190 flex-col gap-5 pt-4 pr-[calc(100%-100cqw+16px)] pb-8 pl-4"
         >
           {session?.error && <ErrorNote role="alert">{session.error}</ErrorNote>}
           {entries.slice(waiting).map((entry) => (
-            // A run that has nothing to show takes no room. Entries out of view are neither laid out nor painted; the
-            // margin shows the buttons below a message, which reach out of it.
+            // An entry without content is hidden. Entries out of view are neither laid out nor painted, and
+            // the clip margin keeps the buttons below a message visible, which extend beyond the entry.
             <div
               key={entry.key}
               className="group/entry relative [contain-intrinsic-size:auto_200px] [content-visibility:auto] [overflow-clip-margin:24px] has-[>:empty]:hidden"

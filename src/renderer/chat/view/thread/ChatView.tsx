@@ -17,7 +17,7 @@ import { useChatChoices } from './useChatChoices';
 export interface ChatViewProps {
   readonly chatId: string;
   readonly projectId: string | null;
-  /** The chat's tab is the one in view. */
+  /** Whether the tab of this chat is visible. */
   readonly active: boolean;
   readonly onScrolledChange?: (scrolled: boolean) => void;
 }
@@ -48,7 +48,7 @@ export function ChatView({ chatId, projectId, active, onScrolledChange }: ChatVi
 }
 
 interface ChatComposerProps extends Pick<ChatViewProps, 'chatId' | 'projectId' | 'active'> {
-  /** A message goes into the thread, where the person wants to see it. */
+  /** Called when a message goes to the thread, which then scrolls to its end. */
   readonly onSend: () => void;
 }
 

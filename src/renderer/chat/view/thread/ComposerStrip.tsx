@@ -5,14 +5,14 @@ import { ToolbarIconButton } from '../../../kit/toolbar';
 export interface ComposerStripProps {
   readonly text: string;
   readonly onClose: () => void;
-  /** What can be answered. */
+  /** Buttons for the user's answer. */
   readonly children: ReactNode;
 }
 
-/** A line that sits on top of the message box. */
+/** A line of text with buttons, attached to the top of the message box. */
 export function ComposerStrip({ text, onClose, children }: ComposerStripProps) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset groups form fields, and here are none.
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset groups form fields, and there are none here.
     <div
       role="group"
       data-keeps-keyboard

@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
 import type { ChatSocketStatus } from '../../client/sessionTypes';
 
-/** The service takes each new token on a new connection, which is there within moments. */
+/**
+ * Time in ms before a lost connection is shown. The service requires a new connection for each new token,
+ * which takes only a moment.
+ */
 const BRIEF_MS = 2000;
 
 function bannerText(status: ChatSocketStatus, reason: string | undefined, resumeError: string | null) {

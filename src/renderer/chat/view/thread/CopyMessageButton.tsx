@@ -6,9 +6,9 @@ import { useCopied } from '../useCopied';
 
 export interface CopyMessageButtonProps {
   readonly text: string;
-  /** Further controls of the message, on the same line. */
+  /** Further buttons for the message, on the same line. */
   readonly children?: ReactNode;
-  /** Under the right end of the message. */
+  /** Whether the button is below the right end of the message. */
   readonly end?: boolean;
 }
 
@@ -16,7 +16,7 @@ export function CopyMessageButton({ text, children, end = false }: CopyMessageBu
   const { copied, copy } = useCopied();
   const label = copied ? 'Copied' : 'Copy';
   return (
-    // In the space between two messages, so that it takes none itself.
+    // Placed in the gap between two messages, so that it needs no space of its own.
     <div
       className={cn(
         'absolute top-full flex h-5 items-center text-ink-3 opacity-0 transition-opacity',

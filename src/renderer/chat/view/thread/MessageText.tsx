@@ -12,15 +12,15 @@ const NO_FILES: readonly MessageAttachment[] = [];
 
 export interface MessageTextProps {
   readonly text: string;
-  /** Attached files that the text names by their paths. */
+  /** Attached files whose paths appear in the text. */
   readonly files?: readonly MessageAttachment[];
 }
 
-/** A person's text, with the files and commands in it as chips. */
+/** Shows the text of a message, with its files and commands as chips. */
 export function MessageText({ text, files = NO_FILES }: MessageTextProps) {
   const catalog = useCommandCatalog();
   const pieces = splitMentions(text, files, (id) => findCatalogCommand(catalog, id)?.command ?? null);
-  // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text keep their places.
+  // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text keep their order.
   return pieces.map((piece, index) => <Fragment key={index}>{pieceView(piece)}</Fragment>);
 }
 

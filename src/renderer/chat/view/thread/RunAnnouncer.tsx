@@ -8,7 +8,7 @@ function standOf({ status }: AgentRun): string {
   return isActiveRunStatus(status) ? 'Dolva is working' : 'Dolva has finished';
 }
 
-/** Tells a screen reader in a word how the agent stands; the streamed text itself would be too much. */
+/** Announces the agent's status to screen readers in a few words. The streamed text would be too much. */
 export function RunAnnouncer({ run }: { readonly run: AgentRun | undefined }) {
   return (
     <span role="status" className="sr-only">

@@ -9,7 +9,7 @@ import { AnswerActions, AssistantMessage } from './AssistantMessage';
 import { FinalAnswerRow } from './FinalAnswerRow';
 import { StreamedAnswer } from './StreamedAnswer';
 
-/** What a run has said to the person, for one that never got to its answer. */
+/** Returns everything that a run has written to the user, for a run that ended before its answer. */
 function runAnswerText(run: AgentRun): string {
   const narration = mainSteps(run.steps).map((step) => (step.type === 'narration' ? step.text.trim() : ''));
   return [...narration, run.message_draft.trim()].filter(Boolean).join('\n\n');
@@ -23,7 +23,7 @@ export interface RunEntryProps {
   readonly collapsedAnswer: ChatMessage | null;
 }
 
-/** A run with the words that belong to it. */
+/** Shows a run together with its answer. */
 export const RunEntry = memo(function RunEntry({
   chatId,
   run,
@@ -42,7 +42,7 @@ export const RunEntry = memo(function RunEntry({
         <AssistantMessage chatId={chatId} messageId={collapsedAnswer.id} content={collapsedAnswer.content} />
       )}
       {open && collapsedAnswer && (
-        // The narration above says it all, and only lacks what belongs to an answer.
+        // The narration above already contains the answer, so only its buttons are added.
         <div className="relative -mt-5">
           <AnswerActions chatId={chatId} messageId={collapsedAnswer.id} content={collapsedAnswer.content} />
         </div>

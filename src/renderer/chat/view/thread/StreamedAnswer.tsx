@@ -2,16 +2,22 @@ import { useEffect, useReducer, useRef } from 'react';
 import { AnswerText } from '../markdown/AnswerText';
 import './thread.css';
 
-/** A longer last paragraph or table is drawn less often than each frame. */
+/**
+ * Length of the last paragraph or table, in characters, from which streamed text is drawn at intervals
+ * instead of every frame.
+ */
 const LONG_CHARS = 3_000;
 const REST_MS = 150;
 
-/** The answer while it comes in. */
+/** Shows an answer while it is streamed. */
 export function StreamedAnswer({ text }: { readonly text: string }) {
   return <AnswerText content={useCalmText(text)} className="streamed-answer" />;
 }
 
-/** Only the last piece of a growing text is parsed again, but a table is one piece however long it gets. */
+/**
+ * Returns the text to draw, which lags behind if its last paragraph is long. Only the last paragraph of a
+ * growing text is parsed again, but a table counts as one, however long it gets.
+ */
 function useCalmText(text: string): string {
   const shown = useRef({ text, at: 0 });
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { type EarlierSteps, ThreadScroll } from './ThreadScroll';
 
-/** A thread of 1,000 pixels in a view of 400, at its end. */
+/** Opens a thread of 1,000 pixels in a view of 400, scrolled to its end. */
 function openThread(findEarlier: () => EarlierSteps | null = () => null) {
   const box = { scrollTop: 600, scrollHeight: 1000, clientHeight: 400, scrollTo: vi.fn() };
   const thread = new ThreadScroll(box, findEarlier, {
@@ -41,7 +41,7 @@ test('steps that fold up, with new text right after them, do not count as scroll
   thread.resized();
   box.scrollHeight = 1200;
   expect([thread.drifted(), thread.follows()]).toEqual([true, true]);
-  // Nobody's hand, but no fold either: a screen reader goes through the text.
+  // A move without user input or shorter text, as when a screen reader goes through the thread.
   box.scrollTop = 100;
   expect(thread.drifted()).toBe(null);
 });

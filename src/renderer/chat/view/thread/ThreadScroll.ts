@@ -1,4 +1,4 @@
-/** Pixels. */
+/** Distances in pixels. */
 const NEAR_TOP = 4;
 const NEAR_BOTTOM = 80;
 const AT_BOTTOM = 2;
@@ -6,32 +6,34 @@ const LEAVES_HOLD = 24;
 
 export type ScrollBox = Pick<Element, 'scrollTop' | 'scrollHeight' | 'clientHeight' | 'scrollTo'>;
 
-/** A place in the thread above which a run has more steps. */
+/** A position in the thread above which a run has more steps to load. */
 export interface EarlierSteps {
   load(): Promise<void>;
-  /** By how much the text below this place has moved down since it was found. */
+  /**
+   * Returns the distance in pixels by which the text below this position has moved down since it was found.
+   */
   shift(): number;
 }
 
 export interface ThreadScrollEvents {
   readonly onPinned: (pinned: boolean) => void;
-  /** The thread's first line is out of view. */
+  /** Called with whether the thread's first line is out of view. */
   readonly onScrolled: (scrolled: boolean) => void;
 }
 
 /**
- * Where a thread stands: it follows its end until the person scrolls away, and loads earlier steps when they
- * scroll up to them, without moving what they read.
+ * Decides how a thread scrolls. It follows its end until the user scrolls away, and loads earlier steps when
+ * the user scrolls up to them, without moving the text being read.
  */
 export class ThreadScroll {
   #pinned = true;
   #scrolled = false;
   #lastTop = 0;
   #lastHeight = 0;
-  /** The text has got shorter since the view moved last, and took it up with it. */
+  /** Whether the text has become shorter since the last scroll event, which also moves the view up. */
   #shrunk = false;
   #loading = false;
-  /** Where the view stood when earlier steps came in; they load again only from well above it. */
+  /** Scroll position after earlier steps were loaded. More are only loaded once the user is well above it. */
   #holdTop: number | null = null;
   #earlierLoaded = false;
 
@@ -43,17 +45,17 @@ export class ThreadScroll {
 
   readonly follows = (): boolean => this.#pinned && !this.#earlierLoaded;
 
-  /** The text or the window has changed its size: answers whether to go along with the end. */
+  /** Handles a new size of the text or the window. Returns whether to scroll to the end. */
   readonly resized = (): boolean => {
     const { scrollHeight } = this.box;
     if (scrollHeight < this.#lastHeight) this.#shrunk = true;
     this.#lastHeight = scrollHeight;
-    // With the end in view there is nothing to scroll, and so nothing else would tell.
+    // If the end is in view there is nothing to scroll, and no scroll event will report it.
     if (this.#distance() <= AT_BOTTOM) this.#setPinned(true);
     return this.follows();
   };
 
-  /** Goes to the end and stays there. */
+  /** Scrolls to the end and follows it. */
   pin(behavior: ScrollBehavior = 'instant'): void {
     this.#earlierLoaded = false;
     this.#holdTop = null;
@@ -61,35 +63,36 @@ export class ThreadScroll {
     this.#setPinned(true);
   }
 
-  /** Decides anew whether the view is at the end, after something in it was opened or closed. */
+  /** Checks again whether the view is at the end, after a row was expanded or collapsed. */
   readonly measure = (): void => this.#setPinned(this.#distance() < NEAR_BOTTOM);
 
   #distance(): number {
     return this.box.scrollHeight - this.box.scrollTop - this.box.clientHeight;
   }
 
-  /** Answers whether it was the person, on the way up. */
+  /** Handles a scroll event. Returns whether the user scrolled up. */
   readonly scrolled = (): boolean => {
     const { scrollTop } = this.box;
     const atEnd = this.#distance() <= AT_BOTTOM;
-    // A thread that got shorter moves up, too, but stays at its end.
+    // A thread that becomes shorter also moves up, but stays at its end.
     const wentUp = atEnd ? 0 : this.#lastTop - scrollTop;
-    // Back at the end by hand, the person wants to see what comes next.
+    // A user who scrolls back to the end wants to see what comes next.
     if (scrollTop > this.#lastTop && atEnd) this.#earlierLoaded = false;
     this.#lastTop = scrollTop;
     this.#setScrolled(scrollTop > NEAR_TOP);
-    // Nobody leaves the end by standing still: then text has come in, or the window has become smaller.
+    // If the view didn't move up, text was added or the window became smaller, which doesn't count as leaving
+    // the end.
     if (wentUp > 0 || !this.#pinned) this.measure();
     if (wentUp > 1) void this.#loadEarlier();
     return wentUp > 0;
   };
 
   /**
-   * The browser moved the view a little, as when something in it shrinks: answers whether to go back to the end.
-   * Null for a way that somebody must have wanted, such as a screen reader.
+   * Handles a scroll event without user input, as when a row collapses. Returns whether to scroll back to the
+   * end, or null if the move must have been intended, for example by a screen reader.
    */
   readonly drifted = (): boolean | null => {
-    // More text may have come in before the move is told.
+    // More text may have been added before the scroll event arrives, so the distance alone doesn't tell.
     const wasTaken = this.#shrunk;
     this.#shrunk = false;
     if (this.#distance() >= NEAR_BOTTOM && !wasTaken) return null;
@@ -100,7 +103,7 @@ export class ThreadScroll {
     return wentUp && this.follows();
   };
 
-  /** A thread too short to scroll up can still be asked for more. */
+  /** Handles the mouse wheel, which also loads earlier steps in a thread that is too short to scroll. */
   readonly wheeled = (deltaY: number): void => {
     if (deltaY < 0 && this.box.scrollTop <= NEAR_TOP) void this.#loadEarlier();
   };
@@ -118,10 +121,10 @@ export class ThreadScroll {
       await earlier.load();
     } finally {
       const shift = earlier.shift();
-      // From where the person is now, not from where they were: they may have scrolled on meanwhile.
+      // Relative to the current position, because the user may have scrolled while the steps were loading.
       this.box.scrollTop += shift;
       this.#lastTop = this.box.scrollTop;
-      // Nothing new above means that there is no way up to leave the hold by.
+      // If nothing was added above, the user can't scroll up far enough to load more.
       this.#holdTop = shift > LEAVES_HOLD ? this.#lastTop : null;
       this.#loading = false;
     }

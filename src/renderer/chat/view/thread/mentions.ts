@@ -2,7 +2,7 @@ import type { MessageAttachment } from '../../../../shared/protocol/frames';
 import type { CommandItem } from '../../../../shared/protocol/rest';
 import { isFileAttachment } from '../../client/session/attachments';
 
-/** All that is needed of an attachment to find it in a text. */
+/** The part of an attachment that is needed to find it in a text. */
 export type NamedFile = Pick<MessageAttachment, 'local_path'>;
 
 export type TextPiece<File extends NamedFile = MessageAttachment> =
@@ -18,7 +18,7 @@ interface Place<File> {
   readonly file: File;
 }
 
-/** Where a text names a file by its path, with quotes around it or without. */
+/** Returns where a text mentions a file by its path, with or without quotes. */
 export function findMention(
   text: string,
   path: string,
@@ -52,7 +52,7 @@ function splitFileMentions<File extends NamedFile>(
   return pieces.filter((piece) => piece.kind !== 'text' || piece.text !== '');
 }
 
-/** Turns the slash words of a text that name a command into that command. */
+/** Splits a text at the slash commands that it contains. */
 function splitCommandMentions<File extends NamedFile>(
   text: string,
   findCommand: FindCommand,
@@ -70,7 +70,7 @@ function splitCommandMentions<File extends NamedFile>(
   return pieces;
 }
 
-/** Takes a message's text apart at the files and commands that it names. */
+/** Splits the text of a message at the files and commands that it mentions. */
 export function splitMentions<File extends NamedFile>(
   text: string,
   files: readonly File[],
@@ -81,7 +81,7 @@ export function splitMentions<File extends NamedFile>(
   );
 }
 
-/** The attached files that the text itself names; they are drawn in it, not above it. */
+/** Returns the attached files that the text mentions. They are shown inside the text instead of above it. */
 export function mentionedFiles(
   text: string,
   attachments: readonly MessageAttachment[],

@@ -2,9 +2,12 @@ import { findMention, type NamedFile } from './mentions';
 
 const PREVIEW_CHARACTERS = 500;
 
-/** The beginning of a long message; null for one that is shown whole. A file that the text names is never cut. */
+/**
+ * Returns the beginning of a long message, or null if the whole message is shown. A file that the text
+ * mentions is never cut.
+ */
 export function messagePreview(text: string, files: readonly NamedFile[] = []): string | null {
-  // By code point, so that no character is cut in half.
+  // Split by code point, so that no character is cut in half.
   const characters = [...text];
   if (characters.length <= PREVIEW_CHARACTERS) return null;
   const cut = characters.slice(0, PREVIEW_CHARACTERS).join('').length;

@@ -16,7 +16,10 @@ type ThreadSession = Pick<
   | 'messagesLoaded'
 >;
 
-/** What the thread shows, so that typing a message does not draw it again. Compare field by field. */
+/**
+ * Selects what the thread shows, so that typing a message doesn't render it again. Needs a shallow
+ * comparison.
+ */
 export function threadSelector(chatId: string) {
   return ({ sessions }: ChatSessions): ThreadSession | null => {
     const session = sessions[chatId];
@@ -41,7 +44,10 @@ const NO_ATTACHMENTS: readonly ComposerAttachment[] = [];
 const NO_COMMANDS: readonly string[] = [];
 const NO_QUEUE: readonly QueuedMessage[] = [];
 
-/** What stands below the thread, so that streamed text does not draw it again. Compare field by field. */
+/**
+ * Selects what is shown below the thread, so that streamed text doesn't render it again. Needs a shallow
+ * comparison.
+ */
 export function composerSelector(chatId: string) {
   return ({ sessions }: ChatSessions) => {
     const session = sessions[chatId];
@@ -56,9 +62,9 @@ export function composerSelector(chatId: string) {
       socketReason: session?.socketInfo?.reason,
       running: run !== undefined && isActiveRunStatus(run.status),
       resumeError: run?.resume_error ?? null,
-      /** As text, so that it only changes with what it says. */
+      /** Serialized, so that it only changes with its content. */
       workersKey: JSON.stringify(run ? runningSubagents(run) : []),
-      /** Whether the last run ended with an answer. */
+      /** Whether the last run completed with an answer. */
       hasAnswered: session?.runs[session.runOrder.at(-1) ?? '']?.status === 'completed',
       cutOffRun: session ? cutOffRunId(session) : null,
       queue: session?.queue ?? NO_QUEUE,

@@ -15,12 +15,12 @@ type ChatChoices = Pick<
 
 const NO_COMMANDS: readonly string[] = [];
 
-/** What was chosen for the whole chat. */
+/** Returns the model, effort and commands that apply to the whole chat. */
 export function useChatChoices(chatId: string, projectId: string | null): ChatChoices {
   const chat = useStore(ProjectsStore, ({ chatsByProject }) =>
     chatsByProject[projectId ?? '']?.find(({ id }) => id === chatId),
   );
-  // Both decide which of the user's commands still count.
+  // Subscribes to the two stores that `activeUserCommands` reads.
   useStore(UserCommandsStore);
   useStore(AppInfoStore, (state) => state.commands);
   const builtIn = chat?.commands ?? NO_COMMANDS;

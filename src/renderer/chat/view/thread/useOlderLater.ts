@@ -1,12 +1,14 @@
 import { useEffect, useState } from 'react';
 
-/** What fills the view, and what is drawn at a time without being felt. */
+/**
+ * Number of entries that fill the view, and number that can be added at a time without a noticeable delay.
+ */
 const FIRST = 8;
 const MORE = 3;
 
 /**
- * How many of the oldest entries are not drawn yet. A long history would hold the page up for a second if it
- * came at once; so its end shows first, and the rest follows above it, out of sight.
+ * Returns how many of the oldest entries are not rendered yet. Rendering a long history at once would block
+ * the page for a second, so its end is shown first and the rest is added above it, out of view.
  */
 export function useDeferredHistory(total: number, history: string): number {
   const [state, setState] = useState({ history, waiting: Math.max(0, total - FIRST) });

@@ -3,8 +3,8 @@ import { type RefObject, useEffect } from 'react';
 const CONTROLS = 'a[href], button:not(:disabled), input, textarea, [tabindex="0"]';
 
 /**
- * Makes a box with many buttons one stop of the Tab key. Enter leads to those of its last entry, and Escape back
- * to the box.
+ * Makes an element with many buttons a single stop of the Tab key. Enter moves the focus to the first control
+ * of its last entry, and Escape back to the element.
  */
 export function useOneStop(box: RefObject<HTMLElement | null>, content: RefObject<HTMLElement | null>): void {
   useEffect(() => {
@@ -17,7 +17,7 @@ export function useOneStop(box: RefObject<HTMLElement | null>, content: RefObjec
     const tab = ({ key, target, shiftKey }: KeyboardEvent) => {
       if (key !== 'Tab') return;
       isTabbing = true;
-      // The browser looks for the next stop right after this, and passes what is inert.
+      // The browser looks for the next element right after this handler, and skips inert ones.
       inner.inert = target === stop && !shiftKey;
       setTimeout(() => {
         isTabbing = false;

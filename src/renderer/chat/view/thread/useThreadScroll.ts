@@ -3,13 +3,19 @@ import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { followScrollBottom } from '../run/followScrollBottom';
 import { type EarlierSteps, ThreadScroll } from './ThreadScroll';
 
-/** How far above and below the thread's upper edge a run's first loaded step counts as reached. */
+/**
+ * Distance in pixels above and below the thread's upper edge within which a run's first loaded step counts as
+ * reached.
+ */
 const REACH = { above: 48, below: 320 };
-/** A little longer than the wheel stands still between two turns, or a row between two steps of unfolding. */
+/**
+ * Time in ms without movement after which scrolling or expanding counts as finished. Slightly longer than the
+ * gaps between two wheel events.
+ */
 const STANDSTILL_MS = 260;
-/** A row unfolds for as long at the most, on a busy machine as well. */
+/** Maximum time in ms that a row takes to expand, even on a busy machine. */
 const UNFOLD_MS = 1500;
-/** A hand that scrolls still moves the view so long after its last turn or key. */
+/** Time in ms for which the view may keep moving after the user's last wheel event or key. */
 const GLIDE_MS = 1000;
 const SCROLL_KEYS: ReadonlySet<string> = new Set([
   'ArrowUp',
@@ -35,7 +41,7 @@ export interface ThreadScrollView {
   scrollToBottom(): void;
 }
 
-/** Ties a `ThreadScroll` to the thread's elements. */
+/** Connects a `ThreadScroll` to the elements of the thread. */
 export function useThreadScroll({
   chatId,
   historyLoaded,
@@ -69,14 +75,15 @@ export function useThreadScroll({
         thread.measure();
       }, STANDSTILL_MS);
     };
-    // What the person opens must stay under their eyes, not run away upwards with the end of the thread.
+    // A row that the user expands must stay in view, instead of moving up because the thread follows its end.
     let stopUnfolding = () => {};
     const toggled = ({ target }: Event) => {
       const row = target instanceof Element ? target.closest('[aria-expanded]')?.parentElement : null;
       if (!row) return;
       stopUnfolding();
       standStill();
-      // Measured half unfolded, it could seem to end in view, and the thread would run to its end after all.
+      // Measured while the row is half expanded, the end could still seem to be in view, and the thread would
+      // scroll to it.
       const sizes = new ResizeObserver(standStill);
       sizes.observe(row);
       const timer = setTimeout(() => sizes.disconnect(), UNFOLD_MS);
@@ -89,7 +96,8 @@ export function useThreadScroll({
     let isHeld = false;
     const scrolled = () => {
       const drifted = isHeld || performance.now() - handAt < GLIDE_MS ? null : thread.drifted();
-      // Text that streams in would pull them back before they are far enough from the end to be let go.
+      // Pauses following, because streamed text would pull the user back before they are far enough from the
+      // end.
       if (drifted === null && thread.scrolled()) standStill();
       else if (drifted && standstill === undefined) box.scrollTop = box.scrollHeight;
     };
@@ -99,7 +107,7 @@ export function useThreadScroll({
     const pressed = ({ key }: KeyboardEvent) => {
       if (SCROLL_KEYS.has(key)) byHand();
     };
-    // On the scrollbar, or while text is selected beyond the edge.
+    // The pointer moves the scrollbar, or selects text beyond the edge.
     const held = ({ target }: Event) => {
       isHeld = !(target instanceof Element && target.closest('button'));
     };
@@ -130,7 +138,7 @@ export function useThreadScroll({
     };
   }, [chatId]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each chat starts at its end, and again once it is loaded.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the end again once a chat has loaded.
   useEffect(() => scroll.current?.pin(), [chatId, historyLoaded]);
 
   return {
@@ -153,7 +161,7 @@ function findEarlierSteps(scroller: Element, chatId: string, atTop: boolean): Ea
   });
   const runId = sentinel?.dataset.runId;
   if (!runId) return null;
-  // The run's last row stands below everything that comes in, and streaming can't move it.
+  // The run's last row is below all steps that are loaded, and streamed text doesn't move it.
   const rows = sentinel.parentElement?.querySelectorAll(':scope > [data-step]') ?? [];
   const below = [...rows].at(-1) ?? sentinel;
   const placeOf = () => below.getBoundingClientRect().top + scroller.scrollTop;

@@ -8,7 +8,7 @@ export type VoiceState = 'idle' | 'recording' | 'transcribing';
 
 type Transcribe = typeof backendApi.transcriptions.create;
 
-/** Whatever is shorter was a slip of the hand. */
+/** Minimum length of a recording in ms. Shorter ones are accidental clicks. */
 const SHORTEST_MS = 400;
 
 const MICROPHONE_FAILURES: ReadonlyMap<string, string> = new Map([
@@ -24,21 +24,21 @@ function microphoneFailure(error: unknown): string {
   return MICROPHONE_FAILURES.get(name) ?? 'The microphone could not be started.';
 }
 
-/** The service tells the format by the name. */
+/** Returns a file name with the extension from which the service detects the format. */
 function fileNameOf({ type }: Blob): string {
   return `voice.${['mp4', 'ogg'].find((ending) => type.includes(ending)) ?? 'webm'}`;
 }
 
-/** Records what the user says and has the service write it down. */
+/** Records the user's speech and has the service transcribe it. */
 export class VoiceInput {
   readonly changed = new Notice();
-  /** Kept while its text is awaited, for its levels. */
+  /** Kept while the service transcribes it, because its levels are still shown. */
   #recording: Recording | null = null;
-  /** For the microphone, or then for the text. */
+  /** The pending request for the microphone or for the transcript. */
   #waiting: AbortController | null = null;
 
   constructor(
-    /** `send` when the user asked to send the message with it. */
+    /** Called with the transcript, and with whether the user asked to send the message. */
     readonly onTranscript: (text: string, send: boolean) => void,
     readonly open: () => Promise<Recording> = openRecording,
     readonly transcribe: Transcribe = backendApi.transcriptions.create,
@@ -68,7 +68,7 @@ export class VoiceInput {
     this.changed.emit();
   }
 
-  /** Ends whatever goes on. Nothing more reaches the message. */
+  /** Ends the recording or transcription without changing the message. */
   cancel(): void {
     this.#waiting?.abort();
     this.#waiting = null;

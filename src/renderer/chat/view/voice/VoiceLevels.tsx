@@ -5,12 +5,12 @@ const PITCH_PX = 5;
 const QUIET = 0.05;
 
 export interface VoiceLevelsProps {
-  /** From 0 to 1, the newest last. Read again for each picture. */
+  /** Levels from 0 to 1, the latest last. They are read again for each frame. */
   readonly levels: readonly number[];
   readonly live: boolean;
 }
 
-/** How loud it was, the newest at the right. */
+/** Shows how loud the recording is, with the latest level on the right. */
 export function VoiceLevels({ levels, live }: VoiceLevelsProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => {
@@ -27,7 +27,7 @@ export function VoiceLevels({ levels, live }: VoiceLevelsProps) {
 
 function drawLevels(canvas: HTMLCanvasElement, levels: readonly number[]): void {
   const { clientWidth: width, clientHeight: height } = canvas;
-  // A new size also clears it.
+  // Setting the size also clears the canvas.
   canvas.width = width * devicePixelRatio;
   canvas.height = height * devicePixelRatio;
   const context = canvas.getContext('2d');

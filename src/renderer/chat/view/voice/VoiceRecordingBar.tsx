@@ -11,7 +11,7 @@ export interface VoiceRecordingBarProps {
   readonly canSend: boolean;
 }
 
-/** Stands in place of the text while somebody speaks, and until the words have come. */
+/** Replaces the text field while the user speaks and until the transcript has arrived. */
 export function VoiceRecordingBar({ voice, canSend }: VoiceRecordingBarProps) {
   const bar = useRef<HTMLDivElement>(null);
   const recording = voice.state === 'recording';
@@ -20,7 +20,7 @@ export function VoiceRecordingBar({ voice, canSend }: VoiceRecordingBarProps) {
     const pressed = (event: KeyboardEvent) => {
       const target = event.target instanceof Element ? event.target : document.body;
       const control = target.closest('button, input, textarea, [contenteditable]');
-      // Somebody writes in another place meanwhile.
+      // The user is typing somewhere else.
       if (control && !bar.current?.contains(control)) return;
       if (event.key === 'Escape') voice.cancel();
       else if (event.key === 'Enter' && !event.shiftKey && !control) void voice.finish(false);
@@ -33,7 +33,7 @@ export function VoiceRecordingBar({ voice, canSend }: VoiceRecordingBarProps) {
   }, [voice]);
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset groups form fields, and here are none.
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset groups form fields, and there are none here.
     <div ref={bar} role="group" aria-label="Voice recording" className="flex items-center gap-1.5 p-2">
       <ToolbarIconButton aria-label="Cancel recording" title="Cancel (Esc)" onClick={() => voice.cancel()}>
         <X />

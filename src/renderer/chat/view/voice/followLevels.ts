@@ -2,12 +2,12 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 
 const SAMPLE_EVERY_MS = 60;
 const SAMPLES = 1024;
-/** 36 seconds. */
+/** Maximum number of levels that are kept: 36 seconds. */
 const MOST_LEVELS = 600;
-/** Speech is far from the loudest sound that a microphone can tell. */
+/** Amplifies the levels, because speech is far below the maximum of a microphone. */
 const GAIN = 5;
 
-/** Measures again and again how loud a stream is, from 0 to 1. */
+/** Measures continuously how loud a stream is, from 0 to 1. */
 export function followLevels(stream: MediaStream): {
   readonly levels: readonly number[];
   readonly end: Stop;

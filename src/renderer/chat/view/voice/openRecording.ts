@@ -3,11 +3,11 @@ import { followLevels } from './followLevels';
 
 export interface Recording {
   readonly startedAt: number;
-  /** How loud it was, from 0 to 1, the newest last. Grows until the recording stops. */
+  /** Levels from 0 to 1, the latest last. The array grows until the recording stops. */
   readonly levels: readonly number[];
-  /** Answers what was heard, and closes the microphone. */
+  /** Closes the microphone and returns the recorded audio. */
   stop(): Promise<Blob>;
-  /** Throws away what was heard. */
+  /** Closes the microphone and discards the recording. */
   readonly end: Stop;
 }
 
@@ -43,7 +43,7 @@ function record(stream: MediaStream, owner: Owner): Recording {
     levels: meter.levels,
     async stop() {
       meter.end();
-      // A microphone that was pulled out has stopped it already.
+      // The recorder has already stopped if the microphone was unplugged.
       if (recorder.state !== 'inactive') {
         await new Promise((stopped) => {
           recorder.onstop = stopped;

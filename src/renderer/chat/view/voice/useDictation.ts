@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { type ComposerProps, canSend } from '../composer/composerProps';
 import { VoiceInput } from './VoiceInput';
 
-/** Voice input that puts its words behind what is written already. */
+/** Provides voice input that adds its transcript to the end of the draft. */
 export function useDictation(props: ComposerProps): VoiceInput {
   const latest = useRef(props);
   latest.current = props;
@@ -18,7 +18,7 @@ export function useDictation(props: ComposerProps): VoiceInput {
   useSyncExternalStore(voice.changed.on, () => voice.state);
 
   const { draft, disabled } = props;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is sent is the draft that the words made.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: sends once the draft contains the transcript.
   useEffect(() => {
     if (!sendNext.current) return;
     sendNext.current = false;

@@ -5,7 +5,7 @@ import { GlassInput } from '../../../kit/Field';
 import { GlassButton } from '../../../kit/GlassButton';
 import type { ViewPartProps } from './viewPart';
 
-/** What a web page asks or says by a dialog of its own. Only this page waits for the answer. */
+/** Shows a dialog of the web page, such as a question. Only this page waits for the answer. */
 export function PageDialogCard({ client, onClose }: ViewPartProps) {
   const dialog = useStore(client.state, (state) => state.dialog);
   if (!dialog) return null;

@@ -6,8 +6,8 @@ import type { ViewPartProps } from './viewPart';
 const LOOK_AGAIN_MS = 100;
 
 /**
- * A field of this page in the place of one in the web page, for what the browser opens at it: a list, a calendar
- * or colours. Nobody sees the field itself.
+ * Opens the browser's list, calendar or colour picker for a field of the web page. It does so with an
+ * invisible field of this page in the same position.
  */
 export function PickedField({ client, onClose }: ViewPartProps) {
   const field = useStore(client.state, (state) => state.field);
@@ -20,9 +20,9 @@ export function PickedField({ client, onClose }: ViewPartProps) {
     try {
       current.showPicker();
     } catch {
-      // The press that asked for it is too long ago; the next one will do.
+      // The click was too long ago for the browser to open the picker. The user can click again.
     }
-    // Nothing tells that it has closed without a choice.
+    // No event reports that the picker was closed without a choice.
     const looking = setInterval(() => {
       if (!current.matches(':open')) client.state.setState({ field: null });
     }, LOOK_AGAIN_MS);

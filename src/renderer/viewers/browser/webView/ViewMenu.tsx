@@ -4,7 +4,7 @@ import { ContextMenu } from '../../../kit/ContextMenu';
 import type { MenuEntry } from '../../../kit/MenuEntries';
 import type { ViewPartProps } from './viewPart';
 
-/** The menu that the core has made for a click in the web page. */
+/** Shows the context menu that the core has created for a click in the web page. */
 export function ViewMenu({ client, onClose }: ViewPartProps) {
   const menu = useStore(client.state, (state) => state.menu);
   if (!menu) return null;

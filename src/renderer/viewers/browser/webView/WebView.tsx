@@ -18,7 +18,7 @@ export interface WebViewProps {
   readonly className?: string;
 }
 
-/** The picture of a web page that lives in the second browser, and everything that the user does with it. */
+/** Shows the image of a web page that runs in the second browser, and sends it the user's input. */
 export function WebView({ client, isShown, label, className }: WebViewProps) {
   const frame = useRef<HTMLDivElement>(null);
   const surface = useRef<HTMLDivElement>(null);
@@ -55,7 +55,7 @@ export function WebView({ client, isShown, label, className }: WebViewProps) {
       <div ref={surface} className="absolute inset-0 overflow-hidden bg-surface" style={{ cursor }}>
         <canvas ref={canvas} className="pointer-events-none block size-full" />
       </div>
-      {/* An input method shows its candidates beside the field that it writes into. */}
+      {/* An input method shows its suggestions beside the field it writes to. */}
       <textarea
         ref={field}
         aria-label={label}

@@ -14,11 +14,11 @@ import {
 import { showDownload } from './showDownload';
 
 export interface WebViewData {
-  /** By which the core names this view; null until the browser shows it. */
+  /** Id of this view in the core, or null until the browser shows it. */
   readonly contentsId: number | null;
   readonly page: ViewState;
   readonly cursor: string;
-  /** Where text is being written. */
+  /** Position of the text cursor. */
   readonly caret: Box | null;
   readonly found: Found | null;
   readonly menu: readonly MenuLine[] | null;
@@ -26,22 +26,22 @@ export interface WebViewData {
   readonly field: FieldToPick | null;
   readonly isFullScreen: boolean;
   readonly hasPointer: boolean;
-  /** The view whose inspector is open. */
+  /** Id of the view whose inspector is open. */
   readonly inspected: number | null;
 }
 
 export type WebViewQuery = { readonly address: string } | { readonly inspected: string };
 
-/** Those that a new connection has to hear again. */
+/** Messages that are sent again on a new connection. */
 const LASTING: ReadonlySet<HostMessage[0]> = new Set(['surface', 'shown', 'focus']);
 
-/** A web page of the second browser, with what this page needs to know of it. */
+/** Connects this page to a web page in the second browser, and keeps the state that the browser reports. */
 export class WebViewClient {
   readonly state: StoreApi<WebViewData>;
   readonly onPicture = new Notice<[Blob]>();
-  /** The keyboard shall go to the web page. */
+  /** Emitted when the web page should get the focus. */
   readonly onKeyboard = new Notice();
-  /** Where the user pressed last, in the window; menus and lists open there. */
+  /** Position of the last click in the window. Menus and lists open there. */
   pressedAt = { x: 0, y: 0 };
   readonly #lasting = new Map<string, HostMessage>();
   #socket: WebSocket | null = null;
@@ -62,7 +62,7 @@ export class WebViewClient {
     }));
   }
 
-  /** The web page lives from here on until the answered stop. */
+  /** Opens the web page, and returns a function that closes it. */
   readonly open = (): Stop => {
     this.#connect(this.query);
     return () => {
@@ -82,7 +82,7 @@ export class WebViewClient {
   }
 
   async paste(): Promise<void> {
-    // Without the system's clipboard it is what a web page has copied last.
+    // If the system's clipboard can't be read, the browser pastes what a web page copied last.
     this.post('paste', await dolvaShell.readClipboard().catch(() => ({})));
   }
 
@@ -99,7 +99,7 @@ export class WebViewClient {
     'full-screen': (isFullScreen) => this.state.setState({ isFullScreen }),
     'pointer-lock': (hasPointer) => this.state.setState({ hasPointer }),
     inspector: (inspected) => this.state.setState({ inspected }),
-    // Another program may have the focus by now; then the system keeps its clipboard.
+    // Fails if another program has the focus by now. The system's clipboard then stays unchanged.
     clipboard: (content) => void dolvaShell.writeClipboard(content).catch(() => {}),
     'paste-wanted': () => void this.paste(),
     download: showDownload,

@@ -1,7 +1,7 @@
 import type { Stop } from '../../../../shared/lifecycle';
 import type { WebViewClient } from './WebViewClient';
 
-/** Draws each picture of the web page in its turn, and asks for the next one only then. */
+/** Draws the images of the web page in order. The next one is only requested after the last one was drawn. */
 export function drawPictures(client: WebViewClient, canvas: HTMLCanvasElement): Stop {
   const context = canvas.getContext('bitmaprenderer');
   let turn = Promise.resolve();

@@ -3,12 +3,15 @@ import { matchesChord } from '../../../kit/commands/command';
 import { isPasteKey, keyInputOf } from './inputs';
 import type { WebViewClient } from './WebViewClient';
 
-/** Closing a tab and opening the settings: the app keeps these keys for itself, as every browser does. */
+/**
+ * Shortcuts that the app handles instead of the web page, as every browser does: closing a tab and opening
+ * the settings.
+ */
 const APP_KEYS = ['Mod+W', 'Mod+,'] as const;
 
 /**
- * The field holds the keyboard for the web page. It stays empty but for what an input method composes in it,
- * which then goes to the page as a text.
+ * Sends the keys pressed in a field to the web page. The field stays empty except for text that an input
+ * method is composing, which is sent as text once it is complete.
  */
 export function followKeyboard(client: WebViewClient, field: HTMLTextAreaElement): Stop {
   const listening = new AbortController();
@@ -33,7 +36,7 @@ export function followKeyboard(client: WebViewClient, field: HTMLTextAreaElement
     'compositionend',
     ({ data }) => {
       field.value = '';
-      // Without a text the user gave it up.
+      // An empty text means that the user has cancelled the composition.
       if (data === '') post('compose', '');
       else post('write', data);
     },
@@ -43,7 +46,7 @@ export function followKeyboard(client: WebViewClient, field: HTMLTextAreaElement
     'input',
     (event) => {
       if ((event as InputEvent).isComposing) return;
-      // From a list of symbols, say, or dictated.
+      // The text comes from dictation or an emoji picker, for example.
       post('write', field.value);
       field.value = '';
     },

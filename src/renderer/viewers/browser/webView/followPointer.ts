@@ -2,19 +2,22 @@ import type { Stop } from '../../../../shared/lifecycle';
 import { modifiersOf, pointerInputOf } from './inputs';
 import type { WebViewClient } from './WebViewClient';
 
-/** The buttons at the side of a mouse. */
+/** Buttons on the side of a mouse. */
 const BACK = 3;
 const FORWARD = 4;
 
-/** Hands on to the web page what the pointer does on its picture. */
+/** Sends the pointer events on the image of a web page to that page. */
 export function followPointer(client: WebViewClient, surface: HTMLElement, focus: () => void): Stop {
   const { post } = client;
   const listening = new AbortController();
   const how = { signal: listening.signal, passive: false };
-  /** A locked pointer stands still, and tells only how far it would have gone. */
+  /**
+   * Position while the pointer is locked, added up from its movements, because a locked pointer has no
+   * position of its own.
+   */
   let locked = { x: 0, y: 0 };
 
-  // A selection goes on outside of the picture.
+  // The pointer is captured, so that a selection can continue outside of the image.
   surface.addEventListener(
     'pointerdown',
     ({ pointerId, clientX: x, clientY: y }) => {
@@ -36,7 +39,7 @@ export function followPointer(client: WebViewClient, surface: HTMLElement, focus
   surface.addEventListener(
     'mousedown',
     (event) => {
-      // Else the focus would leave the field that holds it for the web page.
+      // Otherwise the field that receives the keys for the web page would lose the focus.
       event.preventDefault();
       focus();
       if (event.button < BACK) post('pointer', pointerInputOf(event, 'mousePressed'));
@@ -53,14 +56,14 @@ export function followPointer(client: WebViewClient, surface: HTMLElement, focus
     },
     how,
   );
-  // The web page's own menu comes from the core.
+  // The core sends the web page's own menu.
   surface.addEventListener('contextmenu', (event) => event.preventDefault(), how);
   surface.addEventListener(
     'wheel',
     (event) => {
       event.preventDefault();
       const { offsetX: x, offsetY: y, deltaX, deltaY, deltaMode } = event;
-      // Some mice count lines, or pages.
+      // Some mice report lines or pages instead of pixels.
       const unit = [1, 16, surface.clientHeight][deltaMode] ?? 1;
       post('wheel', { x, y, deltaX: deltaX * unit, deltaY: deltaY * unit, modifiers: modifiersOf(event) });
     },

@@ -2,15 +2,16 @@ import type { Stop } from '../../../../shared/lifecycle';
 import type { WebViewClient } from './WebViewClient';
 
 /**
- * A web page that fills the screen or holds the pointer does so through this page, and ends with it. The frame
- * also holds what takes its keys, and its dialogs: only what is inside can be seen and used then.
+ * Gives a web page the full screen or the pointer lock through this page, and takes it back when the web page
+ * is done. `frame` also contains the field for the keys and the dialogs, because only elements inside it are
+ * usable in full screen.
  */
 export function followScreen({ state, post }: WebViewClient, surface: HTMLElement, frame: HTMLElement): Stop {
   const listening = new AbortController();
   const how = { signal: listening.signal };
   const unfollow = state.subscribe((now, before) => {
-    // Refused when the user has done something else meanwhile; the page then fills its view only, or has the
-    // pointer as long as it stays there.
+    // The browser refuses if the user has done something else since. The page then only fills its view, or
+    // only has the pointer while it stays there.
     if (now.isFullScreen && !before.isFullScreen) frame.requestFullscreen().catch(() => {});
     if (!now.isFullScreen && document.fullscreenElement === frame) void document.exitFullscreen();
     if (now.hasPointer && !before.hasPointer) surface.requestPointerLock().catch(() => {});

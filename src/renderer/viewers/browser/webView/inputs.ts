@@ -1,9 +1,9 @@
 import type { KeyInput, Modifiers, PointerInput } from '../../../../shared/webViewWire';
 
-/** Events of this page as the web page shall get them. */
+/** Names of the mouse buttons, indexed by the `button` of an event. */
 
 const BUTTONS = ['left', 'middle', 'right'] as const;
-/** The one that is held while the pointer moves, by the event's own bits. */
+/** Returns the button that is held while the pointer moves, from the `buttons` of an event. */
 const heldButton = (buttons: number) =>
   buttons & 1 ? 'left' : buttons & 2 ? 'right' : buttons & 4 ? 'middle' : 'none';
 
@@ -24,11 +24,11 @@ export function pointerInputOf(event: MouseEvent, type: PointerInput['type']): P
   };
 }
 
-/** Null for a key that an input method is busy with. */
+/** Returns the input for a web page, or null for a key that an input method handles. */
 export function keyInputOf(event: KeyboardEvent, type: KeyInput['type'], isMac: boolean): KeyInput | null {
   const { key, code, keyCode, location, repeat: isRepeat } = event;
   if (event.isComposing || key === 'Process' || key === 'Dead' || key === 'Unidentified') return null;
-  // On Windows this key counts as Control and Alt, too.
+  // On Windows, AltGr also counts as Control and Alt.
   const isAltGraph = event.getModifierState('AltGraph');
   const modifiers = isAltGraph ? modifiersOf(event) & ~0b11 : modifiersOf(event);
   const isCommand = event.metaKey || (!isAltGraph && (event.ctrlKey || (event.altKey && !isMac)));

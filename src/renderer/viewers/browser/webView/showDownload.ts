@@ -3,7 +3,7 @@ import type { DownloadNotice } from '../../../../shared/webViewWire';
 import { showInFolder } from '../../../app/files/showInFolder';
 import { fileNameOf } from '../../../kit/text';
 
-/** One toast for each download, from its beginning to its end. */
+/** Shows a toast for a download, and updates it until the download has ended. */
 export function showDownload({ id, name, state, percent, path }: DownloadNotice): void {
   switch (state) {
     case 'running':

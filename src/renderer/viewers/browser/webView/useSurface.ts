@@ -8,7 +8,7 @@ interface Measures {
   readonly scale: number;
 }
 
-/** Tells the web page how large it is shown, on how many pixels, and in which theme. */
+/** Sends the web page its size, the scale of the display and the theme. */
 export function useSurface(client: WebViewClient, surface: RefObject<HTMLElement | null>): void {
   const isDark = useResolvedTheme() === 'dark';
   const [measures, setMeasures] = useState<Measures | null>(null);
@@ -20,7 +20,7 @@ export function useSurface(client: WebViewClient, surface: RefObject<HTMLElement
       const { clientWidth: width, clientHeight: height } = element;
       if (width > 0 && height > 0) setMeasures({ width, height, scale: devicePixelRatio });
     });
-    // Changes with the scale of the display, too.
+    // This box also changes with the scale of the display.
     observer.observe(element, { box: 'device-pixel-content-box' });
     return () => observer.disconnect();
   }, [surface]);

@@ -1,8 +1,8 @@
 import type { WebViewClient } from './WebViewClient';
 
-/** What stands over a web page and takes its place for a while. */
+/** Props of an element that is shown over a web page and has the focus meanwhile. */
 export interface ViewPartProps {
   readonly client: WebViewClient;
-  /** The page gets the keyboard back. */
+  /** Called when the page should get the focus back. */
   onClose(): void;
 }

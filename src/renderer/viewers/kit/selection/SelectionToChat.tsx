@@ -9,11 +9,11 @@ export interface SelectionToChatProps extends ReadSelection {
   /** The scrolling element of the viewer. */
   readonly containerRef: RefObject<HTMLElement | null>;
   readonly sourcePath: string | undefined;
-  /** What the excerpt says it comes from. */
+  /** Name of the source, shown with the excerpt. */
   readonly sourceName: string;
 }
 
-/** Offers a selected text of a document to the next message. */
+/** Shows a button that adds the selected text of a document to the next message. */
 export function SelectionToChat({ containerRef, sourcePath, sourceName, ...reading }: SelectionToChatProps) {
   const { selected, hide } = useSelectedText(containerRef, sourcePath !== undefined, reading);
   if (!selected || !sourcePath) return null;
@@ -24,14 +24,14 @@ export function SelectionToChat({ containerRef, sourcePath, sourceName, ...readi
     document.getSelection()?.removeAllRanges();
     void addSelectionToChat(sourcePath, { source_name: sourceName, locator, text });
   };
-  // Stands after the document, so that the Tab key leads from one to the other.
+  // Placed after the document, so that the Tab key leads from the document to the button.
   return (
     <div
       role="toolbar"
       aria-label="Selected text"
       className="pop fixed z-110 -translate-x-1/2"
       style={buttonPlace(selected, window)}
-      // Taking the focus would end the selection.
+      // Taking the focus would remove the selection.
       onPointerDown={(event) => event.preventDefault()}
       onMouseDown={(event) => event.preventDefault()}
     >

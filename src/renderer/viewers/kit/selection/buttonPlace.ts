@@ -2,10 +2,10 @@ const HALF_WIDTH = 72;
 const HEIGHT = 30;
 const GAP = 14;
 const MARGIN = 8;
-/** At the bottom of the window, where a message may lie over the document. */
+/** Height in pixels at the bottom of the window that is kept free for toasts. */
 const MESSAGE_HEIGHT = 72;
 
-/** Below the end of the selection, or above it near the bottom of the window. */
+/** Returns a position below the end of the selection, or above it near the bottom of the window. */
 export function buttonPlace(
   { x, y }: { readonly x: number; readonly y: number },
   { innerWidth, innerHeight }: Pick<Window, 'innerWidth' | 'innerHeight'>,

@@ -1,13 +1,13 @@
 /*
- * Where a selected text stands in its document, in the words that go to the agent, and the text itself where
- * the browser's own plain text would lose its shape.
+ * These functions describe to the agent where a selected text is in its document, and read the text where the
+ * browser's own plain text would lose its line breaks.
  */
 
 function elementOf(node: Node | null): Element | null {
   return node instanceof Element ? node : (node?.parentElement ?? null);
 }
 
-/** The number of the page that holds a node; 0 outside all pages. */
+/** Returns the number of the page that contains a node, or 0 outside of all pages. */
 function pageOfNode(node: Node | null): number {
   const page = elementOf(node)?.closest<HTMLElement>('[data-page]')?.dataset.page;
   return Math.max(0, Number(page) || 0);
@@ -25,7 +25,10 @@ export function locatePages({ startContainer, endContainer }: Range): string | n
   return pagesLocator(pageOfNode(startContainer), pageOfNode(endContainer));
 }
 
-/** The text with its line breaks, which the text layer of a page holds as elements; each page begins a line. */
+/**
+ * Returns the text with its line breaks, which are elements in the text layer of a page. Each page begins on
+ * a new line.
+ */
 export function readRangeText(range: Range): string {
   let text = '';
   const read = (node: Node) => {
@@ -42,7 +45,7 @@ export function readRangeText(range: Range): string {
 
 const HEADING_LENGTH = 60;
 
-/** Names the last heading before the selection. */
+/** Returns the last heading before the selection. */
 export function sectionLocator(range: Range, root: Element | null): string | null {
   let section: string | null = null;
   for (const heading of root?.querySelectorAll('h1, h2, h3, h4, h5, h6') ?? []) {

@@ -1,11 +1,11 @@
 import { type RefObject, useEffect } from 'react';
 
-/** Lets Control or Command with A select a document alone, where the browser would take the whole page. */
+/** Makes Control+A or Command+A select only the document. The browser would select the whole page. */
 export function useSelectAll(ref: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const box = ref.current;
     if (!box) return;
-    // After a click only what can be focused hears the keyboard.
+    // An element must be focusable to receive keys after a click.
     box.tabIndex = 0;
     const onKeyDown = (event: KeyboardEvent) => {
       if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'a') return;

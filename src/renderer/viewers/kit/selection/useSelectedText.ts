@@ -2,16 +2,16 @@ import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import { Owner } from '../../../../shared/lifecycle';
 
 export interface ReadSelection {
-  /** Where the browser's plain text of a selection would lose its shape. */
+  /** Reads the selected text where the browser's own plain text would lose its line breaks. */
   readonly readText?: (range: Range) => string;
-  /** Says where in the document the selection stands. */
+  /** Describes where the selection is in the document. */
   readonly locate?: (range: Range, text: string) => string | null;
 }
 
 export interface SelectedText {
   readonly text: string;
   readonly locator: string | null;
-  /** Where the selection ended, in the window. */
+  /** Position of the end of the selection in the window. */
   readonly x: number;
   readonly y: number;
 }
@@ -21,7 +21,10 @@ interface Point {
   readonly y: number;
 }
 
-/** The text that is selected inside an element, once the user has let go; null while there is none. */
+/**
+ * Returns the text selected inside an element once the user has released the mouse button, or null if there
+ * is none.
+ */
 export function useSelectedText(
   containerRef: RefObject<HTMLElement | null>,
   enabled: boolean,
@@ -67,7 +70,7 @@ export function useSelectedText(
     listen(window, 'mouseup', ({ clientX, clientY }) => {
       if (!selecting) return;
       selecting = false;
-      // The browser settles the selection only after this event.
+      // The browser updates the selection after this event.
       setTimeout(() => evaluate({ x: clientX, y: clientY }));
     });
     listen(document, 'keyup', ({ shiftKey, ctrlKey, metaKey, key }) => {
@@ -98,7 +101,7 @@ function cleaned(text: string): string {
     .trim();
 }
 
-/** The end of the range, or the corner of the container that is nearest to it. */
+/** Returns the end of the range, moved to the edge of the container if it is out of view. */
 function endInView(range: Range, container: HTMLElement): Point {
   const end = range.cloneRange();
   end.collapse(false);

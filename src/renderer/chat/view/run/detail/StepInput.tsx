@@ -6,7 +6,7 @@ import type { StepDetailProps } from './ToolStepDetail';
 
 const PATH_CHARACTERS = 96;
 
-/** What the step was given: a command, code, a path or a few words. */
+/** Shows what the step was given: a command, code, a path or a short text. */
 export function StepInput({ step, chatId }: StepDetailProps) {
   const { detail } = step;
   if (!detail) return null;

@@ -7,7 +7,7 @@ import { FileIcon } from '../../../../kit/fileIcons/FileIcon';
 import { fileNameOf } from '../../../../kit/text';
 import type { StepDetailProps } from './ToolStepDetail';
 
-/** The files and addresses that a finished step mentions. */
+/** Shows the files and addresses that a finished step mentions, as buttons that open them. */
 export function StepRefChips({ step, chatId }: StepDetailProps) {
   const { status, summary, detail, subagent_id: subagentId } = step;
   const references = useMemo(

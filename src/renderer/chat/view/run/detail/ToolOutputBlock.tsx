@@ -3,16 +3,16 @@ import { cn } from '../../../../kit/cn';
 
 const SHORT_LINES = 8;
 const SHORT_CHARACTERS = 800;
-/** A line may be as long as the whole output, and would then fill the transcript. */
+/** Maximum number of characters in the short form. A single line can be as long as the whole output. */
 const SHOWN_CHARACTERS = 4_000;
-/** As many as the box shows at a time, and a few more. */
+/** Number of lines laid out together: slightly more than the box shows at a time. */
 const PIECE_LINES = 40;
 
 export interface ToolOutputBlockProps {
   readonly text: string;
 }
 
-/** What a command printed; a long text shows its beginning until it is asked for. */
+/** Shows the output of a command. Only the beginning of a long text is visible until the user expands it. */
 export function ToolOutputBlock({ text }: ToolOutputBlockProps) {
   const [whole, setWhole] = useState(false);
   const output = text.replace(/\n+$/, '');
@@ -49,18 +49,18 @@ function beginningOf(lines: readonly string[]): string {
 }
 
 /**
- * Text whose parts out of view are not laid out: a command may print much faster than the browser could set
- * all of its lines anew.
+ * Shows text without laying out the parts that are out of view, since a command can print much faster than
+ * the browser lays out lines.
  */
 function Pieces({ lines }: { readonly lines: readonly string[] }) {
   const count = Math.ceil(lines.length / PIECE_LINES);
   return Array.from({ length: count }, (_, at) => (
     <span
-      // biome-ignore lint/suspicious/noArrayIndexKey: a piece is told by its place alone.
+      // biome-ignore lint/suspicious/noArrayIndexKey: a piece is identified only by its position.
       key={at}
       className="block [contain-intrinsic-height:auto_720px] [content-visibility:auto]"
     >
-      {/* Each ends with a line break, or an empty last line would have no height. */}
+      {/* Each line ends with a line break, or an empty last line would have no height. */}
       {lines
         .slice(at * PIECE_LINES, (at + 1) * PIECE_LINES)
         .map((line) => `${line}\n`)

@@ -11,7 +11,7 @@ export interface StepDetailProps {
   readonly chatId: string;
 }
 
-/** What an opened tool row shows under its line. A piece without anything to say about the step draws nothing. */
+/** Shows the details of an expanded tool row. Parts that have nothing to show for the step render nothing. */
 export function ToolStepDetail(props: StepDetailProps) {
   const { step } = props;
   if (isViewImageStep(step)) return <StepImages step={step} />;

@@ -1,7 +1,7 @@
 import type { ToolStep } from '../../../client/runTypes';
 import { isNativeTestStep, toolWords } from '../../model/toolSteps';
 
-/** The detail of these steps names a file or folder. */
+/** Whether the detail of a step is the path of a file or folder. */
 export function detailIsPath(step: ToolStep): boolean {
   if (step.kind === 'apply_patch_call' || step.kind === 'read_skill') return true;
   if (isNativeTestStep(step)) return /[/\\]/.test(step.detail ?? '');

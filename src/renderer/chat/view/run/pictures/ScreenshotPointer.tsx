@@ -4,14 +4,14 @@ import './pointer.css';
 
 export interface ScreenshotPointerProps {
   readonly pointer: ScreenPointer | undefined;
-  /** Of the screenshot, in whose pixels the pointer is told. */
+  /** Size of the screenshot, whose pixels are the unit of the pointer's coordinates. */
   readonly size: PictureSize | undefined;
   readonly compact?: boolean;
 }
 
 const share = (place: number, length: number) => `${Math.min(100, Math.max(0, (place / length) * 100))}%`;
 
-/** Marks on a picture of the screen where the agent clicked or dragged. */
+/** Marks where the agent clicked or dragged on a screenshot. */
 export function ScreenshotPointer({ pointer, size, compact = false }: ScreenshotPointerProps) {
   if (!pointer || !size || size.width <= 0 || size.height <= 0) return null;
   const { type, x, y, path = [] } = pointer;

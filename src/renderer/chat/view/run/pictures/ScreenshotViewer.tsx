@@ -10,7 +10,7 @@ export interface ScreenshotViewerProps {
   readonly onClose: () => void;
 }
 
-/** A picture over the whole window; a click anywhere closes it. */
+/** Shows an image over the whole window. A click anywhere closes it. */
 export function ScreenshotViewer({ src, alt = 'Screenshot', pointer, size, onClose }: ScreenshotViewerProps) {
   return (
     <Dialog.Root open onOpenChange={onClose}>

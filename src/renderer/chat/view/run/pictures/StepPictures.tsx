@@ -6,7 +6,7 @@ import { ScreenshotViewer } from './ScreenshotViewer';
 
 interface PictureProps {
   readonly src: string;
-  /** Such as "Shot 2". */
+  /** Name such as "Shot 2". */
   readonly name: string;
   readonly size?: PictureSize;
   readonly pointer?: ScreenPointer;
@@ -14,7 +14,7 @@ interface PictureProps {
   readonly children?: ReactNode;
 }
 
-/** A small picture that opens over the whole window. */
+/** Shows a thumbnail that opens over the whole window. */
 function Picture({ src, name, size, pointer, className, children }: PictureProps) {
   const [open, setOpen] = useState(false);
   return (
@@ -38,7 +38,7 @@ function Picture({ src, name, size, pointer, className, children }: PictureProps
 const IN_COLUMN = 'max-h-25 max-w-full';
 const COLUMN = 'flex max-w-[60%] flex-wrap gap-2 pt-1 pb-3 pl-6 @[480px]:max-w-[38%]';
 
-/** The image that the agent looked at. */
+/** Shows the image that the agent viewed. */
 export function StepImages({ step: { screenshot, screenshot_size, summary } }: { readonly step: ToolStep }) {
   if (!screenshot) return <Summary text={summary} />;
   return (
@@ -48,7 +48,7 @@ export function StepImages({ step: { screenshot, screenshot_size, summary } }: {
   );
 }
 
-/** The views of a model that the agent looked at. */
+/** Shows the views of a model that the agent looked at. */
 export function ModelShots({ step }: { readonly step: ToolStep }) {
   const { shots = [], screenshot, screenshot_size, summary } = step;
   const all = shots.length > 0 || !screenshot ? shots : [{ url: screenshot, ...screenshot_size }];
@@ -68,7 +68,7 @@ export function ModelShots({ step }: { readonly step: ToolStep }) {
   );
 }
 
-/** What the screen showed after the step. */
+/** Shows the screen as it was after the step. */
 export function StepScreenshot({ step }: { readonly step: ToolStep }) {
   const { screenshot, screenshot_size: size, pointer, kind } = step;
   if (!screenshot) return null;
