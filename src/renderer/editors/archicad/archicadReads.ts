@@ -5,10 +5,10 @@ import { fieldsOf, filledText, recordsInPlace, recordsOf, textOr } from '../../.
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** More than these are never asked for at once. */
+/** Maximum number of elements read in one request. */
 const MOST_ELEMENTS = 200;
 
-/** Null when Archicad did not answer, for whatever reason. */
+/** Calls a command of Archicad. Returns null if the call fails for any reason. */
 export async function readArchicad(
   path: string,
   command: string,
@@ -43,17 +43,17 @@ async function readElements<Value>(
   );
 }
 
-/** A command that answers an entry an element, in their order. */
+/** A command that returns a list with one entry per element, in the order of the request. */
 export interface ElementRead<Value> {
   readonly command: string;
   readonly list: string;
-  /** Undefined for an entry that tells nothing. */
+  /** Returns undefined for an entry without a usable value. */
   readonly pick: (entry: Fields) => Value | undefined;
 }
 
 /**
- * Something that Archicad knows of each element, read again with `refreshKey`. While it does not answer, the last
- * answer stays. `read` must be the same record each time.
+ * Reads data of the given elements, and reads it again when `refreshKey` changes. The last values stay while
+ * Archicad does not respond. `read` must be the same object on every render.
  */
 function useElementRead<Value>(
   path: string,
@@ -64,7 +64,7 @@ function useElementRead<Value>(
   const [values, setValues] = useState<ReadonlyMap<string, Value>>(new Map());
   const key = ids.slice(0, MOST_ELEMENTS).join();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it asks again when the elements have changed.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `refreshKey` only triggers another read.
   useEffect(() => {
     let isCurrent = true;
     void readElements(path, key === '' ? [] : key.split(','), read).then((found) => {
@@ -92,7 +92,10 @@ const DIMENSIONS: ElementRead<Fields> = {
       : { ...(isRecord(settings) && settings), referencePoint: dimensionLinePosition, direction },
 };
 
-/** Dimensions keep their settings elsewhere, and are named in `dimensionIds` as well. */
+/**
+ * Returns the settings of elements. Dimensions are read with another command, so their ids must also be in
+ * `dimensionIds`.
+ */
 export function useElementDetails(
   path: string,
   ids: readonly string[],
@@ -142,7 +145,7 @@ export function markerSummary(markers: ReadonlyMap<string, ElementMarker>, ids: 
   return names.size > 1 ? '<varies>' : name;
 }
 
-/** `value` is what Archicad is told: a GUID in upper case, or a name. */
+/** `value` is sent to Archicad: a GUID in upper case, or a name. */
 export interface AttributeChoice {
   readonly value: string;
   readonly label: string;
@@ -150,7 +153,10 @@ export interface AttributeChoice {
 
 const byLabel = new Intl.Collator(undefined, { numeric: true });
 
-/** What the project has of an attribute, such as its pen sets: `command` answers a list of records under `item`. */
+/**
+ * Reads the project's attributes of one type, such as its pen sets. `command` returns them as records below
+ * `item`.
+ */
 export async function readAttributeChoices(
   path: string,
   attributeType: string,

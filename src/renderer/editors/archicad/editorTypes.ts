@@ -41,8 +41,8 @@ import type { SharedDialog } from './dialogs/table';
 import type { AreaSelection } from './picking/areaSelection';
 
 /**
- * How the parts of the Archicad editor see each other. Plan coordinates are metres and angles radians,
- * counter-clockwise; elements go by their GUIDs.
+ * Types that connect the parts of the Archicad editor. Plan coordinates are in metres, angles in radians,
+ * counter-clockwise. Elements are identified by their GUIDs.
  */
 
 type Ids = readonly string[];
@@ -50,38 +50,43 @@ type Fields = Readonly<Record<string, unknown>>;
 
 // Edits
 
-/** What only the editor has to know of an edit. The core never gets it. */
+/** Additions to an operation that only the editor uses. They are not sent to the core. */
 interface EditNotes {
-  /** In place of what such edits are called. */
+  /** Replaces the default label. */
   readonly label?: string;
-  /** What the property, the class or the category that it sets is called, for the label. */
+  /** Name of the property, class or category value that is set, for the label. */
   readonly named?: string;
-  /** The selection stays on what was copied or turned. */
+  /** Keeps the current selection instead of selecting the copies. */
   readonly keepSelection?: boolean;
 }
 
 type WithOptionalIds<Op> = Op extends { readonly ids: Ids } ? Omit<Op, 'ids'> & { readonly ids?: Ids } : Op;
 
-/** Operations that aren't for elements need a label: "Change 2 elements" would be wrong. These have one. */
+/**
+ * Operations that need a label, because they don't act on elements: the default "Change 2 elements" would be
+ * wrong. The excluded ones have defaults of their own.
+ */
 type NeedsLabel = Exclude<KindWithoutIds, 'ac.ungroup' | `ac.nav.${string}`>;
 
-/** One of several changes in a step, whose label is enough for all of them. */
+/** One of several changes in a step. It needs no label, because the step has one. */
 export type EditStep =
-  /** Without `ids` it is for the selection, or for those that `runEdit` is given. */
+  /**
+   * An operation of the core. Without `ids` it applies to the selection, or to the ids passed to `runEdit`.
+   */
   | (WithOptionalIds<ArchicadOp> & EditNotes)
-  /** Sets fields of each element by its type. */
+  /** Sets fields of elements, depending on their type. */
   | {
       readonly op: 'modify';
       readonly fields: FieldsByType;
       readonly label?: string;
-      /** As of a creation. */
+      /** See `CreateSpec`. */
       readonly isKept?: boolean;
     }
-  /** Several in one step. */
+  /** Several changes that are undone in one step. */
   | { readonly op: 'batch'; readonly specs: readonly EditStep[]; readonly label?: string }
   | CreateSpec;
 
-/** A change as tools, palettes and dialogs ask for it: any operation of the core, or one of those made of some. */
+/** A change requested by a tool, palette or dialog: an operation of the core or a combination of several. */
 export type EditSpec =
   | Exclude<EditStep, { readonly op: NeedsLabel }>
   | (Extract<EditStep, { readonly op: NeedsLabel }> & { readonly label: string });
@@ -90,41 +95,47 @@ export type EditSpecOf<Op extends EditSpec['op']> = Extract<EditSpec, { readonly
 
 export interface CreateSpec {
   readonly op: 'create';
-  /** A fresh UUID. */
+  /** New UUID that identifies the creation. */
   readonly key: string;
   readonly label: string;
   readonly kind: CreatedType;
   readonly items: readonly Fields[];
   readonly hostIds?: Ids;
   readonly story: number;
-  /** Drawn until the new elements arrive. */
+  /** Shapes drawn until the new elements arrive. */
   readonly ghost: readonly PreviewShape[];
-  /** Whoever asks for it still has what was entered, and sends it again should Archicad not take it now. */
+  /**
+   * Whether the caller keeps the user's input and can send it again. Otherwise a message offers to retry if
+   * Archicad can't take the edit.
+   */
   readonly isKept?: boolean;
-  /** Run after it, in the same step. */
+  /** Operations that run after the creation, in the same step. */
   readonly then?: readonly ArchicadOp[];
 }
 
-/** An edit that waits until the agent has finished. */
+/** An edit that is held until the agent has finished. */
 export interface PendingEdit extends WaitingEdit {
   readonly spec: EditSpec;
   readonly ids: Ids;
-  /** The worksheet that it is for; null for the project. */
+  /** Worksheet that the edit belongs to, or null for the project. */
   readonly databaseId: string | null;
-  /** What it was made on: whatever the agent changes since must not be overwritten without a word. */
+  /** Revision on which the edit is based. Later changes by the agent must not be overwritten silently. */
   readonly revision: string | null;
-  /** What its elements were like then, for when nobody knows the revision any more. */
+  /**
+   * Digest of the elements at the time of the edit. Used after a restart, when the revision is no longer
+   * known.
+   */
   readonly digest?: number | null;
 }
 
-/** Stands for elements that Archicad is still making. */
+/** Preview of elements that Archicad is still creating. */
 export interface EditGhost extends DrawnGhost {
   readonly key: string;
-  /** Null until Archicad has answered. */
+  /** Ids of the new elements; null until Archicad has responded. */
   readonly created: Ids | null;
 }
 
-/** Elements that are drawn where an edit puts them, until Archicad's patch arrives. */
+/** Elements that are drawn at their new position until Archicad's patch arrives. */
 export type MovedState = { readonly ids: Ids; readonly until: number } & (
   | { readonly by: OpPoint }
   | { readonly offsets: ReadonlyMap<string, OpPoint> }
@@ -135,22 +146,22 @@ export type MovedState = { readonly ids: Ids; readonly until: number } & (
 export type ArchicadOutcome = EditOutcome<ArchicadOpsResult>;
 
 export interface CreateResult {
-  /** All that most tools ask; `outcome` tells the rest. */
+  /** Sufficient for most tools. `outcome` has the details. */
   readonly status: PlacementStatus;
-  /** In the order of the items, null for one that Archicad did not make. */
+  /** In the order of the items, with null for an item that Archicad did not create. */
   readonly created: readonly (string | null)[];
   readonly outcome: ArchicadOutcome;
 }
 
-/** The only way by which the editor changes the project. */
+/** Sends all changes that the editor makes to the project. */
 export interface ArchicadEdits {
   /**
-   * Of the selection, unless `ids` are given. Without `databaseId` it goes to the worksheet that is shown; null
-   * means the project.
+   * Runs an edit on the selection, or on `ids` if given. By default it applies to the active view; with
+   * `databaseId` null it applies to the project.
    */
   runEdit(spec: EditSpec, ids?: Ids, databaseId?: string | null): Promise<ArchicadOutcome>;
   runCreate(spec: CreateSpec, databaseId?: string | null): Promise<CreateResult>;
-  /** Asks first. */
+  /** Asks for confirmation first. */
   deleteSelection(): void;
   undo(force?: boolean): Promise<ArchicadOutcome>;
   redo(): Promise<ArchicadOutcome>;
@@ -159,7 +170,7 @@ export interface ArchicadEdits {
   discardPending(): void;
 }
 
-// What the editor knows
+// // State
 
 export type EditorView =
   | { readonly id: string; readonly kind: 'plan'; readonly title: string; readonly story: number }
@@ -169,20 +180,20 @@ export type EditorView =
       readonly kind: 'database';
       readonly title: string;
       readonly databaseId: string;
-      /** As Archicad names it: "Section", "Worksheet", "Layout" … */
+      /** Archicad's name for the kind, such as "Section", "Worksheet" or "Layout". */
       readonly dbKind: string;
       readonly navItemId?: string;
       readonly titleRow?: string;
     };
 
-/** What commands ask of a view. */
+/** Kinds of views that commands distinguish. */
 export type ViewKind = 'plan' | '3d' | 'worksheet' | 'layout' | 'other';
 
 export interface DatabaseViewState {
   readonly status: 'loading' | 'ready' | 'error';
-  /** The last one read stays while another is on its way, or did not come. */
+  /** Last drawing that was read. It stays while a new one is loading or can't be read. */
   readonly view?: ViewDrawing;
-  /** Why there is none, or only the last one. */
+  /** Reason why there is no drawing, or only an outdated one. */
   readonly message?: string;
   readonly stale?: boolean;
 }
@@ -193,9 +204,9 @@ export interface NavigatorItem {
   readonly name: string;
   readonly uiId: string;
   readonly prefix: string;
-  /** What it shows, for an entry of the View Map. */
+  /** Id of the displayed item, for an entry of the View Map. */
   readonly sourceId: string | null;
-  /** Of worksheets and details: not placed by a marker. Null when Archicad does not say. */
+  /** Whether a worksheet or detail was created without a marker. Null if Archicad does not report it. */
   readonly isIndependent: boolean | null;
   readonly children: readonly NavigatorItem[];
 }
@@ -208,10 +219,12 @@ export interface NavTreeState {
   readonly message?: string;
 }
 
-/** Trees, views and items of the Navigator. What changes the project answers whether Archicad did it. */
+/**
+ * Reads and changes the Navigator's trees, views and items. Changes return whether Archicad carried them out.
+ */
 export interface EditorNavigator {
   loadTree(map: NavigatorMapId): Promise<void>;
-  /** In a tab of the editor. */
+  /** Opens an item in a tab of the editor. */
   open(item: NavigatorItem): Promise<void>;
   openNewWorksheet(item: Pick<NavigatorItem, 'id' | 'name' | 'uiId'>): Promise<void>;
   databaseOf(
@@ -219,16 +232,16 @@ export interface EditorNavigator {
   ): Promise<{ readonly databaseId: string } | { readonly message: string }>;
   rename(item: NavigatorItem, change: { readonly name?: string; readonly id?: string }): Promise<boolean>;
   renameStory(item: NavigatorItem, name: string): Promise<boolean>;
-  /** To the View Map. */
+  /** Saves an item to the View Map. */
   saveView(item: NavigatorItem): Promise<void>;
-  /** Asks first. */
+  /** Asks for confirmation first. */
   remove(item: NavigatorItem, map: NavigatorMapId): void;
-  /** Reads the item's drawing again, if it is open. */
+  /** Reads the item's drawing again if it is open. */
   rebuild(item: NavigatorItem): void;
   rebuildView(view: EditorView): void;
 }
 
-/** What of an element lies under the pointer. Contour 0 is its outline, the others are its holes. */
+/** Part of an element under the pointer. Contour 0 is the outline, the others are holes. */
 export type EditHit = { readonly id: string } & (
   | { readonly kind: 'vertex'; readonly contour: number; readonly index: number; readonly at: PlanPoint }
   | {
@@ -237,7 +250,7 @@ export type EditHit = { readonly id: string } & (
       readonly index: number;
       readonly a: PlanPoint;
       readonly b: PlanPoint;
-      /** 0 where it is straight. */
+      /** Arc angle; 0 for a straight edge. */
       readonly angle: number;
     }
   | {
@@ -254,14 +267,14 @@ export type EditHit = { readonly id: string } & (
 export interface PetPaletteState {
   readonly feature: EditHit;
   readonly seed: PlanPointer;
-  /** Ids of commands, row by row; the armed one runs at once. */
+  /** Command ids, row by row. The armed command starts at once. */
   readonly spec: { readonly rows: readonly Ids[]; readonly armed: string | null };
   readonly active: string | null;
 }
 
 export interface EditorClipboard {
   readonly ids: Ids;
-  /** The centre of what was copied. */
+  /** Centre of the copied elements. */
   readonly base: PlanPoint;
   readonly story: number;
   readonly cut: boolean;
@@ -283,7 +296,7 @@ export interface TextChanges {
   readonly heightMm?: number;
 }
 
-/** A text that is being typed on the plan. */
+/** A text that the user is typing on the plan. */
 export interface InPlaceText extends TextChanges {
   readonly at: PlanPoint;
   readonly anchor: string;
@@ -297,7 +310,7 @@ export interface InPlaceText extends TextChanges {
   readonly onCancel: () => void;
 }
 
-/** The dialog that lies over the editor, and what it is about: the `Dialog` of a command, or a shared one. */
+/** The dialog over the editor: the `Dialog` of a command, or one that several commands share. */
 export type OpenDialog = { readonly id: 'command'; readonly command: string } | SharedDialog;
 
 export interface DrawSettings<Name extends string = string> {
@@ -308,59 +321,62 @@ export interface DrawSettings<Name extends string = string> {
 export type CopyMode = 'move' | 'copy' | 'multiple';
 
 export interface ArchicadEditorState {
-  /** The project's file, or the web address of a plan. */
+  /** Path of the project file, or URL of a plan. */
   readonly src: string;
   readonly phase: 'loading' | 'ready' | 'blocked' | 'error';
   readonly plan: PlanDocument | null;
   readonly prepared: PrepareResult | null;
   readonly error: string | null;
-  /** The last five. */
+  /** Whether the project is being read again. */
   readonly refreshing: boolean;
-  /** Why the last reading brought nothing newer than the plan on screen; null if it did. */
+  /** Reason why the last refresh returned no newer plan, or null if it did. */
   readonly unread: string | null;
-  /** Elements that are drawn roughly, since Archicad could not give their exact shape yet. */
+  /** Number of elements drawn approximately, because Archicad has not returned their exact shape yet. */
   readonly pendingPolygons: number;
 
   readonly openViews: readonly EditorView[];
   readonly activeViewId: string | null;
   readonly databases: ReadonlyMap<string, DatabaseViewState>;
   readonly navigatorMap: NavigatorMapId;
-  /** Over the drawing, where there is no room for it beside that. */
+  /** Whether the Navigator is open over the drawing. Only used if there is no space beside it. */
   readonly navigatorOpen: boolean;
   readonly navTrees: ReadonlyMap<NavigatorMapId, NavTreeState>;
-  /** Counts up when the Navigator's trees have to be read again. */
+  /** Incremented when the Navigator's trees must be read again. */
   readonly navRevision: number;
-  /** 100 for 1:100; null for the story's own. */
+  /** 100 for 1:100; null for the story's own scale. */
   readonly windowScale: number | null;
-  /** The story that the 3D view shows alone. */
+  /** The only story shown in the 3D view, or null for all. */
   readonly story3d: number | null;
 
   readonly tool: 'arrow' | 'marquee';
-  /** In the order in which they were picked. */
+  /** In the order of selection. */
   readonly selected: Ids;
   readonly selectionSource: 'editor' | 'archicad';
-  /** Until then, Archicad's reports about these elements only repeat what the editor selected; null means all. */
+  /**
+   * Until this time, selection reports from Archicad about these elements are ignored, because they only
+   * repeat the editor's selection. With `ids` null, this applies to all elements.
+   */
   readonly selectionEcho: { readonly ids: Ids | null; readonly until: number } | null;
   readonly hovered: string | null;
-  /** In this tab alone. */
+  /** Layers hidden in this tab only. */
   readonly hiddenLayers: readonly number[];
 
   readonly live: ArchicadLiveState | null;
   readonly lastEvent: ArchicadLiveEvent | null;
   readonly undo: ArchicadUndoState;
   readonly teamwork: boolean;
-  /** Counts up when reservations have to be read again. */
+  /** Incremented when reservations must be read again. */
   readonly reservationTick: number;
 
   readonly modelReady: boolean;
-  /** Revision that the 3D model on screen was exported at; null where that isn't known. */
+  /** Revision of the displayed 3D model, or null if it isn't known. */
   readonly modelRevision: string | null;
 
-  /** Those that wait; `edits` keeps them. */
+  /** Edits that are held; `edits` manages them. */
   readonly pending: readonly PendingEdit[];
-  /** Of edits without an answer; an element stands here once for each of them. */
+  /** Elements of edits without a response yet. An element is listed once for each of its edits. */
   readonly inflightIds: Ids;
-  /** Deleted here and not yet gone in Archicad. */
+  /** Elements deleted in the editor that Archicad has not deleted yet. */
   readonly hiddenIds: Ids;
   readonly moved: MovedState | null;
   readonly added: ReadonlyMap<string, EditGhost>;
@@ -370,13 +386,13 @@ export interface ArchicadEditorState {
   readonly drawTool: string | null;
   readonly toolUi: ToolUiState | null;
   readonly drawSettings: Readonly<Record<string, DrawSettings>>;
-  /** Archicad's own settings of each tool. */
+  /** Archicad's default settings for each tool. */
   readonly toolDefaults: Readonly<Record<string, Fields>>;
   readonly petPalette: PetPaletteState | null;
   readonly wandArmed: boolean;
   readonly inPlaceText: InPlaceText | null;
 
-  /** Endless lines through two points, by story. */
+  /** Infinite lines, each given by two points, keyed by story. */
   readonly guides: ReadonlyMap<number, readonly (readonly [PlanPoint, PlanPoint])[]>;
   readonly snapPrefs: SnapPrefs;
   readonly snapGrid: boolean;
@@ -388,22 +404,25 @@ export interface ArchicadEditorState {
   readonly boxPending: boolean;
   readonly areaDraft: { readonly shape: string; readonly nodes: number } | null;
   readonly quickHeld: boolean;
-  /** Elements of a group are selected one by one, here and in Archicad. */
+  /** Whether elements of a group are selected individually, in the editor and in Archicad. */
   readonly groupsSuspended: boolean;
 
   readonly dialog: OpenDialog | null;
-  /** What somebody has entered in it, where it keeps that until it is sent or given up; by names of its own. */
+  /**
+   * Unsent input of the open dialog, keyed by names that the dialog chooses. Empty for dialogs that don't
+   * store their input.
+   */
   readonly entered: Readonly<Record<string, unknown>>;
-  /** Commands whose `Panel` is open beside the drawing; the last one lies in front. */
+  /** Commands whose `Panel` is open beside the drawing. The last one is in front. */
   readonly panels: readonly string[];
-  /** Of these, the one that somebody has just asked for, until it has taken the keyboard. */
+  /** Panel that was just opened and has not received the focus yet. */
   readonly askedPanel: string | null;
-  /** Lies over everything else, also over a dialog. */
+  /** Question shown above everything else, including dialogs. */
   readonly confirm: ConfirmRequest | null;
   readonly canvasNotice: { readonly text: string; readonly at: number } | null;
 }
 
-/** Each changes the state in one step. */
+/** Each action changes the state in a single update. */
 export interface ArchicadEditorActions {
   startLoading(): void;
   setPlan(plan: PlanDocument, prepared: PrepareResult | null): void;
@@ -420,7 +439,7 @@ export interface ArchicadEditorActions {
   openView(view: EditorView, activate?: boolean): void;
   closeView(id: string): void;
   activateView(id: string): void;
-  /** The same views, with other titles. */
+  /** Expects the same views with new titles. */
   retitleViews(views: readonly EditorView[]): void;
   setDatabase(databaseId: string, state: DatabaseViewState): void;
   setDatabaseList(databases: readonly ViewDatabase[]): void;
@@ -440,7 +459,7 @@ export interface ArchicadEditorActions {
   pickHole(hole: ArchicadEditorState['pickedHole']): void;
   hover(id: string | null): void;
   setSelected(ids: Ids, source?: 'editor' | 'archicad'): void;
-  /** Null holds against all of Archicad's reports until the next call. */
+  /** With null, all selection reports from Archicad are ignored until the next call. */
   holdSelectionEcho(ids: Ids | null): void;
   setSelectionTool(tool: ArchicadEditorState['tool']): void;
   suspendGroups(isSuspended: boolean): void;
@@ -463,7 +482,7 @@ export interface ArchicadEditorActions {
   setMoved(moved: MovedState | null): void;
   setPending(edits: readonly PendingEdit[]): void;
   setUndo(undo: ArchicadUndoState): void;
-  /** What Repeat does again. */
+  /** Sets the edit that Repeat runs again. */
   setLastTransform(spec: EditSpec): void;
 
   setModifyTool(id: string | null): void;
@@ -472,17 +491,17 @@ export interface ArchicadEditorActions {
   setPetPalette(palette: PetPaletteState | null): void;
   armWand(isArmed: boolean): void;
   openInPlaceText(text: InPlaceText): void;
-  /** Another one may be open by now, which stays. */
+  /** Does nothing if another text has been opened since. */
   closeInPlaceText(text: InPlaceText): void;
   setDrawSettings(tool: string, settings: DrawSettings): void;
-  /** What has been set meanwhile goes before. */
+  /** Restores stored settings. Settings changed in the meantime take precedence. */
   restoreDrawSettings(kept: ArchicadEditorState['drawSettings']): void;
-  /** Of these tools; what is known of others stays. */
+  /** Replaces the defaults of the given tools and keeps the others. */
   setToolDefaults(defaults: ArchicadEditorState['toolDefaults']): void;
   setAreaDraft(draft: ArchicadEditorState['areaDraft']): void;
 
   addGuide(story: number, line: readonly [PlanPoint, PlanPoint]): void;
-  /** Of all stories when none is given. */
+  /** Removes the guides of one story, or all guides if no story is given. */
   clearGuides(story?: number): void;
   changeSnaps(change: Partial<SnapPrefs>): void;
   setSnapGrid(isOn: boolean): void;
@@ -491,13 +510,13 @@ export interface ArchicadEditorActions {
 
   openDialog(dialog: OpenDialog, entered?: ArchicadEditorState['entered']): void;
   closeDialog(): void;
-  /** Null when there is nothing to keep any more. */
+  /** With null, the input is removed. */
   enter(name: string, value: object | null): void;
   openPanel(command: string): void;
   raisePanel(command: string): void;
   closePanel(command: string): void;
   ask(question: ConfirmRequest): void;
-  /** Another one may have been asked since, which stays. */
+  /** Does nothing if another question has been asked since. */
   closeQuestion(question: ConfirmRequest): void;
   setCanvasNotice(text: string | null): void;
 }
@@ -509,7 +528,7 @@ export type ShownModel = Pick<
   'fit' | 'capturePng' | 'screenBoundsOf' | 'reload' | 'refresh'
 >;
 
-/** All that belongs to one tab: it lives as long as the tab, also while another tab is shown. */
+/** Everything that belongs to one tab. It lives as long as the tab, including while another tab is active. */
 export interface ArchicadEditor {
   readonly src: string;
   readonly store: ArchicadEditorStore;
@@ -517,12 +536,12 @@ export interface ArchicadEditor {
   readonly tools: DrawingToolSession<ArchicadEditorState>;
   readonly navigator: EditorNavigator;
   readonly areas: AreaSelection;
-  /** Null while the tab lies behind another. */
+  /** Returns null while another tab is active. */
   canvas(): PlanCanvasHandle | null;
-  /** The 3D view, while it is shown. */
+  /** Returns null unless the 3D view is shown. */
   model(): ShownModel | null;
   bindModel(model: ShownModel): Stop;
-  /** After every frame of the plan or the model: it may have been moved or zoomed. */
+  /** Notifies after every frame of the plan or the model, which may have moved or zoomed. */
   readonly drawn: Notice;
   /** Reads the whole project from Archicad again. */
   refresh(): Promise<void>;
@@ -532,71 +551,76 @@ export interface ArchicadEditor {
 
 // Commands
 
-/** What decides whether a command can be had. */
+/** State that determines whether a command is available. */
 export interface CommandContext {
   readonly ready: boolean;
   readonly selection: number;
   readonly agentBusy: boolean;
   readonly live: boolean;
-  /** A tool waits for input. */
+  /** Whether a tool is waiting for input. */
   readonly command: boolean;
   readonly view: ViewKind;
   readonly undo: ArchicadUndoState;
-  /** What Repeat would repeat. */
+  /** Label of the edit that Repeat would run. */
   readonly repeat: string | null;
-  /** Why nothing can be written to Archicad. */
+  /** Reason why nothing can be written to Archicad, or null. */
   readonly writeBlock: string | null;
-  /** Why the tool behind a command can't be used now. */
+  /** Returns why the tool of a command can't be used now, or null. */
   readonly drawRefusal: (command: string) => string | null;
 }
 
 export interface PanelProps {
-  /** By which the store knows the panel. */
+  /** Id of the panel's command, by which the store identifies the panel. */
   readonly command: string;
 }
 
-/** One record a command, which menus, toolbars, palettes and keys read. */
+/** Describes a command for menus, toolbars, palettes and shortcuts. */
 export interface EditorCommand<Id extends string = string> {
   readonly id: Id;
   readonly label: string;
   readonly icon?: EditorIcon;
-  /** The first is the one that menus name. */
+  /** Menus show the first shortcut. */
   readonly keys?: readonly KeyChord[];
-  /** Without it, its dialog, panel or the tool of this id; without any the command is shown, and is still to come. */
+  /**
+   * Default: opens the command's dialog or panel, or starts the tool with this id. A command without any of
+   * these is shown as not available yet.
+   */
   readonly run?: (editor: ArchicadEditor) => void;
-  /** Opens over the editor, and begins anew each time. */
+  /** Opens over the editor, with new state each time. */
   readonly Dialog?: ComponentType;
-  /** Opens beside the drawing, and people go on working. */
+  /** Opens beside the drawing, which stays usable. */
   readonly Panel?: ComponentType<PanelProps>;
-  /** It arms a tool that draws, which knows itself where it can be used. */
+  /** Whether the command starts a drawing tool. The tool itself determines where it can be used. */
   readonly draws?: boolean;
-  /** Whether its entry has a check mark, or its button is pressed. */
+  /** Whether the command's menu entry is checked and its button is pressed. */
   readonly isOn?: (state: ArchicadEditorState) => boolean;
-  /** It changes the project. */
+  /** Whether the command changes the project. */
   readonly write?: boolean;
   readonly needsSelection?: boolean;
-  /** Not while a tool waits for input. */
+  /** Whether the command is disabled while a tool is waiting for input. */
   readonly idleOnly?: boolean;
-  /** It needs the project in Archicad, though nothing need be writable. */
+  /** Whether the project must be open in Archicad, even if it is read-only. */
   readonly project?: boolean;
   readonly offIn?: readonly ViewKind[];
-  /** Needs a selection in these views only. */
+  /** Views in which the command needs a selection. */
   readonly selectionIn?: readonly ViewKind[];
-  /** Why it can never be had. */
+  /** Reason why the command is never available. */
   readonly blocked?: string;
-  /** Returns what the command would act on now. Its label ends with this, as in "Undo Drag". */
+  /** Returns what the command would act on now, which is added to its label, as in "Undo Drag". */
   readonly about?: (context: CommandContext) => string | null;
-  /** Returns why this command in particular is disabled now, or null. */
+  /**
+   * Returns why this command is disabled now, or null. Only for reasons that the other fields don't cover.
+   */
   readonly refusal?: (context: CommandContext) => string | null;
-  /** Returns what the tooltip of the enabled command warns of, or null. */
+  /** Returns a warning for the tooltip of the enabled command, or null. */
   readonly warning?: (context: CommandContext) => string | null;
-  /** Shown in place of the label as its tooltip. */
+  /** Tooltip that replaces the label. */
   readonly note?: string;
 }
 
 // Tools
 
-/** What somebody has set, by the keys of a tool's settings. */
+/** The user's values, keyed by the names of a tool's settings. */
 export type SettingValues<Name extends string = string> = Readonly<
   Partial<Record<Name | 'favoriteName', unknown>>
 >;
@@ -605,7 +629,7 @@ export interface ArchicadToolContext<Name extends string = string> extends ToolC
   readonly store: ArchicadEditorStore;
   readonly edits: ArchicadEdits;
   settings(): DrawSettings<Name>;
-  /** The user's values, completed by Archicad's. */
+  /** Returns the user's values, completed with Archicad's defaults. */
   values(): SettingValues<Name>;
   defaults(): Fields | null;
   storyElements(): readonly PlanElement[];
@@ -616,47 +640,55 @@ export interface ArchicadToolContext<Name extends string = string> extends ToolC
 export type ArchicadTool = DrawingTool<ArchicadEditorState>;
 
 export interface ArchicadToolSpec<Name extends string = string> extends ToolSpec<ArchicadEditorState> {
-  /** The command that starts it; those of the pet palette have none. */
+  /** Command that starts the tool. Tools with a `pet.` id are started from the pet palette. */
   readonly ribbonId: CommandId | `tool.${string}` | `pet.${string}`;
-  /** Tools that draw; all others change what is there. */
+  /** Only for tools that draw. All other tools change existing elements. */
   readonly draws?: DrawToolKind<Name>;
-  /** Starts without a selection, though it changes what is there. */
+  /** Whether a tool that changes elements can start without a selection. */
   readonly selectionFree?: boolean;
   create(context: ArchicadToolContext<Name>, spec: ArchicadToolSpec): ArchicadTool;
 }
 
 export interface DrawToolKind<Name extends string = string> {
-  /** Of its button in the Toolbox. */
+  /** Icon of the button in the Toolbox. */
   readonly icon?: EditorIcon;
   readonly keys?: readonly KeyChord[];
-  /** The type of element that it makes; null for a tool that makes none. */
+  /** Type of the new elements, or null for a tool that creates none. */
   readonly kind: CreatedType | null;
-  /** The type whose settings in Archicad complete the user's. */
+  /** Element type whose defaults in Archicad complete the user's settings. */
   readonly defaultsType: CreatedType | null;
-  /** The first is the default, unless `defaultMethod` names another. */
+  /** The first method is the default unless `defaultMethod` is set. */
   readonly methods: readonly { readonly id: string; readonly label: string }[];
   readonly defaultMethod?: string;
-  /** Whether it draws in worksheets, too; where people would expect it to, a text tells why it does not. */
+  /**
+   * True if the tool also draws in worksheets. A text explains why it doesn't, where users would expect it
+   * to.
+   */
   readonly worksheets?: true | string;
   readonly settings: readonly ToolSetting<Name>[];
 }
 
-/** One of the settings that new elements start from. */
+/** A setting for new elements. */
 export interface ToolSetting<Name extends string = string> {
   readonly key: Name;
   readonly label: string;
-  /** Lengths are metres and angles radians; a layer is its index, and a library part its name. */
+  /**
+   * Lengths are in metres and angles in radians. A layer is given by its index, a library part by its name.
+   */
   readonly kind: InfoField['kind'] | 'bool' | 'layer' | 'structure' | 'refLine' | 'fill' | 'library';
-  /** The Info Box offers it while the tool is in hand. */
+  /** Whether the Info Box shows the setting while the tool is active. */
   readonly info?: boolean;
   readonly min?: number;
   readonly max?: number;
   readonly positive?: boolean;
-  /** `story` is the one that is drawn on, if any. */
+  /** `story` is the story that the user draws on, if any. */
   readonly options?: (plan: PlanDocument, story: number | null) => readonly FieldOption[];
-  /** What Archicad's own settings of the tool say. Absent where they say nothing of it. */
+  /**
+   * Returns the value from Archicad's default settings of the tool. Missing if they don't include this
+   * setting.
+   */
   readonly fromDefaults?: (defaults: Fields) => unknown;
-  /** What takes its place when neither the user nor Archicad tells. */
+  /** Returns the placeholder shown when neither the user nor Archicad has set a value. */
   readonly unset?: (plan: PlanDocument) => string;
   readonly blocked?: (plan: PlanDocument) => string | null;
 }
@@ -668,7 +700,7 @@ export type FieldValue = string | number;
 export interface FieldContext {
   readonly plan: PlanDocument;
   readonly elements: readonly PlanElement[];
-  /** As Archicad tells them; an element that has not been read is missing. */
+  /** Settings returned by Archicad, keyed by element. Elements that have not been read are missing. */
   readonly details: ReadonlyMap<string, Fields>;
 }
 
@@ -679,45 +711,45 @@ export interface FieldOption {
   readonly title?: string;
 }
 
-/** One setting of selected elements: how it is read, what it may be, and the edit that changes it. */
+/** A setting of selected elements: how it is read, which values it allows, and the edit that changes it. */
 export interface InfoField {
   readonly key: string;
   readonly label: string;
-  /** Lengths are metres, angles radians and colours "#" with six digits. */
+  /** Lengths are in metres, angles in radians, and colours have the form "#rrggbb". */
   readonly kind: 'length' | 'angle' | 'number' | 'pen' | 'text' | 'select' | 'color';
-  /** Without it, "geometry". */
+  /** Default: "geometry". */
   readonly section?: 'geometry' | 'floorPlan' | 'model';
   readonly group?: string;
-  /** The Info Box offers it as well. */
+  /** Whether the Info Box shows the field, too. */
   readonly info?: boolean;
-  /** False for what Pick Up leaves out. */
+  /** False for fields that Pick Up doesn't copy. */
   readonly inject?: boolean;
   readonly feature?: ArchicadPluginFeature;
   readonly min?: number;
   readonly max?: number;
   readonly positive?: boolean;
-  /** An empty field is a value of its own. */
+  /** Whether an empty field is a valid value. */
   readonly clearable?: boolean;
   readonly options?: (context: FieldContext) => readonly FieldOption[];
-  /** Undefined while nobody knows. */
+  /** Returns undefined while the value is unknown. */
   readonly read: (details: Fields | undefined, element: PlanElement) => FieldValue | undefined;
   readonly edit: (elementType: string, value: FieldValue, context: FieldContext) => EditSpec;
   readonly hidden?: (context: FieldContext) => boolean;
-  /** Each answers the reason, if there is one. */
+  /** `blocked` and `refuse` return the reason, or null if there is none. */
   readonly blocked?: (context: FieldContext) => string | null;
   readonly refuse?: (value: FieldValue, context: FieldContext) => string | null;
-  /** What to tell the user once the edit is done. */
+  /** Returns a message for the user after the edit has succeeded, or null. */
   readonly after?: (value: FieldValue, context: FieldContext) => string | null;
 }
 
-// What surrounds the plan
+// // Palettes
 
-/** A panel that can be shown, hidden and moved. */
+/** A panel around the drawing that the user can show and hide. */
 export interface EditorPalette<Id extends string = string> {
   readonly id: Id;
   readonly title: string;
   readonly dock: 'left' | 'right' | 'top' | 'bottom';
   readonly Component: ComponentType;
-  /** Stands in its place where the drawing needs the room. */
+  /** Replaces the palette when the drawing needs the space. */
   readonly Folded?: ComponentType;
 }

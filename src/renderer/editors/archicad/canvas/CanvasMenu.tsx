@@ -22,12 +22,12 @@ const WITHOUT: readonly (CommandId | 'separator')[] = [
 ];
 
 export interface CanvasMenuProps {
-  /** In the drawing. */
+  /** Position in the drawing. */
   readonly at: ScreenPoint;
   onClose(): void;
 }
 
-/** What can be done to what was clicked with the other button. */
+/** Context menu of the drawing, for the element that was right-clicked. */
 export function CanvasMenu({ at, onClose }: CanvasMenuProps) {
   const editor = useArchicad();
   const context = useArchicadSelector(commandContext);

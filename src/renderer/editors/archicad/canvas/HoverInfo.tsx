@@ -11,7 +11,10 @@ const HOVER_DELAY_MS = 450;
 const MARGIN_PX = 4;
 const OFFSET: ScreenPoint = { x: 14, y: -46 };
 
-/** Tells of the element on which the pointer rests, beside the pointer. Lies in the drawing's own box. */
+/**
+ * Describes the element below the resting pointer. Must be a child of the drawing's element, whose pointer
+ * events it uses.
+ */
 export function HoverInfo() {
   const hovered = useArchicadSelector((state) => state.hovered);
   const isBusy = useArchicadSelector((state) => {

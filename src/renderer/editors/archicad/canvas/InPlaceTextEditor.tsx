@@ -8,7 +8,7 @@ import { paperMillimetre } from './selectionHandles';
 
 const LEAST_SIZE_PX = 4;
 
-/** The text that is being typed on the plan, in its place, size and direction. */
+/** Text field on the plan, shown where the text will be, in its size and direction. */
 export function InPlaceTextEditor() {
   const record = useArchicadSelector((state) => state.inPlaceText);
   const key = useRef(0);
@@ -20,7 +20,7 @@ export function InPlaceTextEditor() {
   return record && <TextEditor key={key.current} record={record} />;
 }
 
-/** What happens in the text is no business of the drawing below. */
+/** Keeps events of the text field from the drawing below. */
 const stop = (event: SyntheticEvent) => event.stopPropagation();
 
 type Style = 'bold' | 'italic' | 'underline';
@@ -75,21 +75,21 @@ function TextEditor({ record }: { readonly record: InPlaceText }) {
     const leave = (event: Event) => {
       isLeft = isOutside(event);
     };
-    // Only after the release: the whole click still finds a text open, and does nothing else.
+    // Runs after the release, so that the whole click still finds an open text and does nothing else.
     const end = () => isLeft && setTimeout(() => closeNow.current(true));
     window.addEventListener('pointerdown', leave, { signal, capture: true });
     window.addEventListener('pointerup', end, { signal, capture: true });
     window.addEventListener('pointercancel', end, { signal, capture: true });
-    // The page is asked before it is loaded anew, and there is still time to send something.
+    // This event comes before the page unloads, while there is still time to send the text.
     window.addEventListener('beforeunload', () => closeNow.current(true), { signal });
     return () => {
       over.abort();
-      // Another tab came in front: what was typed is kept.
+      // The user switched to another tab: the typed text is kept.
       closeNow.current(true);
     };
   }, []);
 
-  // With everything that changes the size of the text, and whenever the plan was moved or zoomed.
+  // Runs after every render, since most changes affect the size, and whenever the plan is moved or zoomed.
   useLayoutEffect(() => {
     const place = () => {
       const view = canvas();
@@ -125,10 +125,10 @@ function TextEditor({ record }: { readonly record: InPlaceText }) {
     ALIGNMENTS[record.justification ?? ''],
   );
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps events to itself
+    // biome-ignore lint/a11y/noStaticElementInteractions: the handlers only stop events.
     <div
       ref={root}
-      // Clipped, as the browser would otherwise scroll to the end of a long text.
+      // Clipped, because the browser would otherwise scroll to the end of a long text.
       className="pointer-events-none absolute inset-0 overflow-clip *:pointer-events-auto"
       onKeyDown={onKeyDown}
       onPointerDown={stop}
@@ -139,7 +139,7 @@ function TextEditor({ record }: { readonly record: InPlaceText }) {
         style={{ fontFamily: record.font ? `"${record.font}", Arial, sans-serif` : 'Arial, sans-serif' }}
         className="absolute top-0 left-0 origin-top-left bg-(--ac-field)/85 outline-1 outline-(--ac-accent) outline-dashed"
       >
-        {/* The field is as large as what is in it. */}
+        {/* This invisible copy of the text gives the field its size. */}
         <span aria-hidden="true" className={cn(look, 'invisible')}>
           {text}
           {'\u200b'}
@@ -193,7 +193,7 @@ const ALIGNMENTS: Readonly<Record<string, string>> = {
   Full: 'text-justify',
 };
 
-/** By how much of its own size the text lies beside its anchor. */
+/** Returns the offset of the text from its anchor, in percent of the text's own size. */
 function shiftOf(anchor: string): string {
   const x = anchor.includes('Left') ? 0 : anchor.includes('Right') ? -100 : -50;
   const y = anchor.includes('Top') ? 0 : anchor.includes('Bottom') ? -100 : -50;
@@ -206,7 +206,7 @@ interface PaperSizeProps {
   onDone(): void;
 }
 
-/** The text grows while its size is typed. */
+/** Number field for the text size. The text resizes while the user types. */
 function PaperSize({ value, onChange, onDone }: PaperSizeProps) {
   const shown = infoUnits.num.toText(Math.round(value * 100) / 100);
   const [typed, setTyped] = useState<string | null>(null);
@@ -229,7 +229,7 @@ function PaperSize({ value, onChange, onDone }: PaperSizeProps) {
       }}
       onKeyDown={(event) => {
         if (event.key !== 'Enter' || event.ctrlKey || event.metaKey) return;
-        // It would go on to the text, and break its line.
+        // Without this, Enter would also insert a line break into the text.
         event.preventDefault();
         onDone();
       }}

@@ -7,7 +7,7 @@ const GRID_STEPS = [0.05, 0.1, 0.25, 0.5, 1, 2.5, 5];
 const TIPS =
   'While drawing: Tab steps through what the cursor could snap to; Shift keeps the line orthogonal or on 15°; Space-click uses the magic wand. Guides (standard toolbar) add lines to snap to.';
 
-/** What points are drawn to. */
+/** Dialog for the points that the cursor snaps to. */
 export function SnapPointOptions() {
   const { store } = useArchicad();
   const snaps = useArchicadSelector((state) => state.snapPrefs);

@@ -2,7 +2,7 @@ import { useArchicad, useArchicadSelector } from '../editorContext';
 
 const ALL = '';
 
-/** Which stories the 3D view shows. */
+/** Menu that selects the stories shown in the 3D view. */
 export function StoryPicker3D() {
   const { store } = useArchicad();
   const stories = useArchicadSelector((state) => state.plan?.stories);

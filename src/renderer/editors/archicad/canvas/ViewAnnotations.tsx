@@ -6,7 +6,7 @@ import { activeDatabaseId } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 import { shownElements } from './selectionHandles';
 
-/** Notes for the chat on what is selected in a drawing, or in the 3D model. */
+/** Notes for the chat about elements selected in a drawing or in the 3D model. */
 export function ViewAnnotations({ view }: Pick<NewPin, 'view'>) {
   const { src, store, canvas, model, drawn } = useArchicad();
   const story = useArchicadSelector((state) =>
@@ -31,7 +31,9 @@ export function ViewAnnotations({ view }: Pick<NewPin, 'view'>) {
 }
 
 const NONE: readonly string[] = [];
-/** By the notes along the edges of the drawing, and by what tells of the last step. */
+/**
+ * Space in px that is taken by the notes along the drawing's edges and by the message about the last step.
+ */
 const TAKEN = { top: 36, bottom: 56 };
 
 function isDrawing(state: ArchicadEditorState): boolean {
@@ -39,7 +41,7 @@ function isDrawing(state: ArchicadEditorState): boolean {
   return (modifyTool ?? drawTool ?? areaDraft ?? inPlaceText) !== null || boxPending;
 }
 
-/** Whether the field for a note on the selection lies over the drawing. */
+/** Whether the field for a note on the selection is shown over the drawing. */
 export const hasNoteField = (state: ArchicadEditorState): boolean =>
   state.selected.length > 0 && !isDrawing(state);
 

@@ -8,7 +8,7 @@ import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { commandInProgress } from '../store/readers';
 import { canvasActions } from './canvasActions';
 
-/** Pixels a metre: eight of them are 16 cm. */
+/** In px per metre: the reach of 8 px is 16 cm. */
 const SCALE = 50;
 
 const wall = (guid: string, y: number) =>
@@ -64,7 +64,7 @@ beforeEach(() => {
   begin.mockReset().mockReturnValue('box');
   dragStart.mockReset().mockReturnValue(false);
   const canvas: Partial<PlanCanvasHandle> = { view: () => ({ ox: 0, oy: 0, scale: SCALE }) };
-  // What a click and a drag ask of the editor.
+  // The parts of the editor that clicks and drags use.
   const editor = {
     store,
     areas: { begin, dragStart },
@@ -110,7 +110,7 @@ test('what an edit still moves is where it is drawn: pressed there it stays sele
   expect(actions.onDragStart(pointer(2, 3))).toBe(true);
   expect(dragStart).not.toHaveBeenCalled();
 
-  // Where the plan still has it, nothing is drawn any more.
+  // Nothing is drawn any more at the position that the plan still has.
   expect(actions.onDragStart(pointer(2, 0))).toBe(false);
   expect(dragStart).toHaveBeenCalledOnce();
   expect(state().modifyTool).toBeNull();
@@ -124,7 +124,7 @@ test('a double click opens a selected text, but not at its corners', () => {
   expect(state().inPlaceText).toBeNull();
   actions.onDoubleClickAt(pointer(10.6, 9.7));
   expect(state().inPlaceText).toMatchObject({ text: 'Hall\nway', anchor: 'LeftTop', heightMm: 2.5 });
-  // The click that ends it does nothing else.
+  // The click that closes the text does nothing else.
   click('a');
   expect(state().selected).toEqual(['note']);
 });
@@ -133,7 +133,7 @@ test('a click on an end of what is selected opens its palette, and one on a hole
   state().setSelected(['a']);
   actions.onPick('a', false, pointer(5.1, 0));
   expect(state().petPalette).toMatchObject({ active: 'pet.moveEnd', feature: { which: 'endCoordinate' } });
-  // People who click there may just as well want to delete it.
+  // The open palette does not count as a command in progress: the user may also want to delete the element.
   expect(commandInProgress(state())).toBe(false);
   state().setModifyTool(null);
   expect(state().petPalette).toBeNull();

@@ -14,12 +14,12 @@ import { openPetPalette } from '../tools/nodes/petPaletteRows';
 import { featureAt, shownElements } from './selectionHandles';
 import { editText, textAt } from './textEdits';
 
-/** So near counts as on it. */
+/** Distance in px from a feature at which a click still hits it. */
 export const REACH_PX = 8;
 
 type CanvasActions = Required<Pick<PlanCanvasProps, 'onPick' | 'onDragStart' | 'onDoubleClickAt'>>;
 
-/** What clicks and drags do on a drawing while no tool runs. `scene` is all that the view has. */
+/** Handles clicks and drags on a drawing while no tool is active. `scene` returns all that the view draws. */
 export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | null): CanvasActions {
   const { store, tools, areas } = editor;
   const state = () => store.getState();
@@ -32,10 +32,11 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
 
   const reach = () => REACH_PX / canvasScale(editor.canvas());
 
-  /** What of the selection is under the pointer, if it can be edited. */
+  /** Returns the selected feature under the pointer, if it can be edited. */
   function featureUnder({ plan }: PlanPointer): EditHit | null {
     const feature = isFreeToEdit() ? featureAt(state(), scene(), plan, reach()) : null;
-    // While its move is on the way to Archicad, an element is drawn where it will be, not where the plan has it.
+    // Until Archicad has confirmed a move, the element is drawn at its new position, not where the plan has
+    // it.
     return feature && state().moved?.ids.includes(feature.id) ? null : feature;
   }
 
@@ -56,7 +57,10 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
     );
   }
 
-  /** The first click on a hole of the only selected element picks the hole. Answers whether it did. */
+  /**
+   * Selects a hole when it is clicked first; the element must be the only selected one. Returns whether the
+   * click was used.
+   */
   function pickHole({ plan }: PlanPointer): boolean {
     const { selected, pickedHole, live } = state();
     const element = selected.length === 1 ? shownElements(state()).get(selected[0] ?? '') : undefined;
@@ -78,10 +82,10 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
   return {
     onPick(id, additive, pointer) {
       const { tool, selected, inPlaceText, pick, setSelected } = state();
-      // The click only ends the text.
+      // This click only closes the text.
       if (inPlaceText) return undefined;
       if (tool === 'marquee') return areas.begin(pointer);
-      // The click is meant for the moved element, not for what the plan has below it.
+      // The click is meant for the moved element, not for what the plan has at this position.
       if (isOnMoving(pointer)) return undefined;
       if (!additive) {
         if (pickHole(pointer)) return undefined;
@@ -95,7 +99,7 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
         if (additive || selected.length === 0) return areas.begin(pointer);
         setSelected([]);
       } else if (additive || !selected.includes(id)) {
-        // A plain click on one of several keeps them together.
+        // A plain click on one of several selected elements keeps the selection.
         pick(id, additive);
       }
       return undefined;
@@ -108,7 +112,7 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
       }
       const feature = featureUnder(press);
       if (!feature) return areas.dragStart(press);
-      // A node or an end of the only selected element goes alone; whatever else is dragged takes all along.
+      // A node or an end of the only selected element moves alone. Any other drag moves the whole selection.
       const isNode = feature.kind === 'vertex' || feature.kind === 'end';
       if (isNode && state().selected.length === 1) return openPetPalette(editor, feature, press);
       tools.start(dragTool(press));

@@ -11,7 +11,7 @@ import type { PlanPaper, PlanView } from '../../../plans/planTypes';
 const DASH = [6, 4];
 const DASH_LENGTH = 10;
 
-/** Draws endless lines through two points each. */
+/** Draws infinite lines, each given by two points. */
 export function drawGuides(
   ctx: DrawingContext,
   guides: readonly (readonly [PlanPoint, PlanPoint])[],
@@ -31,7 +31,8 @@ export function drawGuides(
     if (length === 0) continue;
     const dx = (bx - ax) / length;
     const dy = (by - ay) / length;
-    // No further than the canvas: of a line across the whole country, each dash would be drawn.
+    // Drawn only across the canvas: otherwise every dash of a line hundreds of kilometres long would be
+    // drawn.
     const middle = (width / 2 - ax) * dx + (height / 2 - ay) * dy;
     const from = Math.floor((middle - reach) / DASH_LENGTH) * DASH_LENGTH;
     ctx.beginPath();

@@ -20,7 +20,7 @@ const mm = (metres: number | undefined) => (metres === undefined ? undefined : M
 const nameIn = (list: readonly { readonly guid: string; readonly name: string }[], guid?: string | null) =>
   list.find((entry) => entry.guid === guid)?.name;
 
-/** What people tell an element by; lengths are millimetres. */
+/** Returns the properties by which users recognise an element. Lengths are in millimetres. */
 export function hoverLines(element: PlanElement, plan: PlanDocument): readonly string[] {
   const { composite, material, zone, hatch, wall, slab, opening, object, box, id, layer } = element;
   const zoneName = zone && [zone.number, zone.name].filter(Boolean).join(' ');
@@ -47,11 +47,14 @@ export function hoverLines(element: PlanElement, plan: PlanDocument): readonly s
 
 export interface HoveredPart {
   readonly element: PlanElement;
-  /** Which part of it lies under the pointer, where that matters. */
+  /** Names the part of the element under the pointer, for parts that can be edited separately. */
   readonly lead?: string;
 }
 
-/** Of a dimension its witness lines, and of an area its holes, can be taken hold of by themselves. */
+/**
+ * Returns what lies under the pointer. Witness lines of dimensions and holes of areas are named separately,
+ * because they can be edited on their own.
+ */
 export function hoveredPart(
   hovered: PlanElement,
   selected: readonly PlanElement[],

@@ -10,11 +10,11 @@ import { activePlan } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 
 const USUAL_SCALE = 100;
-/** The same list each time, so that whoever shows them does not start anew. */
+/** A shared constant, so that components don't render again for a new empty list. */
 const NO_ELEMENTS: readonly PlanElement[] = [];
 const lookups = new WeakMap<readonly PlanElement[], ElementLookup>();
 
-/** The elements of the view that is shown, by GUID. */
+/** Elements of the active view, keyed by GUID. */
 export function shownElements(state: ArchicadEditorState): ElementLookup {
   const elements = activePlan(state)?.elements ?? NO_ELEMENTS;
   const known = lookups.get(elements);
@@ -24,12 +24,12 @@ export function shownElements(state: ArchicadEditorState): ElementLookup {
   return made;
 }
 
-/** One millimetre on paper, in metres. */
+/** Length in metres of one millimetre on paper. */
 export function paperMillimetre(state: ArchicadEditorState): number {
   return (state.windowScale || shownStory(state)?.viewScale || USUAL_SCALE) / 1000;
 }
 
-/** The selected elements that the view draws, in the order in which they were picked. */
+/** Selected elements that the view draws, in the order in which they were selected. */
 export function selectedIn(state: ArchicadEditorState, scene: PlanScene | null): readonly PlanElement[] {
   const elements = shownElements(state);
   return state.selected.flatMap((id) => {
@@ -38,7 +38,7 @@ export function selectedIn(state: ArchicadEditorState, scene: PlanScene | null):
   });
 }
 
-/** Asks what the canvas has sorted anyway to draw the selection. */
+/** Uses data that the canvas has already prepared for drawing the selection. */
 const isDrawn = (scene: PlanScene, id: string): boolean =>
   hitsOf(scene, id).length > 0 || piecesOfElement(scene, id).length > 0;
 
@@ -48,7 +48,7 @@ export interface SelectionHandles {
   readonly outlines: readonly PlanRing[];
 }
 
-/** The points by which the selection can be taken hold of. */
+/** Returns the points at which the selection can be grabbed. */
 export function selectionHandles(state: ArchicadEditorState, scene: PlanScene | null): SelectionHandles {
   const elements = shownElements(state);
   const scale = paperMillimetre(state);
@@ -62,7 +62,10 @@ export function selectionHandles(state: ArchicadEditorState, scene: PlanScene | 
   };
 }
 
-/** What of the selection lies at a point: a node of any element goes before all lines. */
+/**
+ * Returns the selected feature at a point. Nodes take precedence over lines, also over those of other
+ * elements.
+ */
 export function featureAt(
   state: ArchicadEditorState,
   scene: PlanScene | null,
@@ -84,7 +87,7 @@ function pickedContour({ pickedHole }: ArchicadEditorState, { guid }: PlanElemen
   return pickedHole?.id === guid ? pickedHole.contour : undefined;
 }
 
-/** Whether a point lies on what is written, or where its size is unknown, on what can be picked of it. */
+/** Whether a point lies on the text of an element. Without a known text size, its hit areas are used. */
 export function pointOnElementText(
   element: PlanElement,
   point: PlanPoint,

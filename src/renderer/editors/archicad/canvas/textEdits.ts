@@ -9,7 +9,7 @@ import { paperMillimetre, pointOnElementText, selectedIn, shownElements } from '
 
 const USUAL_HEIGHT_MM = 2.5;
 
-/** The selected text at a point. Its nodes are there to be moved by. */
+/** Returns the selected text at a point, or null near its nodes, which move the text. */
 export function textAt(
   { store }: ArchicadEditor,
   scene: PlanScene,
@@ -27,7 +27,7 @@ export function textAt(
   return nodes.some((node) => pointDistance(node, point) <= tolerance) ? null : element;
 }
 
-/** Lets somebody type on the plan what a text says. */
+/** Opens a text element for editing on the plan. */
 export function editText({ store, edits }: ArchicadEditor, element: PlanElement): void {
   const { text, label, guid } = element;
   const block = text ?? label;
@@ -41,7 +41,7 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
     underline: underline === true,
     heightMm: style.height ?? text?.height ?? USUAL_HEIGHT_MM,
   };
-  // Another view may be shown by the time that it is done.
+  // Stored now, because another view may be active when the user finishes.
   const databaseId = activeDatabaseId(store.getState());
   const open = (written: string, before: TextChanges) =>
     store.getState().openInPlaceText({ ...inPlaceText, ...before, text: written, onCommit: commit(before) });
@@ -71,7 +71,7 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
   open(initial.text, {});
 }
 
-/** Null where nothing has changed, or nothing would be left of the text. */
+/** Returns null if nothing has changed or the text would be empty. */
 export function textEditSpec(
   { label }: Pick<PlanElement, 'label'>,
   initial: Required<TextChanges> & { readonly text: string },

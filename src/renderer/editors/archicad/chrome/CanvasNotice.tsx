@@ -5,7 +5,7 @@ import { useArchicad, useArchicadSelector } from '../editorContext';
 const NOTICE_MS = 6000;
 const NOTICE_DONE_MS = 2000;
 
-/** Tells over the plan what has just been done. */
+/** Message over the plan about the last action. */
 export function CanvasNotice() {
   const { store } = useArchicad();
   const notice = useArchicadSelector((state) => state.canvasNotice);

@@ -5,12 +5,12 @@ import type { EditorCommand } from '../editorTypes';
 
 export interface CommandButtonProps {
   readonly command: EditorCommand;
-  /** How it looks in its bar. */
+  /** Classes for the bar that contains the button. */
   readonly className: string;
   readonly children: ReactNode;
 }
 
-/** Does what a command does, and shows no more than an icon. */
+/** Icon button that runs a command. */
 export function CommandButton({ command, className, children }: CommandButtonProps) {
   const { label, title, disabled, run } = useCommand(command);
   return (

@@ -2,7 +2,9 @@ import { Dialog, DialogDescription } from '../../../kit/Dialog';
 import { type ConfirmProps, useConfirming } from '../../../kit/useConfirming';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from './dialogKit';
 
-/** Stays open, and can't be left, until what it asked about is done. */
+/**
+ * Dialog that asks for confirmation. It stays open and can't be cancelled while the confirmed action runs.
+ */
 export function ConfirmDialog({
   open,
   onOpenChange,

@@ -15,8 +15,8 @@ export interface CornerDialogProps extends PanelProps {
 }
 
 /**
- * Beside it people go on working: it lies in a corner of the drawing, can be dragged away by its title, and leaves the
- * drawing its pointer and keys.
+ * Dialog that doesn't block the drawing: it lies in a corner, can be dragged by its title, and leaves pointer
+ * and keys to the drawing.
  */
 export function CornerDialog({ command, title, className, onClose, children }: CornerDialogProps) {
   const dialog = useRef<HTMLDialogElement>(null);
@@ -28,18 +28,18 @@ export function CornerDialog({ command, title, className, onClose, children }: C
   useEffect(() => {
     if (!isAsked) return;
     dialog.current?.focus();
-    // Whoever comes back to the tab wants the drawing.
+    // Clears the focus request, so that the drawing has the focus when the user returns to this tab.
     store.getState().raisePanel(command);
   }, [store, command, isAsked]);
 
   useEffect(() => {
-    // A button that has just gone out of use would drop the keyboard, and the drawing pick it up.
+    // A focused button that becomes disabled loses the focus, and its keys would go to the drawing.
     const { activeElement: focused } = document;
     if (focused?.matches(':disabled') && dialog.current?.contains(focused)) dialog.current.focus();
   });
 
   const corner = useDrawingCorner(dialog);
-  /** Null in the corner. */
+  /** Null while the dialog is in its corner. */
   const [movedTo, setMovedTo] = useState<{ readonly x: number; readonly y: number } | null>(null);
   const start = useRef({ x: 0, y: 0 });
   const onPointerDown = usePaletteDrag(
@@ -57,7 +57,7 @@ export function CornerDialog({ command, title, className, onClose, children }: C
         'overflow-hidden rounded-[11px] border border-(--ac-edge) bg-(--ac-bar) text-sm shadow-md outline-none',
         className,
       )}
-      // However it was dragged, and whatever becomes of the window, its title can be reached.
+      // Keeps the title within reach, wherever it was dragged and however small the window gets.
       style={{
         zIndex: 50 + place,
         ...(movedTo
@@ -70,8 +70,8 @@ export function CornerDialog({ command, title, className, onClose, children }: C
       onFocus={bringToFront}
       onPointerDown={bringToFront}
       onKeyDown={(event) => {
-        // Undo and the like are still for the project; letters here are no wish for a tool, except beside a list, which
-        // they must not change.
+        // Shortcuts such as Undo still reach the project, but plain letters must not select a tool. Letters
+        // typed in a list do pass, because they must not change the list.
         const isBesideList = event.target instanceof HTMLSelectElement && isWriting(event.nativeEvent);
         if (!hasMod(event) && !isBesideList) event.stopPropagation();
         if (event.key === 'Escape' && !event.defaultPrevented) onClose();
@@ -92,10 +92,13 @@ export function CornerDialog({ command, title, className, onClose, children }: C
   );
 }
 
-/** Distance in pixels from the edges of the drawing, and at least from those of the window. */
+/** Distance in px from the edges of the drawing; minimum distance from the edges of the window. */
 const MARGIN = 12;
 
-/** Where the dialog stands until it is dragged: never over the chat, whose message field lies in the window's corner. */
+/**
+ * Returns the position of the dialog until it is dragged. It never covers the chat, whose message field is in
+ * the corner of the window.
+ */
 function useDrawingCorner(dialog: RefObject<HTMLElement | null>) {
   const [corner, setCorner] = useState({ right: MARGIN, bottom: MARGIN });
   useLayoutEffect(() => {

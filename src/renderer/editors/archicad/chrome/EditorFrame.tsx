@@ -17,7 +17,7 @@ export interface EditorFrameProps {
   readonly statusLine: ReactNode;
 }
 
-/** The drawing with all that stands around it. */
+/** The drawing with its bars and palettes. */
 export function EditorFrame({ ref, drawing, statusLine }: EditorFrameProps) {
   const palettes = useArchicadUiPrefs((prefs) => prefs.palettes);
   const toolboxW = useArchicadUiPrefs((prefs) => prefs.toolboxW);
@@ -85,7 +85,7 @@ function Palettes({ palettes }: { readonly palettes: readonly EditorPalette[] })
 interface SplitterProps {
   readonly palette: 'Toolbox' | 'Navigator';
   readonly width: number;
-  /** 1 when the palette grows to the right. */
+  /** 1 if the palette grows to the right, -1 if it grows to the left. */
   readonly direction: 1 | -1;
 }
 

@@ -8,13 +8,13 @@ import { CloseIcon } from './icons/controls';
 const READ_LINES = 100;
 const SHOWN_LINES = 60;
 
-/** What has happened to the project, by whom; it follows further changes. */
+/** List of recent changes to the project and who made them. It updates with every change. */
 export function HistoryPanel({ onClose }: { onClose(): void }) {
   const { src } = useArchicad();
   const lastEvent = useArchicadSelector((state) => state.lastEvent);
   const [lines, setLines] = useState<readonly ArchicadJournalLine[] | null>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each event has left its line.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each event adds a line to the history.
   useEffect(() => {
     let isCurrent = true;
     void dolva.archicad

@@ -6,7 +6,7 @@ import { ClosedEyeIcon, EyeIcon, MoreIcon } from './icons/controls';
 import { MENU_SURFACE } from './MenuEntryList';
 import { menuLook } from './menuLook';
 
-/** Hides layers in this tab. Archicad never hears of it. */
+/** Menu that hides layers in this tab only. Archicad's own layer settings don't change. */
 export function LayerPopup({ layers }: { readonly layers: readonly PlanLayer[] }) {
   const { store } = useArchicad();
   const hidden = useArchicadSelector((state) => state.hiddenLayers);
@@ -67,7 +67,7 @@ function LayerItem({ layer: { index, name, hidden }, isHiddenHere }: LayerItemPr
       {...(hidden && { title: 'Hidden in Archicad' })}
       className={menuLook.item}
       onSelect={(event) => {
-        // Several can be switched one after the other.
+        // Keeps the menu open, so that several layers can be switched in a row.
         event.preventDefault();
         store.getState().toggleLayer(index);
       }}

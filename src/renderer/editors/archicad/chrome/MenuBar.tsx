@@ -15,7 +15,7 @@ import { type MenuEntry, menuOf } from './menuEntries';
 import { menuLook } from './menuLook';
 import { ProjectButtons } from './ProjectButtons';
 
-/** Where people who know Archicad look for them. */
+/** In the same order as in Archicad. */
 const MENUS = [
   fileMenu,
   editMenu,
@@ -58,7 +58,7 @@ export function MenuBar() {
 
 interface BarMenuProps {
   readonly label: ReactNode;
-  /** Where the label can't be read out. */
+  /** Accessible name, for a label without text. */
   readonly name?: string;
   readonly className: string;
   readonly children: ReactNode;
@@ -84,7 +84,7 @@ function BarMenu({ label, name, className, children }: BarMenuProps) {
           sideOffset={3}
           collisionPadding={8}
           className={cn(MENU_SURFACE, 'max-h-(--radix-menubar-content-available-height)')}
-          // Back to the drawing: Space and the letters of tools are for it.
+          // Keeps the focus from the menu button: Space and the tool letters are meant for the drawing.
           onCloseAutoFocus={(event) => event.preventDefault()}
         >
           {children}
@@ -99,7 +99,7 @@ function MenuItems({ label, entries }: (typeof MENUS)[number]) {
   return <MenuEntryList entries={entries} parts={Menubar} />;
 }
 
-/** With the views that are open, to change between them. */
+/** Window menu, which also lists the open views. */
 function WindowMenuList({ entries }: { readonly entries: readonly MenuEntry[] }) {
   const views = useArchicadSelector((state) => state.openViews);
   const hasViews = views.length > 0;

@@ -8,24 +8,27 @@ import { CheckIcon, MoreIcon } from './icons/controls';
 import type { MenuEntry } from './menuEntries';
 import { menuLook } from './menuLook';
 
-/** The same parts, whether the menu hangs from the menu bar or from a button. */
+/** Components that the menu bar and the menus of buttons have in common. */
 type MenuParts = Pick<
   typeof DropdownMenu | typeof Menubar,
   'Item' | 'Portal' | 'Separator' | 'Sub' | 'SubContent' | 'SubTrigger'
 >;
 
-/** Lists with one of them keep their left column free, so that nothing moves when it is switched on. */
+/**
+ * Commands that can be checked. Menus with one of them always reserve the check mark column, so that entries
+ * don't shift.
+ */
 const SWITCHES = ['view.snapGuides', 'std.grids'];
 
 export const MENU_SURFACE = cn('pop z-140 shadow-md', menuLook.surface);
 
 export interface MenuEntryListProps {
   readonly entries: readonly MenuEntry[];
-  /** Those of a menu at a button, unless told otherwise. */
+  /** Default: the components for a menu at a button. */
   readonly parts?: MenuParts;
-  /** As in the menus of the toolbar. */
+  /** Whether entries show icons, as in the menus of the toolbar. */
   readonly icons?: boolean;
-  /** Whether the rows leave room for check marks; without it, when there may be one. */
+  /** Whether entries leave space for a check mark. By default, only if one of them can be checked. */
   readonly checks?: boolean;
 }
 
@@ -52,7 +55,7 @@ export function MenuEntryList({ entries, parts = DropdownMenu, icons = false, ch
           </Submenu>
         );
       default:
-        // biome-ignore lint/suspicious/noArrayIndexKey: lines between entries have nothing else.
+        // biome-ignore lint/suspicious/noArrayIndexKey: separators have no other key.
         return <parts.Separator key={at} className={menuLook.separator} />;
     }
   });

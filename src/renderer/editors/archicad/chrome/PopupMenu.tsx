@@ -19,7 +19,7 @@ export type PopupMenuItem =
       readonly id: string;
       readonly label: string;
       readonly icon?: ReactNode;
-      /** As it is shown, such as "⌘C". */
+      /** Display text, such as "⌘C". */
       readonly shortcut?: string;
       readonly checked?: boolean;
       readonly disabled?: boolean;
@@ -30,19 +30,19 @@ export interface PopupMenuProps {
   readonly x: number;
   readonly y: number;
   readonly items: readonly PopupMenuItem[];
-  /** After the menu has been closed. */
+  /** Called after the menu has closed. */
   onChoose(id: string): void;
   onClose(): void;
-  /** Places it in the window instead of in what it stands in. */
+  /** Positions the menu relative to the window instead of its parent. */
   readonly fixed?: boolean;
-  /** Its right edge lies at `x`. */
+  /** Whether `x` is the position of the right edge. */
   readonly alignRight?: boolean;
   readonly 'aria-label'?: string;
 }
 
 /**
- * A menu at a point. The button that opens and closes it bears `data-menu-toggle` and `aria-expanded`: a press there
- * is none outside, but it closes the menus of other buttons.
+ * Menu at a given point. Its toggle button needs `data-menu-toggle` and `aria-expanded`, so that pressing it
+ * doesn't count as a click outside. Other menus do close.
  */
 export function PopupMenu({
   x,
@@ -57,7 +57,7 @@ export function PopupMenu({
   const menu = useRef<HTMLDivElement>(null);
   const close = useEffectEvent(onClose);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with other items it has another size.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other items change the size of the menu.
   useLayoutEffect(() => {
     if (menu.current) place(menu.current, x, y, alignRight);
   }, [x, y, items, alignRight]);
@@ -81,7 +81,7 @@ export function PopupMenu({
     return () => {
       window.removeEventListener('pointerdown', onPointerDown, true);
       window.removeEventListener('keydown', onKeyDown, true);
-      // Whoever was at work elsewhere meanwhile stays there.
+      // Restores the focus only if the user has not moved it elsewhere meanwhile.
       const isFree = document.activeElement === document.body || box?.contains(document.activeElement);
       if (isFree && focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
     };
@@ -105,7 +105,7 @@ export function PopupMenu({
     >
       {items.map((item, at) =>
         item === 'separator' ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: lines between entries have nothing else.
+          // biome-ignore lint/suspicious/noArrayIndexKey: separators have no other key.
           <hr key={at} className={cn(menuLook.separator, 'border-0')} />
         ) : (
           <button
@@ -141,7 +141,7 @@ export function PopupMenu({
   return fixed ? createPortal(drawn, document.body) : drawn;
 }
 
-/** At the wished point, or as near to it as the window allows. */
+/** Moves the menu to the requested point, or as close as the window allows. */
 function place(menu: HTMLElement, x: number, y: number, alignRight: boolean): void {
   const left = alignRight ? x - menu.offsetWidth : x;
   menu.style.left = `${left}px`;

@@ -9,7 +9,7 @@ import { useArchicad, useArchicadSelector } from '../editorContext';
 import { activeView, viewName } from '../store/readers';
 import { RefreshIcon } from './icons/controls';
 
-/** What concerns the tab rather than the house; at the end of the menu bar. */
+/** Buttons at the end of the menu bar for the tab, such as refresh and capture. */
 export function ProjectButtons() {
   const { src, store, canvas, model, refresh } = useArchicad();
   const isLoading = useArchicadSelector(({ phase }) => phase === 'loading');

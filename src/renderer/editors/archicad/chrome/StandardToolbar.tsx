@@ -26,7 +26,7 @@ export function StandardToolbar() {
         )}
       >
         {standardToolbar.map((item, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the row never changes.
+          // biome-ignore lint/suspicious/noArrayIndexKey: the items never change.
           <Item key={at} item={item} />
         ))}
       </FittingRow>
@@ -68,7 +68,7 @@ const BUTTON = cn(
   'hover:bg-(--ac-hover) active:bg-(--ac-pressed) aria-expanded:bg-(--ac-open)',
 );
 
-/** Where the editor is narrow, more buttons have room without their names. */
+/** Hides the labels in a narrow editor, so that more buttons fit. */
 const NAMED = '@max-[820px]/editor:w-auto! @max-[820px]/editor:px-[5px]';
 
 type ButtonItem = Extract<ToolbarItem, { kind: 'button' }>;
@@ -79,7 +79,7 @@ function ToolbarButton({ command, width, text = false, more }: ButtonItem) {
   return (
     <span className="flex shrink-0">
       <Hint content={title} side="bottom">
-        {/* Not disabled for good, or it could not tell why. */}
+        {/* Only `aria-disabled`, because a disabled button would not show the hint with the reason. */}
         <Toolbar.Button
           aria-label={label}
           aria-disabled={disabled}

@@ -11,7 +11,7 @@ import { AgentIcon, HistoryIcon, WarningIcon } from './icons/controls';
 import { LayerPopup } from './LayerPopup';
 import { statusPrompt } from './statusPrompt';
 
-/** What is to be done next, and how the project stands in Archicad. */
+/** Shows the next step of the current tool and the state of the connection to Archicad. */
 export function StatusLine() {
   const { src } = useArchicad();
   const prompt = useArchicadSelector(statusPrompt);
@@ -20,7 +20,7 @@ export function StatusLine() {
   const plan = useArchicadSelector((state) => state.plan);
   return (
     <div className="relative flex h-[25px] shrink-0 items-center gap-2.5 border-(--ac-separator) border-t-2 bg-(--ac-bar) px-2.5 text-(--ac-text-2) text-[11px]">
-      {/* The last change gives way to it, above all where it says why something can't be done. */}
+      {/* The prompt takes the space of the last change if needed, above all when it gives the reason for an error. */}
       <span className="min-w-0 flex-auto truncate" title={prompt}>
         {prompt}
         {warning && <span className="text-(--ac-orange)"> · {warning}</span>}
@@ -41,7 +41,10 @@ export function StatusLine() {
   );
 }
 
-/** What the plan or the plugin lacks. That the project isn't open at all stands above the drawing. */
+/**
+ * Shows a problem with the plan or the plugin. A project that isn't open is reported above the drawing
+ * instead.
+ */
 function Problem({ live }: { readonly live: ArchicadLiveState }) {
   const { state, addonProblem, planProblem } = live;
   const problem = state === 'live' && (planProblem || addonProblem);

@@ -12,7 +12,7 @@ function areaPrompt({ shape, nodes }: AreaDraft): string {
   return nodes < 2 ? 'Enter Rotation Vector of Selection Rectangle.' : 'Complete Selection Rectangle.';
 }
 
-/** What is to be done next, in Archicad's own words. */
+/** Returns the next step for the user, in Archicad's own words. */
 export function statusPrompt(state: ArchicadEditorState): string {
   const { inPlaceText, boxPending, areaDraft, toolUi, tool, selected } = state;
   if (inPlaceText?.prompt) return inPlaceText.prompt;

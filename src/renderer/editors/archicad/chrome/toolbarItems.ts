@@ -4,16 +4,16 @@ import type { EditorIcon } from './icons/drawIcon';
 import { GridsIcon, GuidesIcon } from './icons/editing';
 import { type MenuEntry, menuOf, renamed } from './menuEntries';
 
-/** Widths are pixels. */
+/** Widths are in px. */
 export type ToolbarItem =
   | { readonly kind: 'grip' | 'separator'; readonly width: number }
   | {
       readonly kind: 'button';
       readonly command: EditorCommand;
       readonly width: number;
-      /** Its label is shown beside the icon. */
+      /** Whether the label is shown beside the icon. */
       readonly text?: boolean;
-      /** What opens at the arrow beside it. */
+      /** Menu that opens with the arrow beside the button. */
       readonly more?: readonly MenuEntry[];
     }
   | {
@@ -65,7 +65,10 @@ const rotateMenu = menuOf(
 );
 const mirrorMenu = menuOf('edit.mirror', 'edit.mirrorCopy');
 
-/** A command of the menus, with what the toolbar changes about it. Most buttons don't name the command's key. */
+/**
+ * Returns a menu command with the toolbar's changes. Shortcuts are removed, because most toolbar buttons
+ * don't show them.
+ */
 function toolbarCommand(id: CommandId, changes: Partial<Omit<EditorCommand, 'id'>> = {}): EditorCommand {
   const { keys, ...command } = commandOf(id);
   return { ...command, ...changes };
@@ -116,7 +119,7 @@ export const standardToolbar: readonly ToolbarItem[] = [
   menu('Groups', 70, groupsMenu),
   line(11),
   button('edit.trim'),
-  // On a plan, the tool asks for the elements once the line is drawn.
+  // On a plan, the tool asks for the elements after the line has been drawn.
   button('edit.split', { needsSelection: false, selectionIn: ['layout', 'other'] }),
   button('edit.adjust'),
   button('edit.intersect'),
@@ -130,7 +133,7 @@ export const standardToolbar: readonly ToolbarItem[] = [
   named('edit.multiply', 92),
 ];
 
-/** The same as a menu. */
+/** Returns the toolbar as a menu, for items that don't fit. */
 export function menuOfToolbar(items: readonly ToolbarItem[]): readonly MenuEntry[] {
   const entries = items.map((item): MenuEntry => {
     switch (item.kind) {

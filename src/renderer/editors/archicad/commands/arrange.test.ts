@@ -8,7 +8,7 @@ const boxed = (guid: string, x: number, y = 0, size = 1): PlanElement => ({
   box: { xMin: x, xMax: x + size, yMin: y, yMax: y + size, zMin: 0, zMax: 1 },
 });
 
-/** Where each one goes. */
+/** Returns the movement of each element. */
 const waysOf = (arrangement: Arrangement) =>
   typeof arrangement === 'string'
     ? arrangement

@@ -12,10 +12,10 @@ import { commandList } from './commandList';
 import { selectedElements } from './elementActions';
 import { CHANGES } from './flags';
 
-/** What is to be done, or why there is nothing to do. */
+/** The operations to run, or a message that says why there is nothing to do. */
 export type Arrangement = { readonly ops: readonly ArchicadOp[]; readonly label: string } | string;
 
-/** Below it, an element stands where it should. */
+/** Distance in metres below which an element counts as aligned. */
 const SMALLEST_MOVE = 1e-6;
 
 interface Placed {
@@ -58,7 +58,7 @@ export function align(side: keyof typeof SIDES, elements: readonly PlanElement[]
   return moves(placed, `Align ${placed.length} elements`, (bounds) => SIDES[side](all, bounds));
 }
 
-/** The outer two stay; the centres of the others come to lie at equal distances between theirs. */
+/** Distributes elements so that their centres are evenly spaced. The two outer elements stay in place. */
 export function distribute(axis: 'x' | 'y', elements: readonly PlanElement[]): Arrangement {
   const centre = (bounds: Bounds2) => centreOf(bounds)[axis];
   const placed = placedOf(elements).toSorted((a, b) => centre(a.bounds) - centre(b.bounds));

@@ -5,7 +5,7 @@ import { activeView, commandInProgress, liveWriteBlock, viewKindOf } from '../st
 import { toolForCommand } from '../tools/table';
 import { toolRefusal } from '../tools/toolSession';
 
-/** Undefined for a command that is still to come. */
+/** Returns undefined for a command that is not available yet. */
 export function actionOf(command: EditorCommand): ((editor: ArchicadEditor) => void) | undefined {
   const { id, run, blocked, Dialog, Panel } = command;
   if (run || blocked) return run;
@@ -40,7 +40,7 @@ export function commandContext(state: ArchicadEditorState): CommandContext {
   return context;
 }
 
-/** The label with what the command is about, such as "Undo Drag". */
+/** Returns the label with its current subject, such as "Undo Drag". */
 export function commandLabel({ label, about }: EditorCommand, context: CommandContext): string {
   const subject = about?.(context);
   return subject ? `${label} ${subject}` : label;
@@ -48,7 +48,7 @@ export function commandLabel({ label, about }: EditorCommand, context: CommandCo
 
 export interface CommandState {
   readonly disabled: boolean;
-  /** For its tooltip: the name and the key, or why it can't be had. */
+  /** Tooltip: the name with its shortcut, or the reason why the command is disabled. */
   readonly title: string;
 }
 
@@ -75,7 +75,7 @@ export function commandState(command: EditorCommand, context: CommandContext): C
   return note === undefined ? plain : { disabled: false, title: note };
 }
 
-/** What stands in the way of a command that acts on the project or the selection. */
+/** Returns why a command that acts on the project or the selection is disabled, or null. */
 function refusalOf(command: EditorCommand, context: CommandContext): string | null {
   const { write, project, idleOnly, needsSelection, offIn, selectionIn } = command;
   const { agentBusy, live, writeBlock, view, selection } = context;

@@ -1,6 +1,6 @@
 import type { EditorCommand } from '../editorTypes';
 
-/** Commands whose ids the compiler knows, so that nobody asks for one that isn't there. */
+/** Preserves the ids as literal types, so that a reference to a missing command doesn't compile. */
 export const commandList = <const Id extends string>(
   commands: readonly EditorCommand<Id>[],
 ): readonly EditorCommand<Id>[] => commands;

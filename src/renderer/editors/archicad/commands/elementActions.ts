@@ -14,7 +14,7 @@ import { deleteHole } from '../tools/nodes/areaEdits';
 import { shownStory } from '../tools/toolSession';
 import { CHANGES } from './flags';
 
-/** What commands do to the selected elements, where that takes more than a line. */
+/** The functions in this file are the longer actions of commands on selected elements. */
 
 export function selectedElements({ store }: ArchicadEditor) {
   const state = store.getState();
@@ -81,7 +81,7 @@ export const turns = (clockwise: boolean) => (editor: ArchicadEditor) => {
   });
 };
 
-/** Among what the view shows: a worksheet's elements have an order of their own. */
+/** Changes the display order among the elements of the active view. A worksheet has an order of its own. */
 export const stacks = (toFront: boolean) => (editor: ArchicadEditor) => {
   const state = editor.store.getState();
   const story = activeDatabaseId(state) === null ? shownStory(state)?.index : undefined;

@@ -44,7 +44,7 @@ import { CHANGES, WRITES } from './flags';
 import { menu } from './menu';
 import { opens } from './opens';
 
-/** Done to elements as a whole. Those without `run` wait for a tool of their id. */
+/** Commands that act on whole elements. Those without `run` start the tool with their id. */
 export const elementCommands = commandList([
   { id: 'edit.cut', label: 'Cut', keys: ['Mod+X'], ...CHANGES, run: copies(true) },
   { id: 'edit.copy', label: 'Copy', keys: ['Mod+C'], ...CHANGES, run: copies(false) },

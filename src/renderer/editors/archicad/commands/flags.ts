@@ -1,5 +1,5 @@
-/** Of commands that change what is selected. */
+/** Flags of commands that change the selected elements. */
 export const CHANGES = { write: true, needsSelection: true, idleOnly: true } as const;
 
-/** Of commands that change the project, whatever is selected. */
+/** Flags of commands that change the project, regardless of the selection. */
 export const WRITES = { write: true, idleOnly: true } as const;

@@ -9,11 +9,12 @@ import { toolOf } from '../tools/table';
 import { actionOf } from './availability';
 import { COMMANDS, runCommand } from './table';
 
-/** Keys that are pressed in the editor, or while nothing has the keyboard. */
+/** Handles keys that are pressed in the editor or while nothing has the focus. */
 export function useEditorKeys(frame: RefObject<HTMLElement | null>, editor: ArchicadEditor): void {
   useTabKeys(frame, (event) => editor.tools.onKey(event) || runKeyOf(editor, event));
   useEffect(() => {
-    // Wherever it is pressed: beside Quick Rotate, nobody wants to lose the page by it. The commands hear it first.
+    // Prevents the browser from reloading the page when the user misses a Quick Rotate shortcut. The commands
+    // receive the key first.
     const keepPage = (event: KeyboardEvent) => {
       if (matchesChord('Mod+R', event) || matchesChord('Mod+Shift+R', event)) event.preventDefault();
     };
@@ -22,7 +23,7 @@ export function useEditorKeys(frame: RefObject<HTMLElement | null>, editor: Arch
   }, []);
 }
 
-/** What a key does once the running tool has left it. Answers whether it was used. */
+/** Handles a key that the active tool didn't use. Returns whether the key was used. */
 function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
   const { store } = editor;
   if (editor.areas.onKey(event)) return true;
@@ -42,7 +43,7 @@ function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
     drawTool !== null &&
     toolOf(drawTool)?.draws?.kind
   ) {
-    // Then the settings are those of the tool in hand.
+    // Without a selection, the shortcut opens the settings of the active tool.
     openDialog({ id: 'toolSettings', tool: drawTool });
     return true;
   }
@@ -52,13 +53,13 @@ function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
   }
   if (activeView(store.getState())?.kind === '3d') return false;
   const start = actionOf(command);
-  // Tools say themselves why they can't be used here.
+  // A drawing tool shows the reason itself if it can't be used here.
   if (start) start(editor);
   else toast.message(`${command.label}: coming soon`);
   return true;
 }
 
-/** Gives up the nearest thing: a step of the tool, the picked hole, the selection, the marquee. */
+/** Cancels the most recent of these: the tool's last step, the marquee, the picked hole, or the selection. */
 function stepBack({ store, tools }: ArchicadEditor): boolean {
   const state = store.getState();
   const { petPalette, tool, pickedHole, selected } = state;
@@ -80,8 +81,8 @@ function canHoldSpace(state: ArchicadEditorState): boolean {
 }
 
 /**
- * As long as it is held, Space turns Quick Selection into its opposite; while something is drawn, it makes the next
- * click take the outline of a room.
+ * While Space is held, Quick Selection is inverted. If a drawing tool is active, the next click uses the
+ * outline of the room instead.
  */
 function holdSpace(store: ArchicadEditorStore): void {
   const { quickHeld, holdQuick } = store.getState();

@@ -22,7 +22,7 @@ import {
 } from '../chrome/icons/quickOptions';
 import { commandList } from './commandList';
 
-/** What people know from Archicad's own menus and will look for here: all of it is shown and can't be had. */
+/** Commands of Archicad's menus that users may look for. They are shown as disabled. */
 export const laterCommands = commandList([
   { id: 'view.distanceGuides', label: 'Distance Guides', icon: DistanceGuidesIcon },
   { id: 'view.snapGuides', label: 'Snap Guides', icon: SnapGuidesIcon },

@@ -1,7 +1,7 @@
 import type { EditorCommand } from '../editorTypes';
 import type { CommandId } from './table';
 
-/** Commands, mostly by their ids; "-" is a line. */
+/** Entry of a menu: a command or its id, a submenu, or "-" for a separator. */
 export type Listed = CommandId | EditorCommand | Menu | '-';
 
 export interface Menu {
@@ -9,5 +9,5 @@ export interface Menu {
   readonly entries: readonly Listed[];
 }
 
-/** Of the menu bar, or within another menu. */
+/** Creates a menu for the menu bar or for another menu. */
 export const menu = (label: string, ...entries: readonly Listed[]): Menu => ({ label, entries });

@@ -1,6 +1,6 @@
 import type { ArchicadEditor, OpenDialog } from '../editorTypes';
 
-/** For commands whose dialog is a shared one. */
+/** Returns an action that opens a shared dialog. */
 export const opens =
   (dialog: OpenDialog) =>
   ({ store }: ArchicadEditor) =>

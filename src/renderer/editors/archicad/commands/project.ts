@@ -23,12 +23,15 @@ type Action = ArchicadProjectRequest['action'];
 
 type Request = Omit<ArchicadProjectRequest, 'action'>;
 
-/** Has Archicad open or save a file, or exchange changes with others. What it opens gets a tab of its own. */
+/**
+ * Lets Archicad create, open or save a project, or exchange Teamwork changes. A project that it opens gets a
+ * new tab.
+ */
 async function runProjectFileAction(
   editor: ArchicadEditor,
   action: Action,
   request: Request = {},
-  /** How many waiting edits somebody has agreed to leave behind. */
+  /** Number of held edits that the user has agreed to leave behind. */
   left = 0,
 ): Promise<void> {
   const { src, store } = editor;
@@ -75,8 +78,8 @@ async function runProjectFileAction(
 }
 
 /**
- * Another project in its place leaves this one's waiting edits behind, which nobody may have thought of. `left` of
- * them have been asked about already.
+ * Asks before Archicad opens another project, because the held edits of this one stay behind. `left` is the
+ * number of edits that the user has already agreed to.
  */
 function askToLeave(
   { store, src }: ArchicadEditor,
@@ -104,7 +107,7 @@ const projectFile = (action: Action) => ({
   ...WRITES,
   project: true,
   run: (editor: ArchicadEditor) => {
-    // More edits may have come to wait by the time that a file is chosen.
+    // More edits may be held by the time the user has chosen a file, so the question may come again.
     const choose = (left: number) => runProjectFileAction(editor, action, { file: 'choose' }, left);
     if (action === 'new' || action === 'open') askToLeave(editor, 0, choose);
     else void runProjectFileAction(editor, action);
@@ -132,7 +135,7 @@ function toggleMirroring(): void {
   );
 }
 
-/** For the project as a whole. */
+/** Commands for the project as a whole. */
 export const projectCommands = commandList([
   { id: 'file.new', label: 'New', ...projectFile('new') },
   { id: 'file.open', label: 'Open', ...projectFile('open') },

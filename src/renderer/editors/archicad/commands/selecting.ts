@@ -6,7 +6,7 @@ import { commandList } from './commandList';
 import { WRITES } from './flags';
 import { opens } from './opens';
 
-/** Wider than any project. */
+/** Distance in metres beyond the extent of any project. */
 const FAR = 1e7;
 const EVERYWHERE = [
   { x: -FAR, y: -FAR },
@@ -15,12 +15,12 @@ const EVERYWHERE = [
   { x: -FAR, y: FAR },
 ];
 
-/** Nothing that is hidden, since nobody would see what they change. */
+/** Selects all visible elements. Hidden ones are excluded, because the user would change them unseen. */
 function selectAll({ store, canvas }: ArchicadEditor): void {
   store.getState().setSelected(canvas()?.areaElements(EVERYWHERE, 'rtl') ?? []);
 }
 
-/** What is selected, and what its settings are. */
+/** Commands for selecting elements and for their settings. */
 export const selectingCommands = commandList([
   { id: 'edit.selectAll', label: 'Select All', keys: ['Mod+A'], run: selectAll },
   {

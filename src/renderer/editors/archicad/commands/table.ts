@@ -22,7 +22,7 @@ const listed = [
 
 export type CommandId = (typeof listed)[number]['id'];
 
-/** Everything the editor can do, for menus, toolbars, palettes and keys. */
+/** All commands of the editor, for menus, toolbars, palettes and shortcuts. */
 export const COMMANDS: readonly EditorCommand[] = [...listed, ...toolboxGroups.flatMap(({ tools }) => tools)];
 
 const byId = new Map(COMMANDS.map((command) => [command.id, command]));
@@ -33,7 +33,7 @@ export function commandOf(id: CommandId): EditorCommand {
   return command;
 }
 
-/** Nothing happens where the command can't be had; whoever offers it says why. */
+/** Runs a command unless it is disabled. Its button or menu entry shows the reason. */
 export function runCommand(editor: ArchicadEditor, command: EditorCommand): void {
   if (commandState(command, commandContext(editor.store.getState())).disabled) return;
   if (command.idleOnly && editor.store.getState().petPalette) editor.tools.stop('cancel');

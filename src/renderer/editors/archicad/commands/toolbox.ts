@@ -15,7 +15,7 @@ export const selectionTools = commandList([
   { id: 'tool.marquee', label: 'Marquee', icon: MarqueeToolIcon, run: selects('marquee') },
 ]);
 
-/** The command of a tool that draws, which brings its button with it. */
+/** Creates the command of a drawing tool from the tool's record. */
 export const drawingCommand = ({
   ribbonId,
   label,

@@ -8,12 +8,12 @@ import { runCommand } from './table';
 
 export interface OfferedCommand extends CommandState {
   readonly label: string;
-  /** It has a check mark, or looks pressed. */
+  /** Whether the menu entry is checked or the button pressed. */
   readonly isOn: boolean;
   run(): void;
 }
 
-/** A command as it can be offered now, for a button or an entry of a menu. */
+/** Returns the current state of a command for a button or menu entry. */
 export function useCommand(command: EditorCommand): OfferedCommand {
   const editor = useArchicad();
   const look = useStore(
@@ -30,7 +30,7 @@ export function useAnyOn(commands: readonly EditorCommand[]): boolean {
   const { store } = useArchicad();
   const isAnyOn = () => commands.some(({ isOn }) => isOn?.(store.getState()));
   const isOnHere = useStore(store, isAnyOn);
-  // Some are set up for all editors together.
+  // Some commands switch a preference that all editors share.
   const isOnEverywhere = useStore(ArchicadUiPrefs, isAnyOn);
   return isOnHere || isOnEverywhere;
 }

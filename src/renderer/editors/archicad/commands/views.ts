@@ -41,7 +41,7 @@ import { WRITES } from './flags';
 import { menu } from './menu';
 import { drawingCommand, toolsOf } from './toolbox';
 
-/** Shows and hides a panel around the drawing. */
+/** Creates the command that shows and hides a palette. */
 const paletteSwitch = ({ id, title }: EditorPalette<PaletteId>): EditorCommand => ({
   id: `window.${id}`,
   label: title,
@@ -67,7 +67,7 @@ function openFloorPlan({ store }: ArchicadEditor): void {
 const tellsOfLayers = () =>
   void toast.message('Choose the layers this tab shows from Layers at the right of the status line.');
 
-/** Its command closes it again, too. */
+/** Creates a command that both opens and closes its panel. */
 function switchedPanel<const Id extends string>(
   id: Id,
   label: string,
@@ -82,7 +82,7 @@ function switchedPanel<const Id extends string>(
   return { id, label, Panel, run, isOn };
 }
 
-/** What is shown, and how. */
+/** Commands for views and for what they show. */
 export const viewCommands = commandList([
   {
     id: 'view.fit',
@@ -216,7 +216,10 @@ export const viewMenu = menu(
   'view.orbit',
 );
 
-/** The menu has an order of its own, which tools that it doesn't name follow. */
+/**
+ * Returns the documentation tools, beginning with the given ones. Menus use their own order; new tools are
+ * added at the end.
+ */
 function documentingTools(...first: Parameters<typeof drawingCommand>[0][]): readonly EditorCommand[] {
   const named = first.map(drawingCommand);
   const isNamed = (id: string) => named.some((command) => command.id === id);

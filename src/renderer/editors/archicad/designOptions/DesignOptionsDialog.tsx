@@ -36,16 +36,19 @@ import {
 } from './designOptions';
 
 interface Shown {
-  /** The GUID of the set, the option or the combination. */
+  /** GUID of the selected set, option or combination. */
   readonly chosen: string | null;
-  /** By GUID, until it is applied. */
+  /** Typed names that have not been applied yet, keyed by GUID. */
   readonly typed: Readonly<Record<string, TypedNames>>;
 }
 
 const NOTHING: Shown = { chosen: null, typed: {} };
 const shownInTabs = new WeakMap<ArchicadEditor, Shown>();
 
-/** Variants of parts of the project, and which of them are shown together. */
+/**
+ * Panel for design options, which are variants of parts of the project, and for the combinations that show
+ * them.
+ */
 export function DesignOptionsDialog({ command }: PanelProps) {
   const { store } = useArchicad();
   const [shown, setShown] = useTabMemory(shownInTabs, NOTHING);
@@ -99,7 +102,7 @@ export function DesignOptionsDialog({ command }: PanelProps) {
 
 type Send = (edit: ProjectEdit) => void;
 
-/** They are read again with whatever is done or undone in the project. */
+/** Reads the design options, and reads them again after each change, undo and redo. */
 function useDesignOptions() {
   const { src } = useArchicad();
   const { value: data, isMissing, readAgain } = useManagedList(src, () => readDesignOptions(src));
@@ -112,7 +115,10 @@ function useDesignOptions() {
   });
 
   const edits = useProjectEdits();
-  /** An edit was made of it. The next one has to wait for what comes after it, or a name would be given twice. */
+  /**
+   * Data that an edit was based on. The next edit must wait for newer data, or it could use the same name
+   * again.
+   */
   const [spent, setSpent] = useState<DesignOptionsData | null>(null);
   const isBusy = edits.isSending || (spent !== null && spent === data);
   return {
@@ -123,7 +129,7 @@ function useDesignOptions() {
       if (isBusy) return;
       edits.send(edit, ({ status }) => {
         if (status === 'done' || status === 'partly') setSpent(data);
-        // Without an answer, only a look tells.
+        // Without a clear result, only reading again shows what has changed.
         else if (status !== 'waiting') readAgain();
       });
     },
@@ -184,7 +190,7 @@ interface ItemListProps {
   readonly items: readonly DesignOptionItem[];
   readonly selected: string | null;
   onSelect(guid: string): void;
-  /** Buttons under it. */
+  /** Buttons below the list. */
   readonly children: ReactNode;
 }
 
@@ -253,7 +259,7 @@ function Names({ shown, onShow, item, send }: ItemProps<DesignOptionItem> & Show
         onChange={({ target }) => type({ [key]: target.value })}
         onKeyDown={(event) => {
           if (event.key !== 'Escape' || !typed) return;
-          // It gives up what was typed, and not yet the dialog.
+          // Escape resets the typed text and does not close the dialog yet.
           event.preventDefault();
           type(over);
         }}
@@ -278,7 +284,7 @@ function Names({ shown, onShow, item, send }: ItemProps<DesignOptionItem> & Show
       >
         Apply
       </DialogButton>
-      {/* Without one, Enter does nothing in a form of two fields. */}
+      {/* Without a submit button, Enter does nothing in a form with two fields. */}
       <button type="submit" hidden />
     </form>
   );

@@ -15,7 +15,7 @@ import {
 
 const id = (designOptionId: string) => ({ designOptionId: { guid: designOptionId } });
 
-/** The second set names its option only by itself, and the first one's last option names only its set. */
+/** One of the options is only listed by its set, and another one only names the set that owns it. */
 const ANSWERS: Readonly<Record<string, unknown>> = {
   GetDesignOptionSets: {
     designOptionSets: [

@@ -5,28 +5,28 @@ import type { ArchicadEditorState, PendingEdit } from '../editorTypes';
 import { planOfDatabase } from '../store/readers';
 
 /*
- * An edit that waited over a restart of the app names a revision of a journal that has ended, so the core can't tell
- * what has changed since. The elements themselves can.
+ * After a restart, a held edit refers to a revision of a journal that has ended, so the core can't tell what
+ * has changed since. The edit's elements are compared instead.
  */
 
 const READ_AGAIN_MS = 500;
-/** Time in ms that the plan may take to be read after a restart. */
+/** Maximum time in ms for reading the plan after a restart. */
 const LONGEST_READ_MS = 30_000;
 
 type Named = Pick<PendingEdit, 'spec' | 'ids'>;
 
-/** Returns a digest of the elements that an edit names. Null if the plan doesn't have any. */
+/** Returns a digest of the elements that an edit refers to, or null if the plan contains none of them. */
 export function digestOfElements(plan: PlanDocument | null, edit: Named): number | null {
   const names = new Set(JSON.stringify([edit.spec, edit.ids]).match(/[^"]+/g));
   const elements = (plan?.elements ?? [])
     .filter(({ guid }) => names.has(guid))
-    // These follow from the other fields, or are read later.
+    // These fields are derived from the others or are read later.
     .map(({ cut, primitives, drawIndex, ...element }) => JSON.stringify(element))
     .sort();
   return elements.length > 0 ? hashOf(elements.join()) : null;
 }
 
-/** FNV-1a, in 32 bits. */
+/** FNV-1a hash with 32 bits. */
 function hashOf(text: string): number {
   let hash = 0x811c9dc5;
   for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193);
@@ -34,8 +34,9 @@ function hashOf(text: string): number {
 }
 
 /**
- * Sends an edit again that was refused for its old revision, if its elements are as they were when it was made. Waits
- * until the plan has been read since the restart. Returns null if they have changed, or nobody can say.
+ * Sends an edit again that was refused because of its old revision, if its elements have not changed since.
+ * Waits until the plan has been read after the restart. Returns null if the elements have changed or can't be
+ * compared.
  */
 export async function sendAfterRestart(
   edit: PendingEdit,
@@ -55,7 +56,7 @@ export async function sendAfterRestart(
   return null;
 }
 
-/** Returns the revision up to which the drawing shows every change. */
+/** Returns the revision up to which the drawing contains every change. */
 function revisionOfPlan(
   { plan, databases, live }: ArchicadEditorState,
   databaseId: string | null,

@@ -6,12 +6,12 @@ import { applyOpeningRules } from './openingRules';
 import type { OpeningOffsets } from './openingSlides';
 import { isTransformSpec } from './operations';
 
-/** How edits are drawn before Archicad has carried them out. */
+/** Shows the effect of edits before Archicad has carried them out. */
 
 type Ids = readonly string[];
 type PointMap = (point: PlanPoint) => PlanPoint;
 
-/** Elements that go the same way, with all that goes along with them. */
+/** Elements that move in the same way, including those attached to them. */
 export interface MovedElements {
   readonly ids: ReadonlySet<string>;
   readonly map: PointMap;
@@ -32,7 +32,7 @@ export function movedBy(
   return offsets ? { ids: [...offsets.keys()], until, offsets } : { ids, until, by: [dx, dy] };
 }
 
-/** `moving` has those that go along, too. */
+/** `moving` also contains the attached elements. */
 export function movedElements(moved: MovedState, moving: ReadonlySet<string>): readonly MovedElements[] {
   const shift =
     ([dx, dy]: readonly [number, number]): PointMap =>
@@ -49,13 +49,13 @@ export function movedElements(moved: MovedState, moving: ReadonlySet<string>): r
 }
 
 export interface QueuedPlanChanges {
-  /** Where they will be, by all edits that wait. */
+  /** Elements with their positions after all held edits. */
   readonly moved: readonly MovedElements[];
   readonly deleted: Ids;
   readonly added: readonly EditGhost[];
 }
 
-/** What the edits of a drawing that wait for the agent will have changed of it. */
+/** Returns how the held edits will change a drawing. */
 export function queuedPlanChanges(
   pending: readonly PendingEdit[],
   plan: PlanDocument,

@@ -23,10 +23,10 @@ let store: ArchicadEditorStore;
 let edits: ReturnType<typeof createArchicadEdits>;
 let sent: ArchicadOpsRequest[];
 let answer: (request: ArchicadOpsRequest) => ArchicadOpsOutcome | Promise<ArchicadOpsOutcome>;
-/** The edits on the disk, by their ids. */
+/** Edits stored on disk, keyed by id. */
 let kept: Record<string, unknown>;
 let told: string[];
-/** What the last message offers, by its label. */
+/** Actions that the last message offers, keyed by label. */
 let offers: Record<string, () => void>;
 
 const state = () => store.getState();
@@ -159,7 +159,7 @@ test('an edit that waited over a restart is sent unless its elements have change
   state().setPending([]);
   const plan = state().plan as PlanDocument;
 
-  // Another session of the journal, in which the plan is read anew a moment later.
+  // After the restart the journal has a new session, and the plan is read again a moment later.
   answer = ({ expected: { revision } }) =>
     revision === 't.0.x'
       ? done()
@@ -195,7 +195,7 @@ test('edits that could not be sent keep their place and their drawing', async ()
   await edits.applyPending();
   expect(state().pending).toEqual(queue);
   const plan = state().plan as PlanDocument;
-  // Both are drawn where they will be.
+  // Both edits are drawn at their final position.
   expect(queuedPlanChanges(queue, plan, null)).toMatchObject({
     added: [{ key: 'new', queued: true }],
     moved: [{ ids: new Set(['a']) }],
@@ -208,7 +208,7 @@ test('edits that could not be sent keep their place and their drawing', async ()
 test('what was drawn while Archicad could not take it can be sent again, and a text is not offered twice', async () => {
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
   await edits.runCreate({ ...CREATE, isKept: true });
-  // Its dialog is still open.
+  // No retry is offered, because the dialog is still open.
   await edits.runEdit({ op: 'ac.projectNotes', set: { city: 'Lindau' }, label: 'Change the notes' });
   expect(offers).toEqual({});
   await edits.runCreate(CREATE);

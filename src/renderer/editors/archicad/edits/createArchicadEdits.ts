@@ -24,7 +24,7 @@ import { showEdit } from './showEdit';
 
 const MAX_PENDING_CREATES = 8;
 
-/** Sends the edits of one tab, and shows what they do before Archicad has answered. */
+/** Sends the edits of one tab and shows their effect before Archicad has responded. */
 export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits & { readonly end: Stop } {
   const state = () => store.getState();
   const { src } = state();
@@ -32,7 +32,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   const ending = new AbortController();
   owner.own(() => ending.abort());
 
-  /** `isQueued` tells that the queue keeps the edit if Archicad hasn't seen it. */
+  /** `isQueued`: whether the queue keeps the edit if Archicad has not received it. */
   async function attempt(edit: PendingEdit, isQueued = false): Promise<ArchicadOutcome> {
     const prepared = prepareEdit(state(), edit);
     if ('status' in prepared) {
@@ -121,7 +121,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       }
       state().addGhost(ghostOf(spec));
       creating++;
-      // One after the other, so that Archicad gets them in the order in which they were drawn.
+      // Creations run one after another, so that Archicad receives them in the order in which they were
+      // drawn.
       const creation = lastCreation.then(() => edits.runEdit(spec, spec.hostIds ?? [], databaseId));
       lastCreation = creation.catch(() => {});
       try {

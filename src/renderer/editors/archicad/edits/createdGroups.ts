@@ -1,6 +1,6 @@
 import type { ArchicadEditorStore } from '../editorTypes';
 
-/** Archicad lists no property groups without properties, so each tab remembers those that it has created. */
+/** Property groups created in each tab. Archicad doesn't list groups without properties. */
 const groupsOfTabs = new WeakMap<ArchicadEditorStore, readonly string[]>();
 
 const CREATION = 'Add the property group ';
@@ -10,7 +10,7 @@ export const groupCreationLabel = (name: string): string => `${CREATION}${name}`
 export const createdGroupsOf = (store: ArchicadEditorStore): readonly string[] =>
   groupsOfTabs.get(store) ?? [];
 
-/** Notes that a step was done or undone, by its label. Steps that create no property group change nothing. */
+/** Records that a step was done or undone. Only steps whose label creates a property group have an effect. */
 export function noteGroupStep(store: ArchicadEditorStore, label: string, isDone: boolean): void {
   if (!label.startsWith(CREATION)) return;
   const name = label.slice(CREATION.length);

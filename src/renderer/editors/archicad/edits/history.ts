@@ -9,7 +9,7 @@ import { shortUndoLabel } from './labels';
 import { archicadOutcome, editResultMessage, warnEditProblems } from './messages';
 import { remapSelection } from './remapSelection';
 
-/** Undo, redo and save: the history itself lies with the core, so that all tabs and windows share it. */
+/** Provides undo, redo and save. The core keeps the history, which all tabs and windows share. */
 export function createHistory(store: ArchicadEditorStore) {
   const state = () => store.getState();
   const { src } = state();
@@ -18,7 +18,7 @@ export function createHistory(store: ArchicadEditorStore) {
     try {
       state().setUndo(await dolva.archicad.undoState(src));
     } catch {
-      // What was known still holds as well as anything.
+      // The last known state stays.
     }
   }
 

@@ -30,9 +30,9 @@ const GEOMETRY_COMMAND_LABELS: Readonly<Record<GeometryCommand['command'], strin
   stretch: 'Stretch',
 };
 
-/** What undo, messages and the list of held edits call an edit. */
+/** Returns the name of an edit for undo, messages and the list of held edits. */
 export function editLabel(spec: EditStep, ids: readonly string[]): string {
-  // Mirrored is mirrored, whatever it was for.
+  // Mirroring always uses its default label, even if the edit has one of its own.
   const own = spec.op === 'ac.mirror' ? undefined : spec.label;
   return own ?? usualLabel(spec, ids);
 }
@@ -117,7 +117,7 @@ function capitalized(word: string): string {
   return word.charAt(0).toUpperCase() + word.slice(1);
 }
 
-/** The label without its elements, as menus and notes name a step: "Drag", "Rotate a Copy". */
+/** Returns the label without its elements, such as "Drag" or "Rotate a Copy", for menus and messages. */
 export function shortUndoLabel(label: string): string {
   const copied = /^(Drag|Rotate|Mirror) a copy of /.exec(label);
   if (copied) return `${copied[1]} a Copy`;
@@ -128,5 +128,5 @@ export function shortUndoLabel(label: string): string {
     .trim();
 }
 
-/** What takes back a step that Dolva can't, as the end of a sentence. */
+/** Returns the end of a sentence about steps that only Archicad can undo. */
 export const archicadUndoCan = (): string => `Archicad's own Undo (${chordText('Mod+Z')} in Archicad) can`;

@@ -15,7 +15,7 @@ import type {
 import { archicadUndoCan } from './labels';
 import { elementTypesOf, isOfProject, withoutKeepSelection } from './operations';
 
-/** Answers that mean that nothing has been tried. */
+/** Statuses after which the edit was not attempted. */
 const UNSEEN: ReadonlySet<ArchicadOpsOutcome['status']> = new Set(['offline', 'outdated', 'dialog']);
 
 const isLost = (answer: ArchicadOpsOutcome) =>
@@ -33,7 +33,7 @@ export function archicadOutcome(answer: ArchicadOpsOutcome, label: string): Arch
   return isLost(answer) ? { status: 'unknown', message } : refusedEdit(message, UNSEEN.has(answer.status));
 }
 
-/** What became of an edit, for the person who made it. */
+/** Returns the result of an edit as a message for the user. */
 export function editResultMessage(answer: ArchicadOpsOutcome, label: string): string {
   switch (answer.status) {
     case 'ok': {
@@ -67,7 +67,7 @@ export function editResultMessage(answer: ArchicadOpsOutcome, label: string): st
   }
 }
 
-/** Stays until it is closed: nobody else will tell that something is missing. */
+/** Shows warnings until the user closes them, because they appear nowhere else. */
 export function warnEditProblems(title: string, warnings: readonly string[] = []): void {
   if (warnings.length === 0) return;
   const description = warnings.map((warning) => `• ${warning}`).join('\n');
@@ -81,19 +81,19 @@ export function warnEditProblems(title: string, warnings: readonly string[] = []
 
 export interface EditedDocument {
   readonly store: ArchicadEditorStore;
-  /** Ends with the document's tab. */
+  /** Ends when the document's tab closes. */
   readonly owner: Owner;
-  /** Runs what a notice offers. */
+  /** Runs the actions that a message offers. */
   readonly edits: ArchicadEdits;
 }
 
-/** Tells the user what an edit did not do, and offers what may help: to retry it, or to reserve its elements. */
+/** Tells the user what an edit did not do, and offers a remedy: to retry it or to reserve its elements. */
 export function tellEditProblems(
   { store, owner, edits }: EditedDocument,
   { spec, ids, databaseId }: PendingEdit,
   label: string,
   answer: ArchicadOpsOutcome,
-  /** Whether the edit stays in the queue if Archicad hasn't seen it. */
+  /** Whether the edit stays in the queue if Archicad has not received it. */
   isQueued: boolean,
 ): void {
   const { src, teamwork } = store.getState();
@@ -115,7 +115,7 @@ export function tellEditProblems(
   }
   const outcome = archicadOutcome(answer, label);
   if (outcome.status === 'waiting') return;
-  // The notice stays until the user answers it, because the edit is kept nowhere else.
+  // The message stays until the user responds, because the edit is stored nowhere else.
   const untilAnswered = { duration: Number.POSITIVE_INFINITY, closeButton: true };
   const tellWithRetry = (again: EditSpec) => {
     const run = () => {
@@ -133,8 +133,8 @@ export function tellEditProblems(
 }
 
 /**
- * Whether the user would have to draw or enter the edit again. Dialogs about the project stay open until their edit is
- * done, except for the one of the stories.
+ * Whether the user would have to draw or enter the edit again. Dialogs about the project stay open until
+ * their edit is done, except for the Story Settings.
  */
 const isNowhereElse = (spec: EditSpec): boolean =>
   spec.op === 'ac.stories' || (!isOfProject(spec) && !('isKept' in spec && spec.isKept === true));

@@ -94,7 +94,7 @@ const paste = (by: [number, number, number], floorIndex?: number): EditSpec => (
 
 test.each<[EditSpec, string[], RegExp]>([
   [move(2.5), ['D'], /^Another door/],
-  // Both stop at the end of the wall, one on the other.
+  // Both doors stop at the end of the wall and would overlap.
   [move(9), ['D', 'E'], /^Another door/],
   [move(0.3, 0, 0, true), ['D'], /^Another door/],
   [move(1), ['F'], /curved wall/],

@@ -24,7 +24,7 @@ import { elementTypesOf, modifyOpForHost, operationsOf } from './operations';
 
 type Ids = readonly string[];
 
-/** What becomes of an edit that moves doors and windows. Null where none of them needs a rule. */
+/** Result of an edit that moves doors and windows. */
 export interface OpeningRulesResult {
   readonly operations?: readonly ArchicadOp[];
   readonly offsets?: OpeningOffsets;
@@ -41,10 +41,10 @@ const COPY_OFF = 'A copy of a door or window would land off its wall. Use a shor
 const PASTE_ELSEWHERE = 'A door or window can only be pasted back into its own wall: click on that wall.';
 const PASTE_STORY = 'A door or window stays in its wall, so it cannot be pasted on another story.';
 
-/** One that was pushed back into its wall did not land where it was sent. */
+/** An opening that was pushed back into its wall does not land where it was sent. */
 const landsAt = (along: number, wanted: number) => Math.abs(along - wanted) <= 1e-6;
 
-/** Elements that go the same way share an operation. */
+/** Combines elements with the same movement into one operation. */
 function groupCopiesByVector(
   copies: readonly { readonly id: string; readonly vector: OpPoint }[],
   z: number,
@@ -121,7 +121,10 @@ export function slideOpeningsForMultiply(
   };
 }
 
-/** The refusal, if there is one. Turning an opening in place is left to Archicad. */
+/**
+ * Returns why openings can't be rotated, or null. Only copies are refused: Archicad handles an opening that
+ * is turned in place.
+ */
 export function checkOpeningRotate({ slides, refusal }: OpeningMoves, copy: boolean): string | null {
   return copy && (slides.length > 0 || refusal) ? OPENING_REFUSALS.rotatedCopy : null;
 }
@@ -185,8 +188,9 @@ function applyOpeningRulesToOp(plan: PlanDocument, op: TransformOp): OpeningRule
 }
 
 /**
- * A door or window can't leave its wall: one that is moved by itself slides along it, and what can't work is
- * refused before Archicad sees it. Empty for an edit that moves nothing.
+ * Applies the rules for doors and windows, which can't leave their wall: an opening that moves alone slides
+ * along it, and impossible moves are refused before they reach Archicad. Returns an empty object for edits
+ * that move nothing.
  */
 export function applyOpeningRules(plan: PlanDocument, spec: EditSpec, ids: Ids): OpeningRulesResult {
   const asked = operationsOf(spec, ids, elementTypesOf(plan, ids));

@@ -17,7 +17,7 @@ import { scaled } from '../../../plans/tools/openingShapes';
 import { dropOwnedIds, withOwned } from '../geometry/openings';
 import { roundCoord, unitVector } from '../geometry/points';
 
-/** Openings of one wall may come that near, in metres. */
+/** Tolerated overlap in metres between two openings in a wall. */
 const OPENING_GAP = 0.002;
 
 export const OPENING_PROBLEMS = {
@@ -28,33 +28,33 @@ export const OPENING_PROBLEMS = {
 const WALL_ELSEWHERE = "This opening's wall is not on this plan.";
 const WALL_CURVED = 'A door or window in a curved wall cannot be moved from here: move it in Archicad.';
 
-/** How far each element goes from its place. */
+/** Movement of each element, keyed by id. */
 export type OpeningOffsets = ReadonlyMap<string, OpPoint>;
 
-/** A door or window that moves by itself, and so along its wall. */
+/** A door or window that moves without its wall and therefore slides along it. */
 export interface OpeningSlide {
   readonly el: PlanElement;
   readonly opening: OpeningBlock;
   readonly wall: PlanElement;
-  /** The wall where the opening is now. */
+  /** Current position of the opening on its wall. */
   readonly hit: WallHit;
-  /** Along the wall. */
+  /** Unit vector along the wall. */
   readonly dir: PlanPoint;
   readonly length: number;
   readonly from: number;
-  /** What openings that stay take of the wall. */
+  /** Parts of the wall that are taken by openings that stay. */
   readonly intervals: readonly WallRange[];
-  /** And those that move, too. */
+  /** Parts of the wall that are taken by the moving openings. */
   readonly own: readonly WallRange[];
 }
 
 export interface OpeningMoves {
   readonly slides: readonly OpeningSlide[];
-  /** They can go anywhere. */
+  /** Elements that can move anywhere. */
   readonly free: readonly string[];
-  /** Of all that moves, also of what goes along with another, the slide or the free one whose way it goes. */
+  /** Maps each moving element to the one whose movement it follows, which may be itself. */
   readonly leaders: ReadonlyMap<string, string>;
-  /** Why the openings can't be moved. */
+  /** Reason why the openings can't be moved, or null. */
   readonly refusal: string | null;
 }
 
@@ -82,7 +82,7 @@ export function classifyOpeningMoves(plan: PlanDocument, ids: readonly string[])
   return { slides, free, leaders, refusal: refusals[0] ?? null };
 }
 
-/** As if somebody pointed at the wall so far from its start. */
+/** Returns the hit that a pointer would have at a distance from the start of the wall. */
 export function wallHitAt(el: PlanElement, { a, b, width }: WallBlock, along: number): WallHit {
   const length = Math.hypot(b.x - a.x, b.y - a.y) || 1;
   return { el, a, b, length, width, along, t: along / length, side: 1, distance: 0, offset: 0 };
@@ -116,7 +116,10 @@ function slideOf(
   };
 }
 
-/** Where an opening comes to lie that slides that far; a copy also has to keep clear of what it copies. */
+/**
+ * Returns where an opening ends up after sliding by `delta` metres. A copy must also keep clear of its
+ * original.
+ */
 export function fitOpeningAt(
   { hit, opening, length, from, intervals, own }: OpeningSlide,
   delta: number,
@@ -128,16 +131,19 @@ export function fitOpeningAt(
   return checkOpeningPlacement(wanted, opening.width, scale, taken, tolerancePx);
 }
 
-/** An opening that is moved, where it comes to lie. */
+/** A moved opening with its new position. */
 export interface FittedOpening {
   readonly slide: OpeningSlide;
   readonly fit: OpeningPlacement;
-  /** Along its wall. */
+  /** Distance along the wall, in metres. */
   readonly shift: number;
   readonly way: OpPoint;
 }
 
-/** Where the openings come to lie when everything is moved by `way`, and why that can't be. */
+/**
+ * Returns the new positions of the openings when everything moves by `way`, and the reason if that is
+ * impossible.
+ */
 export function slideOpenings(
   { slides }: OpeningMoves,
   way: readonly number[],
@@ -153,7 +159,9 @@ export function slideOpenings(
   return { fitted, problem: problem && OPENING_PROBLEMS[problem] };
 }
 
-/** Everything goes by `way`, but for openings that slide, and what goes along with each. */
+/**
+ * Returns the movement of each element: `way`, except for sliding openings and the elements attached to them.
+ */
 export function offsetsOf(
   { leaders }: OpeningMoves,
   way: OpPoint,
@@ -163,7 +171,7 @@ export function offsetsOf(
   return new Map([...leaders].map(([id, leader]) => [id, own.get(leader) ?? way]));
 }
 
-/** Whether two that move together come to lie on one another. */
+/** Whether two openings that move together would overlap. */
 function openingsOverlap(fitted: readonly Pick<FittedOpening, 'slide' | 'fit'>[]): boolean {
   return fitted.some(({ slide, fit }, at) =>
     fitted.slice(at + 1).some((other) => {
@@ -173,13 +181,13 @@ function openingsOverlap(fitted: readonly Pick<FittedOpening, 'slide' | 'fit'>[]
   );
 }
 
-/** How far a way goes along the opening's wall. */
+/** Returns the part of a movement that runs along the opening's wall. */
 export const alongWall = ({ dir }: OpeningSlide, [dx, dy]: readonly number[]): number =>
   dir.x * (dx ?? 0) + dir.y * (dy ?? 0);
 
 /**
- * The way to the pointer with another length, or none without a direction. Doors and windows that move alone go along
- * their wall, wherever the pointer is.
+ * Changes the length of a movement and keeps its direction. Doors and windows that move alone follow their
+ * wall, wherever the pointer is.
  */
 export function vectorOfLength({ slides, free }: OpeningMoves, way: PlanPoint, length: number): PlanPoint {
   const wall = free.length === 0 ? slides[0] : undefined;
@@ -187,7 +195,7 @@ export function vectorOfLength({ slides, free }: OpeningMoves, way: PlanPoint, l
   return scaled(unitVector(way) ?? way, length);
 }
 
-/** The way along the wall, as Archicad is told. */
+/** Returns the movement for a distance along the wall, rounded for Archicad. */
 export const slideVector = ({ dir }: OpeningSlide, distance: number): OpPoint => [
   roundCoord(dir.x * distance),
   roundCoord(dir.y * distance),

@@ -27,11 +27,11 @@ import { type StagedChange, type StagedChanges, stagedEdit, withChanges } from '
 import { typeTitle } from './typeTitle';
 
 export interface SelectionSettingsDialogProps {
-  /** The field, or the tab, that it opens at. */
+  /** Field or tab that is shown first. */
   readonly focus?: string;
 }
 
-/** All settings of the selected elements. They are changed together, with OK. */
+/** Dialog with all settings of the selected elements. OK applies all changes together. */
 export function SelectionSettingsDialog({ focus }: SelectionSettingsDialogProps) {
   const { closeDialog } = useArchicad().store.getState();
   const plan = useArchicadSelector(activePlan);
@@ -42,7 +42,7 @@ export function SelectionSettingsDialog({ focus }: SelectionSettingsDialogProps)
           aria-describedby={undefined}
           className="w-[640px] max-w-[calc(100%-2rem)] sm:max-w-[640px]"
           onEscapeKeyDown={keepsDraft}
-          // Whoever misses the dialog by a hair would lose all that they have changed in it.
+          // Otherwise a click next to the dialog would discard all changes.
           onInteractOutside={(event) => event.preventDefault()}
         >
           <Settings plan={plan} focus={focus ?? null} onClose={closeDialog} />
@@ -52,13 +52,13 @@ export function SelectionSettingsDialog({ focus }: SelectionSettingsDialogProps)
   );
 }
 
-/** What each tab works on. */
+/** Data and actions that each tab receives. */
 export interface SettingsTabProps {
   readonly data: SelectionSettingsData;
-  /** With what has been changed already. */
+  /** The elements with the staged changes applied. */
   readonly context: FieldContext;
   readonly changes: StagedChanges;
-  /** Why nothing can be changed. */
+  /** Reason why nothing can be changed, or null. */
   readonly block: string | null;
   stage(key: string, change: StagedChange): void;
 }
@@ -71,7 +71,7 @@ const TABS = {
 } as const;
 type Tab = keyof typeof TABS;
 
-/** Until Archicad is asked again that did not answer. */
+/** Time in ms between attempts while Archicad doesn't respond. */
 const AGAIN_MS = 3000;
 
 const WITH_PARAMETERS = ['Object', 'Lamp', 'Door', 'Window', 'Skylight'];
@@ -84,7 +84,7 @@ interface SettingsProps {
 
 function Settings({ plan, focus, onClose }: SettingsProps) {
   const { store, edits } = useArchicad();
-  // What is selected later is no concern of this dialog.
+  // The dialog keeps the elements that were selected when it opened.
   const [{ selected, databaseId }] = useState(() => {
     const state = store.getState();
     return { selected: state.selected, databaseId: activeDatabaseId(state) };
@@ -103,7 +103,8 @@ function Settings({ plan, focus, onClose }: SettingsProps) {
     focus === null ? 'general' : focus === 'parameters' ? 'parameters' : 'geometry',
   );
   const [changes, setChanges] = useState<StagedChanges>(new Map());
-  // What is being typed becomes a change only as OK takes the keyboard, which it can't do while it is disabled.
+  // Typed text becomes a change only when its field loses the focus. OK must be enabled by then, because a
+  // disabled button can't take the focus.
   const [isTyping, setIsTyping] = useState(false);
   const read: FieldContext = { plan, elements, details: data?.details ?? new Map() };
   const stage = (key: string, change: StagedChange) =>
@@ -181,13 +182,13 @@ function Settings({ plan, focus, onClose }: SettingsProps) {
   );
 }
 
-/** The library part that all of them are made of. */
+/** Returns the library part that all elements use, or null. */
 function sharedPart(elements: readonly PlanElement[]): string | null {
   const [part, ...others] = new Set(elements.map(({ object, opening }) => (object ?? opening)?.libPart));
   return part !== undefined && others.length === 0 ? part : null;
 }
 
-/** Read once: the dialog shows what the elements were when it opened. */
+/** Reads the settings once when the dialog opens, and retries while Archicad doesn't respond. */
 function useSettingsData(
   ids: readonly string[],
   elements: readonly PlanElement[],

@@ -3,24 +3,24 @@ import type { FieldOption } from '../editorTypes';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** A parameter of the library part that all selected elements are made of. */
+/** A parameter of the library part that all selected elements use. */
 export interface GdlParameter {
   readonly name: string;
   readonly label: string;
-  /** As Archicad names it; a "Title" only stands over those that follow. */
+  /** Archicad's name for the type. A "Title" is a heading for the parameters below it. */
   readonly type: string;
-  /** That of the first element. */
+  /** Value of the first element. */
   readonly value: unknown;
   readonly varies: boolean;
   readonly isEditable: boolean;
-  /** Null where it can be anything of its type. */
+  /** Allowed values, or null if any value of the type is allowed. */
   readonly options: readonly FieldOption[] | null;
 }
 
 const EDITABLE = ['Length', 'Angle', 'RealNum', 'RealNumber', 'Integer', 'Boolean', 'String'];
 const READ_ONLY = ['Hidden', 'Fixed', 'Disabled'];
 
-/** Null unless every element has some. */
+/** Returns null unless the parameters of every element were read. */
 export function gdlParametersIn(answer: Fields | null, elements: number): readonly GdlParameter[] | null {
   const lists = recordsInPlace(answer?.gdlParametersOfElements).map((entry) => recordsOf(entry?.parameters));
   const [first] = lists;
@@ -49,7 +49,7 @@ export function gdlParametersIn(answer: Fields | null, elements: number): readon
   });
 }
 
-/** Null where other values are allowed as well, or some of them are none that could be listed. */
+/** Returns null if other values are allowed, too, or if one of the values can't be shown in a list. */
 function optionsOf({ possibleValues, canHaveCustomValue }: Fields): readonly FieldOption[] | null {
   if (!Array.isArray(possibleValues) || possibleValues.length === 0 || canHaveCustomValue === true)
     return null;

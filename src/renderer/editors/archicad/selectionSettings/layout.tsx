@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { SettingControl } from '../infoBox/SettingControl';
 import type { ShownSetting } from '../infoBox/settings';
 
-/** How all tabs of the dialog are laid out. */
+/** Short text in a tab, such as a hint. */
 
 export const Note = ({ children }: { readonly children: ReactNode }) => (
   <p className="px-3 pt-3 text-(--ac-text-2)">{children}</p>

@@ -16,24 +16,24 @@ import { type GdlParameter, gdlParametersIn } from './gdlParameters';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** So many properties are asked for at once. */
+/** Maximum number of properties read in one request. */
 const MOST_PROPERTIES = 200;
-/** Parameters of more elements are not read. */
+/** Maximum number of selected elements for which library part parameters are read. */
 const MOST_WITH_PARAMETERS = 50;
 
-/** Each value is null where the elements differ. */
+/** Settings of the selected elements. A value is null if the elements differ. */
 export interface SelectionSettingsData {
   readonly details: ReadonlyMap<string, Fields>;
-  /** Those that every element can have. */
+  /** Properties that are available for every element. */
   readonly properties: readonly (PropertyDefinition & { readonly value: string | null })[];
   readonly systems: readonly (ClassificationSystem & {
     readonly options: readonly FieldOption[];
     readonly value: string | null;
   })[];
   readonly categories: readonly ElementCategory[];
-  /** Null where there are none to read. */
+  /** Null if the elements have no parameters, or too many elements are selected. */
   readonly parameters: readonly GdlParameter[] | null;
-  /** Archicad did not answer. */
+  /** Whether Archicad failed to respond to one of the main requests. */
   readonly isUnread: boolean;
 }
 
@@ -44,7 +44,10 @@ export interface ElementCategory {
   readonly value: string | null;
 }
 
-/** All that the dialog shows of some elements beyond what the plan knows. What can't be read is left out. */
+/**
+ * Reads everything that the dialog shows and the plan doesn't contain. Settings that can't be read are
+ * omitted.
+ */
 export async function readSelectionSettings(
   src: string,
   ids: readonly string[],
@@ -142,7 +145,7 @@ function readCategories(
     const options = values.flatMap((value) =>
       value.isVisible ? { value: value.guid, label: value.name } : [],
     );
-    // The categories of the project's renovation filters are no property of elements.
+    // Renovation filters are categories of the project, not of its elements.
     if (type === 'RenovationFilter' || options.length === 0) return [];
     const value = ofElements.length === elements ? commonValue(ofElements.map((of) => of.get(type))) : null;
     return { type, name: name || type, options, value };

@@ -4,22 +4,25 @@ import { elementTypeLabel } from '../edits/labels';
 import { mergeEditSpecs, mergeFieldSets } from '../edits/operations';
 import type { SettingValue } from '../infoBox/settings';
 
-/** A setting that somebody has changed in the dialog, and that Archicad gets with OK. */
+/** A setting changed in the dialog. It is sent to Archicad when the user clicks OK. */
 export interface StagedChange {
   readonly shown: SettingValue;
-  /** Made anew with OK, since some edits depend on other changes. */
+  /** Creates the edit. Called again after other changes, because some edits depend on them. */
   edit(context: FieldContext): EditSpec;
-  /** What to tell once it is done. */
+  /** Returns a message for the user after the edit has succeeded, or null. */
   after?(): string | null;
 }
 
-/** In the order in which the settings were first changed. */
+/** Keyed by setting, in the order in which the settings were first changed. */
 export type StagedChanges = ReadonlyMap<string, StagedChange>;
 
 export const STORY_KEY = 'story';
 export const fieldKey = (key: string): string => `type.${key}`;
 
-/** The elements as they will be: what a change makes possible can be chosen at once. */
+/**
+ * Returns the elements as they will be after the changes, so that options that a change enables are available
+ * at once.
+ */
 export function withChanges(context: FieldContext, changes: StagedChanges): FieldContext {
   const moved = onStagedStory(context, changes);
   let { details } = moved;
@@ -36,7 +39,7 @@ export function withChanges(context: FieldContext, changes: StagedChanges): Fiel
   return { ...moved, details };
 }
 
-/** Heights count from the story on which an element will stand. */
+/** Applies a staged change of the story first, because heights are relative to the element's story. */
 function onStagedStory(context: FieldContext, changes: StagedChanges): FieldContext {
   const staged = changes.get(STORY_KEY);
   if (!staged) return context;
@@ -44,14 +47,14 @@ function onStagedStory(context: FieldContext, changes: StagedChanges): FieldCont
   return { ...context, elements: context.elements.map((element) => ({ ...element, story })) };
 }
 
-/** All changes as one step that can be undone; null without any. */
+/** Combines all changes into one step that can be undone. Returns null if there are none. */
 export function stagedEdit(changes: StagedChanges, context: FieldContext, count: number): EditSpec | null {
   const topLink = changes.get(fieldKey('topLink'));
   const isLinked = topLink !== undefined && topLink.shown !== '0';
   const final = onStagedStory(context, changes);
   const specs = mergeEditSpecs(
     [...changes]
-      // A wall that reaches up to a story has no height of its own.
+      // A wall that is linked to an upper story has no height of its own.
       .filter(([key]) => !(isLinked && key === fieldKey('height')))
       .map(([, { edit }]) => edit(final)),
   );

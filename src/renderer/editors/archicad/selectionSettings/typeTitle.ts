@@ -6,5 +6,5 @@ const TITLES: Readonly<Record<string, string>> = {
   AngleDimension: 'Angle Dimension',
 };
 
-/** In full, where there is room for it. */
+/** Returns the full name of an element type, for places with enough space. */
 export const typeTitle = (type: string): string => TITLES[type] ?? type;

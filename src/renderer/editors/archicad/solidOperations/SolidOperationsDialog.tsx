@@ -9,7 +9,7 @@ import type { ArchicadEditor, PanelProps } from '../editorTypes';
 import { SelectField } from '../fields/fields';
 import { countPairs, elementNames, linkedPairs, solidPairs } from './solidLinks';
 
-/** More than anybody cuts by hand, and few enough for one command. */
+/** Maximum number of links created in one command. Users don't need more. */
 const MOST_PAIRS = 10_000;
 
 interface Taken {
@@ -19,10 +19,13 @@ interface Taken {
 
 const NONE: Taken = { targets: [], operators: [] };
 const takenInTabs = new WeakMap<ArchicadEditor, Taken>();
-/** As Archicad names them: what was done last. */
+/** Operation that was last used in each tab, by Archicad's name for it. */
 const operationsOfTabs = new WeakMap<ArchicadEditor, string>();
 
-/** Elements that cut, meet or join others, taken from the selection. */
+/**
+ * Panel for solid operations, in which operators cut or join targets. Both lists are filled from the
+ * selection.
+ */
 export function SolidOperationsDialog({ command }: PanelProps) {
   const { src, store, edits } = useArchicad();
   const [taken, setTaken] = useTabMemory(takenInTabs, NONE);
@@ -35,7 +38,7 @@ export function SolidOperationsDialog({ command }: PanelProps) {
     setTaken(NONE);
     store.getState().closePanel(command);
   }
-  /** They are of the project, also while a worksheet is shown. */
+  /** Solid links belong to the project, even while a worksheet is shown. */
   const run = (op: ArchicadOp, label: string) => void edits.runEdit({ ...op, label }, targets, null);
 
   function execute(): void {

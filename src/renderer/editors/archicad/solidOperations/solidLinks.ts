@@ -7,19 +7,19 @@ import { elementRefs, readArchicad } from '../archicadReads';
 type Ids = readonly string[];
 export type SolidPair = Pick<SolidLink, 'target' | 'operator'>;
 
-/** Every target with every operator, but none with itself. */
+/** Returns every combination of a target with an operator, except for an element with itself. */
 export const solidPairs = (targets: Ids, operators: Ids): readonly SolidPair[] =>
   targets.flatMap((target) =>
     operators.filter((operator) => operator !== target).map((operator) => ({ target, operator })),
   );
 
-/** How many that would be: of two large selections, too many to make them only to show a button. */
+/** Returns the number of pairs without creating them, since two large selections have too many. */
 export function countPairs(targets: Ids, operators: Ids): number {
   const known = new Set(operators);
   return targets.length * operators.length - targets.filter((target) => known.has(target)).length;
 }
 
-/** Those of the pairs that are linked in Archicad; null when it did not answer. */
+/** Returns the pairs that are linked in Archicad, or null if Archicad did not respond. */
 export async function linkedPairs(
   src: string,
   targets: Ids,
@@ -37,7 +37,7 @@ export async function linkedPairs(
   );
 }
 
-/** Each as "Wall IW-03", or by its GUID when the plan does not have it. */
+/** Returns names such as "Wall IW-03", or the GUID of an element that the plan doesn't contain. */
 export function elementNames(elements: readonly PlanElement[], ids: Ids): readonly string[] {
   const wanted = new Set(ids);
   const names = new Map(

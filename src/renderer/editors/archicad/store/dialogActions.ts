@@ -4,7 +4,7 @@ import type { SetState } from './planActions';
 
 export const NOTHING_ENTERED: ArchicadEditorState['entered'] = {};
 
-/** What lies over the editor, and beside its drawing. */
+/** Actions for dialogs over the editor and panels beside the drawing. */
 export function dialogActions(set: SetState) {
   return {
     openDialog: (dialog, entered = NOTHING_ENTERED) => set(() => ({ dialog, entered })),

@@ -1,7 +1,7 @@
 import type { ArchicadEditorActions, EditGhost } from '../editorTypes';
 import type { SetState } from './planActions';
 
-/** Edits on their way to Archicad, and the tools that make them. */
+/** Actions for edits in progress and for the tools that make them. */
 export function editActions(set: SetState) {
   const changeGhost = (key: string, change: (ghost: EditGhost) => EditGhost | null) =>
     set(({ added }) => {
@@ -42,7 +42,7 @@ export function editActions(set: SetState) {
     setUndo: (undo) => set(() => ({ undo })),
     setLastTransform: (lastTransform) => set(() => ({ lastTransform })),
 
-    // Only one tool runs at a time, and Arrow stands behind each.
+    // Only one tool is active at a time. Starting one also switches the selection tool back to Arrow.
     setModifyTool: (modifyTool) =>
       set(() =>
         modifyTool === null

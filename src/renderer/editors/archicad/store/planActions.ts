@@ -23,7 +23,7 @@ type State = ArchicadEditorState;
 type Change = Partial<State>;
 export type SetState = (change: (state: State) => Change) => void;
 
-/** The project itself: its plan, how it stands in Archicad, and the views that are open. */
+/** Actions for the project: its plan, its state in Archicad, and the open views. */
 export function planActions(set: SetState) {
   return {
     startLoading: () =>
@@ -45,7 +45,7 @@ export function planActions(set: SetState) {
     setLive: (live) =>
       set((state) => ({
         live,
-        // It told why the program that was there gave no newer plan.
+        // The reason came from the program that was connected, so it no longer applies.
         unread: state.live?.state === 'live' && live.state !== 'live' ? null : state.unread,
       })),
     noteEvent: (lastEvent) =>
@@ -104,7 +104,7 @@ export function planActions(set: SetState) {
   } satisfies Partial<ArchicadEditorActions>;
 }
 
-/** Never leaves the editor without a view: where none is left, the plan of the story in front opens. */
+/** Ensures that a view is open. If none is left, the plan of the active story opens. */
 function shownViews(views: readonly EditorView[], activeViewId: string | null, plan: PlanDocument): Change {
   const story = storyForPlanTab(null, plan);
   const openViews = views.length === 0 && story ? [planViewOf(story)] : views;
@@ -169,7 +169,7 @@ function ghostsWithout(added: State['added'], isDrawn: (created: readonly string
   return kept.length === added.size ? added : new Map(kept);
 }
 
-/** A drawing that was read anew settles what its edits had drawn ahead. */
+/** Stores the drawing of a view. A newly read drawing replaces the previews of its edits. */
 function withDatabase(state: State, databaseId: string, next: DatabaseViewState): Change {
   const databases = new Map(state.databases).set(databaseId, next);
   const before = state.databases.get(databaseId)?.view;

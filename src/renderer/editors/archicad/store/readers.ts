@@ -28,7 +28,7 @@ export function isWorksheetView(view: EditorView | null): view is WorksheetView 
   return view?.kind === 'database' && view.dbKind === 'Worksheet';
 }
 
-/** Whether people can draw in it. */
+/** Whether the user can draw in a view. */
 export function isPlanOrWorksheetView(view: EditorView | null): boolean {
   return view?.kind === 'plan' || isWorksheetView(view);
 }
@@ -39,18 +39,21 @@ export function viewKindOf(view: EditorView | null): ViewKind {
   return view && ['Layout', 'MasterLayout', 'Drawing'].includes(view.dbKind) ? 'layout' : 'other';
 }
 
-/** The worksheet that is shown. */
+/** Returns the id of the active worksheet, or null if another kind of view is active. */
 export function activeDatabaseId(state: State): string | null {
   const view = activeView(state);
   return isWorksheetView(view) ? view.databaseId : null;
 }
 
-/** What edits of the view that is shown are made on: a worksheet counts as a plan of one story. */
+/** Returns the plan that edits of the active view refer to. A worksheet counts as a plan with one story. */
 export function activePlan(state: State): PlanDocument | null {
   return planOfDatabase(state, activeDatabaseId(state)) ?? state.plan;
 }
 
-/** Returns the plan of the project for null, else the worksheet's. Null until it has been read. */
+/**
+ * Returns the plan of a worksheet, or of the project if `databaseId` is null. Returns null until it has been
+ * read.
+ */
 export function planOfDatabase({ plan, databases }: State, databaseId: string | null): PlanDocument | null {
   if (databaseId === null) return plan;
   const drawing = databases.get(databaseId)?.view;
@@ -59,7 +62,7 @@ export function planOfDatabase({ plan, databases }: State, databaseId: string | 
 
 const worksheetPlans = new WeakMap<ViewDrawing, { readonly of: PlanDocument; readonly plan: PlanDocument }>();
 
-/** The same record each time, so that whoever shows it does not start anew. */
+/** Returns the same object until the drawing changes, so that components don't render again. */
 function worksheetPlan(plan: PlanDocument, drawing: ViewDrawing): PlanDocument {
   const known = worksheetPlans.get(drawing);
   if (known?.of === plan) return known.plan;
@@ -70,7 +73,7 @@ function worksheetPlan(plan: PlanDocument, drawing: ViewDrawing): PlanDocument {
   return made;
 }
 
-/** "2. First Floor" for a story, else the view's title. */
+/** Returns a text such as "2. First Floor" for a story, and the title for other views. */
 export function viewTabTitle(view: EditorView, plan: PlanDocument | null): string {
   return view.kind === 'plan' && storyOf(view, plan) ? `${view.story}. ${viewName(view, plan)}` : view.title;
 }
@@ -87,30 +90,30 @@ export function titleOfDatabase({ referenceId, name }: ViewDatabase, otherwise: 
   return [referenceId, name].filter(Boolean).join(' ') || otherwise;
 }
 
-/** Why nothing can be written to Archicad; null when it can. */
+/** Returns the reason why nothing can be written to Archicad, or null. */
 export function liveWriteBlock(live: ArchicadLiveState | null): string | null {
   if (live?.state === 'live' && live.tracking) return null;
   return live?.addonProblem || live?.message || 'Dolva is not following this project in Archicad yet';
 }
 
-/** A tool has begun something that another command would break off. */
+/** Whether a tool has started something that another command would interrupt. */
 export function commandInProgress(state: State): boolean {
   const { modifyTool, boxPending, drawTool, toolUi, petPalette } = state;
-  // What a click on the selection has only offered gives way to whatever is asked for next.
+  // The pet palette is only an offer after a click on the selection. Any other command replaces it.
   if (petPalette !== null) return false;
   if (modifyTool !== null || boxPending) return true;
   if (drawTool === null || drawTool === 'measure' || drawTool === 'guide') return false;
   return !['', 'start', 'place', '0'].includes(toolUi?.phase ?? '');
 }
 
-/** Whether Archicad's report of a selection only repeats what the editor did. */
+/** Whether a selection reported by Archicad only repeats what the editor selected. */
 export function selectionEchoActive({ selectionEcho }: State, ids: readonly string[]): boolean {
   if (!selectionEcho || Date.now() >= selectionEcho.until) return false;
   const held = selectionEcho.ids && new Set(selectionEcho.ids);
   return !held || ids.every((id) => held.has(id));
 }
 
-/** The story that a plan view should show, when the wished one may be gone. */
+/** Returns the wanted story if it still exists, otherwise the active or the first one. */
 export function storyForPlanTab(wished: number | null, plan: PlanDocument): PlanStory | undefined {
   const { stories, activeStory } = plan;
   return [wished, activeStory]
@@ -119,7 +122,7 @@ export function storyForPlanTab(wished: number | null, plan: PlanDocument): Plan
     .find((story) => story !== undefined);
 }
 
-/** 100 for 1:100: what the view that is shown is drawn for. */
+/** Returns the scale of the active view, such as 100 for 1:100. */
 export function drawingScale(state: State): number {
   const view = activeView(state);
   if (view?.kind === 'database') return state.databases.get(view.databaseId)?.view?.scale ?? 100;
@@ -128,7 +131,7 @@ export function drawingScale(state: State): number {
   return state.windowScale ?? story?.viewScale ?? 100;
 }
 
-/** For the user, a line each: what the drawing in front lacks, or why it is an earlier one. */
+/** Returns messages for the user, one per line: what the active drawing lacks, or why it is outdated. */
 export function drawingWarnings(state: State): string {
   const view = activeView(state);
   if (view?.kind === 'database') {

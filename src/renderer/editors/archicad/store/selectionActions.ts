@@ -6,12 +6,12 @@ type State = ArchicadEditorState;
 
 const SELECTION_ECHO_MS = 2000;
 
-/** A picked hole goes with its element, which must be the only one selected. */
+/** Keeps a picked hole only as long as its element is the only one selected. */
 export function holeFor(hole: State['pickedHole'], selected: readonly string[]): State['pickedHole'] {
   return hole && selected.length === 1 && selected[0] === hole.id ? hole : null;
 }
 
-/** What is selected, hidden, copied and shown. */
+/** Actions for the selection, the clipboard, and the display of the drawing. */
 export function selectionActions(set: SetState) {
   const select = (selected: readonly string[]): Partial<State> => ({
     selected,

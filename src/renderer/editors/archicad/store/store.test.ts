@@ -59,7 +59,7 @@ test('a drawing that could not be read anew says so', () => {
   state().openView(section);
   expect(drawingWarnings(state())).toBe('');
   state().setDatabase('s', { status: 'error', message: 'Archicad could not draw this view' });
-  // With nothing drawn, that stands in the middle.
+  // Without a drawing, the message is shown in the middle of the view instead.
   expect(drawingWarnings(state())).toBe('');
   const view = { elements: [] } as unknown as ViewDrawing;
   state().setDatabase('s', { status: 'ready', view, message: 'Showing this view as it was last read' });
@@ -70,7 +70,7 @@ test('a story that goes takes its tab along, and another one opens in its place'
   state().applyPatch(patch({ stories: [story(0)] }));
   expect(openIds()).toEqual(['plan:0', '3d']);
   expect(state().activeViewId).toBe('plan:0');
-  // People may work in 3D alone.
+  // The user may close all plans and work in 3D only.
   state().closeView('plan:0');
   state().applyPatch(patch({}));
   expect(openIds()).toEqual(['3d']);
@@ -135,7 +135,7 @@ test('a worksheet is a plan of its own, the same until something changes', () =>
   expect(shown).toMatchObject({ elements: WALLS, stories: [{ name: 'Details', viewScale: 20 }] });
   expect(activePlan(state())).toBe(shown);
 
-  // Only elements that have vanished since leave the selection.
+  // Only elements that no longer exist are removed from the selection.
   state().setSelected(['a', 'b']);
   state().setDatabase('w', { status: 'ready', view: { ...view, elements: WALLS.slice(1) } });
   expect(state().selected).toEqual(['b']);

@@ -22,7 +22,7 @@ import {
 } from './stories';
 
 export interface StoriesDialogProps {
-  /** The index of the one that it opens for, to be deleted. */
+  /** Index of the story that is selected first, for example to be deleted. */
   readonly story?: number | null;
 }
 
@@ -42,10 +42,10 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
   const { closeDialog: close } = store.getState();
   const isChanged = before !== null && storiesDiffer(before, stories);
   const askFirst = useDiscardQuestion((isChanged || isTyping) && !isSending);
-  /** Whether the field that was left last has handed over its text. */
+  /** Whether the last edited field has accepted its text. */
   const isTaken = useRef(true);
 
-  /** Returns false after it has refused the change. */
+  /** Returns false if the change is refused. */
   function change(edit: (stories: Stories) => Stories): boolean {
     const next = edit(stories);
     const flat = next.find(({ height }) => height <= 0);
@@ -62,7 +62,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
 
   function apply(): void {
     if (!before || isSending) return;
-    // A field that was left with the press on this button may have changed nothing.
+    // OK is also enabled while the user types, so it is possible that nothing has changed.
     if (!isChanged) {
       close();
       return;
@@ -87,7 +87,8 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
     const isField = target instanceof HTMLInputElement && target.type === 'text';
     if (key !== 'Enter' || !isField || nativeEvent.isComposing) return;
     isTaken.current = !target.matches('[data-draft]');
-    // Once the field has handed over what was typed. A text that it refused is to be corrected first.
+    // Waits until the field has accepted its text. If the field refused it, the dialog stays open for a
+    // correction.
     setTimeout(() => isTaken.current && applyNow.current());
   }
 

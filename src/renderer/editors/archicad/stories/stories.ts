@@ -9,12 +9,12 @@ import type { OpStory } from '../../../../shared/cad/archicad/operations';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { readArchicad } from '../archicadReads';
 
-/** From the lowest up. */
+/** Ordered from the lowest to the highest. */
 export type Stories = readonly ArchicadStory[];
 
 export const STORY_LIMIT_TEXT = "Archicad's API adds and deletes stories at the top or bottom only";
 
-/** Null when Archicad does not answer. */
+/** Returns null if Archicad does not respond. */
 export async function readStories(path: string): Promise<Stories | null> {
   const response = await readArchicad(path, 'GetStories');
   return Array.isArray(response?.stories) ? storiesIn(response) : null;
@@ -27,14 +27,14 @@ export const storyEdits = {
   name: (stories: Stories, index: number, name: string) => changed(stories, index, { name }),
   onSections: (stories: Stories, index: number, dispOnSections: boolean) =>
     changed(stories, index, { dispOnSections }),
-  /** Moves the stories above along. */
+  /** Changes the height of a story and moves all stories above it. */
   height(stories: Stories, index: number, height: number): Stories {
     const by = height - (stories.find((story) => story.index === index)?.height ?? height);
     return changed(stories, index, { height }).map((story) =>
       story.index > index ? { ...story, level: story.level + by } : story,
     );
   },
-  /** Moves this story alone, between its neighbours. */
+  /** Moves a story between its neighbours, which stay in place. */
   level(stories: Stories, index: number, level: number): Stories {
     const above = stories.find((story) => story.index === index + 1);
     return stories.map((story) => {
@@ -69,11 +69,11 @@ export function storiesDiffer(a: Stories, b: Stories): boolean {
 export interface RemovedStory {
   readonly index: number;
   readonly name: string;
-  /** How many elements stand on it. */
+  /** Number of elements on the story. */
   readonly count: number;
 }
 
-/** The stories that would take elements along. */
+/** Returns the deleted stories that still contain elements. */
 export function removedStories(
   before: Stories,
   after: Stories,
@@ -90,7 +90,7 @@ export function removedStories(
     .filter(({ count }) => count > 0);
 }
 
-/** What is asked before stories go with what stands on them. */
+/** Returns the question that is asked before stories are deleted together with their elements. */
 export function deletionQuestion(removed: readonly Omit<RemovedStory, 'index'>[]) {
   const count = removed.reduce((sum, story) => sum + story.count, 0);
   const isOne = removed.length === 1;

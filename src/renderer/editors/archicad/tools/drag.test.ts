@@ -21,7 +21,7 @@ test('what is dragged follows the pointer and is moved once, where it is let go'
   expect(state()).toMatchObject({ modifyTool: 'drag', moved: { ids: ['line'], by: [1, 0.5] } });
   hand.move(3, 1.5, { shift: true });
   expect(state().moved).toMatchObject({ by: [2, 0] });
-  // The canvas tells of the press only once it is over.
+  // The canvas reports the press only when the drag has ended.
   hand.tools.handlers.down(hand.pointer(3, 1.5, { shift: true }));
   hand.release(3, 1.5);
   expect(hand.edited).toEqual([{ spec: { op: 'ac.move', by: [2, 0, 0] }, ids: ['line'] }]);

@@ -22,7 +22,10 @@ const DRAGS = {
 
 const MIDDLE_REACH_PX = 10;
 
-/** Moves or copies the selection by a way between two points. A drag that has begun already brings the first. */
+/**
+ * Moves or copies the selection from one point to another. `seed` is the start of a drag that has already
+ * begun.
+ */
 export function dragTool(seed?: PlanPointer, mode: CopyMode = 'move'): ArchicadToolSpec {
   return {
     tool: 'drag',
@@ -31,10 +34,10 @@ export function dragTool(seed?: PlanPointer, mode: CopyMode = 'move'): ArchicadT
   };
 }
 
-/** Where everything would go if it were let go now. */
+/** Movement of the selection if the user released it now. */
 interface Dragged {
   readonly way: PlanPoint;
-  /** Doors and windows that go along their walls. */
+  /** Doors and windows that slide along their walls. */
   readonly openings: readonly FittedOpening[];
   readonly problem: string | null;
 }
@@ -53,7 +56,7 @@ function createDrag(
   let to: PlanPoint | null = null;
   let pressedAt: ScreenPoint | null = null;
   let held = { shift: false, alt: false };
-  /** In drags that make several copies. */
+  /** Copies that Archicad has not created yet, in a drag that makes several. */
   let copies: readonly Dragged[] = [];
   let lastCopyAt: ScreenPoint | null = null;
 
@@ -72,13 +75,16 @@ function createDrag(
       copy: isCopy(),
     });
     const own = isLone ? fitted[0]?.way : undefined;
-    // Archicad is told how far it goes and not where the hand was.
+    // A single opening moves along its wall, regardless of where the pointer is.
     return { way: own ? { x: own[0], y: own[1] } : way, openings: fitted, problem };
   }
 
   const now = () => (from && to ? draggedTo(from, to) : null);
 
-  /** What is moved follows the pointer itself; copies are drawn over what stays. */
+  /**
+   * Shows the selection at the pointer. Copies are drawn in `overlay` instead, because the originals stay
+   * visible.
+   */
   function show(): void {
     const dragged = isCopy() ? null : now();
     if (!dragged) {
@@ -136,7 +142,7 @@ function createDrag(
   return {
     ...PLAIN_TOOL,
     spec,
-    // What was picked up anywhere on an element has no point that could be snapped.
+    // A drag can start anywhere on an element, so there is no reference point that could snap.
     noSnaps: seed !== undefined,
     start: () => openingMoves().refusal ?? undefined,
     down(pointer) {

@@ -4,7 +4,7 @@ import { fakeDolva } from '../../../../dev/fakeDolva';
 import { createArchicadEditorStore } from '../../store/createArchicadEditorStore';
 import { applyWindowSetting, type WindowSettingId, windowSettingOf } from './windowSettings';
 
-/** What Archicad answers; a command that is missing gets none. */
+/** Archicad's response to each command. Commands that are missing fail. */
 let answers: Readonly<Record<string, unknown>>;
 const sent: ArchicadUiRequest[] = [];
 

@@ -11,24 +11,24 @@ import { activeView } from '../../store/readers';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** What a setting of Archicad's window may be, and what it is. */
+/** The values that a setting of Archicad's window can have, and the current one. */
 export interface SettingChoices {
   readonly choices: readonly AttributeChoice[];
   readonly current: string | null;
-  /** What may be chosen is known without Archicad; what it is now is not. */
+  /** Whether the current value could not be read. The choices are known without Archicad. */
   readonly unread?: boolean;
 }
 
-/** Something that Archicad's own window shows in one way or another. None of it changes the project. */
+/** A display setting of Archicad's own window. It doesn't change the project. */
 export interface WindowSetting<Id extends string = string> {
   readonly id: Id;
   readonly label: string;
   readonly note?: string;
-  /** To be asked before it is changed. */
+  /** Question that is asked before the change. */
   readonly confirm?: { readonly title: string; readonly description: string };
-  /** Takes Archicad too long to be read again with each view. */
+  /** Whether reading takes Archicad too long to be repeated for each view. */
   readonly isSlow?: boolean;
-  /** Null when Archicad does not answer. */
+  /** Returns null if Archicad does not respond. */
   readonly load: (path: string) => Promise<SettingChoices | null>;
   readonly request: (value: string) => ArchicadUiRequest;
 }
@@ -44,7 +44,7 @@ const STRUCTURE_DISPLAY_CHOICES = [
 
 const MAIN_MODEL_ONLY = { value: 'main-model-only', label: 'Main Model Only' };
 
-/** Of things that Archicad tells apart by their names. */
+/** Returns choices for items that Archicad identifies by name. */
 const namesIn = (answer: Fields | null, list: string): readonly AttributeChoice[] =>
   recordsOf(answer?.[list]).flatMap((entry) => {
     const name = filledOr(entry.name, null);
@@ -139,7 +139,7 @@ const windowSettings = settingList([
       ]);
       return {
         choices: namesIn(all, 'modelViewOptions'),
-        // Without a match the window has settings that were never saved.
+        // Without a match, the window uses settings that were never saved.
         current: now?.matchesCombination === false ? null : filledOr(now?.name, null),
       };
     },
@@ -206,10 +206,10 @@ export function windowSettingOf(id: WindowSettingId): WindowSetting {
   return setting;
 }
 
-/** One of them was changed here, which may have changed others. */
+/** Notifies after a setting was changed from here, because that may have changed other settings. */
 export const settingsChanged = new Notice();
 
-/** Changes it in Archicad's window, which first comes to the story that the tab shows. */
+/** Changes a setting in Archicad's window, which switches to the story of the active tab first. */
 export function applyWindowSetting(
   store: ArchicadEditorStore,
   setting: WindowSetting,

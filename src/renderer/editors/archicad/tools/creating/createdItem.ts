@@ -1,4 +1,4 @@
-/** What new elements are made from, under the names that Archicad's plugin has for it. */
+/** Fields of new elements, with the names that Archicad's plugin uses. */
 export type CreatedField =
   | ('begCoordinate' | 'endCoordinate' | 'coordinates' | 'position' | 'anchorPosition')
   | ('point' | 'basePoint' | 'origin' | 'geometry' | 'stampPosition' | 'markerPosition')
@@ -23,11 +23,11 @@ export type CreatedField =
   | ('linePen' | 'pen' | 'textPen' | 'textHeight' | 'markerSize')
   | ('dimForm' | 'needPlus' | 'prefix' | 'showOrigin' | 'smallArc')
   | ('name' | 'numberStr' | 'referenceId' | 'isHorizontalMarker' | 'categoryAttributeId')
-  /** What only an element that is there already takes. */
+  /** Settings that the plugin can only apply after it has created the element. */
   | 'post';
 
-/** Of items that aren't all alike, `keyof` knows only what they have in common. */
+/** Distributes over a union, because `keyof` only returns the fields that all members have in common. */
 type FieldOf<Item> = Item extends unknown ? keyof Item : never;
 
-/** Whatever else it has doesn't compile: Archicad would pass over it without a word. */
+/** Items with other fields don't compile, because Archicad would ignore those fields silently. */
 export type CreatedItem<Item> = Item & { readonly [Other in Exclude<FieldOf<Item>, CreatedField>]: never };

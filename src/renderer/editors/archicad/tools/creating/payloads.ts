@@ -5,11 +5,14 @@ import { STRUCTURE_PREFIX } from '../../fields/choices';
 import { roundCoord, roundPoint } from '../../geometry/points';
 import type { PayloadContext } from './placeElements';
 
-/** Parts of the data from which Archicad makes elements. Fields that are undefined never reach it. */
+/**
+ * The functions in this file build parts of the data for new elements. Fields that are undefined are not sent
+ * to Archicad.
+ */
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** The height of something that is set as an offset to its story. */
+/** Returns the absolute height in metres for a setting that is relative to the story. */
 export function heightOf<Name extends string>(
   { story, values, resolved }: PayloadContext<Name>,
   key: NoInfer<Name>,
@@ -22,7 +25,7 @@ export const layerAndFavorite = ({ values }: PayloadContext<'layerIndex'>) => ({
   favoriteName: filledText(values.favoriteName),
 });
 
-/** A closed outline as Archicad wants it: with its first point once more at the end. */
+/** Returns a closed outline in Archicad's format, which repeats the first point at the end. */
 export const polygonPayload = (points: PlanRing, arcs: readonly number[]) => ({
   polygonCoordinates: [...points, ...points.slice(0, 1)].map(roundPoint),
   ...arcsPayload('polygonArcs', arcs),
@@ -36,7 +39,10 @@ export function arcsPayload(
   return curved.length > 0 ? { [key]: curved } : {};
 }
 
-/** Of elements that older plugins make on the layer of Archicad's own tool: those are moved to theirs afterwards. */
+/**
+ * Sets the layer of a new element. Older plugins create it on the default layer of Archicad's tool, so that it has to
+ * be moved to its layer afterwards.
+ */
 export function layerPayload(
   { values, keepsOpeningDefaults }: PayloadContext<'layerIndex'>,
   post: Fields = {},
@@ -58,7 +64,10 @@ const STRUCTURE_IDS = {
 
 type StructureField = 'structureType' | (typeof STRUCTURE_IDS)[keyof typeof STRUCTURE_IDS];
 
-/** Of a choice such as "composite:" and a GUID; a thickness alone makes it a basic structure. */
+/**
+ * Converts a choice such as "composite:" followed by a GUID. Without a choice, a thickness makes the
+ * structure basic.
+ */
 export function structurePayload(
   choice: unknown,
   thickness?: number,
@@ -73,13 +82,13 @@ export function structurePayload(
   return {};
 }
 
-/** What all drafting elements have. In a worksheet they belong to no story. */
+/** Returns the fields that all drafting elements have in common. In a worksheet they belong to no story. */
 export const draftingPayload = (context: PayloadContext<'layerIndex'>) => ({
   ...(context.story.index !== WORKSHEET_STORY && { floorInd: context.story.index }),
   ...layerAndFavorite(context),
 });
 
-/** What dimensions of one thing have: an arc, an angle. */
+/** Returns the fields that radial and angle dimensions have in common. */
 export const dimensionPayload = (
   context: PayloadContext<'layerIndex' | 'linePen' | 'textHeight' | 'textPen'>,
 ) => ({

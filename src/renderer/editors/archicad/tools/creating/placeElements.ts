@@ -9,18 +9,20 @@ import type { CreatedItem } from './createdItem';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** What the data of a new element are made from. */
+/** Data from which new elements are built. */
 export interface PayloadContext<Name extends string = string> {
   readonly story: PlanStory;
-  /** What the user has set; Archicad adds its own settings to what is left out. */
+  /** Settings that the user has changed. Archicad uses its defaults for all others. */
   readonly values: SettingValues<Name>;
-  /** With Archicad's own settings, for what has to be reckoned here. */
+  /**
+   * The user's settings, completed with Archicad's defaults. For values that are calculated in the editor.
+   */
   readonly resolved: SettingValues<Name>;
-  /** New openings can bring their library part without changing Archicad's own settings. */
+  /** Whether the plugin can set the library part of new openings without changing Archicad's defaults. */
   readonly keepsOpeningDefaults: boolean;
 }
 
-/** Null without a story to draw on. */
+/** Returns null if there is no story to draw on. */
 function payloadContext<Name extends string>(
   context: ArchicadToolContext<Name>,
 ): PayloadContext<Name> | null {
@@ -35,10 +37,13 @@ function payloadContext<Name extends string>(
   );
 }
 
-/** For each selection of hidden layers, those that the user has been told of. */
+/** Layers that were already reported to the user, for each list of hidden layers. */
 const toldLayers = new WeakMap<readonly number[], Set<number>>();
 
-/** New elements on a layer that is hidden in this tab can't be seen. Says so once, and offers to show the layer. */
+/**
+ * Tells the user once that new elements are on a layer that is hidden in this tab, and offers to show the
+ * layer.
+ */
 function tellOfHiddenLayer(
   { store }: Pick<ArchicadToolContext, 'store'>,
   layerIndex: number | undefined,
@@ -57,19 +62,22 @@ function tellOfHiddenLayer(
 }
 
 export interface Creation<Name extends string, Item> {
-  /** The type of the new elements; tools that make none have none. */
+  /** Type of the new elements. Tools that create none have no type. */
   readonly kind: CreatedType | null | undefined;
   readonly label: string;
-  /** Answers the data of each new element. */
+  /** Returns the data of each new element. */
   readonly items: (context: PayloadContext<Name>) => readonly CreatedItem<Item>[];
-  /** Drawn until Archicad has made them. */
+  /** Shapes drawn until Archicad has created the elements. */
   readonly ghost: readonly PreviewShape[];
   readonly isKept?: boolean;
-  /** What they are placed in. */
+  /** Elements that the new ones are placed in, such as the wall of a door. */
   readonly hostIds?: readonly string[];
 }
 
-/** Tools need not wait for it: what comes next can be drawn meanwhile. */
+/**
+ * Creates elements in Archicad. Tools don't have to wait for the result: the user can draw the next element
+ * meanwhile.
+ */
 export async function placeElements<Name extends string, Item extends Fields>(
   context: ArchicadToolContext<Name>,
   { kind, label, items, ghost, isKept = false, hostIds = [] }: Creation<Name, Item>,

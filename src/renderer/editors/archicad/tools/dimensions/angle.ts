@@ -47,7 +47,10 @@ interface AngleArc {
   readonly sweep: number;
 }
 
-/** Of the four angles between two lines, the one in which the point lies; or what is left of the full turn. */
+/**
+ * Returns the angle between two lines that contains the point, or the rest of the full turn if `isSmall` is
+ * false.
+ */
 function angleArc(one: PointPair, other: PointPair, point: PlanPoint, isSmall: boolean): AngleArc | null {
   const center = segmentIntersection(...one, ...other)?.at;
   const r = center ? pointDistance(center, point) : 0;
@@ -57,7 +60,7 @@ function angleArc(one: PointPair, other: PointPair, point: PlanPoint, isSmall: b
     .flatMap((angle) => [normalizedAngle(angle), normalizedAngle(angle + Math.PI)])
     .sort((a, b) => a - b);
   const towards = normalizedAngle(Math.atan2(point.y - center.y, point.x - center.x));
-  // Before the first one lies the angle that runs over 0.
+  // A point before the first direction lies in the angle that crosses 0.
   const start = directions.findLast((angle) => angle <= towards) ?? directions.at(-1) ?? 0;
   const end = directions.find((angle) => angle > towards) ?? directions[0] ?? 0;
   const sweep = normalizedAngle(end - start);
@@ -85,7 +88,7 @@ function arcShapes({ center, r, start, sweep }: AngleArc, k: number): readonly P
 
 function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
   let lines: readonly PointPair[] = [];
-  /** Of a line that is drawn instead of picked. */
+  /** Start point of a line that the user draws instead of clicking an existing one. */
   let begin: PlanPoint | null = null;
   let cursor: PlanPoint | null = null;
   const reset = () => {
@@ -96,7 +99,8 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
   function lineUnder({ raw, snap }: ToolPointer): PointPair | null {
     if (snap?.kind && POINT_KINDS.includes(snap.kind)) return null;
     const index = context.snaps();
-    // An alignment hides the line that it lies on, such as the face of a wall with its own corners.
+    // An alignment can hide the line below it, such as the face of a wall that is aligned with its own
+    // corners.
     const segment = snap?.segment ?? (index && nearestSnapSegment(index, raw, REACH_PX / scaleOf(context)));
     if (!segment) return null;
     const { ax, ay, bx, by } = segment;

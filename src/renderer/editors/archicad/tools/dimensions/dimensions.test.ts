@@ -24,7 +24,7 @@ test('a dimension measures along its direction, through points that can be taken
     linePos: [1, 5],
     settings: { markerSize: 2 },
   });
-  // The first click of the double one is none of the points.
+  // A double click ends the input, and its first click adds no point.
   hand.click([0, 0], [4, 0], [5, 5], [5, 5]);
   expect(hand.hint).toBe('Enter Dimension Line Position.');
   hand.click([0, 2]);

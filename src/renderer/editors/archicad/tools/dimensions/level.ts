@@ -39,7 +39,7 @@ export const levelDimensionTool = drawTool({
 
 const surfaceOf = ({ slab, roof, mesh }: PlanElement): PlanOutline | undefined => slab ?? roof ?? mesh;
 
-/** The topmost one of those that have an area there. */
+/** Returns the topmost element whose area contains the point. */
 export function elementUnder(
   elements: readonly PlanElement[],
   point: PlanPoint,

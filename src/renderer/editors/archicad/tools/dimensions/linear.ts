@@ -21,7 +21,7 @@ const choice = (key: string, label: string, choices: readonly FieldOption[]) =>
     options: () => choices,
   });
 
-/** All that Archicad is told of how a dimension looks. */
+/** All settings for the appearance that are sent to Archicad. */
 const LOOK = [
   choice('appearance', 'Dimension Type', DIMENSION_TYPES),
   choice('markerType', 'Marker Type', MARKER_TYPES),
@@ -57,7 +57,7 @@ export const dimensionTool = drawTool({
 
 interface Witness {
   readonly at: PlanPoint;
-  /** The element whose point it is: the dimension then follows it. */
+  /** Element that the point belongs to. The dimension follows this element. */
   readonly element?: string;
 }
 
@@ -66,9 +66,12 @@ const TOGGLE_PX = 6;
 
 function measuresLines(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
   let points: readonly Witness[] = [];
-  /** All points are there; the next click tells where the line goes. */
+  /** Whether all points are set. The next click then places the dimension line. */
   let isPlacing = false;
-  /** With the last press, which may turn out to be the first of a double click. */
+  /**
+   * Whether the last press added a point. If it turns out to be the first of a double click, the point is
+   * removed.
+   */
   let hasAdded = false;
   let cursor: PlanPoint | null = null;
   const isDoubleClick = doubleClickDetector();
@@ -204,7 +207,10 @@ export const crossShapes = ({ x, y }: PlanPoint, reach: number): readonly Previe
   },
 ];
 
-/** The line through a point, and what it measures along a direction; `k` is the size of a pixel. */
+/**
+ * Returns the dimension line through a point, with its texts. `d` is the direction of the line and `k` the
+ * size of a pixel in metres.
+ */
 function dimensionShapes(
   points: readonly PlanPoint[],
   d: PlanPoint,

@@ -17,7 +17,7 @@ import { crossShapes } from './linear';
 
 const REACH_PX = 8;
 const TURN = 2 * Math.PI;
-/** Archicad takes no longer one. */
+/** Maximum number of characters that Archicad accepts. */
 const PREFIX_LENGTH = 7;
 
 export const radialDimensionTool = drawTool({
@@ -49,7 +49,7 @@ interface Curve {
   readonly sweep: number;
 }
 
-/** The arc or circle that runs nearest to a point. */
+/** Returns the arc or circle that is closest to a point. */
 function curveAt(elements: readonly PlanElement[], point: PlanPoint, reach: number): Curve | null {
   let nearest: Curve | null = null;
   let least = reach;
@@ -68,7 +68,7 @@ function curveAt(elements: readonly PlanElement[], point: PlanPoint, reach: numb
 }
 
 function measuresRadii(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
-  /** From the centre towards the figure. */
+  /** The selected curve. `u` is the direction from its centre to the dimension text. */
   let picked: (Curve & { readonly u: PlanPoint }) | null = null;
   let hovered: Curve | null = null;
   let cursor: PlanPoint | null = null;

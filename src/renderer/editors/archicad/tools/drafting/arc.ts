@@ -42,7 +42,7 @@ export const arcTool = drawTool({
 type Figure =
   | { readonly kind: 'circle'; readonly centre: PlanPoint; readonly radius: number }
   | { readonly kind: 'arc'; readonly arc: Arc }
-  /** `a` is the half of the axis that lies at the angle. */
+  /** `a` and `b` are half the length of the axes. `angle` is the direction of the first one. */
   | {
       readonly kind: 'ellipse';
       readonly centre: PlanPoint;
@@ -58,7 +58,7 @@ const PROMPTS: Readonly<Record<string, readonly string[]>> = {
   arc3: ['Click the start of the arc', 'Click the end of the arc', 'Click a point on the arc'],
 };
 
-/** Null while points are missing, or when they give nothing that could be drawn. */
+/** Returns null while points are missing, or if they don't define a figure. */
 function figureAt(
   method: string,
   [first, second]: readonly PlanPoint[],
@@ -108,7 +108,7 @@ function itemOf(figure: Figure, context: PayloadContext) {
   const { centre } = figure;
   if (figure.kind === 'circle')
     return { origin: roundPoint(centre), radius: roundCoord(figure.radius), ...style };
-  // Archicad makes a circle, and then gives it its other axis.
+  // Archicad creates a circle, which is then stretched to an ellipse.
   const modify = { ratio: roundCoord(figure.a / figure.b), angle: roundCoord(figure.angle) };
   return { origin: roundPoint(centre), radius: roundCoord(figure.a), ...style, post: { modify } };
 }
@@ -119,7 +119,7 @@ function drawsArcs(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
   let points: readonly PlanPoint[] = [];
   let cursor: PlanPoint | null = null;
   let begun = '';
-  /** Past the half turn, an arc must not flip to the other side. */
+  /** Last sweep of the arc. An arc of more than half a turn must not flip to the other side. */
   let sweep = 0;
   const method = () => (points.length > 0 ? begun : context.settings().method);
   const figure = () => cursor && figureAt(method(), points, cursor, sweep);

@@ -12,7 +12,7 @@ import { measureTool } from './measure';
 import { smoothSpline, splineTool } from './spline';
 import { textTool } from './text';
 
-/** Types into the field that is open on the plan, and clicks beside it. */
+/** Types into the open text field on the plan, and commits the text. */
 function type(hand: ToolHand, text: string, changes = {}): void {
   const record = hand.store.getState().inPlaceText;
   if (!record) return;

@@ -36,7 +36,10 @@ interface Parameter {
   readonly value: unknown;
 }
 
-/** Grid lines are named on, and look like those that are there. */
+/**
+ * Creates the tool for grid lines. New lines continue the names of the existing ones and copy their
+ * appearance.
+ */
 function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
   const { store } = context;
   let start: PlanPoint | null = null;

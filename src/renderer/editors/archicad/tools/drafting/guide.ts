@@ -7,7 +7,7 @@ import { drawTool } from '../drawTool';
 
 const APART = 0.001;
 
-/** Guide lines stay in the editor: Archicad knows nothing of them. */
+/** Guide lines exist in the editor only and are never sent to Archicad. */
 export const guideTool = drawTool({
   tool: 'guide',
   ribbonId: 'std.guides',

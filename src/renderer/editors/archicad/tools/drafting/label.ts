@@ -56,13 +56,13 @@ export const labelTool = drawTool({
   create: writesLabels,
 });
 
-/** Each label points at something, by the element that it belongs to or by a point alone. */
+/** Creates the tool for labels. A label points at the element that it belongs to, or only at a position. */
 function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
   const typed = new TypedText(context);
   let nodes: PlanRing = [];
   let owner: string | null = null;
   let cursor: PlanPoint | null = null;
-  /** While its text is typed. */
+  /** Leader line while the text is being typed. */
   let leader: PlanRing = [];
 
   const isAttached = () => context.settings().method !== 'independent';
@@ -135,7 +135,7 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
     ...PLAIN_TOOL,
     spec,
     down(pointer) {
-      // The press that ends a text begins no other.
+      // The press that closes a text doesn't start another one.
       if (context.store.getState().inPlaceText) return;
       const { point } = pointer;
       if (nodes.length === 0) {

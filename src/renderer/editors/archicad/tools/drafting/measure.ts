@@ -10,7 +10,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { drawTool } from '../drawTool';
 import { scaleOf } from '../toolSession';
 
-/** Lengths, angles and areas; nothing of it stays. */
+/** Measures lengths, angles and areas. The results are not stored. */
 export const measureTool = drawTool({
   tool: 'measure',
   ribbonId: 'std.measure',

@@ -27,7 +27,7 @@ export const splineTool = drawTool({
   create: drawsSplines,
 });
 
-/** Goes through every point, with the direction of its neighbours. */
+/** Returns a curve through all points. Its direction at each point depends on the neighbouring points. */
 export function smoothSpline(points: PlanRing, closed: boolean): PlanRing {
   const count = points.length;
   if (count < 3) return points;

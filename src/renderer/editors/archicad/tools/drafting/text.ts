@@ -38,7 +38,9 @@ export const textTool = drawTool({
   create: writesTexts,
 });
 
-/** A double click begins a text as wide as it gets, two clicks tell a frame. */
+/**
+ * Creates the tool for texts. A double click starts a text with flexible width; two clicks define a frame.
+ */
 function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
   const typed = new TypedText(context);
   const isDoubleClick = doubleClickDetector();
@@ -78,7 +80,7 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     ...PLAIN_TOOL,
     spec,
     down({ point, screen }) {
-      // The press that ends a text begins no other.
+      // The press that closes a text doesn't start another one.
       if (context.store.getState().inPlaceText) return;
       const isDouble = isDoubleClick(screen);
       const from = corner;

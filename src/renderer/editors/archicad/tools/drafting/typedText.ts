@@ -11,7 +11,7 @@ type Fields = Readonly<Record<string, unknown>>;
 
 const USUAL_HEIGHT_MM = 2.5;
 
-/** Archicad's own are unknown, but it has them. */
+/** For settings with a default in Archicad that can't be read. */
 export const unknownDefault = () => undefined;
 
 export const TEXT_HEIGHT_SETTING = paperSizeSetting('textHeight', 'Font Size (mm)');
@@ -28,7 +28,7 @@ export const TEXT_STYLE_SETTINGS = [
   }),
 ];
 
-/** What somebody changes while typing goes before what the tool is set to. */
+/** Returns the style of a text. Changes made while typing take precedence over the tool's settings. */
 export function textStylePayload(
   values: Fields,
   changes: TextChanges,
@@ -47,11 +47,11 @@ export function textStylePayload(
   return Object.values(style).some((value) => value !== undefined) ? { style } : {};
 }
 
-/** Of a length on paper, in metres. */
+/** Converts a length on paper in mm to metres in the plan. */
 export const onPaper = ({ store }: ArchicadToolContext, mm: number): number =>
   (mm * drawingScale(store.getState())) / 1000;
 
-/** A text that is typed on the plan, and of which its tool has to know whether it is still open. */
+/** A text that the user types on the plan. Its tool needs to know whether the text is still open. */
 export class TypedText {
   #record: InPlaceText | null = null;
   #isShown = false;
@@ -63,7 +63,7 @@ export class TypedText {
     return !this.#isShown || this.context.store.getState().inPlaceText === this.#record;
   }
 
-  /** Nothing comes of an empty one. */
+  /** Prepares the text field, which `show` then opens. `onText` is not called for an empty text. */
   type(
     at: PlanPoint,
     anchor: 'LeftTop' | 'LeftMiddle',
@@ -79,7 +79,7 @@ export class TypedText {
       if (wasOpen) this.#record = null;
       return wasOpen;
     };
-    // Else the tool would seem to be busy with it, and Undo would wait, until the pointer moves.
+    // Without this, the tool would seem busy until the pointer moves, and Undo would wait.
     const showClosed = () => {
       this.context.publish();
       this.context.redraw();
@@ -117,7 +117,7 @@ export class TypedText {
     this.#isShown = false;
   }
 
-  /** With the release: the press would take the keyboard away again. */
+  /** Opens the text field. Called on release, because the press would take the focus away again. */
   show(): void {
     if (!this.#record || this.#isShown) return;
     this.#isShown = true;
@@ -129,12 +129,12 @@ export class TypedText {
     this.#record = null;
   }
 
-  /** What was typed so far is kept, as with a click beside it. */
+  /** Closes the text field. As with a click beside it, the typed text is kept. */
   leave(): void {
     if (this.#record) this.context.store.getState().closeInPlaceText(this.#record);
   }
 
-  /** As much room as the text will take, roughly. */
+  /** Returns shapes of approximately the same size as the text. */
   ghost(
     at: PlanPoint,
     anchor: 'LeftTop' | 'LeftMiddle',

@@ -2,8 +2,8 @@ import type { ArchicadEditorState, ArchicadEditorStore, ArchicadOutcome } from '
 import { commandInProgress } from '../../store/readers';
 
 /**
- * Opens a text again that Archicad did not take, so that nobody has to write it anew: in the view that it is for, and
- * not in the midst of anything else.
+ * Opens a text again that Archicad refused, so that the user doesn't have to retype it. Waits until the
+ * text's view is active and nothing else is in progress.
  */
 export async function writeAgain(
   store: ArchicadEditorStore,

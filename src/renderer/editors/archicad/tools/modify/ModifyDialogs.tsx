@@ -14,7 +14,10 @@ import { startAt } from './heldSelection';
 import { modifySettings } from './modifySettings';
 import { multiplyTool } from './multiply';
 
-/** They ask for numbers before an edit or a tool. What was typed stays until the next time, also after Cancel. */
+/**
+ * Last values typed in the dialogs of this file, which ask for numbers before an edit or a tool. They are
+ * kept even after Cancel.
+ */
 
 const typed = { ...modifySettings, elevation: 1 };
 
@@ -28,7 +31,7 @@ function useLastTyped<Name extends keyof typeof typed>(name: Name) {
 }
 
 export interface MultiplyDialogProps {
-  /** The click that opened it, with which its tool begins. */
+  /** Click that opened the dialog. It becomes the first click of the tool. */
   readonly seed?: PlanPointer;
 }
 
@@ -124,7 +127,7 @@ export function ElevateDialog() {
 }
 
 export interface FilletDialogProps {
-  /** Without it, it is about the two selected elements. */
+  /** Default: the corner between the two selected elements. */
   readonly node?: FilletedNode;
 }
 
@@ -215,7 +218,8 @@ function NumbersDialog(props: NumbersDialogProps) {
       <ArchicadDialog
         className={className}
         onOpenAutoFocus={(event) => {
-          // People type the number and press Enter, also where a choice stands before it.
+          // Focuses the first number field, even if buttons come before it, so that the user can type a
+          // number and press Enter.
           event.preventDefault();
           form.current?.querySelector('input')?.focus();
         }}
@@ -233,7 +237,7 @@ function NumbersDialog(props: NumbersDialogProps) {
             {description}
           </DialogDescription>
           {children}
-          {/* Enter sends a form of several fields only when it has a button for that. */}
+          {/* Without a submit button, Enter does nothing in a form with several fields. */}
           <button type="submit" hidden />
         </form>
         <OkCancelFooter okDisabled={okDisabled === true} onCancel={close} onOk={confirm} />
@@ -245,16 +249,18 @@ function NumbersDialog(props: NumbersDialogProps) {
 interface AmountProps {
   readonly label: string;
   readonly kind: TypedKind;
-  /** As it is shown: lengths in millimetres. */
+  /** Displayed value. Lengths are in millimetres. */
   readonly value: number | string;
   readonly placeholder?: string;
-  /** Called with each typed text that is such a value. */
+  /** Called with each valid value while the user types. */
   onType(value: number): void;
-  /** Without it, an empty field counts as no value. */
+  /** Called when the field is cleared. Without it, an empty field is invalid. */
   onClear?(): void;
 }
 
-/** Keeps the text as it was typed until the field is left, and one that isn't understood until it is corrected. */
+/**
+ * Number field that keeps the typed text until it loses the focus, and invalid text until it is corrected.
+ */
 function Amount({ label, kind, value, placeholder, onType, onClear }: AmountProps) {
   const id = useId();
   const [typed, setTyped] = useState<string | null>(null);
@@ -298,7 +304,7 @@ function Choice<Value extends string>({ label, options, value, onChoose }: Choic
   return (
     <>
       <span id={id}>{label}</span>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't lie in the grid with its legend. */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset and its legend don't fit into the grid. */}
       <div role="group" aria-labelledby={id} className="flex gap-1">
         {options.map(([option, text]) => (
           <DialogButton

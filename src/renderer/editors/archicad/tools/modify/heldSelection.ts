@@ -16,25 +16,33 @@ import { classifyOpeningMoves, type OpeningMoves, type OpeningOffsets } from '..
 import { withOwnedIds } from '../../geometry/openings';
 import { activePlan } from '../../store/readers';
 
-/** A press and a release, or two clicks, so near each other mean the same place. */
+/**
+ * Maximum distance in px between a press and its release, or between two clicks, that count as one position.
+ */
 export const CLICK_PX = 4;
-/** Below it, nothing is moved and no line has a direction. */
+/** Distance in metres below which nothing is moved and a line has no direction. */
 export const SHORTEST = 1e-4;
 
-/** What a tool works on: the selection as it was when the tool began. */
+/** The elements that a tool works on: the selection at the time when the tool started. */
 export interface HeldSelection {
   readonly ids: readonly string[];
-  /** Those of them that lie on the story that is shown. */
+  /** Returns the selected elements of the displayed story. */
   elements(): readonly PlanElement[];
-  /** What its doors and windows can do. Worked out once for each plan, since tools ask with every move of the pointer. */
+  /**
+   * Returns how the selected doors and windows can move. Cached for each plan, because tools call it with
+   * every move of the pointer.
+   */
   openingMoves(): OpeningMoves;
-  /** One copy after the other, since each joins the selection. Resolves once Archicad has answered, or refused. */
+  /**
+   * Creates copies one after another, because each one is added to the selection. Resolves after Archicad has
+   * responded.
+   */
   sendCopy(spec: EditSpec): Promise<void>;
-  /** Whoever selects something else has other plans. */
+  /** Ends the tool when the user selects something else. */
   onStoreChange(state: ArchicadEditorState, previous: ArchicadEditorState): void;
 }
 
-/** With `isOneView`, the tool ends as soon as another view is shown. */
+/** `isOneView`: whether the tool also ends when another view is shown. */
 export function holdSelection(context: ArchicadToolContext, isOneView = false): HeldSelection {
   const { store, edits } = context;
   const ids = store.getState().selected;
@@ -63,7 +71,7 @@ export function holdSelection(context: ArchicadToolContext, isOneView = false): 
         const outcome = await edits.runEdit(spec, ids);
         keep(replyOf(outcome)?.created ?? []);
       };
-      // A copy that failed has been told of, and must not hold up the next.
+      // A failed copy has already been reported, and must not block the next one.
       sending = sending.then(send).catch(() => {});
       return sending;
     },
@@ -76,7 +84,7 @@ export function holdSelection(context: ArchicadToolContext, isOneView = false): 
   };
 }
 
-/** With a click that has been made already as the tool's first. */
+/** Starts a tool with a click that has already been made. */
 export function startAt(
   { tools }: Pick<ArchicadEditor, 'tools'>,
   tool: ArchicadToolSpec,
@@ -87,11 +95,13 @@ export function startAt(
   tools.handlers.up(click);
 }
 
-/** Switches for good to several copies when both keys are held at a press. */
+/**
+ * Returns the mode after a press. Pressing with Alt and Ctrl switches to multiple copies until the drag ends.
+ */
 export const copyModeAfter = (mode: CopyMode, { alt, ctrl }: Pick<PlanPointer, 'alt' | 'ctrl'>): CopyMode =>
   alt && ctrl ? 'multiple' : mode;
 
-/** Draws elements, and all that goes along with them, where `to` puts their points. */
+/** Draws elements, and everything attached to them, with their points transformed by `to`. */
 export function drawGhost(
   { store }: ArchicadToolContext,
   ids: readonly string[],
@@ -104,7 +114,10 @@ export function drawGhost(
   }
 }
 
-/** Draws each element as far from its place as it goes; `share` is for copies on the way there. */
+/**
+ * Draws each element moved by its offset. With `share`, only by this part of the offset, for copies in
+ * between.
+ */
 export function drawWays(
   ways: OpeningOffsets,
   { ctx, view, dpr, paper, scene }: ToolOverlay,

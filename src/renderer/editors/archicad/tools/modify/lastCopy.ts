@@ -1,6 +1,6 @@
 /**
- * Where somebody has copied last. Every project keeps what was copied in it, so that without this, Paste would bring
- * something older than what they have in mind.
+ * Project in which the user last copied something. Each project has its own clipboard, so without this, Paste
+ * could insert something older than the user expects.
  */
 let project: string | null = null;
 
@@ -8,6 +8,6 @@ export function noteCopyIn(src: string): void {
   project = src;
 }
 
-/** The other project in which the last copy was made; null where Paste has the right one. */
+/** Returns the project that contains the last copy if it is another one, otherwise null. */
 export const copiedElsewhere = (src: string): string | null =>
   project === null || project === src ? null : project;

@@ -22,7 +22,7 @@ export function mirrorTool(mode: keyof typeof MIRRORS = 'move'): ArchicadToolSpe
   };
 }
 
-/** Mirrors the selection over a line between two clicks. */
+/** Creates the tool that mirrors the selection over a line between two clicks. */
 function createMirror(
   context: ArchicadToolContext,
   spec: ArchicadToolSpec,
@@ -43,7 +43,7 @@ function createMirror(
     to = { x: from.x + way.x, y: from.y + way.y };
   }
 
-  /** Null while both points are the same. */
+  /** Returns null while both points are the same. */
   function axis() {
     if (!from || !to || pointDistance(from, to) < SHORTEST) return null;
     return [

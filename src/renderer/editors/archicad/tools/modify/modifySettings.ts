@@ -1,9 +1,12 @@
-/** What the dialogs before a tool were last confirmed with; all editor tabs of the page share it. */
+/** Last confirmed values of the dialogs that open before a tool. All editor tabs share them. */
 
 export interface MultiplySettings {
   readonly count: number;
   readonly mode: 'drag' | 'rotate';
-  /** The copies share the whole way, instead of lying one way apart. */
+  /**
+   * Whether all copies together cover the given distance, instead of each being that distance from the
+   * previous one.
+   */
   readonly distribute: boolean;
 }
 
@@ -12,12 +15,12 @@ export interface ResizeSettings {
   readonly copy: boolean;
 }
 
-/** Lengths in metres. */
+/** Lengths are in metres. */
 export interface FilletChamferSettings {
   readonly mode: 'fillet' | 'chamfer';
-  /** Of a chamfer, the distance along the first element. */
+  /** For a chamfer, the distance along the first element. */
   readonly radius: number;
-  /** Null for the same as along the first. */
+  /** Distance along the second element, or null if it equals the first. */
   readonly distance2: number | null;
 }
 

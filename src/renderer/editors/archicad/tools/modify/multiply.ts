@@ -12,7 +12,7 @@ import { drawWays, holdSelection, SHORTEST } from './heldSelection';
 import { type MultiplySettings, modifySettings } from './modifySettings';
 import { createTurn } from './turn';
 
-/** Copies the selection as often as its dialog was told, along a way or around a point. */
+/** Copies the selection as set in the Multiply dialog: along a line, or around a centre. */
 export const multiplyTool: ArchicadToolSpec = {
   tool: 'multiply',
   ribbonId: 'edit.multiply',
@@ -23,7 +23,7 @@ export const multiplyTool: ArchicadToolSpec = {
       : createMultiply(context, spec, modifySettings.multiply),
 };
 
-/** Of the whole way: where each copy goes. */
+/** Returns the share of the total movement for each copy. */
 const sharesOf = ({ count, distribute }: MultiplySettings): readonly number[] =>
   Array.from({ length: count }, (_, at) => (at + 1) / (distribute ? count : 1));
 
@@ -58,7 +58,7 @@ function createMultiply(
   let to: PlanPoint | null = null;
   let shift = false;
 
-  /** Doors and windows alone go along their wall, wherever the pointer is. */
+  /** Returns the wall that guides the movement if only doors and windows are selected. */
   const soleWall = () => {
     const { slides, free } = openingMoves();
     return free.length === 0 ? slides[0] : undefined;

@@ -23,7 +23,7 @@ import { activeDatabaseId, activePlan } from '../../store/readers';
 import { shownStory } from '../toolSession';
 import { copiedElsewhere } from './lastCopy';
 
-/** Puts copies of what was copied, or what was cut itself, where somebody clicks. */
+/** Places copied elements, or moves cut ones, to the clicked position. */
 export const pasteTool: ArchicadToolSpec = {
   tool: 'paste',
   ribbonId: 'edit.paste',
@@ -32,7 +32,7 @@ export const pasteTool: ArchicadToolSpec = {
   create: createPaste,
 };
 
-/** Why what was copied can't go into the view that is shown. */
+/** Returns why the clipboard can't be pasted into the active view, or null. */
 function pasteRefusal(state: ArchicadEditorState): string | null {
   const { clipboard, src } = state;
   const other = copiedElsewhere(src);
@@ -59,7 +59,7 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     0,
   ];
 
-  /** Undefined on the story that it came from. */
+  /** Returns undefined if the displayed story is the one that the elements come from. */
   function otherStory({ story }: EditorClipboard): number | undefined {
     const shown = shownStory(store.getState())?.index;
     return shown === story ? undefined : shown;
@@ -83,7 +83,7 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       ...(floorIndex !== undefined && { floorIndex }),
       label: `${cut ? 'Move' : 'Paste'} ${countedNoun(ids.length, 'element')}`,
     };
-    // What was cut lies there from now on, and is copied from there the next time.
+    // After they have been moved, the cut elements count as copied from their new position.
     const moved: EditorClipboard = { ...clipboard, base: point, story, cut: false };
     if (cut) store.getState().setClipboard(moved);
     const outcome = await edits.runEdit(spec, ids);
@@ -142,7 +142,7 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     },
     extraSnaps() {
       const { clipboard } = store.getState();
-      // Most of what goes to another story belongs right above or below where it was.
+      // Elements pasted to another story usually belong exactly above or below their original position.
       const isElsewhere = clipboard && otherStory(clipboard) !== undefined;
       return isElsewhere ? [{ ...clipboard.base, kind: 'center' }] : [];
     },

@@ -27,7 +27,7 @@ beforeEach(() => {
 
 test('the selection turns from one direction to another, in steps with Shift, or as many degrees as typed', () => {
   hand.tools.start(rotateTool());
-  // So near the middle of the selection, it is the middle that counts.
+  // A click this close to the centre of the selection snaps to it.
   hand.click([0.1, 1.05], [1, 1], [0, 3]);
   hand.tools.start(rotateTool());
   hand.click([5, 5], [6, 5]);
@@ -45,13 +45,13 @@ test('the selection turns from one direction to another, in steps with Shift, or
   const steps = stepped?.op === 'ac.rotate' ? (stepped.angle * 12) / Math.PI : 0;
   expect(steps).toBeCloseTo(2);
 
-  // To the side of the pointer: below the start, that is clockwise.
+  // A typed angle turns towards the pointer. Here the pointer is below the start, so the turn is clockwise.
   hand.tools.start(rotateTool());
   hand.click([5, 5], [6, 5]);
   hand.move(6, 4.5);
   hand.key('9', '0', 'Enter');
   expect(specs().at(-1)).toMatchObject({ angle: expect.closeTo(-Math.PI / 2) });
-  // With a sign, the pointer doesn't count.
+  // An angle with a sign is used as it is, wherever the pointer is.
   hand.tools.start(rotateTool());
   hand.click([5, 5], [6, 5]);
   hand.move(6, 4.5);

@@ -25,17 +25,19 @@ const CENTRE_REACH_PX = 14;
 const SMALLEST_ANGLE = 1e-6;
 
 export interface TurnOptions {
-  /** Without one it makes no copies of its own, and no centre is suggested. */
+  /** Default: the tool makes no copies of its own and suggests no centre. */
   readonly mode?: CopyMode;
   readonly hints: { readonly centre: string; readonly reference: string; readonly angle: string };
-  /** Why these elements can't be turned. */
+  /** Returns why these elements can't be turned, or null. */
   refuse(moves: OpeningMoves): string | null;
   spec(rotation: OpRotation, copy: boolean): EditSpec;
-  /** All the angles at which the selection will stand. */
+  /** Returns the angles at which the preview shows the selection. */
   angles(angle: number): readonly number[];
 }
 
-/** Turns the selection: a click for the centre, one where the arc begins and one where it ends. */
+/**
+ * Creates a tool that turns the selection with three clicks: the centre, the start of the arc and its end.
+ */
 export function createTurn(
   context: ArchicadToolContext,
   spec: ArchicadToolSpec,
@@ -49,7 +51,7 @@ export function createTurn(
   let reference: PlanPoint | null = null;
   let cursor: PlanPoint | null = null;
   let shift = false;
-  /** Copies that Archicad has not made yet. */
+  /** Copies that Archicad has not created yet. */
   let sent: readonly { readonly angle: number }[] = [];
   let lastCopyAt: ScreenPoint | null = null;
 
@@ -63,7 +65,7 @@ export function createTurn(
 
   function follow({ point, raw, shift: isHeld }: ToolPointer): void {
     shift = isHeld;
-    // A point that was snapped to the axes would leave only quarters of the 15 degree steps.
+    // Shift snaps the point to the axes, which would allow only every sixth of the 15° steps.
     cursor = shift && reference ? raw : point;
   }
 
@@ -73,7 +75,7 @@ export function createTurn(
     const toPointer = snapAngle(Math.atan2(Math.sin(turned), Math.cos(turned)), shift);
     const typed = context.typedValue();
     if (typed === null) return toPointer;
-    // Without a sign, the side on which the pointer is counts.
+    // An angle without a sign turns towards the pointer.
     return ((typed > 0 && toPointer < 0 ? -typed : typed) * Math.PI) / 180;
   }
 
@@ -171,7 +173,7 @@ export function createTurn(
 
 const directionOf = (from: PlanPoint, to: PlanPoint) => Math.atan2(to.y - from.y, to.x - from.x);
 
-/** A target over the middle of the selection, which a click near it takes. */
+/** Draws the marker for the centre of the selection, to which nearby clicks snap. */
 function drawCentreMarker(centre: PlanPoint, { ctx, view, dpr, paper }: ToolOverlay): void {
   const [x, y] = planToScreen(view, centre);
   toScreenPixels(ctx, dpr);

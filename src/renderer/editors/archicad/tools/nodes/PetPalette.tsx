@@ -31,16 +31,16 @@ const ROWS: Readonly<Record<string, readonly [label: string, icon: EditorIcon]>>
 };
 
 const BUTTON = 28;
-/** The strip that it is dragged by, and its edges. */
+/** Width in px of the palette's drag handle and edges. */
 const FRAME_W = 21;
 
-/** Floats over the drawing, where it was left the last time. */
+/** Palette that floats over the drawing, at the position where the user last left it. */
 export function PetPalette() {
   const editor = useArchicad();
   const palette = useArchicadSelector((state) => state.petPalette);
   const { x, y } = useArchicadUiPrefs((prefs) => prefs.petPaletteAt);
   const box = useRef<HTMLDivElement>(null);
-  /** Where in the palette it was taken hold of. */
+  /** Position in the palette at which the user grabbed it. */
   const grabbed = useRef<{ readonly x: number; readonly y: number } | null>(null);
   if (!palette) return null;
   const longest = Math.max(...palette.spec.rows.map((row) => row.length));
@@ -72,7 +72,7 @@ export function PetPalette() {
       role="toolbar"
       aria-label="Pet palette"
       className="absolute z-20 flex overflow-hidden rounded-[7px] border border-(--ac-edge) bg-(--ac-raised) shadow-md"
-      // Near the right and the lower side, it is pushed back into the drawing.
+      // Keeps the palette inside the drawing near its right and lower edges.
       style={{
         left: `max(0px, min(${x * 100}%, 100% - ${longest * BUTTON + FRAME_W}px))`,
         top: `min(${y * 100}%, 100% - 64px)`,
@@ -104,7 +104,7 @@ export function PetPalette() {
                       id === palette.active ? 'bg-(--ac-selected)' : 'hover:bg-(--ac-hover)',
                     )}
                     onClick={(event) => {
-                      // Lengths that are typed next belong to the tool.
+                      // Removes the focus, so that lengths typed next go to the tool.
                       event.currentTarget.blur();
                       choosePetRow(editor, id);
                     }}

@@ -15,7 +15,10 @@ import {
   reshapeSpec,
 } from './elementOutline';
 
-/** Changes of areas that need no further click. Each answers why it was not made. */
+/**
+ * The functions in this file change areas without another click. Each returns the reason if the change is
+ * refused.
+ */
 
 type Editor = Pick<ArchicadEditor, 'src' | 'edits'>;
 type Refusal = Promise<string | null>;
@@ -45,9 +48,9 @@ export async function deleteEdge({ src, edits }: Editor, hit: Extract<EditHit, {
   return null;
 }
 
-/** A node of an area, or all nodes beside it. */
+/** A node of an area, or all nodes of the same contour. */
 export interface FilletedNode {
-  /** Of the area. */
+  /** Id of the area. */
   readonly id: string;
   readonly at: PlanPoint;
   readonly all: boolean;

@@ -6,19 +6,19 @@ import { offsetPolygon } from '../../geometry/edges';
 import { roundCoord, roundPoint, unitVector } from '../../geometry/points';
 import type { ChangedContour } from './elementOutline';
 
-/** Nodes that are so near each other are one, in metres. */
+/** Distance in metres below which two nodes count as the same. */
 export const SAME_NODE = 0.001;
 const SMALLEST_SWEEP = 1e-4;
 
 export type ContourAction = 'moveNode' | 'insertNode' | 'curveEdge' | 'tangentEdge' | 'offsetAll';
 
-/** Which node or edge of which contour. */
+/** Index of a contour and of a node or edge in it. */
 export interface ContourPlace {
   readonly contour: number;
   readonly index: number;
 }
 
-/** A contour after an edit that ends at a point; null where it can't end there. */
+/** Returns the contour after an edit that ends at a point, or null if it can't end there. */
 export function changedContour(
   contour: Contour,
   action: ContourAction,
@@ -46,7 +46,7 @@ export function changedContour(
   }
 }
 
-/** A node that is put on its neighbour goes, as long as enough are left. */
+/** Moves a node. A node that is dropped on its neighbour is removed, if enough others remain. */
 function movedNode({ pts, arcs, closed }: Contour, index: number, at: PlanPoint): ChangedContour {
   const count = pts.length;
   const isEnd = !closed && (index === 0 || index === count - 1);
@@ -73,7 +73,10 @@ function splitArc(arc: OutlineArc, edge: number): readonly OutlineArc[] {
   ];
 }
 
-/** Through the point, or leaving the edge's start towards it. 0 where that is straight. */
+/**
+ * Returns the arc angle of an edge that passes through the point or, if `isTangent`, starts in its direction.
+ * 0 means straight.
+ */
 export function sweepThrough(a: PlanPoint, b: PlanPoint, point: PlanPoint, isTangent: boolean): number {
   const tangent = unitVector({ x: point.x - a.x, y: point.y - a.y });
   const arc = isTangent ? tangent && tangentArc(a, tangent, b) : circleThrough3(a, point, b);
@@ -86,7 +89,7 @@ function edgeSweep({ pts }: Contour, index: number, point: PlanPoint, isTangent:
   return a && b ? sweepThrough(a, b, point, isTangent) : 0;
 }
 
-/** How far a point lies outside an edge; negative inside. */
+/** Returns the distance of a point from an edge, in metres; negative inside the area. */
 export function distanceOut(
   { pts, arcs }: Contour,
   { contour, index }: ContourPlace,
@@ -97,7 +100,7 @@ export function distanceOut(
   if (!a || !b) return 0;
   const out = outwardIsRight(pts, contour) ? 1 : -1;
   const arc = arcFromChord(a, b, segmentArcAngle(arcs, index));
-  // Seen along an arc that turns to the left, its centre lies there, too.
+  // The centre of an arc that turns left lies on its left side.
   if (arc) return (pointDistance(point, arc.c) - arc.r) * out * Math.sign(arc.sweep);
   const dx = b.x - a.x;
   const dy = b.y - a.y;
@@ -105,7 +108,7 @@ export function distanceOut(
   return (((point.x - a.x) * dy - (point.y - a.y) * dx) / length) * out;
 }
 
-/** So far outside an edge, beside its start. */
+/** Returns the point at a distance outside an edge, next to its start. */
 export function pointOutside(contour: Contour, place: ContourPlace, distance: number): PlanPoint | null {
   const { pts, arcs } = contour;
   const a = pts[place.index];

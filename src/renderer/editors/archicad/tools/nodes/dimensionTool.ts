@@ -36,7 +36,7 @@ const HINTS: Readonly<Record<DimensionAction, string>> = {
 
 type LineHit = Extract<EditHit, { kind: 'dimLine' }>;
 
-/** Changes a dimension that stands, with the next click. */
+/** Creates a tool that changes an existing dimension with the next click. */
 export function dimensionEditTool(action: DimensionAction, feature: LineHit): ArchicadToolSpec {
   return {
     tool: 'node',
@@ -46,7 +46,10 @@ export function dimensionEditTool(action: DimensionAction, feature: LineHit): Ar
   };
 }
 
-/** The dimension as Archicad has to make it anew, with one more point; a text is the reason why it can't. */
+/**
+ * Returns the data of a dimension with one more point, since Archicad has to create it again. Returns a text
+ * with the reason if that is impossible.
+ */
 function withDimensionPoint(
   { dimension, story, layer }: PlanElement,
   at: PlanPoint,
@@ -71,7 +74,10 @@ function withDimensionPoint(
   };
 }
 
-/** How far from what they measure witness lines begin if one begins at a point; null for a dimension without any. */
+/**
+ * Returns the length of the gap between the witness lines and their points if one of them begins at `point`.
+ * Returns null for a dimension without witness lines.
+ */
 function witnessLength({ dimension }: PlanElement, point: PlanPoint): number | null {
   const along = dimension && unitVector(dimension.direction);
   if (!along) return null;
@@ -109,7 +115,7 @@ function createDimensionTool(
     return segment ? unitVector({ x: segment.bx - segment.ax, y: segment.by - segment.ay }) : null;
   }
 
-  /** A text is the reason why it can't be; null when there is nothing to change. */
+  /** Returns the edit, a text with the reason why it is impossible, or null if there is nothing to change. */
   function editTo(dimension: PlanElement, pointer: ToolPointer): EditSpec | string | null {
     const { point, snap } = pointer;
     if (action === 'dimInsert') {
@@ -141,7 +147,7 @@ function createDimensionTool(
     const outcome = await edits.runEdit(edit, [hit.id]);
     const created = replyOf(outcome)?.created ?? [];
     if (created.length === 0) return;
-    // Archicad has made another dimension in its place.
+    // Archicad has replaced the dimension with a new one.
     store.getState().holdSelectionEcho(created);
     store.getState().setSelected(created);
   }

@@ -7,7 +7,7 @@ import { pointValue } from '../../fields/values';
 import { type Contour, openRing, polylineContour } from '../../geometry/contours';
 import { contourRing, isRingInside, ringsTouch } from '../../geometry/ringChecks';
 
-/** The outline of an element as Archicad tells it, which is changed as a whole. */
+/** Reads the outline of an element from Archicad. An outline can only be changed as a whole. */
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -33,7 +33,7 @@ export interface ElementGeometry {
   readonly details: Fields;
 }
 
-/** Null when Archicad does not answer, or has lost the element. */
+/** Returns null if Archicad doesn't respond or no longer has the element. */
 export async function readElementGeometry(src: string, guid: string): Promise<ElementGeometry | null> {
   const answer = await readArchicad(src, 'GetDetailsOfElements', { elements: elementRefs([guid]) });
   const [entry] = recordsInPlace(answer?.detailsOfElements);
@@ -56,7 +56,10 @@ function contourOf(points: unknown, arcs: unknown, closed: boolean): Contour {
 
 const holesOf = ({ holes }: Fields): readonly Fields[] => itemsOf(holes).filter(isRecord);
 
-/** The first is the outline, which a mesh keeps to itself; the others are the holes. Else empty. */
+/**
+ * Returns the outline followed by the holes. The outline of a mesh is empty, because Archicad doesn't report
+ * it. Other elements have no contours.
+ */
 export function contoursOf({ type, details }: ElementGeometry): readonly Contour[] {
   const fields = FIELDS[type];
   const holes = holesOf(details).map((hole) =>
@@ -80,8 +83,8 @@ const holeOf = (changed: ChangedContour) => ({
 });
 
 /**
- * Returns the edit that changes one contour of an element, or the reason why it can't lie among the others. A contour
- * after the last one is a new hole.
+ * Returns the edit that changes one contour of an element, or the reason why the contour doesn't fit the
+ * others. An index after the last contour adds a hole.
  */
 export function reshapeContour(
   geometry: ElementGeometry,
@@ -109,7 +112,7 @@ function outlineWith(geometry: ElementGeometry, contour: number, changed: Change
   return { [points]: details[points], [arcs]: details[arcs] ?? [], holes };
 }
 
-/** Without one of its holes. */
+/** Returns the fields of an outline without one of its holes. */
 export function outlineWithoutHole({ type, details }: ElementGeometry, contour: number): Fields {
   const holes = holesOf(details).filter((_, at) => at !== contour - 1);
   const fields = FIELDS[type];

@@ -5,15 +5,15 @@ import { holdSelection } from '../modify/heldSelection';
 import { type ElementGeometry, readElementGeometry } from './elementOutline';
 
 export interface HeldElement {
-  /** Returns the element as the plan has it; undefined once it is no longer there. */
+  /** Returns the element from the current plan, or undefined if it no longer exists. */
   current(): PlanElement | undefined;
-  /** Members of a tool that reads the element when it starts, and ends when the selection changes. */
+  /** Members of a tool that reads the element when it starts and ends when the selection changes. */
   readonly hand: Pick<ArchicadTool, 'start' | 'onStoreChange' | 'dispose'>;
 }
 
 /**
- * Holds the element whose geometry a tool changes. `onRead` is called with the geometry in Archicad, or with the
- * reason why it can't be read.
+ * Holds the element whose geometry a tool changes. `onRead` is called with the geometry from Archicad, or
+ * with the reason why it can't be read.
  */
 export function holdElement(
   context: ArchicadToolContext,

@@ -8,7 +8,7 @@ import { opPoint } from '../reshape/lines';
 import { sweepThrough } from './contourEdits';
 import { reshapeSpec } from './elementOutline';
 
-/** Of walls, beams and lines. A text is the reason why it can't be. */
+/** Edit of a wall, beam or line, or a text with the reason why it is impossible. */
 type Reshaping = EditSpec | string;
 
 const LEAST_LENGTH = 0.01;
@@ -23,7 +23,7 @@ function openingsOf({ elements }: PlanDocument, { guid }: PlanElement) {
   });
 }
 
-/** Its doors and windows stay where they are. */
+/** Moves an end of a wall. Its doors and windows stay in place. */
 export function stretchWall(
   plan: PlanDocument,
   element: PlanElement,
@@ -52,7 +52,7 @@ export function stretchWall(
   return wallReshapeSpec(element.guid, { [end]: roundPoint(point) }, moved, 'Stretch');
 }
 
-/** Makes two of a straight wall or a line, which meet at the point. */
+/** Splits a straight wall or line into two that meet at the point. */
 export function insertNodeOnLine(
   plan: PlanDocument,
   element: PlanElement,
@@ -78,7 +78,10 @@ export function insertNodeOnLine(
   return { op: 'ac.geom', command: 'wallNode', line: cut, at: opPoint(point), label: 'Insert a node' };
 }
 
-/** Null where it would stay straight. Archicad's curved walls turn to the left, so others change their ends. */
+/**
+ * Curves a wall, or returns null if it would stay straight. Archicad's curved walls always turn left, so the
+ * ends are swapped for a right turn.
+ */
 export function curveWall(
   plan: PlanDocument,
   element: PlanElement,

@@ -36,7 +36,7 @@ const LABELS: Readonly<Record<NodeAction, string>> = {
   moveEnd: 'Stretch',
 };
 
-/** Changes one node, edge or end of a selected element, with the next click. */
+/** Creates a tool that changes a node, edge or end of a selected element with the next click. */
 export function nodeTool(action: NodeAction, feature: EditHit): ArchicadToolSpec {
   return {
     tool: 'node',
@@ -52,7 +52,7 @@ const OF_LINES: Readonly<Record<string, readonly NodeAction[]>> = {
   Beam: ['moveEnd'],
 };
 
-/** Why Archicad's answer leaves nothing to do. */
+/** Returns why the geometry from Archicad can't be changed with this action, or null. */
 function refusalOf({ type, details }: ElementGeometry, action: NodeAction, hasZones: boolean): string | null {
   const isArea = hasOutline(type) && (type !== 'Zone' || hasZones) && action !== 'moveEnd';
   if (!isArea && !OF_LINES[type]?.includes(action)) {
@@ -79,11 +79,11 @@ function createNodeTool(
   const isWall = element()?.type === 'Wall';
 
   let geometry: ElementGeometry | null = null;
-  /** Nothing can be done: the next click ends the tool. */
+  /** Reason why nothing can be changed. The next click then ends the tool. */
   let fatal: string | null = null;
   let warning: string | null = null;
   let cursor: PlanPoint | null = null;
-  /** Clicked before Archicad had answered. */
+  /** Point that was clicked before Archicad responded. */
   let waiting: PlanPoint | null = null;
 
   function take(found: ElementGeometry | string): void {
@@ -101,7 +101,7 @@ function createNodeTool(
     return joins ? joinedPlace(context, pointer, anchor(), hit.id) : pointer.point;
   };
 
-  /** A text is the reason why it can't be; null when there is nothing to change. */
+  /** Returns the edit, a text with the reason why it is impossible, or null if there is nothing to change. */
   function editTo(point: PlanPoint, from: ElementGeometry): EditSpec | string | null {
     const plan = activePlan(store.getState());
     const whole = element();
@@ -130,7 +130,7 @@ function createNodeTool(
     const next = hit.kind === 'edge' ? hit.b : null;
     const isAt = (one: PlanPoint | undefined, other: PlanPoint) =>
       one !== undefined && pointDistance(one, other) <= SAME_NODE;
-    // Archicad may begin its list elsewhere than the plan.
+    // Archicad's list of nodes may start at another node than the plan's.
     const index = contour?.pts.findIndex(
       (one, at) => isAt(one, first) && (!next || isAt(contour.pts[(at + 1) % contour.pts.length], next)),
     );
@@ -163,7 +163,7 @@ function createNodeTool(
     return hit.kind === 'edge' && action === 'offsetAll' ? hit.a : null;
   };
 
-  /** Where a typed length leads. */
+  /** Returns the point at a typed length. */
   function typedPoint(metres: number): PlanPoint | null {
     const from = anchor();
     if (!from || !cursor) return null;
@@ -204,7 +204,7 @@ function createNodeTool(
     const wall = element()?.wall;
     const between = (a: PlanPoint, b: PlanPoint, arcAngle = 0): PreviewShape => {
       if (!wall) return { kind: 'path', points: [a, b] };
-      // Its faces lie as far from the new axis as from the old one.
+      // The wall's faces keep their distance from the reference line.
       const { width: thickness, flipped, left } = wall;
       const values = { thickness, flipped, referenceLineLocation: 'Outside' };
       const offset = flipped ? thickness - left : left;
@@ -267,7 +267,7 @@ function createNodeTool(
 
 const START = { contour: 0, index: 0 };
 
-/** A curved wall is taken by its hotspots, and means its nearer end. */
+/** Returns the nearer end of a curved wall, whose ends are reported as hotspots. */
 function endOfHotspot(hit: EditHit, element: PlanElement | undefined): EditHit {
   if (hit.kind !== 'hotspot' || !element?.wall) return hit;
   const { a, b } = element.wall;

@@ -21,7 +21,7 @@ const WALL = planWall('wall', at(0, 0), at(8, 0));
 const DOOR = planDoor('door', 'wall', 2);
 
 const holes = [{ polygonOutline: closed(HOLE), polygonArcs: [] }];
-/** As Archicad tells them: with the first point once more at the end. */
+/** Archicad's responses. Closed outlines repeat their first point at the end. */
 const DETAILS: Readonly<Record<string, object>> = {
   slab: { type: 'Slab', details: { polygonOutline: closed(OUTLINE), polygonArcs: [], holes } },
   ring: { type: 'PolyLine', details: { coordinates: closed(OUTLINE), arcs: [] } },
@@ -56,7 +56,7 @@ const CORNER: EditHit = { id: 'slab', kind: 'vertex', contour: 0, index: 2, at: 
 const TOP: EditHit = { id: 'slab', kind: 'edge', contour: 0, index: 2, a: at(8, 6), b: at(0, 6), angle: 0 };
 const IN_HOLE: EditHit = { id: 'slab', kind: 'vertex', contour: 1, index: 2, at: at(2, 2) };
 
-/** A click that Archicad's answer has to catch up with. */
+/** Clicks before Archicad has responded, and waits for the result. */
 async function nodeEdit(action: NodeAction, feature: EditHit, ...to: readonly [number, number]) {
   hand.tools.start(nodeTool(action, feature));
   hand.click(to);
@@ -68,7 +68,7 @@ const reshaped = (fields: object) => ({ op: 'ac.geom', command: 'setGeometry', f
 
 test.each<[NodeAction, EditHit, [number, number], outline: PlanPoint[], arcs?: object[]]>([
   ['moveNode', CORNER, [9, 7], [at(0, 0), at(8, 0), at(9, 7), at(0, 6)]],
-  // Dropped on its neighbour, it goes.
+  // A node that is dropped on its neighbour is removed.
   ['moveNode', CORNER, [8, 0], [at(0, 0), at(8, 0), at(0, 6)]],
   ['insertNode', TOP, [4, 8], [at(0, 0), at(8, 0), at(8, 6), at(4, 8), at(0, 6)]],
   ['curveEdge', TOP, [4, 10], OUTLINE, [{ begIndex: 2, endIndex: 3, arcAngle: expect.closeTo(Math.PI) }]],
@@ -155,7 +155,7 @@ test('corners are rounded and cut off, edges and holes are taken away', async ()
     hand.edited.push({ spec, ids });
     return hand.outcome;
   };
-  // What these edits ask of the editor.
+  // The parts of the editor that these edits use.
   const editor = { src: '/house.pln', store: hand.store, edits: { runEdit } } as ArchicadEditor;
   const node = { id: 'slab', at: at(8, 6), all: false };
   const fields = () => {
@@ -231,7 +231,7 @@ test.each<
     ],
     'It must overlap the outline',
   ],
-  // Beside the outline, so that nothing would change.
+  // The rectangle lies beside the outline, so nothing would change.
   [
     true,
     [
@@ -240,7 +240,7 @@ test.each<
     ],
     'It must lie inside the outline or cut one piece from it',
   ],
-  // Only corner to corner, where the outline would touch itself.
+  // The rectangle touches only a corner, so the outline would touch itself.
   [
     false,
     [
@@ -267,7 +267,7 @@ test.each<
   expect(fields.holes).toMatchObject(left.map((hole) => ({ polygonOutline: closed(hole) })));
 });
 
-/** A clipped outline may begin anywhere. */
+/** Ignores the order of the points, because a clipped outline may start at any of them. */
 const sorted = (ring: readonly PlanPoint[]) => ring.map(({ x, y }) => `${x} ${y}`).sort();
 
 test.each<[string, EditHit, PlanElement, armed: string, first: string]>([

@@ -16,7 +16,10 @@ import { type DimensionAction, dimensionEditTool } from './dimensionTool';
 import { type NodeAction, nodeTool } from './nodeTool';
 import { polygonTool } from './polygonTool';
 
-/** The small palette beside a node, an edge or an end that somebody has clicked on a selected element. */
+/**
+ * Determines the commands of the pet palette, which opens when the user clicks a node, edge or end of a
+ * selected element.
+ */
 
 type Rows = PetPaletteState['spec'];
 
@@ -81,11 +84,14 @@ export function petPaletteRows(
   }
 }
 
-/** What is drawn then concerns the outline, and not a hole. */
+/** Returns the commands that draw another polygon. They change the outline only, so holes don't have them. */
 const polygonRows = ({ contour }: { readonly contour: number }): readonly string[] =>
   contour === 0 ? ['pet.addPolygon', 'pet.subtractPolygon'] : [];
 
-/** Edges that are moved or taken away need straight neighbours, which they then meet elsewhere. */
+/**
+ * Returns the commands for an edge. Moving or deleting an edge requires straight neighbours, which then meet
+ * at another point.
+ */
 function edgeRows(
   { contour, index }: Extract<EditHit, { kind: 'edge' }>,
   element: PlanElement,
@@ -101,7 +107,7 @@ function edgeRows(
   ];
 }
 
-/** Its armed row runs at once. Answers whether a tool is running then. */
+/** Opens the palette and starts its default command. Returns whether a tool is active afterwards. */
 export function openPetPalette(editor: ArchicadEditor, feature: EditHit, seed: PlanPointer): boolean {
   const state = editor.store.getState();
   const element = shownElements(state).get(feature.id);
@@ -119,7 +125,7 @@ export function choosePetRow(editor: ArchicadEditor, row: string): void {
   if (petPalette) run(editor, petPalette, row);
 }
 
-/** The one after the active row, or before it. */
+/** Starts the next command of the palette, or the previous one. Returns whether a palette is open. */
 export function nextPetRow(editor: ArchicadEditor, isBack: boolean): boolean {
   const { petPalette } = editor.store.getState();
   if (!petPalette) return false;
@@ -164,7 +170,7 @@ function run(editor: ArchicadEditor, palette: PetPaletteState, row: string): voi
     tools.stop('cancel');
     runAtOnce(editor, palette, row);
   }
-  // A tool that starts ends the one before it, and with that its palette.
+  // Starting a tool ends the previous one, which also closes the palette, so it is set again.
   const isRunning = store.getState().modifyTool !== null;
   store.getState().setPetPalette(isRunning ? { ...palette, active: row } : null);
 }

@@ -18,7 +18,7 @@ import { holdElement } from './heldElement';
 
 const NO_AREA = 1e-6;
 
-/** Of each type its name in prompts, and the tool whose way to draw is taken over. */
+/** For each element type, its name in prompts and the drawing tool whose method is used. */
 const KINDS: Readonly<Record<string, readonly [word: string, tool: string]>> = {
   Slab: ['Slab', 'slab'],
   Hatch: ['Fill', 'fill'],
@@ -26,7 +26,7 @@ const KINDS: Readonly<Record<string, readonly [word: string, tool: string]>> = {
   Zone: ['Zone', 'zone'],
 };
 
-/** Adds what is drawn to an area, or cuts it away. */
+/** Creates a tool that adds the drawn polygon to an area or subtracts it. */
 export function polygonTool(id: string, subtracts: boolean): ArchicadToolSpec {
   return {
     tool: 'polygon',
@@ -101,7 +101,7 @@ function createPolygonTool(
     void edits.runEdit(reshaped, [id]);
   }
 
-  /** Null while more corners are needed. */
+  /** Returns null while more corners are needed. */
   function rectangleTo(point: PlanPoint): PlanRing | null {
     const [first, second] = points;
     if (!first || isFree) return null;

@@ -11,7 +11,7 @@ const WALLS = [wall('long', 8, 0), wall('short', 0.5, 5)];
 test('a door hangs where the second click is, and Tab turns its reveal', () => {
   const hand = new ToolHand(WALLS);
   hand.take(doorTool);
-  // A little off the wall, and so near its end that the door would not fit.
+  // The click is slightly off the wall, and too close to its end for the door to fit there.
   hand.click([0.2, 0.2]);
   expect(hand.hint).toMatch(/^Click to choose Door Opening Direction/);
   hand.key('Tab');

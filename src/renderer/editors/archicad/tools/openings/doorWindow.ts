@@ -49,7 +49,10 @@ function opensWalls(tool: Kind, label: 'Door' | 'Window'): ArchicadToolSpec {
 export const doorTool = opensWalls('door', 'Door');
 export const windowTool = opensWalls('window', 'Window');
 
-/** Hangs openings in straight walls: the first click tells where, the second how they open. */
+/**
+ * Creates the tool for doors and windows in straight walls. The first click sets the position, the second one
+ * the opening direction.
+ */
 function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec, kind: Kind): ArchicadTool {
   let hovered: OpeningPlacement | null = null;
   let chosen: OpeningPlacement | null = null;
@@ -86,7 +89,7 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
   return {
     ...PLAIN_TOOL,
     spec,
-    // It finds its wall by itself.
+    // The tool finds the wall itself.
     noSnaps: true,
     start: () =>
       context.storyElements().some(({ wall }) => wall && !wall.arc)
@@ -150,7 +153,7 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
   };
 }
 
-/** The side of the wall on which the pointer is, and the end of the opening that is nearer to it. */
+/** Returns the side of the wall that the pointer is on, and the end of the opening that is closer to it. */
 function handTowards({ raw }: ToolPointer, { hit: { a, b, length }, along }: OpeningPlacement): DoorHand {
   const dx = (b.x - a.x) / length;
   const dy = (b.y - a.y) / length;
@@ -177,7 +180,7 @@ function openingPayload(
     width: number(values.width),
     height: number(values.height),
     sillHeight: number(values.sillHeight),
-    // Older plugins would leave Archicad's own tool set to what one door was made of.
+    // Older plugins would also change the defaults of Archicad's own tool.
     ...(keepsOpeningDefaults
       ? { favoriteName, libraryPartName }
       : favoriteName && { post: { favorite: favoriteName } }),

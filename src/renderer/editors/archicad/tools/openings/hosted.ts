@@ -13,7 +13,7 @@ import { drawTool } from '../drawTool';
 import { sizeSetting, toolSetting } from '../settings/toolSettings';
 import { scaleOf } from '../toolSession';
 
-/** Holes that go into whatever lies under the pointer. */
+/** The tools in this file make holes in the element under the pointer. */
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -30,14 +30,14 @@ interface Place {
 
 interface HoleKind<Item> {
   readonly noun: string;
-  /** What it goes into, as warnings name it. */
+  /** Elements that can contain the hole, as named in messages. */
   readonly hosts: string;
   canHost(element: PlanElement): boolean;
   placeAt(context: ArchicadToolContext, point: PlanPoint): Place | null;
-  /** Where there is nothing to go into. */
+  /** Returns the size of the preview where no element can contain the hole. */
   size(context: ArchicadToolContext): number;
   payload(context: PayloadContext, place: Place): CreatedItem<Item>;
-  /** Shown with it, where it is not plain to see what it goes into. */
+  /** Returns the outline of the element that gets the hole, for tools that highlight it. */
   hostOutline?(host: PlanElement): PlanRing | undefined;
 }
 
@@ -133,7 +133,7 @@ function createHoleTool<Item extends Fields>(
   return {
     ...PLAIN_TOOL,
     spec,
-    // It finds its place by itself.
+    // The tool finds the position itself.
     noSnaps: true,
     start: () =>
       context.storyElements().some(kind.canHost)

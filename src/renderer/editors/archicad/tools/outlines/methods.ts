@@ -1,4 +1,4 @@
-/** Ways to draw an area; the first is the usual one. */
+/** Methods for drawing an area. The first one is the default. */
 export const POLYGON_METHODS = [
   { id: 'polygon', label: 'Polygon' },
   { id: 'rectangle', label: 'Rectangle' },

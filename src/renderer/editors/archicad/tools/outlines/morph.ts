@@ -9,7 +9,7 @@ import { outlineTool } from './outlineTool';
 
 const USUAL_HEIGHT = 3;
 
-/** A box over a rectangle. */
+/** Draws a morph as a box on a rectangle. */
 export const morphTool = drawTool({
   tool: 'morph',
   label: 'Morph',

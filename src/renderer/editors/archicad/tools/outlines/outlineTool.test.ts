@@ -47,7 +47,7 @@ function draw(tool: ArchicadToolSpec, method: string | undefined, ...steps: read
   return hand;
 }
 
-/** Of the last element that was made, without what is not set. */
+/** Returns the points as pairs of coordinates. */
 const pointsOf = (list: readonly { x: number; y: number }[]) => list.map(({ x, y }) => [x, y]);
 
 test.each<[string, ArchicadToolSpec, (Point | string)[], string, Point[]]>([
@@ -143,7 +143,7 @@ test('a worksheet waits for its marker, and for an ID that no other one has', as
   await vi.waitFor(() =>
     expect(hand.store.getState().canvasNotice?.text).toMatch(/^Worksheet W-05 starts empty/),
   );
-  // One that Archicad does not make uses up no ID.
+  // The ID of a worksheet that Archicad did not create becomes available again.
   hand.outcome = refusedEdit('No');
   hand.click(A, C, [5, 5]);
   expect(nextId()).toBe('W-07');

@@ -18,43 +18,43 @@ import { scaleOf } from '../toolSession';
 type Fields = Readonly<Record<string, unknown>>;
 
 export interface DrawnOutline {
-  /** A closed one does not repeat its first. */
+  /** A closed outline doesn't repeat its first point. */
   readonly points: PlanRing;
-  /** Of each edge, 0 where it is straight. */
+  /** Arc angle of each edge, with 0 for straight edges. */
   readonly arcs: readonly number[];
   readonly isClosed: boolean;
-  /** The line that was drawn before it. */
+  /** Line that was drawn before the outline, such as the pivot line of a roof. */
   readonly line?: readonly [PlanPoint, PlanPoint];
-  /** The point that was asked for after it. */
+  /** Point that was clicked after the outline, such as the position of a marker. */
   readonly mark?: PlanPoint;
 }
 
 export interface OutlineKind<Name extends string = string, Item = object> {
   readonly noun: string;
-  /** Of its undo step, unless that is "Draw a" with the noun. */
+  /** Label of the undo step. Default: "Draw a" with the noun. */
   readonly label?: string;
-  /** Its edges can be arcs. */
+  /** Whether edges can be arcs. */
   readonly curves?: boolean;
-  /** Its outline is drawn dashed and without an area. */
+  /** Whether the outline is drawn dashed and without a fill. */
   readonly isDashed?: boolean;
-  /** It has no area; "closable" ones end at their first point when that is clicked. */
+  /** Makes a path instead of an area. A "closable" path ends when its first point is clicked. */
   readonly path?: 'open' | 'closable';
-  /** It can take the outline of a room. */
+  /** Whether the magic wand can take the outline of a room. */
   readonly wand?: boolean;
-  /** By this method, a line comes first. */
+  /** Method that begins with drawing a line, with the hints for its two points. */
   readonly firstLine?: { readonly method: string; readonly hints: readonly [string, string] };
-  /** By this method, Archicad finds the outline itself about a point. */
+  /** Method by which Archicad finds the outline around a clicked point. */
   readonly about?: string;
-  /** What is asked for once the outline stands. */
+  /** Prompt for a point that is clicked after the outline is complete. */
   readonly markPrompt?: string;
-  /** Archicad's own words, in place of the hint. */
+  /** Returns a prompt in Archicad's own words that replaces the hint. */
   prompt?(method: string, points: number): string | undefined;
   payload(context: PayloadContext<Name>, outline: DrawnOutline): CreatedItem<Item>;
-  /** Drawn with the outline. */
+  /** Returns shapes that are drawn with the outline. */
   extras?(outline: DrawnOutline): readonly PreviewShape[];
-  /** Why it can't be made like this. */
+  /** Returns why the element can't be created from this outline, or null. */
   refuse?(outline: DrawnOutline): string | null;
-  /** `item` is what `payload` gave. */
+  /** Called after the creation. `item` is the data that `payload` returned. */
   made?(status: CreateResult['status'], item: Fields): void;
 }
 
@@ -62,7 +62,10 @@ const NO_AREA = 1e-4;
 const WAND_STEP_PX = 6;
 const RECTANGLES = ['rectangle', 'rotatedRect'];
 
-/** Draws areas and paths: by their corners, as rectangles, or as the outline of a room. */
+/**
+ * Creates the tool for areas and paths, which are drawn by their corners, as rectangles, or as the outline of
+ * a room.
+ */
 export function outlineTool<Name extends string, Item extends object>(
   kindFor: (context: ArchicadToolContext<Name>) => OutlineKind<Name, Item>,
 ): ArchicadToolSpec<Name>['create'] {
@@ -76,7 +79,7 @@ function drawsOutlines<Name extends string, Item extends object>(
 ): ArchicadTool {
   let points: readonly PlanPoint[] = [];
   let arcs: readonly number[] = [];
-  /** Its two ends, as far as they are known. */
+  /** Clicked end points of the line that comes before the outline. */
   let line: readonly PlanPoint[] = [];
   let waiting: DrawnOutline | null = null;
   let cursor: PlanPoint | null = null;
@@ -143,7 +146,7 @@ function drawsOutlines<Name extends string, Item extends object>(
     finish({ points, arcs, isClosed: closes, ...(a && b && { line: [a, b] }) });
   }
 
-  /** The arc of the edge from the last corner to a point. */
+  /** Returns the arc angle of an edge from the last corner to a point. */
   function arcTo(point: PlanPoint): number {
     const [a, b] = points.slice(-2);
     if (!isCurving || !a || !b) return 0;
@@ -191,7 +194,7 @@ function drawsOutlines<Name extends string, Item extends object>(
     finish({ ...outline, ...(isAbout() && { mark: point }) });
   }
 
-  /** Null while more corners are needed. */
+  /** Returns null while more corners are needed. */
   function rectangleTo(point: PlanPoint): PlanRing | null {
     const [first, second] = points;
     if (!first) return null;
@@ -255,7 +258,7 @@ function drawsOutlines<Name extends string, Item extends object>(
     move({ point, raw }) {
       cursor = point;
       if (!isAbout() && !takesRoom()) return;
-      // It reads the whole story anew.
+      // The search reads all elements of the story, so it only runs after the pointer has moved a few pixels.
       if (space && pointDistance(space.at, raw) * scaleOf(context) <= WAND_STEP_PX) return;
       space = { outline: spaceOutline(context.storyElements(), raw), at: raw };
     },
@@ -307,7 +310,10 @@ function drawsOutlines<Name extends string, Item extends object>(
   };
 }
 
-/** Edges that follow no wall may lie a little off, which dashes tell. */
+/**
+ * Returns the shapes of a room's outline. Edges that don't follow a wall are approximate and therefore
+ * dashed.
+ */
 function spaceShapes({ ring, arcs, exact }: SpaceOutline): readonly PreviewShape[] {
   const traced = ring.flatMap((point, at): PreviewShape[] => {
     const next = ring[(at + 1) % ring.length];

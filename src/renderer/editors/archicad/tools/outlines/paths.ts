@@ -6,7 +6,7 @@ import { drawTool } from '../drawTool';
 import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSettings';
 import { type DrawnOutline, outlineTool } from './outlineTool';
 
-/** Building parts that follow a path. */
+/** Returns the points of a path. A closed path repeats its first point at the end. */
 
 const onPath = ({ points, isClosed }: DrawnOutline) =>
   (isClosed ? [...points, ...points.slice(0, 1)] : points).map(roundPoint);

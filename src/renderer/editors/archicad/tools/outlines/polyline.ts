@@ -36,7 +36,10 @@ export const polylineTool = drawTool({
   })),
 });
 
-/** Archicad makes polylines with the number of a line type; one that the plan does not know is set afterwards. */
+/**
+ * Archicad creates polylines with the index of a line type. The plan may not contain the type; its GUID is
+ * then set afterwards.
+ */
 function lineTypePayload(plan: PlanDocument | null, guid: string | undefined) {
   if (guid === undefined) return {};
   const known = plan?.lineTypes.find((type) => type.guid === guid);

@@ -44,7 +44,7 @@ export const roofTool = drawTool({
       const thickness = number(values.thickness);
       const pitch = number(values.angle) ?? USUAL_PITCH;
       const layerIndex = number(values.layerIndex);
-      // No setting offers it, but one may have been kept.
+      // No field offers this setting, but stored settings may contain it.
       const { levelHeight }: SettingValues = values;
       return {
         level: heightOf(context, 'level'),
@@ -62,7 +62,7 @@ export const roofTool = drawTool({
   })),
 });
 
-/** The roof rises to the left of its pivot line, seen from its start. */
+/** Orders the ends of the pivot line so that the roof rises to its left. */
 function pivotOf([a, b]: NonNullable<DrawnOutline['line']>, ring: PlanRing) {
   const middle = (axis: 'x' | 'y') => ring.reduce((sum, point) => sum + point[axis], 0) / ring.length;
   const isLeft = (b.x - a.x) * (middle('y') - a.y) - (b.y - a.y) * (middle('x') - a.x) > 0;

@@ -58,11 +58,11 @@ export const worksheetTool = drawTool({
   create: outlineTool(marksWorksheets),
 });
 
-/** Every worksheet has an ID of its own, also those that Archicad is still making. */
+/** Every worksheet needs an ID of its own. This includes worksheets that Archicad is still creating. */
 function marksWorksheets(context: ArchicadToolContext): OutlineKind {
   const { store } = context;
   const reserved = new Set<string>();
-  /** The ID that was set after each one that somebody had chosen. */
+  /** Maps each ID chosen by the user to the one that was suggested after it. */
   const following = new Map<string, string>();
   const databases = () => store.getState().plan?.databases ?? [];
   const wished = () => filledText(context.settings().values.referenceId)?.trim() || undefined;

@@ -36,15 +36,18 @@ export const zoneTool = drawTool({
   create: outlineTool(numbersZones),
 });
 
-/** Zones are numbered on, from one to the next. */
+/** Numbers zones consecutively. */
 function numbersZones(context: ArchicadToolContext): OutlineKind {
-  /** Number after the last zone, which the plan may not have yet. Used while the user types none. */
+  /** Number for the next zone if the user has typed none. The plan may not contain the previous zone yet. */
   let next: string | null = null;
   const nameOf = () => filledText(context.values().name) ?? 'Zone';
   const typed = () => filledText(context.settings().values.numberStr);
   const zoneNumber = () => typed() ?? next ?? numberAfterAll(context);
 
-  /** A typed number goes on in the tool's settings, so that it also goes on when the tool starts again. */
+  /**
+   * Increases the number. A typed number is increased in the tool's settings, so that counting continues when
+   * the tool starts again.
+   */
   function countOn(from: string): void {
     next = nextElementName(from);
     if (typed() === undefined) return;

@@ -30,7 +30,7 @@ export const columnTool = drawTool({
   },
   create: pointTool({
     noun: 'column',
-    // With one size given, it is square.
+    // A column with only one given size is square.
     payload(context, at, facing) {
       const { story, values } = context;
       const width = number(values.width);

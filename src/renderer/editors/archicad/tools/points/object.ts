@@ -74,7 +74,7 @@ function placesObjects(noun: 'object' | 'lamp'): ArchicadToolSpec['create'] {
   });
 }
 
-/** With a line from its middle to its front. */
+/** Returns the outline of an object, with a line from its centre to its front. */
 function objectGhost(at: PlanPoint, angle: number, values: Fields): readonly PreviewShape[] {
   const a = number(values.A) ?? USUAL_SIZE;
   const b = number(values.B) ?? USUAL_SIZE;

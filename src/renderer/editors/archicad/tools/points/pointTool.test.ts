@@ -34,7 +34,7 @@ test('an object faces the second click, in steps with Shift, and is sized and so
   hand.setLive({ addon: { kind: 'tapir', version: '1.7.4', ok: false } });
   hand.take(objectTool, 'rotated', { libraryPartName: 'Chair', A: 0.5, layerIndex: 4 });
   hand.click([0, 0]);
-  // 40 degrees.
+  // A direction of 40°, which Shift rounds to 45°.
   hand.press(0.766, 0.643, { shift: true });
   expect(itemsOf(hand)).toMatchObject([
     { angle: 0.785398163, post: { header: { layerIndex: 4 }, gdl: [{ name: 'A', value: 0.5 }] } },

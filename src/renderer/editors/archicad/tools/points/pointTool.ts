@@ -10,23 +10,26 @@ import { type PayloadContext, placeElements } from '../creating/placeElements';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** What is placed at a point. */
+/** Describes an element that is placed at a point. */
 export interface PointKind<Name extends string, Item> {
   readonly noun: string;
-  /** `facing` is what a second click has told; without it, the settings do. */
+  /** `facing` is the direction set by a second click. Without it, the direction comes from the settings. */
   payload(context: PayloadContext<Name>, at: PlanPoint, facing: number | undefined): CreatedItem<Item>;
   ghost(at: PlanPoint, angle: number, values: SettingValues<NoInfer<Name>>): readonly PreviewShape[];
-  /** What must be chosen before anything can be placed. */
+  /** Setting that is required before an element can be placed, and the message if it is missing. */
   readonly needs?: { readonly setting: Name; readonly text: string };
 }
 
-/** Whether a second click tells where it faces. */
+/** With "rotated", a second click sets the direction. */
 export const PLACING_METHODS = [
   { id: 'point', label: 'Orthogonal' },
   { id: 'rotated', label: 'Rotated' },
 ] as const;
 
-/** Places an element with a click; by the method "rotated", a second one tells where it faces. */
+/**
+ * Creates a tool that places an element with a click. With the method "rotated", a second click sets its
+ * direction.
+ */
 export function pointTool<Name extends string, Item extends Fields>(
   kind: PointKind<Name, Item>,
 ): ArchicadToolSpec<Name>['create'] {
@@ -85,7 +88,8 @@ function placesPoints<Name extends string, Item extends Fields>(
       placed = null;
       return 'consumed';
     },
-    // Shift turns in steps here, and does not keep to one direction.
+    // This tool has no `anchor`, because Shift turns the element in steps instead of keeping the pointer on
+    // an axis.
     overlay({ ctx, view, dpr, paper }) {
       if (!cursor) return;
       const shapes: readonly PreviewShape[] = placed

@@ -9,7 +9,7 @@ import { elementSegments, isLinearElement, type PointPair, straightSegment } fro
 import { holdSelection, SHORTEST } from '../modify/heldSelection';
 import { endlessLine, opLine } from './lines';
 
-/** Lengthens or shortens the selected elements up to another one, or up to a line. */
+/** Extends or shortens the selected elements to another element or to a line. */
 export const adjustTool: ArchicadToolSpec = {
   tool: 'adjust',
   ribbonId: 'edit.adjust',
@@ -72,7 +72,7 @@ function createAdjust(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
   };
 }
 
-/** Of a wall, a beam, or a line that has no corner. */
+/** Returns the segment of a wall, a beam, or a line without corners. */
 function soleSegment(element: PlanElement): PointPair | null {
   const [first, ...more] = isLinearElement(element) ? elementSegments(element) : [];
   return first && more.length === 0 ? first : null;

@@ -4,14 +4,14 @@ import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { PointPair } from '../../geometry/contours';
 import { roundCoord, unitVector } from '../../geometry/points';
 
-/** As far as any project reaches, in metres. */
+/** Distance in metres that exceeds the extent of any project. */
 const ENDLESS = 10_000;
 
 export const opPoint = ({ x, y }: PlanPoint): OpPoint => [roundCoord(x), roundCoord(y)];
 
 export const opLine = ([a, b]: PointPair): readonly [OpPoint, OpPoint] => [opPoint(a), opPoint(b)];
 
-/** Through two points, and on to both sides; nothing while they are one. */
+/** Returns the infinite line through two points, or nothing if they are the same. */
 export function endlessLine([a, b]: PointPair): readonly PreviewShape[] {
   const unit = unitVector({ x: b.x - a.x, y: b.y - a.y });
   if (!unit) return [];

@@ -17,10 +17,10 @@ import { scaleOf } from '../toolSession';
 
 const EDGE_REACH_PX = 12;
 
-/** The edge to begin with, where it has been chosen already. */
+/** Edge that the user has already chosen. */
 export type ChosenEdge = Pick<OutlineEdge, 'contour' | 'edge'>;
 
-/** Moves a wall, a beam or a line sideways, or one edge of an area. */
+/** Creates a tool that moves a wall, beam or line sideways, or one edge of an area. */
 export function offsetTool(chosen?: ChosenEdge): ArchicadToolSpec {
   return {
     tool: 'offset',
@@ -30,7 +30,10 @@ export function offsetTool(chosen?: ChosenEdge): ArchicadToolSpec {
   };
 }
 
-/** What is moved, from where, and towards which side distances count. */
+/**
+ * The line that is moved, and the direction in which distances are positive. `edge` is set for an edge of an
+ * area.
+ */
 interface Base {
   readonly line: PointPair;
   readonly normal: PlanPoint;

@@ -70,7 +70,8 @@ test('elements are adjusted to another one, or to a line of two clicks', () => {
   hand.press(1, 9, { hit: 'far' });
   expect(done()).toEqual(geom({ command: 'adjust', target: { id: 'far' } }, 'left'));
   hand.tools.start(adjustTool);
-  // The selection is no target for itself, and an area has more than one side.
+  // The selected element can't be its own target, and an area has several sides. Both clicks therefore define
+  // a line.
   hand.press(2, 5, { hit: 'left' });
   hand.press(6, 5, { hit: 'slab' });
   const target = {

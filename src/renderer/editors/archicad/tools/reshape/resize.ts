@@ -5,7 +5,7 @@ import { drawGhost, holdSelection } from '../modify/heldSelection';
 import { modifySettings } from '../modify/modifySettings';
 import { opPoint } from './lines';
 
-/** Makes the selection larger or smaller, as its dialog was told, about the point of one click. */
+/** Resizes the selection as set in the Resize dialog. A click sets the fixed point. */
 export const resizeTool: ArchicadToolSpec = {
   tool: 'resize',
   ribbonId: 'edit.resize',

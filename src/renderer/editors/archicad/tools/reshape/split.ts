@@ -9,7 +9,7 @@ import { endlessLine, opLine } from './lines';
 
 const CROSSING_PX = 5;
 
-/** Cuts the selected elements where a line crosses them. */
+/** Splits the selected elements where a line crosses them. */
 export const splitTool: ArchicadToolSpec = {
   tool: 'split',
   ribbonId: 'edit.split',

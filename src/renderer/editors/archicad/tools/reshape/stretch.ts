@@ -6,7 +6,7 @@ import { roundCoord } from '../../geometry/points';
 import { holdSelection } from '../modify/heldSelection';
 import { opPoint } from './lines';
 
-/** Moves the corners of the selected elements that lie in a rectangle. */
+/** Moves the nodes of the selected elements that lie in a rectangle. */
 export const stretchTool: ArchicadToolSpec = {
   tool: 'stretch',
   ribbonId: 'edit.stretch',

@@ -6,7 +6,7 @@ import { isLinearElement } from '../../geometry/contours';
 import { type SplitPiece, splitPieceAt } from '../../geometry/edges';
 import { opLine, opPoint } from './lines';
 
-/** Takes away pieces between elements that cross, one click each. */
+/** Removes the part of an element between two others that cross it, with one click for each part. */
 export const trimTool: ArchicadToolSpec = {
   tool: 'trim',
   ribbonId: 'edit.trim',

@@ -34,7 +34,7 @@ export const beamTool = drawTool({
   create: segmentTool({
     noun: 'beam',
     curves: true,
-    // Like walls, curved beams always turn to the left.
+    // Archicad's curved beams always turn left, as its walls do, so the ends are swapped for a right turn.
     payload(context, { a, b, arcAngle }) {
       const { story, values } = context;
       const isTurned = arcAngle < 0;

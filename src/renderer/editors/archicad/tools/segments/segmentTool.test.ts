@@ -13,7 +13,7 @@ const A: Point = [0, 0];
 const B: Point = [4, 0];
 const C: Point = [4, 3];
 
-/** From where to where each new element goes. */
+/** Returns the start and end of each new element. */
 const runsOf = ({ created }: ToolHand) =>
   created.map(({ items }) =>
     items.map(({ begCoordinate, endCoordinate }) => [begCoordinate, endCoordinate].flatMap(pointOf)),
@@ -202,7 +202,7 @@ test('a wall meets another one at its reference line, whatever its faces and cor
     const geometry = { a: at(...a), b: at(...b), z: 0, width: 0.1, left: 0.05, right: 0.05, flipped: false };
     return planElement('Wall', name, { wall: geometry });
   };
-  // The inner corner of the room, which lies in line with the face.
+  // Inner corner of the room, which is aligned with the face of the wall.
   const corner = planElement('Line', 'L', { line: { pen: 1, begin: at(0.05, 0.05), end: at(0.05, 3) } });
   const hand = new ToolHand([wall('south', [0, 0], [10, 0]), wall('north', [0, 4], [10, 5]), corner]);
   hand.store.getState().changeSnaps({ off: false });
