@@ -4,7 +4,7 @@ import type { RhinoDocActions, RhinoDocState, RhinoEditor, RhinoEngine } from '.
 
 export const RhinoStoreContext = createContext<RhinoEditor | null>(null);
 
-/** The viewer of the tab that the component is in. */
+/** Returns the viewer of the current tab. */
 export function useRhino(): RhinoEditor {
   const editor = useContext(RhinoStoreContext);
   if (!editor) throw new Error('RhinoStoreContext is missing');
@@ -17,7 +17,7 @@ export function useRhinoState<Value>(selector: (state: RhinoDocState & RhinoDocA
   return useStore(useRhinoStore(), selector);
 }
 
-/** Null until the views stand. */
+/** Returns the 3D views, or null until they are ready. */
 export function useRhinoEngine(): RhinoEngine | null {
   const { engine, engineChanged } = useRhino();
   return useSyncExternalStore(engineChanged.on, engine);

@@ -19,9 +19,9 @@ import type { WaitingEdit } from '../kit/edits/EditQueue';
 import type { EditOutcome } from '../kit/edits/outcome';
 
 /**
- * How the parts of the Rhino viewer see each other. Points of the model are in its own coordinates and units, Z up;
- * what is drawn is in metres, Y up, and a `RhinoFrame` leads from one to the other. Pixels are those of CSS, from
- * the top left corner of a view.
+ * The interfaces between the parts of the Rhino viewer. Points of the model use its own coordinates and
+ * units, with Z up. The drawn scene uses metres with Y up, and a `RhinoFrame` converts between the two.
+ * Pixels are CSS pixels from the top left corner of a view.
  */
 
 // Views
@@ -30,24 +30,24 @@ export type RhinoViewName = 'Top' | 'Perspective' | 'Front' | 'Right';
 
 export type RhinoDisplayMode = 'wireframe' | 'shaded' | 'rendered' | 'ghosted' | 'xray' | 'arctic';
 
-/** How a view looks, beside its mode. */
+/** Display settings of a view, besides its display mode. */
 export interface RhinoDisplaySettings {
-  /** It can't be moved or turned. */
+  /** Whether the camera of the view is locked. */
   readonly locked: boolean;
   readonly background: 'app' | 'solid' | 'gradient2' | 'gradient4' | 'transparent';
-  /** Of the background, which takes as many as it needs. */
+  /** Colours of the background, which uses only as many as it needs. */
   readonly colors: readonly [string, string, string, string];
   readonly flat: boolean;
   readonly edges: boolean;
   readonly curves: boolean;
   readonly points: boolean;
   readonly text: boolean;
-  /** In per cent, on top of what objects have of their own. */
+  /** Additional transparency of all objects, in per cent. */
   readonly transparency: number;
   readonly zAxis: boolean;
   readonly colorBackfaces: boolean;
   readonly backface: string;
-  /** The address of a picture behind the model; empty for none. */
+  /** URL of an image behind the model, or empty. */
   readonly wallpaper: string;
   readonly wallpaperShow: boolean;
   readonly wallpaperGray: boolean;
@@ -60,7 +60,7 @@ export interface RhinoView {
   readonly name: RhinoViewName;
   readonly element: HTMLElement;
   readonly camera: PerspectiveCamera | OrthographicCamera;
-  /** Its place in the canvas that all views share. */
+  /** Position and size of the view in the canvas that all views share. */
   readonly rect: {
     readonly x: number;
     readonly y: number;
@@ -71,16 +71,19 @@ export interface RhinoView {
 
 export interface RhinoCamera {
   readonly parallel: boolean;
-  /** In millimetres; null for a parallel view. */
+  /** Focal length in millimetres, or null for a parallel view. */
   readonly lens: number | null;
   readonly position: Vector3;
   readonly target: Vector3;
 }
 
-/** The four views, as everything beside them sees them. All coordinates are those of what is drawn. */
+/** The four 3D views. All coordinates are those of the drawn scene. */
 export interface RhinoEngine {
   readonly views: ReadonlyMap<RhinoViewName, RhinoView>;
-  /** For what lies over the model: handles, previews. Whoever adds to it releases it. */
+  /**
+   * Objects drawn over the model, such as handles and previews. Whoever adds an object must also dispose of
+   * it.
+   */
   readonly overlays: Group;
   cameraOf(name: RhinoViewName): RhinoCamera | null;
   setCamera(
@@ -88,29 +91,32 @@ export interface RhinoEngine {
     changes: { readonly position?: Vector3; readonly target?: Vector3; readonly lens?: number },
   ): void;
   setProjection(name: RhinoViewName, parallel: boolean): void;
-  /** Told after each change of any camera, and of the views' sizes. */
+  /** Adds a listener that is called whenever a camera or the size of a view has changed. */
   subscribe(listener: () => void): Stop;
-  /** Draws all views with the next frame. */
+  /** Redraws all views in the next frame. */
   requestRender(): void;
   ray(view: RhinoView, x: number, y: number): Ray;
-  /** How large a pixel of the view is at a point. */
+  /** Returns the size of a pixel at a point of the scene. */
   pixelAt(view: RhinoView, point: Vector3): number;
-  /** Null where the pointer's ray misses the view's construction plane. */
+  /**
+   * Returns the point under the pointer on the view's construction plane, moved to pass through `through`.
+   * Null if the pointer's ray misses the plane.
+   */
   planePoint(view: RhinoView, x: number, y: number, through: Vector3): Vector3 | null;
-  /** Without a name that of the only view shown, else Perspective. */
+  /** Captures a view. Without a name, it is the maximised view, or else Perspective. */
   capturePng(name?: RhinoViewName): Promise<Blob>;
 }
 
 export interface RhinoWireHit {
   readonly id: string;
-  /** On the line, where it passes closest to the pointer. */
+  /** The point on the line that is nearest to the pointer. */
   readonly point: Vector3;
   readonly segment: readonly [Vector3, Vector3];
 }
 
 /** The lines of all objects. */
 export interface RhinoWires {
-  /** The nearest line within so many pixels: 6, unless told otherwise. */
+  /** Returns the nearest line within `tolerance` pixels, 6 by default. */
   pick(
     camera: Camera,
     x: number,
@@ -119,37 +125,37 @@ export interface RhinoWires {
     height: number,
     tolerance?: number,
   ): RhinoWireHit | null;
-  /** Draws the selected lines elsewhere, while somebody drags them. */
+  /** Draws the selected lines transformed during a drag. Null resets them. */
   setSelectionMatrix(matrix: Matrix4 | null): void;
 }
 
-/** What is drawn now; empty while a model loads. */
+/** The current scene. `layered` and `wires` are null while a model is loading. */
 export interface RhinoSceneRefs {
   readonly layered: PatchedScene | null;
   readonly wires: RhinoWires | null;
   readonly frame: RhinoFrame;
 }
 
-// Commands of the viewer
+// Commands
 
-/** In which somebody draws: points of it are origin + u·x + v·y. */
+/** A construction plane. Its points are origin + u·x + v·y. */
 export interface CPlane extends RhinoPlaneAxes {
   readonly origin: RhinoPoint;
 }
 
-/** The lines that show what a click at a point would make. */
+/** Returns the lines that preview the result of a click at a point. */
 export type RhinoPreview = (point: RhinoPoint) => readonly (readonly RhinoPoint[])[];
 
-/** What the running command asks for; its name is null while there is none. */
+/** State of the running command. `name` is null if there is none. */
 export interface RhinoRunnerState {
   readonly name: string | null;
   readonly prompt: string;
   readonly base: RhinoPoint | null;
   readonly preview: RhinoPreview | null;
-  /** For the next point alone. */
+  /** Object snap for the next point only. */
   readonly snap: RhinoSnapKind | null;
   readonly distance?: number | undefined;
-  /** In degrees. */
+  /** Angle constraint for the next point, in degrees. */
   readonly angle?: number | undefined;
 }
 
@@ -157,47 +163,47 @@ export interface RhinoPointQuestion {
   readonly prompt: string;
   readonly base?: RhinoPoint;
   readonly preview?: RhinoPreview;
-  /** Enter answers with no point instead of ending the command. */
+  /** Whether Enter continues without a point. Otherwise it ends the command. */
   readonly optional?: true;
-  /** A typed number is a point at that distance from the base. */
+  /** Whether a typed number sets a point at that distance from the base. */
   readonly typedDistance?: boolean;
 }
 
-/** What a command asks the user. All of it fails once the command was cancelled. */
+/** Questions that a command can ask the user. They are rejected once the command has been cancelled. */
 export interface RhinoQuestions {
   getPoint(question: RhinoPointQuestion & { readonly optional: true }): Promise<RhinoPoint | null>;
   getPoint(question: RhinoPointQuestion): Promise<RhinoPoint>;
   getNumber(prompt: string, fallback?: number): Promise<number>;
-  /** Waits until the user has selected them. */
+  /** Waits until the user has selected objects. */
   getObjects(prompt: string): Promise<void>;
 }
 
-/** Runs one command at a time, and gives it clicks and typed answers. */
+/** Runs one command at a time, and passes clicks and typed values to it. */
 export interface RhinoRunner {
   readonly running: boolean;
-  /** The command waits for an answer; else it is at work. */
+  /** Whether the command is waiting for input. Otherwise it is working. */
   readonly asks: boolean;
   readonly wantsPoint: boolean;
-  /** The plane of the view that is worked in; the views set it. */
+  /** Construction plane of the active view, set by the views. */
   plane: CPlane;
   run(name: string, procedure: (ask: RhinoQuestions) => Promise<void>): Promise<void>;
   click(point: RhinoPoint): void;
-  /** Where a click at the point would end up. */
+  /** Returns the point that a click would produce, with the typed distance and angle applied. */
   constrain(point: RhinoPoint): RhinoPoint;
   enter(): void;
-  /** Answers whether the text was taken. */
+  /** Passes typed text to the command. Returns whether the text was valid. */
   submit(text: string): boolean;
   cancel(): void;
 }
 
-/** What commands do to the tab. */
+/** The functions of a tab that commands can use. */
 export interface RhinoCommandContext {
   readonly runner: RhinoRunner;
-  /** Of the active view. */
+  /** Returns the construction plane of the active view. */
   plane(): CPlane;
   readonly edit: RhinoEdits['run'];
   selection(): readonly string[];
-  /** Also in Rhino, while it has the document open. */
+  /** Selects objects in the tab, and in Rhino if the document is open there. */
   select(ids: Iterable<string>): void;
   readonly undo: () => Promise<unknown>;
   readonly redo: () => Promise<unknown>;
@@ -207,25 +213,25 @@ export interface RhinoCommandContext {
   selectAll(): void;
 }
 
-/** What typed text, toolbar buttons and keys mean. */
+/** Starts commands from typed text, toolbar buttons and keys. */
 export interface RhinoCommands {
-  /** Answers whether the viewer has such a command. */
+  /** Starts a command. Returns false if the viewer has no command of this name. */
   start(name: string): boolean;
-  /** Empty text is Enter. */
+  /** Handles text from the command line. Empty text means Enter. */
   submit(text: string): void;
 }
 
 export interface RhinoSnapHit {
   readonly point: RhinoPoint;
   readonly kind: RhinoSnapKind;
-  /** Where it lies in the view. */
+  /** Position in the view, in pixels. */
   readonly x: number;
   readonly y: number;
   readonly id: string;
 }
 
 export interface RhinoSnapFinder {
-  /** The objects have changed. */
+  /** Removes objects from the cache after they have changed. */
   forget(ids: Iterable<string>): void;
   find(
     view: RhinoView,
@@ -244,22 +250,22 @@ export interface RhinoGumballHandle {
   readonly axis: 0 | 1 | 2;
 }
 
-/** The handles at the selection. */
+/** The handles for moving, scaling and rotating the selection. */
 export interface RhinoHandles {
   readonly dragging: boolean;
-  /** Null hides them. */
+  /** Moves the handles to a point, or hides them for null. */
   place(point: RhinoPoint | null, frame: RhinoFrame): void;
-  /** Called before each view is drawn: they are as large in all of them. */
+  /** Called before each view is drawn, so that the handles have the same size in all of them. */
   scaleFor(view: RhinoView): void;
   hit(view: RhinoView, x: number, y: number): RhinoGumballHandle | null;
   begin(view: RhinoView, handle: RhinoGumballHandle, x: number, y: number): void;
-  /** The transform since the drag began, in coordinates of the model. */
+  /** Returns the transform since the start of the drag, in model coordinates. */
   update(x: number, y: number): Matrix4 | null;
   end(): void;
   dispose(): void;
 }
 
-/** What the viewer is put together from; `parts.ts` lists them. */
+/** Replaceable parts of the viewer, which `parts.ts` provides. */
 export interface RhinoEditorParts {
   createRunner(publish: (state: RhinoRunnerState) => void): RhinoRunner;
   createCommands(store: RhinoDocStore, context: RhinoCommandContext): RhinoCommands;
@@ -272,54 +278,57 @@ export interface RhinoEditorParts {
 export type RhinoOutcome = EditOutcome<RhinoOpsReply>;
 
 export interface RhinoEdits {
-  /** As one batch. */
+  /** Sends the operations as one batch. */
   run(label: string, operations: readonly RhinoOp[]): Promise<RhinoOutcome>;
   undo(): Promise<EditOutcome>;
   redo(): Promise<EditOutcome>;
   save(): Promise<EditOutcome>;
   applyPending(): Promise<void>;
-  /** Tells that Rhino could not take something, and keeps it until somebody has answered. */
+  /** Reports that Rhino could not accept an edit, and offers to retry until the user responds. */
   offerRetry(message: string, again: () => void): void;
 }
 
-/** An edit that waits until Rhino can take it. */
+/** An edit that waits until Rhino can accept it. */
 export interface RhinoQueuedEdit extends WaitingEdit {
   readonly operations: readonly RhinoOp[];
   readonly waitsFor: 'agent' | 'command';
 }
 
-// What the tab knows
+// State of a tab
 
 export interface RhinoHistoryLine {
   readonly text: string;
   readonly kind: 'output' | 'input' | 'error';
 }
 
-/** What the next click in a view picks, for a panel. */
+/** The purpose of the next click in a view, as requested by a panel. */
 export type RhinoPlacing = 'match' | 'match-material' | 'camera' | 'target' | 'focus';
 
 export interface RhinoDocState {
   readonly src: string;
-  /** File: the saved file is shown, which can't be changed here. */
+  /**
+   * "live" means that the document is open in Rhino. "file" means that the saved file is shown, which is
+   * read-only.
+   */
   readonly tier: 'loading' | 'live' | 'file';
   readonly error: string | null;
-  /** State of the document in Rhino up to which the objects have every change; null for those of the saved file. */
+  /** Latest revision up to which `objects` contains every change. Null for the saved file. */
   readonly revision: string | null;
   readonly catalog: RhinoCatalog | null;
   readonly objects: ReadonlyMap<string, RhinoObject>;
-  /** Whether layers are hidden in this tab alone; counts as long as the saved file is shown. */
+  /** Whether a layer is hidden in this tab only. Used while the saved file is shown. */
   readonly localHiddenLayers: ReadonlyMap<string, boolean>;
   readonly selected: ReadonlySet<string>;
   readonly hovered: string | null;
-  /** Deleted here and not yet gone in Rhino. */
+  /** Objects deleted here that Rhino has not deleted yet. */
   readonly optimisticHidden: ReadonlySet<string>;
   readonly live: RhinoLiveState | null;
-  /** The command that runs in Rhino's own window. */
+  /** The command that is running in Rhino's own window. */
   readonly command: RhinoCommandState | null;
-  /** Those that wait; `edits` keeps them. */
+  /** Queued edits, as published by `edits`. */
   readonly pending: readonly RhinoQueuedEdit[];
   readonly runner: RhinoRunnerState;
-  /** The last two hundred. */
+  /** The last 200 lines of the command history. */
   readonly history: readonly RhinoHistoryLine[];
   readonly pointer: RhinoPoint | null;
   readonly activeView: RhinoViewName;
@@ -333,7 +342,7 @@ export interface RhinoDocState {
   readonly focusPoint: RhinoPoint | null;
 }
 
-/** Each changes the state in one step. */
+/** Actions of the store. Each one updates the state in a single step. */
 export interface RhinoDocActions {
   setPackage(document: RhinoPackage): void;
   applyPatch(patch: Pick<RhinoPatch, 'objects' | 'removed' | 'catalog' | 'reach'>): void;
@@ -352,7 +361,7 @@ export interface RhinoDocActions {
   toggleGumball(): void;
   toggleLocalLayer(layerId: string): void;
   hideOptimistically(ids: Iterable<string>): void;
-  /** All of them without ids. */
+  /** Shows the given hidden objects again, or all of them if `ids` is missing. */
   clearOptimistic(ids?: Iterable<string>): void;
   setPending(edits: readonly RhinoQueuedEdit[]): void;
   setError(error: string | null): void;
@@ -363,7 +372,7 @@ export interface RhinoDocActions {
 
 export type RhinoDocStore = ReadonlyStore<RhinoDocState & RhinoDocActions>;
 
-// The viewer of a tab
+// Viewer
 
 export interface RhinoEditor {
   readonly src: string;
@@ -373,17 +382,17 @@ export interface RhinoEditor {
   readonly commands: RhinoCommands;
   readonly context: RhinoCommandContext;
   readonly snaps: RhinoSnapFinder;
-  /** What is drawn at the moment; told by `sceneChanged`. */
+  /** Returns the current scene. `sceneChanged` reports changes. */
   scene(): RhinoSceneRefs;
   readonly sceneChanged: Notice;
-  /** Null while the tab isn't shown; `useRhinoEngine` follows it. */
+  /** Returns the 3D views, or null while the tab is hidden. Components use `useRhinoEngine` to be updated. */
   engine(): RhinoEngine | null;
   readonly engineChanged: Notice;
-  /** The field that takes what is typed over the views. */
+  /** Sets the field that receives text typed over the views. */
   bindCommandInput(input: HTMLInputElement): Stop;
 }
 
-/** Something that stands around the views. */
+/** A bar at an edge of the views. */
 export interface RhinoBar {
   readonly id: string;
   readonly dock: 'top' | 'right' | 'bottom';

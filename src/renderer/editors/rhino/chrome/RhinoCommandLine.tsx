@@ -9,7 +9,7 @@ import type { RhinoDocState, RhinoHistoryLine } from '../editorTypes';
 
 const NO_NAMES: readonly string[] = [];
 
-/** What was typed and answered, what is asked for, and a field for commands and answers. */
+/** Shows the command history, the current prompt, and a field for commands and values. */
 export function RhinoCommandLine() {
   const { commands, runner, bindCommandInput } = useRhino();
   const names = useRhinoState(({ catalog }) => catalog?.commands ?? NO_NAMES);
@@ -28,7 +28,8 @@ export function RhinoCommandLine() {
       case 'Enter':
         setText('');
         commands.submit(text);
-        // The next letter brings the keyboard back; keys such as Undo are for the document.
+        // Releases the keyboard, so that keys such as Undo apply to the document. The next letter focuses the
+        // field again.
         event.currentTarget.blur();
         break;
       case 'Escape':
@@ -81,7 +82,7 @@ function promptOf({ command, runner }: RhinoDocState): string {
   return command.dialog ? 'Rhino is showing a dialog' : `Rhino: ${command.prompt}`;
 }
 
-/** The first of Rhino's commands that goes on where the text ends. */
+/** Returns the first Rhino command that starts with the text, or null if there is nothing to complete. */
 function completionOf(text: string, names: readonly string[]): string | null {
   if (text === '' || /\s/.test(text)) return null;
   const typed = text.toLowerCase();
@@ -114,7 +115,7 @@ function History() {
   );
 }
 
-/** What can be done from here while a command waits in Rhino's own window. */
+/** Buttons for a command that is waiting in Rhino's own window. */
 function RhinoAnswers() {
   const { src, store } = useRhino();
   const isLive = useRhinoState(({ tier }) => tier === 'live');

@@ -7,7 +7,7 @@ import type { RhinoTabEditor } from '../root/editors';
 
 const SLOW_START_MS = 30_000;
 
-/** Why the saved file is shown, and how to edit the document here. */
+/** Explains why the saved file is shown, and offers to open the document in Rhino. */
 export function RhinoConnectionBanner({ opened }: Pick<RhinoTabEditor, 'opened'>) {
   const { answer, isSettingUp, setUp, openAgain } = useStore(opened);
   const isShown = useRhinoState(({ tier }) => tier === 'file');
@@ -37,7 +37,7 @@ export function RhinoConnectionBanner({ opened }: Pick<RhinoTabEditor, 'opened'>
         };
       case 'held':
       case 'failed':
-        // Only its user can start it anew.
+        // An outdated add-in is replaced only when the user restarts Rhino.
         return isOutdated ? undefined : { label: 'Open in Rhino', onClick: () => void openAgain() };
       default:
         return undefined;

@@ -5,7 +5,7 @@ import { StatusProblem } from '../../kit/StatusProblem';
 import { useRhinoState } from '../editorContext';
 import { rhinoOsnapKinds } from '../snaps/osnapKinds';
 
-/** Where the pointer is, what is selected, and what helps with drawing. */
+/** Shows the pointer position, the selection and the drawing aids. */
 export function RhinoStatusBar() {
   const units = useRhinoState(({ catalog }) => catalog?.units);
   const layer = useRhinoState(({ catalog }) => catalog?.layers.find(({ current }) => current)?.name);
@@ -48,7 +48,7 @@ export function RhinoStatusBar() {
   );
 }
 
-/** By itself, since it changes with every move of the pointer. */
+/** A separate component, because it renders again with every move of the pointer. */
 function PointerReadout() {
   const pointer = useRhinoState((state) => state.pointer);
   const text = pointer?.map((value, at) => `${'xyz'[at]} ${value.toFixed(3)}`).join('  ');

@@ -3,7 +3,7 @@ import { RhinoSidebar } from '../sidebar/RhinoSidebar';
 import { RhinoCommandLine } from './RhinoCommandLine';
 import { RhinoStatusBar } from './RhinoStatusBar';
 
-/** What stands around the views, from the outside to the inside. */
+/** Bars around the views, ordered from the outside to the inside. */
 export const BARS: readonly RhinoBar[] = [
   { id: 'command-line', dock: 'top', Component: RhinoCommandLine },
   { id: 'sidebar', dock: 'right', Component: RhinoSidebar },

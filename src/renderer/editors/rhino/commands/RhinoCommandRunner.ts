@@ -12,7 +12,7 @@ import { rhinoViewCPlanes } from '../viewports/viewPresets';
 import { cplaneOffset } from './cplane';
 import { constrainPoint, parseRhinoPoint } from './typedPoint';
 
-/** What a command gets at its question when it was cancelled. */
+/** Thrown at the pending question of a command that was cancelled. */
 class CommandCancelled extends Error {
   override readonly name = 'CommandCancelled';
 
@@ -33,13 +33,13 @@ type Question =
     }
   | { readonly kind: 'objects'; readonly answer: () => void };
 
-/** One run of a command. It may go on for a while after another one has taken its place. */
+/** One run of a command. Its code may still be running after another command has replaced it. */
 interface Run {
   readonly name: string;
-  /** The point that was answered last. */
+  /** The point entered last. */
   last: RhinoPoint | null;
   question: Question | null;
-  /** Makes the waiting question fail. */
+  /** Rejects the pending question. */
   refuse: () => void;
 }
 
@@ -191,7 +191,7 @@ export class RhinoCommandRunner implements RhinoRunner {
     return true;
   }
 
-  /** Also ends a command that is at work between two questions: it asks nothing more. */
+  /** Cancels the command. If it is working between two questions, its next question fails. */
   cancel(): void {
     const run = this.#run;
     if (!run) return;

@@ -7,7 +7,7 @@ import type { RhinoCommand } from './drawing';
 
 type Ids = readonly string[];
 
-/** What is selected already, else what the user selects now. */
+/** Returns the selected objects. If nothing is selected, asks the user to select some. */
 async function commandSelection(
   context: RhinoCommandContext,
   ask: RhinoQuestions,
@@ -19,7 +19,7 @@ async function commandSelection(
   return context.selection();
 }
 
-/** A command that does nothing without objects. */
+/** Returns a command that changes objects. It does nothing if none are selected. */
 const changing =
   (
     verb: string,
@@ -56,7 +56,7 @@ export const copyObjects = changing('copy', async (ids, ask, { edit }) => {
     const to = await ask.getPoint({ prompt, base, optional: true });
     if (!to) return;
     const matrix = toRhinoMatrix(translationBetween(base, to));
-    // The next point can be clicked while Rhino still copies.
+    // Not awaited, so that the user can click the next point while Rhino is still copying.
     void edit('Copy', [{ op: 'rh.transform', ids, matrix, copy: true }]);
   }
 });
@@ -82,7 +82,7 @@ export const rhinoMirrorCommand = changing('mirror', async (ids, ask, context) =
   const end = await ask.getPoint({ prompt: 'End of mirror plane', base: start });
   const along = vector(end).sub(vector(start)).normalize();
   const { x, y, z } = along.cross(cplaneNormal(context.plane())).normalize();
-  // Else it would put a copy of everything where it already is.
+  // With a zero normal, the reflection would copy every object onto itself.
   if (x === 0 && y === 0 && z === 0) throw new Error('The mirror plane needs two points beside each other');
   const reflection = new Matrix4(
     1 - 2 * x * x,

@@ -9,10 +9,10 @@ import { createCommands } from './createCommands';
 import { RhinoCommandRunner } from './RhinoCommandRunner';
 import { rhinoCommandTable } from './table';
 
-/** Lets a command go on to its next question. */
+/** Waits until a command has reached its next question. */
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
-/** A tab without views: points are clicked by their coordinates, everything else is typed. */
+/** Simulates a tab without views. Points are clicked by their coordinates; everything else is typed. */
 function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Promise.resolve()) {
   const store = createRhinoDocStore(PATH);
   const state = () => store.getState();
@@ -114,7 +114,7 @@ test.each<[steps: readonly (string | RhinoPoint)[], operations: readonly object[
   expect(tab.sent.length).toBeLessThanOrEqual(1);
 });
 
-/** Of a Rhino that takes its time. */
+/** The response of a Rhino that never finishes. */
 const noAnswer = new Promise<never>(() => {});
 
 test('copies are all measured from the same point, until Enter', async () => {

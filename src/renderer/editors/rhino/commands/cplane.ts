@@ -8,7 +8,7 @@ export const vector = (point: RhinoPoint): Vector3 => new Vector3(...point);
 
 export const cplaneNormal = ({ x, y }: CPlane): Vector3 => vector(x).cross(vector(y));
 
-/** So far from a point along the axes of the plane. */
+/** Returns a point moved along the axes of a construction plane. */
 export const cplaneOffset = (from: RhinoPoint, plane: CPlane, u: number, v: number, w = 0): RhinoPoint =>
   vector(from)
     .addScaledVector(vector(plane.x), u)
@@ -25,7 +25,7 @@ export const cplaneCircle = (center: RhinoPoint, radius: number, plane: CPlane):
     return cplaneOffset(center, plane, Math.cos(angle) * radius, Math.sin(angle) * radius);
   });
 
-/** The other corner may lie off the plane: it counts as if it were on it. */
+/** Returns the corners of a rectangle in the plane. The other corner is projected onto the plane. */
 export function cplaneRectangle(first: RhinoPoint, other: RhinoPoint, plane: CPlane): readonly RhinoPoint[] {
   const across = vector(other).sub(vector(first));
   const u = across.dot(vector(plane.x));

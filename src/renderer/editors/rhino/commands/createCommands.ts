@@ -2,13 +2,16 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import type { RhinoCommandContext, RhinoCommands, RhinoDocStore } from '../editorTypes';
 import { rhinoCommandTable } from './table';
 
-/** Typed names run without dialogs and in English, whatever language Rhino speaks. */
+/**
+ * Returns the script for typed text. The prefix runs a command without dialogs and by its English name,
+ * whatever the language of Rhino.
+ */
 const scriptOf = (text: string): string => (/\s|^[-_!']/.test(text) ? text : `_-${text}`);
 
 export function createCommands(store: RhinoDocStore, context: RhinoCommandContext): RhinoCommands {
   const { src, log } = store.getState();
   const { runner } = context;
-  /** Enter repeats it. */
+  /** The last command, which Enter repeats. */
   let last: string | null = null;
 
   function start(name: string): boolean {
@@ -39,7 +42,7 @@ export function createCommands(store: RhinoDocStore, context: RhinoCommandContex
     start,
     submit(typed) {
       const text = typed.trim();
-      // A command that asks nothing more has sent its edit: whoever is quick goes on with the next one.
+      // A command without a pending question has already sent its edit, so the next command can start.
       if (runner.asks) {
         if (!runner.submit(text)) log(`Unknown input: ${text}`, 'error');
       } else if (text === '') {

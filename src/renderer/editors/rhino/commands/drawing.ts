@@ -3,10 +3,10 @@ import type { RhinoCreateOp } from '../../../../shared/cad/rhino/operations';
 import type { CPlane, RhinoCommandContext, RhinoQuestions } from '../editorTypes';
 import { cplaneCircle, cplaneOffset, cplaneRectangle, distanceBetween } from './cplane';
 
-/** A text that it answers is its result, which the command history shows. */
+/** A command of the viewer. If it returns a string, the command history shows it as the result. */
 export type RhinoCommand = (context: RhinoCommandContext, ask: RhinoQuestions) => unknown;
 
-/** What the command makes is sent under its label; nothing for null. */
+/** Returns a command that creates an object. Nothing is sent if `draw` returns null. */
 const drawing =
   (
     label: string,
@@ -31,7 +31,7 @@ export const drawLine = drawing('Line', async (ask) => {
   return { op: 'rh.create', kind: 'line', from, to };
 });
 
-/** Null while a single point makes no line. */
+/** Asks for points until the user presses Enter. Returns null for a single point. */
 async function askPoints(ask: RhinoQuestions, prompt: string): Promise<readonly RhinoPoint[] | null> {
   const points = [await ask.getPoint({ prompt })];
   for (let base = points[0]; base; ) {

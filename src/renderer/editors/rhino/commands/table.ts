@@ -21,7 +21,7 @@ import {
   rhinoCylinderConeCommand,
 } from './drawing';
 
-/** The viewer's own commands, by their names in lower case. Rhino carries out all others. */
+/** The viewer's own commands, keyed by their lower-case names. Rhino runs all others. */
 const COMMANDS = {
   point: drawPoint,
   line: drawLine,
@@ -54,7 +54,7 @@ const COMMANDS = {
   selnone: (context) => context.select([]),
 } satisfies Readonly<Record<Lowercase<string>, RhinoCommand>>;
 
-/** As buttons name them. */
+/** Command names as used by buttons. */
 export type RhinoCommandName = Capitalize<keyof typeof COMMANDS>;
 
 export const rhinoCommandTable: ReadonlyMap<string, RhinoCommand> = new Map(Object.entries(COMMANDS));

@@ -5,15 +5,15 @@ import type { CPlane, RhinoRunnerState } from '../editorTypes';
 import { rhinoOsnapKinds } from '../snaps/osnapKinds';
 import { cplaneOffset, distanceBetween, vector } from './cplane';
 
-/** What somebody typed while a point was asked for. */
+/** Text that the user entered while a command asked for a point. */
 export type TypedPoint =
   | { readonly kind: 'point'; readonly point: RhinoPoint }
   | { readonly kind: 'snap'; readonly snap: RhinoSnapKind }
-  /** For the point that comes next. */
+  /** A distance or an angle constrains the next point. */
   | { readonly kind: 'distance'; readonly distance: number }
   | { readonly kind: 'angle'; readonly angle: number };
 
-/** By the names on their buttons, and by their own. */
+/** Object snaps, by kind and by the label of their button. */
 const SNAPS: ReadonlyMap<string, RhinoSnapKind> = new Map(
   rhinoOsnapKinds.flatMap(({ kind, label }) => [[kind, kind] as const, [label.toLowerCase(), kind] as const]),
 );
@@ -25,14 +25,14 @@ const COORDINATES = new RegExp(String.raw`^${NUMBER}\s*,\s*${NUMBER}(?:\s*,\s*${
 const RELATIVE = /^(?:@|r(?=[\d.+\-<\s]))/;
 const WORLD = /^w(?=[\d.+\-\s])/;
 
-/** Null for what is no point. The last point is the one that relative entries start from. */
+/** Parses typed text. Returns null if it is not valid. Relative coordinates start at `last`. */
 export function parseRhinoPoint(text: string, last: RhinoPoint | null, plane: CPlane): TypedPoint | null {
   const typed = text.trim().toLowerCase();
   const snap = SNAPS.get(typed);
   if (snap) return { kind: 'snap', snap };
   const angle = ANGLE.exec(typed);
   if (angle) return { kind: 'angle', angle: Number(angle[1]) };
-  // A comma stands between coordinates.
+  // A comma separates coordinates, so text with a comma is never a distance.
   const distance = typed.includes(',') ? null : numberIn(typed);
   if (distance !== null) return { kind: 'distance', distance };
 
@@ -58,7 +58,7 @@ export function parseRhinoPoint(text: string, last: RhinoPoint | null, plane: CP
   return { kind: 'point', point: cplaneOffset(from, plane, x, y, z) };
 }
 
-/** Moves a point to where the typed distance and angle allow it, as seen from the base. */
+/** Moves a point so that it has the typed distance and angle from the base. */
 export function constrainPoint(
   base: RhinoPoint,
   point: RhinoPoint,

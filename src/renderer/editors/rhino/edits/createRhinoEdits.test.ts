@@ -67,7 +67,7 @@ test('an edit waits for the agent, and is told when somebody else was quicker', 
 
 test('what waits for a command in Rhino goes by itself, and none overtakes another', async () => {
   answer = () => ({ status: 'command_running', message: 'Rhino runs Line.', prompt: 'Start of line' });
-  // The link has not told of the command yet.
+  // The connection has not reported the running command yet.
   await edits.run('Delete', remove('a'));
   await edits.run('Delete', remove('b'));
   await vi.advanceTimersByTimeAsync(3000);
@@ -76,7 +76,7 @@ test('what waits for a command in Rhino goes by itself, and none overtakes anoth
   answer = () => ({ status: 'ok', result: { counter: 9 } });
   await vi.advanceTimersByTimeAsync(3000);
   expect(sent.map(({ operations }) => operations)).toEqual([remove('a'), remove('b')]);
-  // By now the first one has changed the document.
+  // The first edit has already changed the document.
   expect(sent.map(({ expected }) => expected?.counter)).toEqual([1, 9]);
   expect(new Set(sent.map(({ key }) => key)).size).toBe(2);
 });

@@ -9,31 +9,33 @@ import { tellFailure } from '../../kit/edits/tellFailure';
 import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoOutcome, RhinoQueuedEdit } from '../editorTypes';
 
 const NOT_OPEN = 'Open this model in Rhino to edit it here.';
-/** As long stay deleted objects hidden that no patch takes away. */
+/** Time in ms for which deleted objects stay hidden if no patch removes them. */
 const HIDDEN_MS = 2000;
 
-/** Rhino takes edits already while the page still reads the model. */
+/**
+ * Whether the document is open in Rhino. Edits are possible even while the page is still reading the model.
+ */
 const isOpenInRhino = ({ tier, live }: RhinoDocState): boolean => tier === 'live' || live?.state === 'live';
 
 type Refused = Exclude<RhinoOpsResult, { readonly status: 'ok' }>;
 
 const isLost = ({ status }: RhinoOpsResult) => status === 'unknown';
-/** Rhino has not looked at it. */
+/** Whether Rhino never received the edit. */
 const isUnseen = ({ status }: RhinoOpsResult) => status === 'offline' || status === 'dialog';
 
 const canTakeEdits = ({ tier, live, command }: RhinoDocState) =>
   tier === 'live' && live?.agentBusy !== true && command?.active !== true;
 
-/** Deleted objects are hidden at once, and have to come back when nothing comes of it. */
+/** Returns the deleted objects. They are hidden before Rhino responds and must reappear if the edit fails. */
 const deletedBy = (operations: readonly RhinoOp[]) =>
   operations.flatMap((operation) => (operation.op === 'rh.delete' ? operation.ids : []));
 
-/** The one way by which a tab changes its document. What Rhino makes of it comes back as a patch. */
+/** Sends all changes of a tab to Rhino. The results come back as patches. */
 export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly end: Stop } {
   const state = () => store.getState();
   const { src } = state();
   const owner = new Owner(`edits of ${src}`);
-  /** What our own edits have brought the document to, which the link may not have told yet. */
+  /** Revision reached by this tab's own edits. The connection may not have reported it yet. */
   let reached = { session: null as string | null, counter: 0 };
 
   async function ask<Result>(request: Promise<RhinoOpsResult<Result>>): Promise<RhinoOpsResult<Result>> {
@@ -50,7 +52,10 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     return answer;
   }
 
-  /** Nobody has to draw anew what Rhino could not take. Under its key an edit is never done twice. */
+  /**
+   * Offers to retry, so that the user doesn't have to repeat the work. The edit keeps its key, so Rhino never
+   * applies it twice.
+   */
   const offerRetry = (message: string, again: () => void, label?: string) =>
     tellFailure({ document: owner, src, label }, message, {
       action: { label: 'Retry', onClick: again },
@@ -67,7 +72,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     return refusedEdit(message, isUnseen(result));
   }
 
-  /** What it deletes is hidden at once. */
+  /** Sends an edit, and hides the objects that it deletes before Rhino responds. */
   async function carryOut(edit: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
     const deleted = deletedBy(edit.operations);
     state().hideOptimistically(deleted);
@@ -83,7 +88,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     again: () => void,
   ): RhinoOutcome {
     if (answer.status === 'ok') {
-      // A command stands in the history by the name that it was started with.
+      // The history already contains a running command under the name with which it was started.
       if (state().runner.name === null) state().log(label);
       return { status: 'done', reply: answer.result };
     }
@@ -91,7 +96,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     return report(label, answer, again);
   }
 
-  /** Rhino may have kept some of them, of which no patch tells anything. */
+  /** Shows deleted objects again if Rhino has kept them, because no patch reports that. */
   function showWhatIsLeft(ids: readonly string[]): void {
     const stop = () => {
       clearTimeout(timer);
@@ -111,7 +116,8 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     hasKeys: true,
     show: state().setPending,
     canSend: () => canTakeEdits(state()),
-    // A command in Rhino is over in a moment, and changes nothing that somebody would want to look at first.
+    // A command in Rhino ends soon and rarely changes anything that affects the waiting edit. Only edits that
+    // waited for the agent need a confirmation.
     asks: (edits) => edits.some(({ waitsFor }) => waitsFor === 'agent'),
     send: async (edit, again) => outcomeOf(edit, await carryOut(edit), again),
   });
@@ -120,7 +126,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
 
   async function run(edit: RhinoQueuedEdit): Promise<RhinoOutcome> {
     if (!isOpenInRhino(state())) {
-      // Anything but a drawing is asked for again as easily.
+      // Only drawn objects are worth a retry. Everything else is quickly repeated by hand.
       const { label, operations } = edit;
       if (operations.some(({ op }) => op === 'rh.create')) offerRetry(NOT_OPEN, () => void run(edit), label);
       else tellFailure({ document: owner, src, label }, NOT_OPEN);

@@ -4,12 +4,12 @@ import { RhinoPanelHint, RhinoPanelTitle } from '../sidebar/kit/frame';
 
 export interface LivePanelProps {
   readonly title: string;
-  /** What Rhino tells for it; null while there is no answer, for which it is asked again and again. */
+  /** Data reported by Rhino. Null until it has responded; requests are repeated meanwhile. */
   readonly data: unknown;
   readonly children: ReactNode;
 }
 
-/** A panel of what only a running Rhino tells. */
+/** A panel whose data is available only from a running Rhino. */
 export function LivePanel({ title, data, children }: LivePanelProps) {
   const isLive = useRhinoState(({ tier }) => tier === 'live');
   return (

@@ -25,7 +25,9 @@ type Switch = 'flat' | 'edges' | 'curves' | 'text' | 'points' | 'zAxis' | 'color
 
 interface DisplayRow {
   readonly label: string;
-  /** Without one it is what only Rhino draws. */
+  /**
+   * The setting that this row changes. Rows without a setting represent features that only Rhino can draw.
+   */
   readonly edits?: Switch;
   readonly shows?: Switch;
   readonly shadedOnly?: true;
@@ -51,7 +53,7 @@ const GENERAL: readonly DisplayRow[] = [
 const UNSUPPORTED = "Dolva's viewports do not draw this. Rhino's do.";
 const SHADED_ONLY = 'Only in a shaded display mode';
 
-/** How the active view looks here; Rhino's own views stay as they are. */
+/** Changes the display of the active view in this tab. The views in Rhino are not affected. */
 export function RhinoDisplayPanel() {
   const { src } = useRhino();
   const name = useRhinoState(({ activeView }) => activeView);

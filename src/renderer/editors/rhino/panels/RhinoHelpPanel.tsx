@@ -13,7 +13,7 @@ export function RhinoHelpPanel() {
   const [query, setQuery] = useState('');
   const [isDynamic, setDynamic] = useState(true);
   const [shown, setShown] = useState<string | null>(null);
-  // Only when a command begins: meanwhile somebody may look for another one.
+  // Runs only when a command starts, because the user may look up another command meanwhile.
   useEffect(() => {
     if (isDynamic && running !== null) setShown(running);
   }, [isDynamic, running]);

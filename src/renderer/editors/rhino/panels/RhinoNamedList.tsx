@@ -15,7 +15,7 @@ export interface RhinoNamedRow {
 
 export interface RhinoNamedListProps {
   readonly rows: readonly RhinoNamedRow[];
-  /** By a double click. */
+  /** Called when a row is double-clicked. */
   onApply?(key: string): void;
   onRename?(key: string, name: string): void;
   menu?(key: string): readonly RhinoMenuItem[];
@@ -62,7 +62,7 @@ export function RhinoNamedList({ rows, onApply, onRename, menu }: RhinoNamedList
               onClick={() => highlight(key)}
               onDoubleClick={() => onApply?.(key)}
               onKeyDown={(event) => {
-                // Whoever works in the list means none of the selected objects.
+                // Prevents the key from deleting the selected objects of the model.
                 if (event.key === 'Delete' || event.key === 'Backspace') event.preventDefault();
               }}
             >
@@ -78,11 +78,11 @@ export function RhinoNamedList({ rows, onApply, onRename, menu }: RhinoNamedList
 }
 
 export interface AddByNameProps {
-  /** Of the button. */
+  /** Label of the button. */
   readonly title: string;
   readonly placeholder: string;
   readonly disabled?: boolean;
-  /** More buttons. */
+  /** Additional buttons. */
   readonly children?: ReactNode;
   onSubmit(name: string): void;
 }

@@ -4,7 +4,7 @@ import { RhinoTriCheckbox } from '../sidebar/kit/fields';
 import { RhinoPanelBody, RhinoPanelTitle } from '../sidebar/kit/frame';
 import { rhinoOsnapKinds } from '../snaps/osnapKinds';
 
-/** As in Rhino's own panel, which has them in another order than its status bar. */
+/** The order in Rhino's own panel, which differs from its status bar. */
 const ORDER: readonly RhinoSnapKind[] = [
   'end',
   'near',

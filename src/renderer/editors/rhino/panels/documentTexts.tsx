@@ -52,7 +52,7 @@ export function RhinoDocumentTextPanel() {
   );
 }
 
-/** That of Rhino, or of this tab while Rhino doesn't have the document open. */
+/** Shows the history of Rhino, or that of this tab if the document is not open in Rhino. */
 export function RhinoHistoryPanel() {
   const { data } = useRhinoPanelData('history');
   const own = useRhinoState(({ history }) => history);

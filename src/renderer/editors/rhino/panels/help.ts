@@ -6,7 +6,10 @@ export function searchCommands(commands: readonly string[], query: string): read
   return commands.filter((name) => name.toLowerCase().includes(wanted)).slice(0, MOST_RESULTS);
 }
 
-/** Of the page about a command, or of the first one. Null in a copy that was built without the help's address. */
+/**
+ * Returns the URL of the help page for a command, or of the start page. Returns null if the app was built
+ * without the URL of the help.
+ */
 export function helpAddress(base: string | undefined, command: string | null): string | null {
   if (!base) return null;
   const page = command === null ? 'index' : `commands/${encodeURIComponent(command.toLowerCase())}`;

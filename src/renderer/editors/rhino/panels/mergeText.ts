@@ -1,11 +1,11 @@
 interface Change {
-  /** Of the text before. */
+  /** Start of the replaced range in the original text. */
   readonly from: number;
   readonly to: number;
   readonly text: string;
 }
 
-/** The one stretch in which two texts differ. */
+/** Returns the only range in which two texts differ. */
 function changeBetween(before: string, after: string): Change {
   const most = Math.min(before.length, after.length);
   let from = 0;
@@ -15,7 +15,7 @@ function changeBetween(before: string, after: string): Change {
   return { from, to: before.length - end, text: after.slice(from, after.length - end) };
 }
 
-/** What two people have made of a text: both changes, one after the other where they are in the same place. */
+/** Merges two changes of the same text. If they overlap, both texts are kept, one after the other. */
 export function mergeText(before: string, mine: string, theirs: string): string {
   if (theirs === before || theirs === mine) return mine;
   const own = changeBetween(before, mine);

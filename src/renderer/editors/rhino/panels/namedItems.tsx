@@ -15,7 +15,7 @@ export function RhinoNamedViewsPanel() {
   const { engine, scene, store } = useRhino();
   const { data, change, changeBy } = useRhinoPanelData('named_views');
 
-  /** First in the active view here, then in Rhino. */
+  /** Restores a named view in the active view of the tab, and then in Rhino. */
   function restore(name: string): void {
     const view = data?.find((each) => each.name === name);
     if (!view) return;

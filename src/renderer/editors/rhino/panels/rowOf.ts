@@ -1,6 +1,9 @@
 import type { RhinoOp } from '../../../../shared/cad/rhino/operations';
 
-/** Rhino takes places in its lists, which shift when somebody deletes a row there: the name finds the row again. */
+/**
+ * Returns a function that creates an operation for the row with this name. Rhino identifies rows by index,
+ * which changes when another row is deleted.
+ */
 export const rowOf =
   (name: string, operationOf: (index: number) => RhinoOp) =>
   (now: readonly { readonly name: string; readonly index: number }[]): readonly RhinoOp[] | null => {

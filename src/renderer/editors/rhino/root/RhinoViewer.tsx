@@ -15,7 +15,9 @@ import { RhinoViewportSurface } from '../viewports/RhinoViewportSurface';
 import { type RhinoTabEditor, rhinoEditorOf } from './editors';
 import { onRhinoKey } from './keys';
 
-/** A Rhino document: as it is in a running Rhino, to be edited there from here, or as it was saved. */
+/**
+ * Shows a Rhino document. If it is open in Rhino, it can be edited here; otherwise the saved file is shown.
+ */
 export function RhinoViewer({ tab }: ViewerProps) {
   const editor = rhinoEditorOf(tab);
   const frame = useRef<HTMLDivElement>(null);
@@ -74,16 +76,16 @@ function WarningNote({ editor }: { readonly editor: RhinoTabEditor }) {
   );
 }
 
-/** Over the views: what they wait for, or why they show nothing. */
+/** Covers the views while the document is loading or if it can't be shown. */
 function DocumentStatePanel({ editor }: { readonly editor: RhinoTabEditor }) {
   const load = useStore(editor.load, ({ state }) => state);
   const error = useRhinoState((state) => state.error);
   const state = error === null || load.phase === 'error' ? load : ({ phase: 'error', error } as const);
-  // A new document has nothing to show: it is for drawing in.
+  // An empty document also counts as ready, so that the user can draw in it.
   if (state.phase === 'ready') return null;
   const isStuck = state.phase === 'error' || state.phase === 'blocked';
   return (
-    // Whoever draws while the model is read again goes on.
+    // While the model is read again, the user can continue to draw below the overlay.
     <div className={cn('absolute inset-0 z-20', isStuck ? 'bg-canvas' : 'pointer-events-none bg-canvas/60')}>
       <ModelStatePanel src={editor.src} state={state} onRetry={editor.reload} onLoadAnyway={editor.reload} />
     </div>

@@ -18,13 +18,13 @@ import { type OpenedInRhino, openInRhino } from './openInRhino';
 
 export interface RhinoTabEditor extends RhinoEditor, Pick<FollowedDocument, 'load' | 'reload'> {
   readonly opened: ReadonlyStore<OpenedInRhino>;
-  /** The document, once it can be drawn. */
+  /** Returns the drawn document, or null until it can be drawn. */
   drawn(): DrawnModel | null;
-  /** Draws the document in these views. */
+  /** Draws the document in the given views. The returned function detaches them. */
   bindEngine(engine: RhinoViewportEngine): Stop;
-  /** How they were looked at when the tab was shown last. */
+  /** Returns the camera positions from the last time the tab was shown. */
   places(): ViewPlaces | null;
-  /** Selects what the tab was opened for, once. */
+  /** Selects the objects for which the tab was opened, once per request. */
   selectWanted(data: DocumentTab['data']): void;
   focusCommandInput(): void;
   readonly end: Stop;
@@ -51,7 +51,10 @@ function createRhinoEditor(src: string): RhinoTabEditor {
   let places: ViewPlaces | null = null;
   let input: HTMLInputElement | null = null;
   let wanted: DocumentTab['data'];
-  /** What the cameras were aimed at; a new model in its place is looked at as before. */
+  /**
+   * Frame of the model to which the cameras were last fitted. A reloaded model with the same frame keeps the
+   * cameras.
+   */
   let fitted: string | null = null;
 
   function zoomTo(ids?: Iterable<string>): void {
@@ -85,7 +88,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
 
   function draw(): void {
     const drawn = document.drawn();
-    // Before anything is framed: only what is shown counts.
+    // Filters are applied before the cameras are fitted, because only visible objects count.
     show();
     if (engine) {
       engine.models.clear();
@@ -111,7 +114,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
       const changes = (
         ['tier', 'objects', 'catalog', 'localHiddenLayers', 'optimisticHidden', 'pending'] as const
       ).some((key) => next[key] !== before[key]);
-      // Whoever closes Rhino later is not told any more that it opens.
+      // Marks the document as open. If the user closes Rhino later, the "Opening" message must not reappear.
       if (next.tier === 'live' && before.tier !== 'live') opened.getState().noteOpen();
       if (changes) show();
       else if (next.selected !== before.selected || next.hovered !== before.hovered) {
@@ -125,7 +128,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
 
   function select(ids: Iterable<string>): void {
     state().setSelected(ids);
-    // What is selected here stays selected, whatever Rhino makes of it.
+    // The selection in the tab stays valid even if Rhino fails to apply it.
     if (state().tier === 'live') dolva.rhino.select(src, [...state().selected]).catch(() => {});
   }
 
@@ -166,7 +169,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
       engineChanged.emit();
       return () => {
         places = shown.places;
-        // The next views are drawn by another renderer.
+        // The next views use a different renderer, so the resources of this one are released.
         const drawn = document.drawn();
         if (drawn) for (const { root } of [drawn.layered, drawn.wires]) releaseDrawing(root);
         engine = null;
@@ -191,7 +194,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
   };
 }
 
-/** They live on behind other tabs, with the edits that wait. */
+/** Editors by tab. They stay alive in background tabs, together with their queued edits. */
 const editors = new TabState<{ editor: RhinoTabEditor | null }>(
   () => ({ editor: null }),
   ({ editor }) => editor?.end(),
@@ -199,7 +202,7 @@ const editors = new TabState<{ editor: RhinoTabEditor | null }>(
 
 export function rhinoEditorOf({ id, src = '' }: DocumentTab): RhinoTabEditor {
   const kept = editors.of(id);
-  // A file that was renamed is another document to Rhino.
+  // For Rhino, a renamed file is a different document.
   if (kept.editor?.src !== src) {
     kept.editor?.end();
     kept.editor = createRhinoEditor(src);

@@ -10,7 +10,7 @@ import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { PATH, rhinoLive, rhinoObject, rhinoPackage, rhinoPatch } from '../testing/records';
 import { type FollowedDocument, followDocument } from './followDocument';
 
-/** A busy machine takes its time. */
+/** Waits up to 10 seconds, because the machine may be busy. */
 const soon = (isSo: () => void) => vi.waitFor(isSo, 10_000);
 
 let page: FakeDolva;
@@ -95,7 +95,7 @@ test('Rhino may open a document while its file is still being prepared', async (
   followed = followDocument(store, new SnapFinder(async () => []), () => {});
   await soon(() => expect(asked('models.prepare')).toHaveLength(1));
   page.push('models.onRhinoLive', rhinoLive());
-  // The core gives to all who ask what it is at.
+  // All callers share one preparation, so the pending one must be cancelled first.
   expect(asked('models.cancelPrepare')).toHaveLength(1);
   prepare = saved;
   await soon(() => expect(phase()).toBe('ready'));
@@ -114,7 +114,7 @@ test('what changes while a document is read is in it afterwards, in the records 
       rhinoPatch({ reach: { from: 'one.4', to: 'one.5' }, objects: [rhinoObject('b')], has3d: true }),
     );
     await new Promise((wait) => setTimeout(wait, 150));
-    // Nobody may take the patch for a model that is not there yet.
+    // No 3D patch may be requested before the model has been read.
     expect(asked('models.patchRhino3D')).toEqual([]);
     return live(4);
   };

@@ -18,29 +18,32 @@ import { keepCurrent } from '../../kit/keepCurrent';
 import type { RhinoDocStore, RhinoSnapFinder } from '../editorTypes';
 import { DrawnModel } from '../scene/DrawnModel';
 
-/** Gathers a burst of changes into one patch of the 3D model. */
+/** Delay in ms that combines a burst of changes into one patch of the 3D model. */
 const PATCH_3D_MS = 120;
 const PATCH_AGAIN_MS = 10_000;
 const UNPATCHED = 'The 3D view lacks the last changes, since Rhino did not give them. Dolva keeps asking.';
-/** Of what a command in Rhino has written. */
+/** Number of output lines of a finished Rhino command that the history shows. */
 const OUTPUT_LINES = 6;
 
 interface DocumentLoad {
   readonly state: ViewerLoadState<DrawnModel>;
-  /** Why the 3D model is not as in Rhino. */
+  /** Why the 3D model differs from the document in Rhino, or null. */
   readonly warning: string | null;
 }
 
 export interface FollowedDocument {
   readonly load: ReadonlyStore<DocumentLoad>;
-  /** The last one stays until the next is there. */
+  /** Returns the drawn model. The previous one stays until the next is ready. */
   drawn(): DrawnModel | null;
-  /** Reads everything again. */
+  /** Reads the whole document again. */
   reload(): void;
   readonly end: Stop;
 }
 
-/** Reads the document of a tab and keeps it as Rhino has it, until the tab closes. `onDrawn` hears of every change in 3D. */
+/**
+ * Loads the document of a tab and keeps it up to date with Rhino until the tab closes. `onDrawn` is called
+ * after every change of the 3D model.
+ */
 export function followDocument(
   store: RhinoDocStore,
   snaps: RhinoSnapFinder,
@@ -52,12 +55,15 @@ export function followDocument(
   const load = createStore<DocumentLoad>(() => ({ state: { phase: 'preparing' }, warning: null }));
   const setWarning = (warning: string | null) => load.setState({ warning });
   let drawn: DrawnModel | null = null;
-  /** State of the document in Rhino that the 3D model was exported from; null for the model of the saved file. */
+  /** Revision from which the 3D model was exported. Null for the model of the saved file. */
   let drawnFrom: string | null = null;
-  /** Session for which everything was read last: another try is made without a word. */
+  /**
+   * Session for which the document was last read. Further attempts for the same session show no loading
+   * state.
+   */
   let readFor: string | null = null;
   let run: AbortController | null = null;
-  /** Patches that arrive while the document is read, which may have them or not. */
+  /** Patches that arrive while the document is being read. The result may or may not contain them. */
   let meanwhile: RhinoPatch[] = [];
   let isPatching = false;
   let lacksPatch = false;
@@ -75,7 +81,10 @@ export function followDocument(
     },
   });
 
-  /** Whether the records lack something that no patch will bring, or have what Rhino hasn't saved and has closed. */
+  /**
+   * Whether the records are outdated: they lack a change that no patch will deliver, or contain unsaved
+   * changes of a document that Rhino has closed.
+   */
   function areRecordsBehind(): boolean {
     const { live, revision } = state();
     if (live?.state === 'live')
@@ -83,7 +92,10 @@ export function followDocument(
     return live !== null && revision !== null && revision !== live.savedTo;
   }
 
-  /** Rhino patches the model by itself, but only that of its own session. */
+  /**
+   * Whether the 3D model comes from another session. Rhino can only patch models that its current session has
+   * exported.
+   */
   const isModelBehind = () => sessionOf(drawnFrom) !== sessionOf(state().revision);
 
   async function readPackage(signal: AbortSignal): Promise<void> {
@@ -101,7 +113,7 @@ export function followDocument(
     else state().setError(answer.message);
   }
 
-  /** Keeps the model that is shown until there is a newer one. */
+  /** Loads the 3D model. The previous one is shown until the new one is ready. */
   async function readModel(signal: AbortSignal, force: boolean, isQuiet: boolean): Promise<void> {
     const tell = (next: ViewerLoadState<DrawnModel>) => {
       if (!signal.aborted) load.setState({ state: next });
@@ -113,7 +125,7 @@ export function followDocument(
         missingReader: (extension) => `No reader for .${extension} files`,
         refusalOf(_bytes, { revision = null, warning = '' }) {
           from = revision;
-          // Rhino gives no model, and that of the saved file is shown already.
+          // Rhino has exported no model, and the one from the saved file is already shown.
           const isShown = drawn !== null && drawnFrom === null && revision === null && warning !== '';
           return isShown ? { phase: 'error', error: warning } : null;
         },
@@ -140,7 +152,10 @@ export function followDocument(
     } else tell(end);
   }
 
-  /** Reads what is behind, or everything with `force`. What the core prepares is shown even without the records. */
+  /**
+   * Reads whatever is outdated, or everything with `force`. The 3D model is shown even if the records can't
+   * be read.
+   */
   async function read({ force = false, isQuiet = false } = {}): Promise<void> {
     stopReading();
     const mine = new AbortController();
@@ -158,11 +173,11 @@ export function followDocument(
       } else {
         load.setState({ state: { phase: 'ready', model: drawn } });
         if (!areRecordsBehind()) setWarning(null);
-        // Whoever missed a patch of the records has missed that of the model.
+        // If patches of the records were missed, those of the 3D model were missed as well.
         lacksPatch = state().live?.state === 'live';
       }
     })();
-    // Whoever stops it doesn't wait until the core has noticed.
+    // An aborted read must not wait for the core.
     await Promise.race([reading, new Promise((resolve) => signal.addEventListener('abort', resolve))]);
     if (signal.aborted) return;
     run = null;
@@ -175,7 +190,7 @@ export function followDocument(
     run.abort();
     run = null;
     if (drawn) load.setState({ state: { phase: 'ready', model: drawn } });
-    // Whoever asks next would get the same model, which may be that of before.
+    // Otherwise the next request would join this preparation, which may produce an outdated model.
     dolva.models.cancelPrepare(src).catch(() => {});
   }
 
@@ -183,7 +198,7 @@ export function followDocument(
 
   async function patch3d(): Promise<void> {
     lacksPatch = true;
-    // A new model may have it or not, so that has to be there first.
+    // The model that is being loaded may or may not contain the change, so the patch waits for it.
     if (isPatching || run) return;
     isPatching = true;
     try {
@@ -216,7 +231,7 @@ export function followDocument(
   function takeLive(live: RhinoLiveState): void {
     const before = state().live;
     state().setLive(live);
-    // What is being read comes from where the document was open before.
+    // The document has been opened or closed in Rhino, so the running read uses an outdated source.
     if (run && before && sessionIn(before) !== sessionIn(live)) {
       stopReading();
       if (!drawn) void read();
@@ -236,7 +251,8 @@ export function followDocument(
 
   function takeSelection({ ids, truncated }: RhinoSelectionEvent): void {
     const { selected } = state();
-    // Of a large selection that was made here, only the beginning comes back.
+    // Rhino reports only the beginning of a large selection. If all reported objects are selected here, the
+    // selection has not changed.
     if (!truncated || ids.some((id) => !selected.has(id))) state().setSelected(ids);
   }
 
@@ -275,7 +291,7 @@ export function followDocument(
     (live) => {
       if (!owner.ended) takeLive(live);
     },
-    // The tab then shows the saved file, which needs no link.
+    // Without a connection, the tab shows the saved file.
     () => {},
   );
   owner.own(followFile(src, () => state().tier === 'file' && reload()));
@@ -284,13 +300,13 @@ export function followDocument(
   return { load, drawn: () => drawn, reload, end: owner.end };
 }
 
-/** Null while the document isn't open in Rhino. */
+/** Returns the session in which Rhino has the document open, or null. */
 const sessionIn = (live: RhinoLiveState | null) =>
   live?.state === 'live' ? sessionOf(live.patchedTo) : null;
 
 const sessionOf = (revision: string | null | undefined) => parseRevision(revision)?.session ?? null;
 
-/** Tells when the file on disk has another content. */
+/** Calls `onChange` when the file on disk has changed. */
 function followFile(src: string, onChange: () => void): Stop {
   const versionOf = (state: EditorTabsData) => state.fileVersion[pathKey(src)] ?? 0;
   return EditorTabsStore.subscribe((next, before) => {

@@ -45,14 +45,14 @@ function deleteSelection({ store, edits }: RhinoTabEditor): void {
   void edits.run('Delete', [{ op: 'rh.delete', ids }]);
 }
 
-/** Keys that are pressed over the document. Answers whether one was used. */
+/** Handles a key pressed over the document. Returns whether it was used. */
 export function onRhinoKey(editor: RhinoTabEditor, event: KeyboardEvent): boolean {
   const pressed = commandOfKey(COMMANDS, event, editor);
   if (pressed) {
     pressed.run(editor);
     return true;
   }
-  // The field has the keyboard by the time that the browser writes the letter, which a used key would not be.
+  // The field is focused before the browser inserts the letter. Returning true would suppress the letter.
   if (event.key.length === 1 && !hasMod(event) && !event.altKey) editor.focusCommandInput();
   return false;
 }

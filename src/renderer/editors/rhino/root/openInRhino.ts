@@ -5,18 +5,18 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import type { ReadonlyStore } from '../../../kit/readonlyStore';
 
 export interface OpenedInRhino {
-  /** Null until the core has answered. */
+  /** Response of the core, or null while it is pending. */
   readonly answer: RhinoOpenAnswer | null;
   readonly isSettingUp: boolean;
-  /** Installs what Rhino needs to talk to us, then opens the document there. */
+  /** Installs the Rhino add-in, and then opens the document. */
   setUp(): Promise<void>;
-  /** For whoever has closed it there since. */
+  /** Opens the document again after the user has closed it in Rhino. */
   openAgain(): Promise<void>;
-  /** It has been seen there. */
+  /** Records that the document is open in Rhino. */
   noteOpen(): void;
 }
 
-/** Has a document opened in Rhino, once for each tab. */
+/** Opens a document in Rhino when its tab is created. */
 export function openInRhino(src: string): ReadonlyStore<OpenedInRhino> {
   const store = createStore<OpenedInRhino>((set) => ({
     answer: null,

@@ -11,14 +11,14 @@ import { rhinoFrameOf } from './frame';
 import { RhinoWireOverlay } from './RhinoWireOverlay';
 import { readWires } from './wireRecords';
 
-/** A file that the core has written of a document, or of what changed there. */
+/** Loads a GLB file that the core has written, with a whole document or with changed objects. */
 async function loadRhinoGlb(path: string, signal: AbortSignal): Promise<PreparedModel> {
   const loader = loaderForPath('glb');
   if (!loader) throw new Error('No reader for .glb files');
   return loader.load(await readFileBytes(path, signal), { path, name: path, signal });
 }
 
-/** A document as it is drawn: its faces and its lines, with all that has changed since it was loaded. */
+/** The drawn document: its faces and lines, with all patches applied. */
 export class DrawnModel implements RhinoSceneRefs {
   readonly #ended = new AbortController();
 
@@ -29,13 +29,15 @@ export class DrawnModel implements RhinoSceneRefs {
     readonly frame: RhinoFrame,
   ) {}
 
-  /** Takes the model over; the caller still disposes of it when this fails. */
+  /**
+   * Builds the scene and takes ownership of the model. If this fails, the caller must dispose of the model.
+   */
   static async build(
     model: PreparedModel,
     patches: readonly ModelPatch[],
     options: BuildOptions & { readonly signal: AbortSignal },
   ): Promise<DrawnModel> {
-    // The scene of the faces leaves nothing of the loaded tree.
+    // Lines are read first, because building the scene of the faces consumes the loaded tree.
     const wires = new RhinoWireOverlay(await readWires(model.root, options.signal));
     const frame = rhinoFrameOf(model);
     let drawn: DrawnModel | undefined;
@@ -55,10 +57,10 @@ export class DrawnModel implements RhinoSceneRefs {
     }
   }
 
-  /** One after the other. */
+  /** Applies a patch. Call this again only after the previous patch is done. */
   async patch({ path, ids, empty, removed }: ModelPatch): Promise<void> {
     const { signal } = this.#ended;
-    // Without its file, the old shapes still have to go.
+    // If the file can't be read, the old shapes must still be removed.
     const model = ids.length > 0 ? await loadRhinoGlb(path, signal).catch(() => null) : null;
     throwIfAborted(signal);
     const changed = [...ids, ...empty];

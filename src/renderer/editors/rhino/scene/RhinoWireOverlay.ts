@@ -19,7 +19,7 @@ import { joined, type RhinoWireKind, rhinoWireKinds, type WireRecord } from './w
 
 const PICK_PIXELS = 6;
 const OTHER_COLORS = 'otherColors';
-/** On a dark background nothing darker can be seen. */
+/** Minimum lightness of lines on a dark background. */
 const DARK_FLOOR = 0.62;
 
 type VertexRange = readonly [start: number, count: number];
@@ -32,8 +32,8 @@ interface Wire extends WireRecord {
 }
 
 /**
- * The lines of a model: drawn by kind, which each view shows or not, and once more over everything else where they
- * are selected. They are also what the pointer finds.
+ * Draws the lines of a model. They are grouped by kind, so that views can show or hide each kind. Selected
+ * lines are drawn again on top. The pointer also finds objects by these lines.
  */
 export class RhinoWireOverlay implements RhinoWires {
   readonly root = new Group();
@@ -43,10 +43,13 @@ export class RhinoWireOverlay implements RhinoWires {
   readonly #selectedLines = highlight('#f5c400', 2);
   readonly #hoveredLines = highlight('#ff5a1f', 3);
   readonly #waitingLines = highlight('#2f6bff', 1);
-  /** Of each object, its vertices among all. */
+  /** Vertex range of each object. */
   readonly #ranges = new Map<string, VertexRange>();
   #colors = new BufferAttribute(new Float32Array(), 3);
-  /** For the other kind of background, once a view has had one. Each is drawn in turn, so both stay at hand. */
+  /**
+   * Colours for the opposite background. Views with light and dark backgrounds are drawn in turn, so both
+   * sets are cached.
+   */
   #otherColors: BufferAttribute | null = null;
   #dark = false;
   #keep: (id: string) => boolean = () => true;
@@ -70,10 +73,10 @@ export class RhinoWireOverlay implements RhinoWires {
     this.#rebuild();
   }
 
-  /** Replaces what is drawn of changed and deleted objects. */
+  /** Replaces the lines of changed objects and removes those of deleted ones. */
   applyPatch(records: ReadonlyMap<string, WireRecord>, gone: readonly string[]): void {
     for (const id of gone) this.wires.delete(id);
-    // They now are where they were dragged to.
+    // The new lines are already at the position to which the objects were dragged.
     if (gone.some((id) => this.#selected.has(id))) this.setSelectionMatrix(null);
     this.#take(records);
     this.#rebuild();
@@ -102,7 +105,7 @@ export class RhinoWireOverlay implements RhinoWires {
     for (const wire of this.wires.values()) counts[wire.kind] += wire.positions.length / 3;
     for (const kind of rhinoWireKinds) {
       const { geometry } = this.#kinds[kind];
-      // What the graphics card holds belongs to the arrays of before.
+      // Releases the GPU buffers of the previous arrays.
       geometry.dispose();
       geometry.setAttribute('position', positions);
       geometry.setAttribute('color', this.#colors);
@@ -153,7 +156,7 @@ export class RhinoWireOverlay implements RhinoWires {
     this.#otherColors = last;
     for (const { geometry } of Object.values(this.#kinds)) {
       geometry.setAttribute('color', this.#colors);
-      // Only what a geometry has is released with it.
+      // Disposing of a geometry releases only its own attributes, so the cached colours are attached to it.
       geometry.setAttribute(OTHER_COLORS, last);
     }
   }
@@ -168,7 +171,8 @@ export class RhinoWireOverlay implements RhinoWires {
   }
 
   setHighlight(selected: ReadonlySet<string>, hovered: string | null): void {
-    // The pointer passes over many objects while much may be selected.
+    // The selected lines are rebuilt only after a change. They may be many, and the hovered object changes
+    // often.
     if (selected !== this.#selected) {
       this.#selected = selected;
       this.#highlight(this.#selectedLines, selected);
@@ -183,14 +187,14 @@ export class RhinoWireOverlay implements RhinoWires {
     this.#selectedLines.matrixWorldNeedsUpdate = true;
   }
 
-  /** Lines of what edits will have made, once they can go. */
+  /** Shows lines that preview queued edits. */
   setWaiting(positions: Float32Array): void {
     const lines = this.#waitingLines;
     lines.geometry.dispose();
     lines.geometry = new BufferGeometry().setAttribute('position', new BufferAttribute(positions, 3));
   }
 
-  /** Around those that are shown, of the given objects or of all. */
+  /** Returns the bounding box of the visible lines, either of all objects or of the given ones. */
   box(ids: Iterable<string> = this.wires.keys()): Box3 {
     const box = new Box3();
     for (const id of ids) {
@@ -227,7 +231,7 @@ export class RhinoWireOverlay implements RhinoWires {
     return hit;
   }
 
-  /** The corners go from the top left to the bottom right. */
+  /** Returns the objects in a rectangle, given from its top left to its bottom right corner. */
   idsInRect(
     camera: Camera,
     rect: PixelRect,
@@ -251,7 +255,7 @@ export class RhinoWireOverlay implements RhinoWires {
   }
 }
 
-/** Seen through everything else. */
+/** Returns highlight lines, which are visible through everything else. */
 function highlight(color: string, order: number): LineSegments<BufferGeometry, LineBasicMaterial> {
   const material = new LineBasicMaterial({ color, depthTest: false, transparent: true });
   const lines = new LineSegments(new BufferGeometry(), material);

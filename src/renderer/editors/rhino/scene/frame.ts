@@ -31,14 +31,14 @@ export const viewerToRhino = ({ scale, origin }: RhinoFrame, { x, y, z }: Vector
 
 export const rhinoDirToViewer = ([x, y, z]: RhinoPoint): Vector3 => new Vector3(x, z, -y);
 
-/** A transform of the model, as it moves what is drawn. */
+/** Converts a transform in model coordinates into one for the drawn scene. */
 export function rhinoMatrixToViewer({ scale, origin }: RhinoFrame, matrix: Matrix4): Matrix4 {
   const s = 1 / scale;
   const toModel = new Matrix4(s, 0, 0, origin[0], 0, 0, -s, origin[1], 0, s, 0, origin[2], 0, 0, 0, 1);
   return toModel.clone().invert().multiply(matrix).multiply(toModel);
 }
 
-/** The same transform with another point as its origin. */
+/** Returns a transform that uses the given point as its origin. */
 export function transformAbout([x, y, z]: RhinoPoint, transform: Matrix4): Matrix4 {
   return new Matrix4()
     .makeTranslation(x, y, z)
@@ -46,5 +46,5 @@ export function transformAbout([x, y, z]: RhinoPoint, transform: Matrix4): Matri
     .multiply(new Matrix4().makeTranslation(-x, -y, -z));
 }
 
-/** Row by row, as Rhino takes them. */
+/** Returns the matrix in row-major order, as Rhino expects it. */
 export const toRhinoMatrix = (matrix: Matrix4): readonly number[] => matrix.clone().transpose().toArray();

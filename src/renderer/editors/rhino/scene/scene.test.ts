@@ -22,7 +22,7 @@ import { readWires } from './wireRecords';
 
 const SIZE = [400, 200] as const;
 
-/** The first shows 20 m across, of which a pixel is 5 cm. */
+/** A view from above, 20 m wide, with 5 cm per pixel. */
 const above = new OrthographicCamera(-10, 10, 5, -5, -100, 100);
 above.up.set(0, 0, -1);
 above.position.set(0, 10, 0);
@@ -41,7 +41,7 @@ const lines = (id: string, ...points: readonly number[]) => {
 
 test('a line is picked wherever it runs, from above and from the side', async () => {
   const wires = new RhinoWireOverlay(await readWires(new Group().add(lines('long', -8, 0, 0, 8, 0, 0))));
-  // The pointer is 5, then 7 pixels away, near the line's end.
+  // The pointer is first 5 and then 7 pixels away from the line, near its end.
   expect(wires.pick(above, 350, 105, ...SIZE)).toMatchObject({ id: 'long', point: new Vector3(7.5, 0, 0) });
   expect(wires.pick(above, 350, 107, ...SIZE)).toBeNull();
   const end = new Vector3(7.5, 0, 0).project(aside);

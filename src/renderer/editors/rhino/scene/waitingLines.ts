@@ -4,10 +4,10 @@ import type { RhinoCreateOp } from '../../../../shared/cad/rhino/operations';
 import type { RhinoFrame, RhinoQueuedEdit } from '../editorTypes';
 import { rhinoMatrixToViewer, rhinoToViewer } from './frame';
 
-/** What the edits that wait do to objects that are there. */
+/** The effect of queued edits on existing objects. */
 export interface QueuedObjectChanges {
   readonly deleted: ReadonlySet<string>;
-  /** Transforms of the model, of those that will stand elsewhere. */
+  /** Transforms of moved objects, in model coordinates. */
   readonly moved: ReadonlyMap<string, Matrix4>;
 }
 
@@ -25,7 +25,10 @@ export function queuedObjectChanges(pending: readonly RhinoQueuedEdit[]): Queued
 
 type Wires = ReadonlyMap<string, { readonly positions: Float32Array }>;
 
-/** Separate segments, which show where objects will be, and new ones as far as they are straight. */
+/**
+ * Returns line segments that preview queued edits: moved objects at their new position, and new objects that
+ * consist of lines.
+ */
 export function waitingLines(
   pending: readonly RhinoQueuedEdit[],
   wires: Wires,

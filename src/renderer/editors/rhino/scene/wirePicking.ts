@@ -1,6 +1,6 @@
 import { type Camera, Matrix4, type Sphere, Vector3 } from 'three';
 
-/** In pixels of a view, from its top left corner. */
+/** A rectangle in pixels from the top left corner of a view. */
 export interface PixelRect {
   readonly x0: number;
   readonly y0: number;
@@ -8,16 +8,16 @@ export interface PixelRect {
   readonly y1: number;
 }
 
-/** Where points appear in a view of some size. */
+/** Projects points to the pixels of a view. */
 export class ScreenProjection {
   readonly #toScreen: Matrix4;
   readonly #toCamera: Matrix4['elements'];
   readonly #focus: Matrix4['elements'];
   readonly #center: [number, number, number] = [0, 0, 0];
-  /** Of the point that was projected last. */
+  /** Position of the last projected point, in pixels. */
   x = 0;
   y = 0;
-  /** The distance from the eye in a perspective view, else 1. */
+  /** Distance of that point from the camera in a perspective view, otherwise 1. */
   w = 1;
 
   constructor(
@@ -31,7 +31,7 @@ export class ScreenProjection {
     this.#toScreen = new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse);
   }
 
-  /** Answers whether the point lies in front of the camera. */
+  /** Projects a point. Returns whether it lies in front of the camera. */
   project(points: ArrayLike<number>, at: number): boolean {
     const x = points[at] ?? 0;
     const y = points[at + 1] ?? 0;
@@ -41,19 +41,22 @@ export class ScreenProjection {
     this.x = (((e[0] * x + e[4] * y + e[8] * z + e[12]) / w + 1) / 2) * this.width;
     this.y = ((1 - (e[1] * x + e[5] * y + e[9] * z + e[13]) / w) / 2) * this.height;
     this.w = w;
-    // Up to 1 is what the camera shows; more lies beyond that or behind the eye.
+    // A depth above 1 is beyond the far plane or behind the camera.
     const depth = (e[2] * x + e[6] * y + e[10] * z + e[14]) / w;
     return w > 0 && depth <= 1;
   }
 
-  /** Whether something in the sphere can appear that close to a place; true when in doubt. */
+  /**
+   * Whether something in a sphere may appear within `tolerance` pixels of a position. Returns true if this is
+   * uncertain.
+   */
   mayReach({ center, radius }: Sphere, x: number, y: number, tolerance: number): boolean {
     const [px, py, pz] = center.toArray(this.#center);
     this.project(this.#center, 0);
     const isPerspective = this.#focus[11] !== 0;
     const nearest = this.w - radius;
     if (isPerspective && nearest <= 0) return true;
-    // Beside the middle of a perspective view, things look larger than at that distance within it.
+    // Perspective enlarges objects towards the edges of the view.
     const e = this.#toCamera;
     const across = e[0] * px + e[4] * py + e[8] * pz + e[12];
     const up = e[1] * px + e[5] * py + e[9] * pz + e[13];
@@ -63,10 +66,10 @@ export class ScreenProjection {
   }
 }
 
-/** Where a segment passes closest to a place on the screen. */
+/** The point of a segment that is closest to a position on the screen. */
 export interface SegmentPass {
   readonly distance: number;
-  /** Along the segment, from 0 to 1. */
+  /** Position along the segment, from 0 to 1. */
   readonly t: number;
 }
 
@@ -86,12 +89,12 @@ export function closestPass(
   const t = length2 > 0 ? Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / length2)) : 0;
   return {
     distance: Math.hypot(ax + dx * t - x, ay + dy * t - y),
-    // The farther half of a line looks shorter.
+    // Perspective shortens the far part of a segment, so the position on the screen must be corrected.
     t: (t * aW) / (t * aW + (1 - t) * projection.w),
   };
 }
 
-/** Whether all segments lie in the rectangle, or any of them reaches into it. */
+/** Whether all segments lie in a rectangle, or, for "touching", whether any of them reaches into it. */
 export function liesInRect(
   projection: ScreenProjection,
   points: Float32Array,
@@ -113,7 +116,7 @@ export function liesInRect(
 const holds = ({ x0, y0, x1, y1 }: PixelRect, x: number, y: number) =>
   x >= x0 && x <= x1 && y >= y0 && y <= y1;
 
-/** A segment can pass through with both ends outside. */
+/** Whether a segment crosses a rectangle, even if both its ends lie outside. */
 function crosses({ x0, y0, x1, y1 }: PixelRect, ax: number, ay: number, bx: number, by: number): boolean {
   let from = 0;
   let to = 1;

@@ -7,7 +7,7 @@ export type RhinoWireKind = 'edge' | 'curve' | 'point' | 'text';
 
 export const rhinoWireKinds: readonly RhinoWireKind[] = ['edge', 'curve', 'point', 'text'];
 
-/** The lines of one object, as they are drawn: two points each, three numbers a point. */
+/** The lines of an object as pairs of points, with three numbers per point. */
 export interface WireRecord {
   readonly kind: RhinoWireKind;
   readonly positions: Float32Array;
@@ -25,7 +25,7 @@ const KINDS: Readonly<Record<string, RhinoWireKind>> = {
 
 const rhinoWireKindOf = (type: string | null): RhinoWireKind => KINDS[type ?? ''] ?? 'edge';
 
-/** To look for the edges of larger meshes takes too long. */
+/** Maximum size of a mesh whose edges are detected. Larger meshes would take too long. */
 const MOST_TRIANGLES = 100_000;
 const MESH_EDGE_SHADE = 0.35;
 
@@ -35,8 +35,8 @@ interface DrawnObject {
 }
 
 /**
- * Reads the lines of every object in a loaded model, and finds the edges of meshes for objects without any. Lets
- * the page respond in between.
+ * Reads the lines of every object in a loaded model. For objects without lines, the edges of their meshes are
+ * detected. Works in slices, so that the page stays responsive.
  */
 export async function readWires(
   root: Object3D,
@@ -81,7 +81,7 @@ function wireOf({ lines, meshes }: DrawnObject): WireRecord | null {
   return { kind: 'edge', positions, color };
 }
 
-/** What the node or the nearest one above it says of itself. */
+/** Returns a property of a node or of its nearest ancestor that has one. */
 function inherited(object: Object3D, key: 'id' | 'type'): string | null {
   for (let at: Object3D | null = object; at !== null; at = at.parent) {
     const value: unknown = at.userData[key];

@@ -2,7 +2,7 @@ import type { RhinoShowRequest } from '../../../../shared/cad/rhino/link';
 import { useRhino, useRhinoState } from '../editorContext';
 import { RhinoButton, RhinoPanelHint, RhinoPanelTitle } from './kit/frame';
 
-/** For what can only be done in Rhino. */
+/** A button that opens Rhino for tasks that are possible only there. */
 export function OpenInRhino({ target }: { readonly target: RhinoShowRequest }) {
   const { src } = useRhino();
   const isLive = useRhinoState(({ tier }) => tier === 'live');

@@ -7,7 +7,7 @@ export interface RhinoPanelChooserProps {
   onClose(): void;
 }
 
-/** Which panels have a tab. */
+/** Lets the user choose which panels have a tab. */
 export const RhinoPanelChooser = ({ tabs, onToggle, onClose }: RhinoPanelChooserProps) => (
   <div
     role="dialog"

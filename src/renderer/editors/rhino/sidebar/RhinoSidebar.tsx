@@ -24,7 +24,9 @@ import {
   withPanel,
 } from './sidebarTabs';
 
-/** Rhino's panels, beside the views. Where the tab is narrow they lie over the views, and only when asked for. */
+/**
+ * Shows Rhino's panels beside the views. In a narrow tab, a panel covers the views and opens only on request.
+ */
 export function RhinoSidebar() {
   const [{ tabs, active }, setTabs] = useState(storedTabs);
   const [isUnfolded, setUnfolded] = useState(false);

@@ -64,7 +64,7 @@ interface Names {
 }
 
 type OwnPanel = Names & { readonly body: ComponentType; readonly rhino?: undefined };
-/** It stays in Rhino, and a click opens it there. */
+/** A panel that exists only in Rhino, where a button opens it. */
 type RhinoPanel = Names & {
   readonly rhino: { readonly what: string; readonly target: RhinoShowRequest };
   readonly body?: undefined;
@@ -78,7 +78,7 @@ const inRhino = (label: string, icon: LucideIcon, what: string, target: RhinoSho
   rhino: { what, target },
 });
 
-/** By their ids, in the order of their names. */
+/** All panels by id, ordered by their label. */
 const PANELS = {
   blocks: own('Block Definitions', Blocks, RhinoBlocksPanel),
   box_edit: inRhino('BoxEdit', Box, 'Edits object size and position by numbers, in Rhino.', {

@@ -2,7 +2,7 @@ import { createContext, useContext } from 'react';
 import type { RhinoPanelId } from './registry';
 
 export interface Sidebar {
-  /** Shows a panel, with a tab of its own from then on. */
+  /** Opens a panel and adds a tab for it. */
   openPanel(id: RhinoPanelId): void;
 }
 

@@ -2,10 +2,10 @@ import { numberOr } from '../../../../shared/read';
 import { readStoredJson } from './kit/values';
 import { type RhinoPanelId, rhinoPanels } from './registry';
 
-/** What stands in the strip, and which of it is shown. */
+/** The panels that have a tab, and the one that is shown. */
 export interface SidebarTabs {
   readonly tabs: readonly string[];
-  /** Null when there is nothing to show. */
+  /** Null if there are no tabs. */
   readonly active: string | null;
 }
 

@@ -7,24 +7,24 @@ import { useRhino, useRhinoState } from '../editorContext';
 const RHINO_PANEL_POLL_MS = 3000;
 
 export interface RhinoPanelReads<Name extends RhinoPanelName> {
-  /** Null until it was read, and while Rhino doesn't have the document open. */
+  /** Null until the data has been read, and while the document is not open in Rhino. */
   readonly data: RhinoPanels[Name] | null;
   readonly live: boolean;
-  /** Sends an edit, and reads the panel again whatever came of it. */
+  /** Sends an edit and then reads the panel again, even if the edit has failed. */
   change(label: string, operations: readonly RhinoOp[]): Promise<void>;
   /**
-   * For what hangs on the panel's content: made of what Rhino has by now, which may be newer than what is shown.
-   * Answers false when nothing will come of it.
+   * Sends an edit that depends on the data of the panel. `operationsOf` receives the current data from Rhino,
+   * which may be newer than what is shown. Returns false if the edit has failed for good.
    */
   changeBy(
     label: string,
     operationsOf: (now: RhinoPanels[Name]) => readonly RhinoOp[] | null,
   ): Promise<boolean>;
-  /** While somebody types, nothing that is read takes the place of the data. */
+  /** Stops updates of the data while the user is typing. */
   setTyping(isTyping: boolean): void;
 }
 
-/** Keeps what Rhino tells for a panel, read anew every few seconds. */
+/** Reads the data of a panel from Rhino every few seconds. */
 export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): RhinoPanelReads<Name> {
   const { src, edits } = useRhino();
   const live = useRhinoState(({ tier }) => tier === 'live');
@@ -36,14 +36,14 @@ export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): Rhin
     let shown = 0;
     async function read(): Promise<RhinoPanels[Name] | null> {
       const answer = await dolva.rhino.panel(src, name).catch(() => null);
-      // Each panel is answered with its own record.
+      // The type of the data depends on the name of the panel.
       return answer?.status === 'ok' ? ((answer.result.data ?? null) as RhinoPanels[Name] | null) : null;
     }
     async function reload(): Promise<void> {
       asked += 1;
       const at = asked;
       const now = await read();
-      // A slow answer may come after a later one.
+      // Responses may arrive out of order.
       if (now === null || isTyping || at < shown) return;
       shown = at;
       setData(now);
@@ -76,7 +76,7 @@ export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): Rhin
       setTyping(next: boolean) {
         isTyping = next;
       },
-      /** What is still on its way counts no more. */
+      /** Removes the data and ignores pending responses. */
       clear() {
         shown = asked + 1;
         setData(null);

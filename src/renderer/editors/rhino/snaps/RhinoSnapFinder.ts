@@ -11,13 +11,18 @@ import type {
 import { rhinoToViewer, viewerToRhino } from '../scene/frame';
 import { ScreenProjection } from '../scene/wirePicking';
 
-/** In pixels, for the line under the pointer as for the points of its object. */
+/** Snap distance in pixels, for lines and for the points of an object. */
 const SNAP_RADIUS = 12;
 
-/** Finds what a click means on the object under the pointer. Rhino computes the points of each object once. */
+/**
+ * Finds the snap point on the object under the pointer. Rhino computes the points of each object once; they
+ * are cached until the object changes.
+ */
 export class SnapFinder implements RhinoSnapFinder {
   readonly #points = new Map<string, RhinoSnapPoints['points']>();
-  /** What Rhino is being asked for; false when the object has changed since. */
+  /**
+   * Objects whose points are being requested. The value is false if the object has changed since the request.
+   */
   readonly #loading = new Map<string, boolean>();
 
   constructor(private readonly fetch: Parameters<RhinoEditorParts['createSnapFinder']>[0]) {}
@@ -32,7 +37,7 @@ export class SnapFinder implements RhinoSnapFinder {
   async #load(id: string): Promise<void> {
     if (this.#points.has(id) || this.#loading.has(id)) return;
     this.#loading.set(id, true);
-    // Without an answer, the lines that are drawn still are snapped to.
+    // Without the points, the pointer still snaps to the drawn lines.
     const records = await this.fetch([id]).catch(() => []);
     if (this.#loading.get(id)) for (const record of records) this.#points.set(record.id, record.points);
     this.#loading.delete(id);
@@ -70,7 +75,7 @@ export class SnapFinder implements RhinoSnapFinder {
       reach = distance;
       nearest = { point: p, kind, x: projection.x, y: projection.y, id };
     }
-    // There is nothing to point at in the middle of a circle, so its rim stands for it.
+    // Nothing is drawn at the centre of a circle, so pointing at its circumference snaps to the centre.
     if (nearest ?? center) return nearest ?? center;
 
     const foot = base && accepts('perp') ? footOn(line.segment, rhinoToViewer(frame, base)) : null;
@@ -82,7 +87,9 @@ export class SnapFinder implements RhinoSnapFinder {
   }
 }
 
-/** Null when the perpendicular from the point misses the segment. */
+/**
+ * Returns the foot of the perpendicular from a point to a segment, or null if it lies outside the segment.
+ */
 function footOn([from, to]: readonly [Vector3, Vector3], point: Vector3): Vector3 | null {
   const segment = new Line3(from, to);
   if (segment.distanceSq() === 0) return null;
@@ -90,7 +97,7 @@ function footOn([from, to]: readonly [Vector3, Vector3], point: Vector3): Vector
   return at >= 0 && at <= 1 ? segment.at(at, new Vector3()) : null;
 }
 
-/** Whether a piece of a line may be one of a circle about the point. */
+/** Whether a segment can be part of a circle around a point. */
 function isOnRim([from, to]: readonly [Vector3, Vector3], center: Vector3): boolean {
   const one = from.distanceTo(center);
   const other = to.distanceTo(center);

@@ -6,7 +6,7 @@ import { rhinoTestView } from '../testing/views';
 import { SnapFinder } from './RhinoSnapFinder';
 
 const MILLIMETRES = { scale: 0.001, origin: [0, 0, 0] } as const;
-/** 20 m across, of which a pixel is 5 cm; the model's origin lies at 200, 100. */
+/** A view 20 m wide, with 5 cm per pixel. The origin of the model is at 200, 100. */
 const top = rhinoTestView('Top');
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
@@ -14,12 +14,12 @@ let wires: RhinoWireOverlay;
 beforeEach(() => {
   const curve = (id: string, ...points: readonly number[]) =>
     [id, { kind: 'curve', positions: Float32Array.from(points), color: new Color() }] as const;
-  // The second runs half a metre, which is 10 pixels, below the first.
+  // The second line runs half a metre, or 10 pixels, below the first.
   wires = new RhinoWireOverlay(
     new Map([
       curve('long', -5, 0, 0, 5, 0, 0),
       curve('short', 4, 0, 0.5, 5, 0, 0.5),
-      // A side of a square with its middle at 0, 3 m, and a piece of a circle about that.
+      // One side of a square with its centre at (0, 3 m), and a piece of a circle around the same point.
       curve('round', -1, 0, -2, 1, 0, -2, -0.2, 0, -4.5, 0.2, 0, -4.5),
     ]),
   );
@@ -93,7 +93,7 @@ test('points are asked for once, and again when their object has changed or Rhin
   await settle();
   look(finder, place);
   finder.forget(['long']);
-  // It tells how the object was before.
+  // This response describes the object before its change.
   answers[1]?.(POINTS);
   await settle();
   expect(look(finder, place)).toBeNull();

@@ -46,13 +46,16 @@ const EMPTY: Omit<RhinoDocState, 'src'> = {
   focusPoint: null,
 };
 
-/** All that the tab of a document knows. Whoever follows it compares collections by reference: none is changed in place. */
+/**
+ * Creates the store of a document tab. Collections are replaced and never modified, so that subscribers can
+ * compare them by reference.
+ */
 export function createRhinoDocStore(src: string): RhinoDocStore {
   return createStore<RhinoDocState & RhinoDocActions>()((set, get) => ({
     ...EMPTY,
     src,
 
-    // Rhino may have opened or closed it since it was read.
+    // The document may have been opened or closed in Rhino while it was being read.
     setPackage: ({ tier, revision, catalog, objects }) =>
       set(({ live }) => ({
         tier: live ? tierOf(live) : tier,
@@ -78,7 +81,7 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
       const selected = patch.removed.some((id) => state.selected.has(id))
         ? without(state.selected, patch.removed)
         : state.selected;
-      // Rhino's commands come with the whole document alone.
+      // Patches don't contain the list of Rhino's commands.
       const { commands } = state.catalog ?? {};
       const catalog = patch.catalog ? { ...(commands && { commands }), ...patch.catalog } : state.catalog;
       set({
@@ -92,12 +95,12 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
 
     setSelected: (ids) => set({ selected: new Set(ids) }),
     setHovered: (hovered) => get().hovered !== hovered && set({ hovered }),
-    // What is shown is still on its way: only reading it tells where it comes from.
+    // While the document is loading, its source is unknown until the data has been read.
     setLive: (live) =>
       set(({ tier }) => ({ live, command: live.command, tier: tier === 'loading' ? tier : tierOf(live) })),
     setCommand: (command) => set({ command }),
     setRunner: (runner) =>
-      // Clicks are for the command from now on.
+      // When a command starts, clicks belong to it and no longer to a panel.
       set((state) => (runner.name === state.runner.name ? { runner } : { runner, placing: null })),
     log: (text, kind = 'output') =>
       set(({ history }) => ({ history: [...history, { text, kind }].slice(-HISTORY_LINES) })),
@@ -125,7 +128,7 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
   }));
 }
 
-/** Where a document that has been read is shown from. */
+/** Returns whether a loaded document is shown from Rhino or from its file. */
 const tierOf = ({ state }: NonNullable<RhinoDocState['live']>) => (state === 'live' ? 'live' : 'file');
 
 function without<Value>(values: ReadonlySet<Value>, gone: Iterable<Value>): ReadonlySet<Value> {

@@ -1,6 +1,6 @@
 import type { RhinoDisplayMode, RhinoDisplaySettings, RhinoViewName } from '../editorTypes';
 
-/** In the order in which they lie side by side, row by row. */
+/** Order of the views in the grid, row by row. */
 export const rhinoViewNames: readonly RhinoViewName[] = ['Top', 'Perspective', 'Front', 'Right'];
 
 export const rhinoDisplayModes: readonly { readonly id: RhinoDisplayMode; readonly label: string }[] = [

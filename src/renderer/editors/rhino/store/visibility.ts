@@ -3,13 +3,13 @@ import { queuedObjectChanges } from '../scene/waitingLines';
 
 type Layers = Pick<RhinoDocState, 'tier' | 'catalog' | 'localHiddenLayers'>;
 
-/** By its own bulb, whatever those above it are. */
+/** Whether a layer itself is turned off, regardless of its parent layers. */
 export function isRhinoLayerOff({ tier, catalog, localHiddenLayers }: Layers, id: string): boolean {
   const isHiddenHere = tier === 'live' ? undefined : localHiddenLayers.get(id);
   return isHiddenHere ?? catalog?.layers.find((layer) => layer.id === id)?.visible === false;
 }
 
-/** With all that lie below one that is off. */
+/** Returns all hidden layers, including the sublayers of layers that are turned off. */
 function hiddenLayers({ tier, catalog, localHiddenLayers }: Layers): ReadonlySet<string> {
   const layers = new Map(catalog?.layers.map((layer) => [layer.id, layer]));
   const local = tier === 'live' ? new Map<string, boolean>() : localHiddenLayers;
@@ -23,7 +23,10 @@ function hiddenLayers({ tier, catalog, localHiddenLayers }: Layers): ReadonlySet
 
 type Visibility = Layers & Pick<RhinoDocState, 'objects' | 'optimisticHidden' | 'pending'>;
 
-/** Tells of an object whether it is shown. What waits to be moved is drawn in its new place instead. */
+/**
+ * Returns a function that tells whether an object is visible. Objects with a queued move are hidden, because
+ * a preview is drawn at their new position.
+ */
 export function rhinoVisibilityFilter(state: Visibility): (id: string) => boolean {
   const { objects, optimisticHidden } = state;
   const { deleted, moved } = queuedObjectChanges(state.pending);

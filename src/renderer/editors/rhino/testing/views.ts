@@ -2,7 +2,7 @@ import { OrthographicCamera } from 'three';
 import type { RhinoView, RhinoViewName } from '../editorTypes';
 import { rhinoViewPresets } from '../viewports/viewPresets';
 
-/** A parallel view of 400 × 200 pixels with the origin in its middle, in which a pixel is 5 cm. */
+/** Returns a parallel view of 400 × 200 pixels, with 5 cm per pixel and the origin in the centre. */
 export function rhinoTestView(name: RhinoViewName): RhinoView {
   const camera = new OrthographicCamera(-10, 10, 5, -5, -100, 100);
   const { from, up } = rhinoViewPresets[name];
@@ -10,7 +10,7 @@ export function rhinoTestView(name: RhinoViewName): RhinoView {
   camera.position.copy(from).multiplyScalar(10);
   camera.lookAt(0, 0, 0);
   camera.updateProjectionMatrix();
-  // Only what is drawn needs an element.
+  // The tested code doesn't use the element.
   const element = undefined as unknown as HTMLElement;
   return { name, element, camera, rect: { x: 0, y: 0, width: 400, height: 200 } };
 }

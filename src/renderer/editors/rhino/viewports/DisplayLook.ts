@@ -10,7 +10,7 @@ import { hoverMaterial, selectionMaterial } from '../../../models/elements/mater
 import { isMesh } from '../../../models/loading/isMesh';
 import type { RhinoDisplaySettings } from '../editorTypes';
 
-/** They take the place of whatever an object is made of. */
+/** Returns the materials for display modes that ignore the materials of the objects. */
 export const modeMaterials = () => ({
   ghosted: new MeshBasicMaterial({
     color: '#b8c0cc',
@@ -37,14 +37,20 @@ interface OwnLook {
   readonly transparent: boolean;
 }
 
-/** Of materials that look otherwise now, also to the views that come after these. */
+/**
+ * Original opacity of changed materials. Shared by all instances, because later views draw the same
+ * materials.
+ */
 const ownLooks = new WeakMap<Material, OwnLook>();
 
-/** Flat shading and transparency of a model, which all views share and each may want otherwise. */
+/**
+ * Applies flat shading and transparency to the model. All views share its materials but can have different
+ * settings.
+ */
 export class DisplayLook {
   #applied: Look | null = null;
 
-  /** There are new materials. */
+  /** Must be called after the model has received new materials. */
   forget(): void {
     this.#applied = null;
   }
@@ -56,7 +62,7 @@ export class DisplayLook {
     models.traverse((object) => {
       if (isMesh(object)) for (const material of materialsOf(object)) materials.add(material);
     });
-    // Every scene marks its selection with these.
+    // All scenes share these materials for highlighting.
     materials.delete(selectionMaterial);
     materials.delete(hoverMaterial);
     for (const material of materials) {

@@ -22,7 +22,7 @@ const engine: RhinoEngine = {
   capturePng: () => Promise.reject(new Error('nothing is drawn')),
 };
 
-/** In a model in millimetres, 1 m to the right of the origin, which is at 220, 100 in the view. */
+/** A point 1 m to the right of the origin, in a model in millimetres. The view shows it at 220, 100. */
 const ANCHOR: RhinoPoint = [1000, 0, 0];
 let handles: RhinoGumball;
 beforeEach(() => {
@@ -37,7 +37,7 @@ test.each<[x: number, y: number, string | null]>([
   [220, 42, 'scale 1'],
   [220 + 44, 100 - 44, 'rotate 2'],
   [245, 100, 'move 0'],
-  // Seen from above, the arrow upwards and the arcs about the others would lie over these.
+  // Seen from above, the vertical arrow and two of the arcs would cover these handles, so they are ignored.
   [230, 100, 'move 0'],
   [220, 73, 'move 1'],
   [150, 150, null],

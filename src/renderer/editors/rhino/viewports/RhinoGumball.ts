@@ -18,25 +18,25 @@ import type { RhinoEngine, RhinoFrame, RhinoGumballHandle, RhinoHandles, RhinoVi
 import { identityFrame, rhinoDirToViewer, rhinoToViewer, transformAbout } from '../scene/frame';
 import { ScreenProjection } from '../scene/wirePicking';
 
-// In pixels of any view.
+// Sizes in pixels, the same in all views.
 const SHAFT = 90;
 const ARROW = { radius: 4, height: 12, sides: 12, at: 96, reach: 10 };
 const BOX = { edge: 6, at: 58, reach: 8 };
 const ARC = { radius: 62, sides: 16, reach: 8 };
 const SHAFT_REACH = 6;
-/** Keeps the arcs off the axes. */
+/** Angle in radians by which the arcs are turned away from the axes. */
 const ARC_START = 0.12;
 const MIN_SCALE = 0.001;
-/** The sine of the angle below which a handle is of no use. */
+/** Sine of the smallest angle to the viewing direction at which a handle is usable. */
 const LEAST_SLANT = 0.1;
 
 type AxisIndex = RhinoGumballHandle['axis'];
 
 interface Axis {
   readonly index: AxisIndex;
-  /** In the model. */
+  /** Direction in model coordinates. */
   readonly world: Vector3;
-  /** As it is drawn. */
+  /** Direction in the drawn scene. */
   readonly drawn: Vector3;
   readonly color: string;
 }
@@ -51,14 +51,17 @@ const axis = (index: AxisIndex, world: RhinoPoint, color: string): Axis => ({
 const X = axis(0, [1, 0, 0], '#D94C4C');
 const Y = axis(1, [0, 1, 0], '#35A853');
 const Z = axis(2, [0, 0, 1], '#3F7FE0');
-/** Each with the two that it turns, in the sense of its turn. */
+/** Each axis with the two axes that it rotates, in the direction of the rotation. */
 const AXES = [
   { axis: X, next: Y, after: Z },
   { axis: Y, next: Z, after: X },
   { axis: Z, next: X, after: Y },
 ] as const;
 
-/** From the middle of the handles, a part of a quarter turn from one axis to the next. */
+/**
+ * Returns a point on the rotation arc of an axis, relative to the centre of the handles. `part` ranges from 0
+ * to 1.
+ */
 function arcPoint({ next, after }: (typeof AXES)[number], part: number): Vector3 {
   const angle = ARC_START + (part * Math.PI) / 2;
   return new Vector3()
@@ -69,13 +72,13 @@ function arcPoint({ next, after }: (typeof AXES)[number], part: number): Vector3
 interface Drag {
   readonly handle: RhinoGumballHandle;
   readonly view: RhinoView;
-  /** From the middle to where the turn began. */
+  /** Vector from the centre to the point where a rotation started. */
   readonly start: Vector3;
-  /** Where on the axis the pointer was pressed. */
+  /** Position on the axis where the drag started. */
   readonly startT: number;
 }
 
-/** The handles that move, scale and turn the selection, as large in every view. */
+/** The handles that move, scale and rotate the selection. They have the same size in all views. */
 export class RhinoGumball implements RhinoHandles {
   readonly #group = new Group();
   readonly #parts: {
@@ -117,7 +120,10 @@ export class RhinoGumball implements RhinoHandles {
     this.#group.add(object);
   }
 
-  /** What points at the eye can't be pulled, and an arc seen from its edge can't be turned: it would lie over an arrow. */
+  /**
+   * Whether a handle is usable in a view. An arrow that points at the viewer can't be dragged, and an arc
+   * seen from its edge would cover an arrow.
+   */
   #isOfUse({ camera }: RhinoView, kind: RhinoGumballHandle['kind'], { drawn }: Axis): boolean {
     const look =
       camera instanceof OrthographicCamera
@@ -179,7 +185,10 @@ export class RhinoGumball implements RhinoHandles {
     return null;
   }
 
-  /** Where on the axis the pointer is, from the middle; 0 when it looks along the axis. */
+  /**
+   * Returns the position of the pointer along an axis, relative to the centre. Returns 0 if the axis points
+   * at the viewer.
+   */
   #along(view: RhinoView, { drawn: a }: Axis, x: number, y: number): number {
     const { origin, direction: d } = this.engine.ray(view, x, y);
     const w = this.#center.clone().sub(origin);
@@ -190,7 +199,10 @@ export class RhinoGumball implements RhinoHandles {
     return Math.abs(denominator) < 1e-9 ? 0 : (ad * d.dot(w) - dd * a.dot(w)) / denominator;
   }
 
-  /** From the middle to the pointer, in the plane that the axis turns; null when the pointer misses it. */
+  /**
+   * Returns the vector from the centre to the pointer in the rotation plane of an axis, or null if the
+   * pointer misses the plane.
+   */
   #onPlane(view: RhinoView, { drawn }: Axis, x: number, y: number): Vector3 | null {
     const plane = new Plane().setFromNormalAndCoplanarPoint(drawn, this.#center);
     return this.engine.ray(view, x, y).intersectPlane(plane, new Vector3())?.sub(this.#center) ?? null;
@@ -213,7 +225,7 @@ export class RhinoGumball implements RhinoHandles {
         return new Matrix4().makeTranslation(axis.world.clone().multiplyScalar(distance));
       }
       case 'scale': {
-        // From the very middle, the smallest move would be a huge one.
+        // A drag that starts at the centre would scale by a huge factor, so it has no effect.
         const isMiddle = Math.abs(startT) < this.engine.pixelAt(view, this.#center);
         const factor = isMiddle ? 1 : Math.max(MIN_SCALE, this.#along(view, axis, x, y) / startT);
         const factors = new Vector3(1, 1, 1).addScaledVector(axis.world, factor - 1);

@@ -3,18 +3,18 @@ import type { RhinoPanels } from '../../../../shared/cad/rhino/panels';
 
 export interface RhinoSafeFrameOverlayProps {
   readonly settings: RhinoPanels['safe_frame'];
-  /** Of the view. */
+  /** Width of the view in pixels. */
   readonly width: number;
   readonly height: number;
 }
 
-/** Four columns in three rows. */
+/** Lines that divide the frame into four columns and three rows. */
 const FIELDS = [
   'linear-gradient(to right, #2f6fdb4d 1px, transparent 1px) 0 0 / 25% 100%',
   'linear-gradient(to bottom, #2f6fdb4d 1px, transparent 1px) 0 0 / 100% 33.333%',
 ].join(', ');
 
-/** What of a view a rendered picture shows, and where its actions and titles are safe. */
+/** Shows which part of a view a rendered image contains, and the safe areas for action and titles. */
 export function RhinoSafeFrameOverlay({ settings, width, height }: RhinoSafeFrameOverlayProps) {
   const frameHeight = Math.min(height, (width * 3) / 4);
   const area = (across: number, down: number): CSSProperties => {

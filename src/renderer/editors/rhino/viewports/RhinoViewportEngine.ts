@@ -52,12 +52,12 @@ interface EngineView extends RhinoView {
   settings: RhinoDisplaySettings | null;
 }
 
-/** How the views were looked at, for the next time that their tab shows. */
+/** State of the views, which is restored when their tab is shown again. */
 export interface ViewPlaces {
-  /** Around the model, as the grids suit it. */
+  /** Bounding sphere of the model, which determines the size of the grids. */
   readonly sphere: Sphere;
   readonly cameras: ReadonlyMap<RhinoViewName, ViewPlace>;
-  /** The only view shown; null for all four. */
+  /** The maximised view, or null if all four are shown. */
   readonly maximised: RhinoViewName | null;
 }
 
@@ -69,18 +69,18 @@ interface ViewPlace {
 const MAX_PIXEL_RATIO = 2;
 const DEFAULT_RADIUS = 10;
 
-/** Of the screen that the window is on. */
+/** Returns the pixel ratio of the current screen, up to a limit. */
 const pixelRatio = () => Math.min(window.devicePixelRatio || 1, MAX_PIXEL_RATIO);
 
-/** From the request for a frame to its drawing: more means that the graphics can't keep up. */
+/** Delay in ms between the request and the drawing of a frame above which the frame counts as slow. */
 const SLOW_MS = 50;
-/** So many slow frames in a row are no accident. */
+/** Number of consecutive slow frames after which the graphics are considered slow. */
 const SLOW_FRAMES = 3;
 const REST_MS = 200;
 
 /**
- * Draws all views of a model into one canvas over their cells, each in a rectangle of its own, and only those in
- * which something has changed.
+ * Draws all views of a model into one canvas that covers their cells. Only views that have changed are drawn
+ * again.
  */
 export class RhinoViewportEngine implements RhinoEngine {
   readonly views = new Map<RhinoViewName, EngineView>();
@@ -88,12 +88,12 @@ export class RhinoViewportEngine implements RhinoEngine {
   readonly wires = new Group();
   readonly overlays = new Group();
   showGrid = true;
-  /** Where the model lies, for its grids. */
+  /** Unit and origin of the model, needed to place the grids. */
   frame = identityFrame;
-  /** Called before a view is drawn, for what looks different in each. */
+  /** Called before a view is drawn, to apply the settings of that view. */
   beforeView: ((view: RhinoView) => void) | null = null;
 
-  // What was drawn stays where a view isn't drawn again, and for pictures of it.
+  // `preserveDrawingBuffer` keeps views that are not drawn again, and is needed to capture images.
   readonly #renderer = new WebGLRenderer({ antialias: true, alpha: true, preserveDrawingBuffer: true });
   readonly #scene = new Scene();
   readonly #materials = modeMaterials();
@@ -102,7 +102,7 @@ export class RhinoViewportEngine implements RhinoEngine {
   readonly #owner = new Owner('Rhino views');
   readonly #moved = new Notice();
   readonly #dirty = new Set<RhinoViewName>();
-  /** The canvas shows the views where they were before. */
+  /** Whether the canvas still shows the views at their previous positions. */
   #hasOldPlaces = false;
   #grids: ReadonlyMap<RhinoViewName, Group> = new Map();
   #zAxis: LineSegments | null = null;
@@ -110,11 +110,14 @@ export class RhinoViewportEngine implements RhinoEngine {
   #maximised: RhinoViewName | null = null;
   #frame = 0;
   #slowFrames = 0;
-  /** Whether no view has shown the model as it is now. Its first pictures take much longer than all others. */
+  /**
+   * Whether the current model has not been drawn yet. The first frames of a model take much longer than all
+   * others.
+   */
   #isNewModel = false;
   #hint: ReturnType<typeof setTimeout> | undefined;
 
-  /** Throws where there is no WebGL. */
+  /** Throws if WebGL is not available. */
   constructor(readonly container: HTMLElement) {
     const canvas = this.#renderer.domElement;
     this.#owner.own(() => {
@@ -139,7 +142,7 @@ export class RhinoViewportEngine implements RhinoEngine {
 
     const resized = new ResizeObserver(() => {
       this.layout();
-      // At once, as a canvas of another size is empty.
+      // Drawn immediately, because resizing clears the canvas.
       this.draw();
     });
     resized.observe(container);
@@ -149,7 +152,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     this.#owner.own(() => clearTimeout(this.#hint));
   }
 
-  /** A window may come to a sharper screen and keep its size. */
+  /** Updates the resolution when the window moves to another screen, which may not change its size. */
   #followScreen(): void {
     const screen = matchMedia(`(resolution: ${window.devicePixelRatio}dppx)`);
     const onChange = () => {
@@ -189,13 +192,16 @@ export class RhinoViewportEngine implements RhinoEngine {
     this.layout();
   }
 
-  /** They turn about the camera's upward direction, which has to be known by now. */
+  /**
+   * Creates the controls of a view. They read the upward direction of the camera only here, so it must
+   * already be set.
+   */
   #controlsFor(name: RhinoViewName, camera: ViewCamera, element: HTMLElement): OrbitControls<ViewCamera> {
     const controls = new OrbitControls<ViewCamera>(camera, element);
     const turns = name === 'Perspective' || camera instanceof PerspectiveCamera;
     controls.zoomToCursor = true;
     controls.enableRotate = turns;
-    // The primary button and a single finger select, draw and drag.
+    // The primary button and a single finger are reserved for selecting, drawing and dragging.
     controls.mouseButtons = { LEFT: null, MIDDLE: MOUSE.PAN, RIGHT: turns ? MOUSE.ROTATE : MOUSE.PAN };
     controls.touches = { ONE: null, TWO: turns ? TOUCH.DOLLY_ROTATE : TOUCH.DOLLY_PAN };
     controls.addEventListener('change', () => {
@@ -221,10 +227,10 @@ export class RhinoViewportEngine implements RhinoEngine {
     for (const name of this.views.keys()) this.aim(name, center, radius);
   }
 
-  /** The grids suit the whole model, whatever of it is looked at. */
+  /** Fits all views to the model, and adapts the grids to its size. */
   fitAll(box: Box3): void {
     this.fit(box);
-    // An empty document is for drawing in.
+    // An empty document gets a grid of default size, so that the user can draw in it.
     this.buildGrids(
       box.isEmpty() ? new Sphere(new Vector3(), DEFAULT_RADIUS) : box.getBoundingSphere(new Sphere()),
     );
@@ -246,7 +252,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     }
   }
 
-  /** Takes over where the cells of the views lie now. */
+  /** Updates the positions and sizes of the views from their cells. */
   layout(): void {
     const { clientWidth, clientHeight } = this.container;
     if (clientWidth === 0 || clientHeight === 0 || this.#owner.ended) return;
@@ -263,7 +269,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     this.#moved.emit();
   }
 
-  /** Only that view is drawn. Its cell may get its new size only after this. */
+  /** Draws only one view, or all views for null. Call `layout` once the cells have their new sizes. */
   setMaximised(name: RhinoViewName | null): void {
     this.#maximised = name;
   }
@@ -331,7 +337,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     return this.#moved.on(listener);
   }
 
-  /** Materials have come to the model. */
+  /** Must be called after the model has changed or has received new materials. */
   invalidateLook(): void {
     this.#look.forget();
     this.#isNewModel = true;
@@ -348,7 +354,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     const askedAt = performance.now();
     this.#frame = requestAnimationFrame(() => {
       this.#slowFrames = performance.now() - askedAt > SLOW_MS ? this.#slowFrames + 1 : 0;
-      // All views at once would stop the page for as long as they take together.
+      // Slow graphics draw one view per frame, so that the page stays responsive.
       const isSlow = this.#isNewModel || this.#slowFrames >= SLOW_FRAMES;
       this.draw(isSlow ? 1 : this.views.size);
     });
@@ -358,21 +364,24 @@ export class RhinoViewportEngine implements RhinoEngine {
     for (const name of this.views.keys()) this.touch(name);
   };
 
-  /** For what only helps the eye, such as what lies under the pointer: slow graphics draw it once that rests. */
+  /**
+   * Requests a frame for a visual aid, such as the highlight under the pointer. Slow graphics draw it only
+   * when the pointer rests.
+   */
   requestHint(): void {
     clearTimeout(this.#hint);
     if (this.#slowFrames < SLOW_FRAMES) this.requestRender();
     else this.#hint = setTimeout(this.requestRender, REST_MS);
   }
 
-  /** Draws the views that have changed: all at once, or a number of them in each frame. */
+  /** Draws the views that have changed, up to `most` of them. The others follow in the next frames. */
   draw(most = this.views.size): void {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     if (this.#renderer.getPixelRatio() !== pixelRatio()) this.layout();
     let left = this.#hasOldPlaces ? this.views.size : most;
     if (this.#hasOldPlaces) {
-      // Between the views nothing else draws over what was there.
+      // Clears the gaps between the views, where nothing is drawn.
       this.#renderer.setScissor(0, 0, this.container.clientWidth, this.container.clientHeight);
       this.#renderer.clear();
       this.#hasOldPlaces = false;
@@ -409,7 +418,7 @@ export class RhinoViewportEngine implements RhinoEngine {
       case 'ghosted':
       case 'xray':
       case 'arctic':
-        // Lines keep their colours: they tell what is selected and what the handles do.
+        // Lines keep their own colours, which show the selection and the type of each handle.
         this.#pass(view, { faces: this.#materials[mode] });
         this.#pass(view, { lines: true, over: true });
         break;
@@ -442,7 +451,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     const { clientWidth, clientHeight } = this.container;
     if (!view || clientWidth === 0 || clientHeight === 0) throw new Error('The view is not ready');
     if (!isDrawn(view)) {
-      // It is hidden behind another one, whose place it takes for the moment.
+      // A view hidden by a maximised one has no size, so it temporarily uses the whole canvas.
       view.rect = { x: 0, y: 0, width: clientWidth, height: clientHeight };
       fillRect(view);
     }
@@ -470,7 +479,7 @@ export class RhinoViewportEngine implements RhinoEngine {
 
   readonly planePoint = planePoint;
 
-  /** What the groups hold belongs to others. */
+  /** Releases the renderer. The contents of the groups are disposed of by those who added them. */
   dispose(): void {
     for (const group of [this.models, this.wires, this.overlays]) group.clear();
     this.#owner.end();
@@ -478,11 +487,11 @@ export class RhinoViewportEngine implements RhinoEngine {
 }
 
 interface Pass {
-  /** The model, as it is or all of one material. */
+  /** Draws the model, either with its own materials or with a single one. */
   readonly faces?: Material | 'own';
-  /** Everything else. */
+  /** Draws everything except the model. */
   readonly lines?: boolean;
   readonly wires?: boolean;
-  /** Over what is drawn already. */
+  /** Whether to draw over the existing image instead of clearing it. */
   readonly over?: boolean;
 }

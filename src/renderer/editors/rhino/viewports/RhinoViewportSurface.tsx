@@ -12,7 +12,7 @@ import { ViewCell } from './ViewCell';
 import { noMarks, ViewPointer } from './ViewPointer';
 import { isDarkBackground } from './viewBackground';
 
-/** The four views of a document, or the one that somebody wants alone. */
+/** Shows the four views of a document, or the maximised one. */
 export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEditor }) {
   const surface = useRef<HTMLDivElement>(null);
   const bound = useRef<RhinoViewportEngine>(null);
@@ -57,7 +57,7 @@ export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEdit
     };
   }, [editor]);
 
-  // Runs after the effect that makes the engine, when the cells have their new sizes.
+  // Runs after the effect that creates the engine. By then, the cells have their new sizes.
   useLayoutEffect(() => {
     bound.current?.setMaximised(maximised);
     bound.current?.layout();
@@ -86,7 +86,7 @@ export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEdit
   );
 }
 
-/** Has the views show what the tab knows. */
+/** Updates the views when the store changes. */
 function followStore(
   editor: RhinoTabEditor,
   engine: RhinoViewportEngine,

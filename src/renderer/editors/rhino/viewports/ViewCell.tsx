@@ -20,12 +20,15 @@ export interface ViewCellProps {
   readonly name: RhinoViewName;
   readonly marks: PointerMarks;
   readonly pointer: ViewPointer | null;
-  /** The only view shown; null for all four. */
+  /** The maximised view, or null if all four are shown. */
   readonly maximised: RhinoViewName | null;
   readonly onMaximise: (name: RhinoViewName | null) => void;
 }
 
-/** One view with what stands around its drawing, which lies in a canvas over all cells. */
+/**
+ * A view with its background, title and selection marks. The model itself is drawn in a canvas that covers
+ * all cells.
+ */
 export function ViewCell({ ref, name, marks, pointer, maximised, onMaximise }: ViewCellProps) {
   const { band, snap } = marks;
   const settings = useRhinoState(({ display }) => display[name]);
@@ -96,7 +99,7 @@ interface ViewTitleProps {
   readonly name: RhinoViewName;
   readonly title: string;
   readonly onActivate: () => void;
-  /** Called to show this view alone, or all four again. */
+  /** Called to maximise the view, or to show all four again. */
   readonly onMaximise: () => void;
 }
 
@@ -109,7 +112,7 @@ function ViewTitle({ name, title, onActivate, onMaximise }: ViewTitleProps) {
     isActive ? 'bg-[#2f6fdb] text-white' : 'bg-raised/80 text-ink-2 hover:text-ink',
   );
   return (
-    // Beside the view and not in it, which keeps every pointer that is pressed there.
+    // Placed outside the view, because the view captures every pointer that is pressed in it.
     <div className="absolute top-1 left-1 z-10 flex gap-px">
       <Hint content="Double-click to maximise" side="bottom">
         <button

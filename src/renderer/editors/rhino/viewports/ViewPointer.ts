@@ -9,7 +9,7 @@ import type { RhinoViewportEngine } from './RhinoViewportEngine';
 import { pixelAt, raycasterAt } from './viewCameras';
 import { rhinoViewCPlanes } from './viewPresets';
 
-/** From where it began to where the pointer is. */
+/** A selection rectangle, from its start to the pointer. */
 export interface SelectionBand {
   readonly view: RhinoViewName;
   readonly x0: number;
@@ -18,7 +18,7 @@ export interface SelectionBand {
   readonly y1: number;
 }
 
-/** What lies over the views while the pointer does something. */
+/** Marks that are shown over the views while the pointer is in use. */
 export interface PointerMarks {
   readonly band: SelectionBand | null;
   readonly snap: (RhinoSnapHit & { readonly view: RhinoViewName }) | null;
@@ -35,14 +35,20 @@ interface Place {
   readonly y: number;
 }
 
-/** Less is a click by an unsteady hand. */
+/** Distance in pixels from which a movement counts as a drag instead of a click. */
 const DRAG_PIXELS = 4;
-/** How much farther than the face beside it an edge may lie, in pixels: faces fall away from the eye. */
+/**
+ * Tolerance in pixels by which an edge may lie behind the adjacent face and still count as visible. Needed
+ * because faces slope away from the viewer.
+ */
 const SLOPE = 12;
-/** So long a dragged selection may wait for its new shape. */
+/** Maximum time in ms for which dragged lines keep their position until the new shape arrives. */
 const DRAGGED_MS = 2000;
 
-/** What a hand does over the views: point, select, answer a command, drag the handles, pick for a panel. */
+/**
+ * Handles the pointer in the views: hovering, selecting, points for commands, dragging the handles, and
+ * picking for panels.
+ */
 export class ViewPointer {
   readonly #preview = previewLines();
   #press: (SelectionBand & { readonly moved: boolean }) | null = null;
@@ -86,7 +92,7 @@ export class ViewPointer {
     this.onMarks(next);
   }
 
-  /** A line that can be seen goes before the face that it lies on. */
+  /** Returns the object at a position. A visible line takes precedence over the face on which it lies. */
   #objectAt({ view, x, y }: Place): string | null {
     const drawn = this.editor.drawn();
     if (!drawn) return null;
@@ -103,7 +109,10 @@ export class ViewPointer {
     return line?.id ?? face?.id ?? null;
   }
 
-  /** On an object, else on the construction plane. */
+  /**
+   * Returns the point at a position: on an object if the pointer snaps to one, otherwise on the construction
+   * plane.
+   */
   #pointAt({ view, x, y }: Place): { readonly point: RhinoPoint; readonly snap: RhinoSnapHit | null } | null {
     const { wires, frame } = this.editor.scene();
     const { osnaps, runner } = this.#state;
@@ -127,7 +136,7 @@ export class ViewPointer {
       this.#press = pulledTo(this.#press, x, y);
       if (this.#press.moved) this.#mark({ band: this.#press });
     } else {
-      // What lies under the pointer takes a look at the whole model, which once a frame is enough.
+      // Finding the object under the pointer searches the whole model, so this runs only once per frame.
       cancelAnimationFrame(this.#frame);
       this.#frame = requestAnimationFrame(() => this.#point(place, event.buttons > 0));
     }
@@ -146,7 +155,7 @@ export class ViewPointer {
     if (!isPressed) this.#state.setHovered(this.#objectAt(place));
   }
 
-  /** The running command asks for something else, or has ended. */
+  /** Updates the preview after the running command has asked another question or has ended. */
   showCommand(): void {
     const { pointer } = this.#state;
     const { runner } = this.editor;
@@ -175,7 +184,7 @@ export class ViewPointer {
     this.editor.runner.plane = rhinoViewCPlanes[name];
   }
 
-  /** Answers whether the view needs the pointer until it is released. */
+  /** Handles a press. Returns whether the view must capture the pointer until it is released. */
   down(name: RhinoViewName, event: Press): boolean {
     const place = this.#placeOf(name, event);
     if (!place) return false;
@@ -208,9 +217,9 @@ export class ViewPointer {
       runner.click(point);
       return;
     }
-    // What is drawn of a curve runs close to it, not on it.
+    // The drawn line only approximates the curve, so Rhino computes the exact point.
     const answer = await dolva.rhino.closest(src, [snap.id], point).catch(() => null);
-    // Escape or another command may have come first.
+    // The user may have cancelled the command or started another one meanwhile.
     if (this.#state.runner !== question) return;
     runner.click((answer?.status === 'ok' && answer.result.point) || point);
   }
@@ -229,7 +238,7 @@ export class ViewPointer {
     this.editor.context.select(selectionAfter(this.#state.selected, found, { ...event, moved: press.moved }));
   }
 
-  /** Whatever was being dragged is left as it was. */
+  /** Cancels a drag or a selection rectangle without any change. */
   cancel(): void {
     if (this.handles.dragging) {
       this.handles.end();
@@ -251,7 +260,7 @@ export class ViewPointer {
     }
     const transform = { op: 'rh.transform', ids, matrix: toRhinoMatrix(matrix), copy } as const;
     const { status } = await this.editor.edits.run('Transform', [transform]);
-    // Their lines stay where they were dragged to until their new shape is there.
+    // The dragged lines keep their position until the new shape arrives.
     if (status === 'done' && !copy) this.#timer = setTimeout(() => this.#settle(), DRAGGED_MS);
     else this.#settle();
   }
@@ -316,7 +325,7 @@ function pulledTo<Pulled extends SelectionBand & { readonly moved: boolean }>(
 
 type Keys = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>;
 
-/** What is selected after a click, or after a rectangle when the pointer has moved. */
+/** Returns the new selection after a click or a selection rectangle. */
 export function selectionAfter(
   selected: ReadonlySet<string>,
   found: readonly string[],
@@ -327,7 +336,7 @@ export function selectionAfter(
     return [...selected].filter((id) => !gone.has(id));
   }
   if (shiftKey) return [...new Set([...selected, ...found])];
-  // The first click beside a selection only gives it up.
+  // The first click outside the selection only clears it, even if it hits another object.
   const isBeside = !moved && selected.size > 0 && !found.some((id) => selected.has(id));
   return isBeside ? [] : found;
 }

@@ -11,7 +11,10 @@ export const previewLines = (): LineSegments<BufferGeometry, LineBasicMaterial> 
   return lines;
 };
 
-/** What a click at the point would make, with the way there from the last point; nothing without a point. */
+/**
+ * Returns lines that preview a click at the point, including a line from the last point. Empty without a
+ * point.
+ */
 export function previewGeometry(
   { preview, base }: Pick<RhinoRunnerState, 'preview' | 'base'>,
   point: RhinoPoint | null,

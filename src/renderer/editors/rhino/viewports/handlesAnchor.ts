@@ -4,7 +4,7 @@ import type { RhinoDocState } from '../editorTypes';
 
 type Selection = Pick<RhinoDocState, 'gumball' | 'tier' | 'selected' | 'objects' | 'runner'>;
 
-/** The middle of what is selected and can be moved; null while there are no handles. */
+/** Returns the centre of the selected objects that can be moved, or null if the handles must be hidden. */
 export function handlesAnchor({ gumball, tier, selected, objects, runner }: Selection): RhinoPoint | null {
   if (!gumball || tier !== 'live' || runner.name !== null) return null;
   const box = new Box3();

@@ -18,10 +18,10 @@ export function viewBackground({ background, colors: [one, two, three, four] }: 
   }
 }
 
-/** How many of the colours each takes. */
+/** Number of colours that each background uses. */
 const COLORS = { solid: 1, gradient2: 2, gradient4: 4 } as const;
 
-/** Whether dark lines would be lost on it. */
+/** Whether a background is so dark that dark lines would be invisible. */
 export function isDarkBackground({ background, colors }: Background, isDarkTheme: boolean): boolean {
   if (background === 'app') return isDarkTheme;
   if (background === 'transparent') return false;

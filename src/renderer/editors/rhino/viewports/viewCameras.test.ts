@@ -17,7 +17,7 @@ const viewOf = (name: RhinoViewName, width: number, height: number): RhinoView =
   name,
   camera: newCamera(name),
   rect: { x: 0, y: 0, width, height },
-  // Nothing here looks at its cell.
+  // The tested functions don't use the element.
   element: {} as HTMLElement,
 });
 const center = new Vector3(40, 5, -30);
@@ -33,7 +33,8 @@ test.each([
   expect(across).toBeGreaterThan(16);
   expect(across).toBeLessThan(24);
   expect(raycasterAt(view, width / 2, height / 2).ray.distanceToPoint(center)).toBeLessThan(1e-6);
-  // It stays whole as the cell gets other proportions, and is as it was once that has its own again.
+  // The model stays completely visible when the cell changes its proportions. Restoring the proportions also
+  // restores the view.
   const size = pixelAt(view, center);
   const narrow = { ...view, rect: { x: 0, y: 0, width: 100, height: 700 } };
   fillRect(narrow);

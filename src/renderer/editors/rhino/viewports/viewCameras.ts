@@ -4,7 +4,7 @@ import type { RhinoView, RhinoViewName } from '../editorTypes';
 import { fovFromLens, rhinoViewPresets } from './viewPresets';
 
 const FAR = 100_000;
-/** Air around a model that was fitted. */
+/** Factor that leaves some empty space around a fitted model. */
 const MARGIN = 1.15;
 const DEFAULT_LENS = 50;
 
@@ -20,13 +20,13 @@ function setHeight(camera: OrthographicCamera, half: number, aspect: number): vo
   Object.assign(camera, { top: half, bottom: -half, left: -half * aspect, right: half * aspect });
 }
 
-/** A cell is hidden while another view is alone. */
+/** Whether a view has a size. Its cell is hidden while another view is maximised. */
 export const isDrawn = ({ rect }: RhinoView): boolean => rect.width >= 1 && rect.height >= 1;
 
 const aspectOf = (view: RhinoView) => (isDrawn(view) ? view.rect.width / view.rect.height : 1);
 
 /**
- * Takes over the proportions of the view's cell. The shorter side of the view goes on showing as much as before, so
+ * Adapts the camera to the proportions of the view's cell. The shorter side keeps showing the same extent, so
  * that a fitted view stays fitted.
  */
 export function fillRect(view: RhinoView): void {
@@ -41,7 +41,7 @@ export function fillRect(view: RhinoView): void {
   camera.updateProjectionMatrix();
 }
 
-/** Places the camera so that it shows a sphere, whichever way the view is longer. */
+/** Places the camera so that the whole sphere is visible. */
 export function aimCamera(view: RhinoView, center: Vector3, radius: number): void {
   const { name, camera } = view;
   const { from, up } = rhinoViewPresets[name];
@@ -61,7 +61,10 @@ export function aimCamera(view: RhinoView, center: Vector3, radius: number): voi
   camera.updateProjectionMatrix();
 }
 
-/** A parallel camera in place of a perspective one, or the other way round, by which things look as large. */
+/**
+ * Returns a camera with the other projection, parallel or perspective, that shows the target at the same
+ * size.
+ */
 export function withOtherProjection(view: RhinoView, target: Vector3): ViewCamera {
   const { camera: last } = view;
   const offset = last.position.clone().sub(target);
@@ -82,30 +85,33 @@ export function withOtherProjection(view: RhinoView, target: Vector3): ViewCamer
   return camera;
 }
 
-/** How large a pixel of the view is at a point. */
+/** Returns the size of a pixel at a point of the scene. */
 export function pixelAt({ camera, rect }: RhinoView, point: Vector3): number {
   if (camera instanceof OrthographicCamera) return (camera.top - camera.bottom) / camera.zoom / rect.height;
   const halfHeight = camera.position.distanceTo(point) * Math.tan(MathUtils.degToRad(camera.fov) / 2);
   return (2 * halfHeight) / camera.zoom / rect.height;
 }
 
-/** Through a place in the view, in pixels. */
+/** Returns a raycaster through a position in the view, given in pixels. */
 export function raycasterAt({ camera, rect }: RhinoView, x: number, y: number): Raycaster {
   const raycaster = new Raycaster();
   camera.updateMatrixWorld();
   raycaster.setFromCamera(new Vector2((x / rect.width) * 2 - 1, 1 - (y / rect.height) * 2), camera);
   const { ray } = raycaster;
-  // A parallel view also draws what lies behind its camera.
+  // A parallel view also draws objects behind its camera, so the ray must start there.
   if (camera instanceof OrthographicCamera) ray.origin.addScaledVector(ray.direction, camera.near);
   return raycaster;
 }
 
-/** On the view's construction plane, moved to go through a point. Null where a perspective view looks past it. */
+/**
+ * Returns the point under the pointer on the view's construction plane, moved to pass through `through`. Null
+ * if the ray of a perspective view misses the plane.
+ */
 export function planePoint(view: RhinoView, x: number, y: number, through: Vector3): Vector3 | null {
   const { origin, direction } = raycasterAt(view, x, y).ray;
   const { plane } = rhinoViewPresets[view.name];
   const distance = through.clone().sub(origin).dot(plane) / direction.dot(plane);
-  // The plane of a model far from its origin may lie behind the camera, which makes no difference without perspective.
+  // If a model is far from its origin, the plane may lie behind the camera. A parallel view still shows it.
   const isSeen = Number.isFinite(distance) && (distance >= 0 || view.camera instanceof OrthographicCamera);
   return isSeen ? origin.clone().addScaledVector(direction, distance) : null;
 }

@@ -10,10 +10,10 @@ import type { RhinoFrame, RhinoViewName } from '../editorTypes';
 import { rhinoToViewer } from '../scene/frame';
 
 const MAJOR_EVERY = 5;
-/** How far it reaches, by the radius of the model. */
+/** Extent of the grid, as a multiple of the model's radius. */
 const REACH = 3;
 
-/** The grid of a construction plane, flat in its own XZ plane. */
+/** Returns the grid of a construction plane, in the XZ plane. */
 function rhinoViewGrid(extent: number, step: number, major: number): Group {
   const count = Math.ceil(extent / step);
   const end = count * step;
@@ -30,7 +30,7 @@ function rhinoViewGrid(extent: number, step: number, major: number): Group {
   return new Group().add(grey(lines.minor, 0.16), grey(lines.major, 0.34));
 }
 
-/** From the middle to the right and up. */
+/** Returns the axes of a construction plane, to the right and upwards. */
 function planeAxes(end: number): LineSegments {
   const axes = segments(
     [0, 0, 0, end, 0, 0, 0, 0, 0, 0, 0, -end],
@@ -46,13 +46,16 @@ function planeAxes(end: number): LineSegments {
 
 const originOf = (frame: RhinoFrame) => rhinoToViewer(frame, [0, 0, 0]);
 
-/** One for each view, as its plane lies, in steps that suit a model of this radius. */
+/**
+ * Returns a grid for each view, in its construction plane. The spacing depends on the radius of the model.
+ */
 export function viewGrids({ center, radius }: Sphere, frame: RhinoFrame): ReadonlyMap<RhinoViewName, Group> {
   const step = 10 ** Math.floor(Math.log10(Math.max(radius, 1e-6) / 5));
   const major = step * MAJOR_EVERY;
   const origin = originOf(frame);
   const way = center.clone().sub(origin);
-  // A model out of reach has the lines that run through it, and the axes stay where they are.
+  // If the model is far from the origin, the grid is moved there by whole grid cells. The axes stay at the
+  // origin.
   const near = origin.clone();
   if (way.length() > REACH * radius) near.add(way.divideScalar(major).round().multiplyScalar(major));
   const grid = (name: RhinoViewName) => {
@@ -60,7 +63,8 @@ export function viewGrids({ center, radius }: Sphere, frame: RhinoFrame): Readon
     const axes = planeAxes(Math.ceil((REACH * radius) / step) * step);
     lines.position.copy(near);
     axes.position.copy(origin);
-    // How deep the upright planes lie can't be seen, and they may be farther away than anything that is drawn.
+    // The horizontal grid stays at the height of the origin. The depth of vertical grids is invisible, so
+    // they move with the model to stay within the drawing range.
     if (name === 'Top' || name === 'Perspective') lines.position.y = origin.y;
     for (const part of [lines, axes]) {
       if (name === 'Front') part.rotation.x = Math.PI / 2;
@@ -73,7 +77,7 @@ export function viewGrids({ center, radius }: Sphere, frame: RhinoFrame): Readon
   return new Map([grid('Top'), grid('Front'), grid('Right'), grid('Perspective')]);
 }
 
-/** The world's upward axis. */
+/** Returns the vertical axis of the model. */
 export function zAxisLine(radius: number, frame: RhinoFrame): LineSegments {
   const line = segments(
     [0, 0, 0, 0, REACH * radius, 0],

@@ -10,7 +10,7 @@ import type { LayerColumn } from './columns';
 import type { LayersModel } from './useLayers';
 
 const BARE = 'border-transparent bg-transparent px-0 shadow-none';
-/** Stands for no material in a list of texts. */
+/** Option value for "no material". */
 const DEFAULT = 'default';
 
 export interface LayerCellProps {
@@ -176,7 +176,7 @@ const Bulb = ({ isOn }: { readonly isOn: boolean }) =>
 
 interface CellButtonProps {
   readonly title: string;
-  /** With the layer's own name, for those who don't see the row. */
+  /** Accessible name, which includes the name of the layer. */
   readonly name: string;
   readonly isOn?: boolean;
   readonly disabled: boolean;

@@ -28,7 +28,7 @@ import type { LayerRow } from './layerRows';
 import { type LayersModel, useLayers } from './useLayers';
 
 export function RhinoLayersPanel() {
-  // Which layers are collapsed is known once there are any.
+  // The initially collapsed layers are known only after loading, so the table is created again then.
   const isLoaded = useRhinoState(({ catalog }) => catalog !== null);
   return <LayersTable key={`${isLoaded}`} />;
 }
@@ -157,7 +157,7 @@ function LayersTable() {
   );
 }
 
-/** Takes the name of a new layer. Escape leaves it the one that it was offered. */
+/** Asks for the name of a new layer. Escape accepts the suggested name. */
 function NewLayerRow({ model, depth }: { readonly model: LayersModel; readonly depth: number }) {
   const { draft } = model;
   const typed = useRef<string | null>(null);
@@ -212,7 +212,7 @@ function LayerName({ row, model }: { readonly row: LayerRow; readonly model: Lay
           onClick={(event) => model.click(layer, event)}
           onDoubleClick={() => model.isLive && model.rename(id)}
           onKeyDown={(event) => {
-            // Whoever works with layers means none of the selected objects.
+            // Prevents the key from deleting the selected objects of the model.
             if (event.key === 'Delete' || event.key === 'Backspace') event.preventDefault();
           }}
         >

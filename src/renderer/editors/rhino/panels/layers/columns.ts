@@ -2,7 +2,7 @@ import { readStoredJson, writeStoredJson } from '../../sidebar/kit/values';
 
 const KEY = 'dolva.rhino.layers.columns';
 
-/** In the table's order, after the name. */
+/** Columns of the table in order, without the name. */
 export const rhinoLayerColumns = [
   { id: 'current', label: 'Current', width: 22 },
   { id: 'on', label: 'On', width: 22 },

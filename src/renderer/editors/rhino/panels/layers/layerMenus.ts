@@ -18,7 +18,7 @@ function objectItems(model: LayersModel, layers: readonly RhinoLayer[]): readonl
   ];
 }
 
-/** For the layer that was clicked, and those that are selected with it. */
+/** Returns the context menu for the clicked layer and the layers selected with it. */
 export function rowMenu(
   model: LayersModel,
   clicked: RhinoLayer,

@@ -2,12 +2,15 @@ import type { RhinoLayer, RhinoObject } from '../../../../../shared/cad/rhino/do
 
 export interface LayerRow {
   readonly layer: RhinoLayer;
-  /** 0 at the top. */
+  /** Nesting level, starting at 0. */
   readonly depth: number;
   readonly children: number;
 }
 
-/** Each layer before those below it. A layer whose parent is missing stands at the top. */
+/**
+ * Returns the layer tree as rows, with each layer before its sublayers. A layer without a known parent is
+ * placed at the top level.
+ */
 export function flattenRhinoLayers(layers: readonly RhinoLayer[]): readonly LayerRow[] {
   const known = new Set(layers.map(({ id }) => id));
   const below = new Map<string | null, RhinoLayer[]>();
@@ -28,14 +31,14 @@ export function flattenRhinoLayers(layers: readonly RhinoLayer[]): readonly Laye
   return rows;
 }
 
-/** The layers with all that lie below them. */
+/** Returns the given layers and all their sublayers. */
 export function withSublayers(rows: readonly LayerRow[], ids: ReadonlySet<string>): ReadonlySet<string> {
   const found = new Set(ids);
   for (const { layer } of rows) if (layer.parent !== null && found.has(layer.parent)) found.add(layer.id);
   return found;
 }
 
-/** What lies on the layers, for their filters. */
+/** Layers that contain objects, and layers that contain selected objects. Used by the filters. */
 export interface LayerContents {
   readonly used: ReadonlySet<string>;
   readonly selected: ReadonlySet<string>;
@@ -69,9 +72,9 @@ export const rhinoLayerFilters: readonly LayerFilter[] = [
 export interface LayerView {
   readonly collapsed: ReadonlySet<string>;
   readonly search: string;
-  /** One that accepts a layer is enough to keep it. */
+  /** Ids of the active filters. A layer is shown if at least one of them accepts it. */
   readonly filters: ReadonlySet<string>;
-  /** By name, forwards or backwards; 0 keeps the tree. */
+  /** Sort direction by name, or 0 to show the tree. */
   readonly sort: -1 | 0 | 1;
 }
 
@@ -94,7 +97,7 @@ export function visibleLayers(
   return sort === 0 ? shown : shown.sort((a, b) => a.layer.name.localeCompare(b.layer.name) * sort);
 }
 
-/** All between two rows, in either direction, with both. */
+/** Returns all layers between two rows, including both. */
 export function layersBetween(rows: readonly LayerRow[], from: string, to: string): readonly string[] {
   const ids = rows.map(({ layer }) => layer.id);
   const a = ids.indexOf(from);

@@ -18,13 +18,13 @@ const NO_LAYERS: readonly RhinoLayer[] = [];
 
 interface LayerDraft {
   readonly name: string;
-  /** Null at the top. */
+  /** Id of the parent layer, or null at the top level. */
   readonly parent: string | null;
 }
 
 export type LayersModel = ReturnType<typeof useLayers>;
 
-/** What the Layers panel shows, what is selected in it, and all that it does to the document. */
+/** Provides the state of the Layers panel and its actions on the document. */
 export function useLayers() {
   const { edits, context } = useRhino();
   const layers = useRhinoState(({ catalog }) => catalog?.layers ?? NO_LAYERS);
@@ -40,7 +40,7 @@ export function useLayers() {
   const [chosen, choose] = useState<ReadonlySet<string>>(new Set());
   const [anchor, setAnchor] = useState<string | null>(null);
   const [renaming, rename] = useState<string | null>(null);
-  /** The layer that is being named and that Rhino doesn't have yet. */
+  /** A new layer that the user is naming, before it exists in Rhino. */
   const [draft, setDraft] = useState<LayerDraft | null>(null);
   const [isMatching, setMatching] = useState(false);
 
@@ -51,7 +51,7 @@ export function useLayers() {
 
   const send = (label: string, operations: readonly RhinoLayerOp[]) => edits.run(label, operations);
 
-  /** Where the layer is among the selected ones, they all go along. */
+  /** Returns the layers that an action applies to: all selected layers if the given one is among them. */
   const affected = (layer: RhinoLayer): readonly RhinoLayer[] => (chosen.has(layer.id) ? selected : [layer]);
 
   function changeView(changes: Partial<LayerView>): void {
@@ -117,7 +117,7 @@ export function useLayers() {
     updateAlone: ({ id }: RhinoLayer, label: string, changes: RhinoLayerChanges) =>
       void send(label, [{ op: 'rh.layer.update', id, ...changes }]),
 
-    /** Opens the field for the name at once: what is typed next must not be taken for a command. */
+    /** Opens the name field before Rhino responds, so that text typed next doesn't go to the command line. */
     beginNew(parent?: RhinoLayer): void {
       if (parent) setCollapsed([parent.id], false);
       setDraft({ name: newLayerName(layers), parent: parent?.id ?? null });
@@ -138,7 +138,7 @@ export function useLayers() {
 
     remove(doomed: readonly RhinoLayer[]): void {
       const ids = new Set(doomed.map(({ id }) => id));
-      // From below: a layer takes those below it along.
+      // Deletes sublayers first, because deleting a layer also deletes its sublayers.
       const operations = rows.flatMap(({ layer: { id } }) =>
         ids.has(id) ? [{ op: 'rh.layer.delete', id } as const] : [],
       );

@@ -6,18 +6,18 @@ import { RhinoButton } from '../../sidebar/kit/frame';
 export interface PlacingButtonProps {
   readonly placing: RhinoPlacing;
   readonly label: string;
-  /** In place of the label while a click in a view is awaited. */
+  /** Label of the button while it waits for a click in a view. */
   readonly waiting: string;
   readonly title?: string;
   readonly disabled?: boolean;
 }
 
-/** Has the next click in a view pick something; a second press takes that back. */
+/** A button that assigns a purpose to the next click in a view. A second press cancels this. */
 export function PlacingButton({ placing, label, waiting, title, disabled }: PlacingButtonProps) {
   const isWaiting = useRhinoState((state) => state.placing === placing);
   const setPlacing = useRhinoState((state) => state.setPlacing);
   const store = useRhinoStore();
-  // Who has left the panel would not know what the next click does.
+  // Cancelled when the panel closes, because the user would not expect the next click to have an effect.
   useEffect(
     () => () => {
       if (store.getState().placing === placing) store.getState().setPlacing(null);

@@ -42,7 +42,10 @@ export function RhinoFocalBlurPage() {
   );
 }
 
-/** Tells how far from the camera of the active view somebody has picked the focus, in units of the model. */
+/**
+ * Calls `onPick` with the distance between the camera of the active view and the picked focus point, in model
+ * units.
+ */
 function usePickedFocus(onPick: (distance: number) => void): void {
   const { engine, scene, store } = useRhino();
   const point = useRhinoState(({ focusPoint }) => focusPoint);

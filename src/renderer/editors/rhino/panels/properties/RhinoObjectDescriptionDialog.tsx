@@ -13,7 +13,7 @@ export function RhinoObjectDescriptionDialog({ text, onClose }: RhinoObjectDescr
     link.href = address;
     link.download = 'Object description.txt';
     link.click();
-    // The browser takes the text after the click.
+    // Delayed, because the browser reads the blob after the click.
     setTimeout(() => URL.revokeObjectURL(address), 60_000);
   }
   return (

@@ -27,7 +27,7 @@ import { RhinoObjectDescriptionDialog } from './RhinoObjectDescriptionDialog';
 import { isSurfaceLike } from './surfaces';
 import { type SelectionAttributes, useRhinoSelectionAttributes } from './useRhinoSelection';
 
-/** Of objects that get a colour of their own and had different ones. */
+/** Initial colour for objects that had different colours before. */
 const GRAY: RhinoColor = [128, 128, 128];
 
 export function RhinoObjectPage() {

@@ -7,7 +7,7 @@ import { OpenInRhino } from '../../sidebar/RhinoHandOffPanel';
 import { type RhinoPropertiesPage, rhinoPropertiesPagesFor } from './pages';
 import { useDetailsReads, useSelectedObjects } from './useRhinoSelection';
 
-/** Of the selected objects, or of the active view while nothing is selected. */
+/** Shows the properties of the selected objects, or of the active view if nothing is selected. */
 export function RhinoPropertiesPanel() {
   const records = useSelectedObjects();
   useDetailsReads(records);

@@ -14,7 +14,7 @@ const PROJECTIONS = [
   { value: 'two-point', label: 'Two-Point Perspective', disabled: true },
 ] as const;
 
-/** The active view of the viewer itself; none of it goes to Rhino. */
+/** Shows the active view of this viewer. None of these settings are sent to Rhino. */
 export function RhinoViewportPage() {
   const engine = useRhinoEngine();
   const name = useRhinoState(({ activeView }) => activeView);
@@ -154,7 +154,7 @@ function Wallpaper({ settings: { wallpaper, wallpaperShow, wallpaperGray }, onCh
           accept="image/*"
           onChange={({ target }) => {
             take(target.files?.[0]);
-            // The same picture can then be chosen again.
+            // Reset, so that choosing the same image again triggers the event.
             target.value = '';
           }}
         />

@@ -25,7 +25,7 @@ export const SECTION_SOURCES = [
   BY_LAYER,
   BY_PARENT,
   { value: 'sectioner', label: 'By Clipping Plane' },
-  // There is none that could be chosen here.
+  // Shown for objects with a custom section style, but such a style can't be chosen here.
   { ...CUSTOM, disabled: true },
 ] as const;
 
@@ -34,7 +34,10 @@ export const displayModeChoices = (catalog: RhinoCatalog | null): readonly Rhino
   ...(catalog?.display_modes ?? []).map(({ id, name }) => ({ value: id, label: name })),
 ];
 
-/** Where it comes from, or what it is when it is the object's own. */
+/**
+ * Returns the common source of a value, or the value itself if the objects define it. Null if the objects
+ * differ.
+ */
 function shownOf<Source extends string>(
   attributes: Attributes,
   source: (one: Attributes[number]) => Source,
@@ -46,7 +49,7 @@ function shownOf<Source extends string>(
   return value === null ? null : `${value}`;
 }
 
-/** "layer" and "parent" name a source; anything else is a value of the object's own. */
+/** Whether a value is the name of a source instead of a value of the object itself. */
 const isSource = (value: string): value is 'layer' | 'parent' => value === 'layer' || value === 'parent';
 
 export const linetypeOf = (attributes: Attributes) =>

@@ -30,7 +30,7 @@ export type RhinoPropertiesPage = {
   readonly icon: LucideIcon;
 } & (
   | { readonly body: ComponentType; readonly reason?: undefined }
-  /** Why it stays in Rhino. */
+  /** Why this page is available only in Rhino. */
   | { readonly reason: string; readonly body?: undefined }
 );
 
@@ -76,7 +76,7 @@ const OF_VIEWS = [
   own('focalblur', 'Focal Blur', Focus, RhinoFocalBlurPage),
 ];
 
-/** Without objects those of the active view. */
+/** Returns the property pages for the selected objects, or for the active view if there are none. */
 export function rhinoPropertiesPagesFor(
   objects: readonly Pick<RhinoObject, 'type'>[],
 ): readonly RhinoPropertiesPage[] {

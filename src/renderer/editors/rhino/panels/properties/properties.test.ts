@@ -35,7 +35,7 @@ test('a linetype that the document lacks is offered and sent by its name', () =>
 });
 
 test('a print width of its own is offered beside the usual ones', () => {
-  // Nothing else of them is looked at.
+  // The tested functions read only these fields.
   const attributes = [{ plot_weight_source: 'object', plot_weight: 0.6 }] as unknown as [
     RhinoObjectDetails['attributes'],
   ];

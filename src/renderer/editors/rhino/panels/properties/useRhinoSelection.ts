@@ -5,12 +5,12 @@ import type { RhinoObject, RhinoObjectDetails } from '../../../../../shared/cad/
 import type { RhinoAttributeChanges } from '../../../../../shared/cad/rhino/operations';
 import { useRhino, useRhinoState } from '../../editorContext';
 
-/** Of more objects the attributes aren't read. */
+/** Maximum number of selected objects for which attributes are read. */
 const MOST_DETAILS = 50;
 
-/** Keyed by the objects' records: an object that changes gets another record, whose attributes have to be read. */
+/** Keyed by object record. A changed object gets a new record, so its attributes are read again. */
 const detailsOf = new WeakMap<RhinoObject, RhinoObjectDetails>();
-/** Counts what `detailsOf` got, so that the panels are drawn again. */
+/** Counts updates of `detailsOf`, so that the panels render again. */
 const arrivals = createStore(() => ({ count: 0 }));
 
 function keepDetails(records: readonly RhinoObject[], details: readonly RhinoObjectDetails[]): void {
@@ -22,7 +22,7 @@ function keepDetails(records: readonly RhinoObject[], details: readonly RhinoObj
   arrivals.setState(({ count }) => ({ count: count + 1 }));
 }
 
-/** The selected objects that the document has. */
+/** Returns the selected objects that exist in the document. */
 export function useSelectedObjects(): readonly RhinoObject[] {
   const selected = useRhinoState((state) => state.selected);
   const objects = useRhinoState((state) => state.objects);
@@ -32,12 +32,12 @@ export function useSelectedObjects(): readonly RhinoObject[] {
   );
 }
 
-/** Has the attributes of the selected objects read, again after each change of them. */
+/** Reads the attributes of the selected objects, and reads them again after each change. */
 export function useDetailsReads(records: readonly RhinoObject[]): void {
   const { src } = useRhino();
   const isLive = useRhinoState(({ tier }) => tier === 'live');
   const selected = useRhinoState((state) => state.selected);
-  /** By their records, which are new after each change. What Rhino left out is asked for with the next selection. */
+  /** Requested records. Objects that Rhino left out are requested again with the next selection. */
   const asked = useRef({ selected, records: new WeakSet<RhinoObject>() });
   useEffect(() => {
     if (!isLive || records.length > MOST_DETAILS) return;
@@ -60,12 +60,12 @@ export interface SelectionAttributes {
   readonly records: readonly RhinoObject[];
   readonly ids: readonly string[];
   readonly loaded: readonly RhinoObjectDetails[];
-  /** Empty until those of all objects are there. */
+  /** Attributes of all selected objects. Empty until all of them have been read. */
   readonly attributes: readonly RhinoObjectDetails['attributes'][];
   readonly live: boolean;
   /** Whether the attributes can be changed. */
   readonly ready: boolean;
-  /** Of all selected objects. */
+  /** Changes the attributes of all selected objects. */
   set(label: string, changes: RhinoAttributeChanges): void;
 }
 
@@ -74,7 +74,8 @@ export function useRhinoSelectionAttributes(): SelectionAttributes {
   const records = useSelectedObjects();
   const arrived = useStore(arrivals, ({ count }) => count);
   const live = useRhinoState(({ tier }) => tier === 'live');
-  // While changed objects are read anew their fields keep what they had: a disabled one would lose the keyboard.
+  // Fields keep their previous values while changed objects are read again. Disabling a field would remove
+  // its focus.
   const [before, setBefore] = useState<ReadonlyMap<string, RhinoObjectDetails>>(new Map());
   // biome-ignore lint/correctness/useExhaustiveDependencies: details arrive without another record.
   useEffect(() => {

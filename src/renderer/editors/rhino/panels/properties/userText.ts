@@ -3,11 +3,11 @@ import { commonValue } from '../../sidebar/kit/values';
 
 export interface UserTextRow {
   readonly key: string;
-  /** Null where the objects differ, or some lack it. */
+  /** Null if the objects have different texts or some have none. */
   readonly value: string | null;
 }
 
-/** All keys of the objects whose key or text holds what is searched for. */
+/** Returns the keys of all objects, filtered by the search text in key or value. */
 export function userTextRows(
   objects: readonly Pick<RhinoObject, 'user_text'>[],
   search: string,

@@ -4,12 +4,12 @@ import { useTypedText } from '../../../kit/useTypedText';
 
 export interface DraftInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onBlur'> {
   readonly value: string;
-  /** Escape puts the value back. */
+  /** Whether Escape restores the previous value. */
   readonly canRevert?: boolean;
   onCommit(text: string): void;
 }
 
-/** A field whose text counts once it is left. */
+/** A text field that submits its value when it loses the focus. */
 export function DraftInput({ value, canRevert = true, onCommit, className, ...rest }: DraftInputProps) {
   const { field } = useTypedText(value, onCommit);
   return (

@@ -3,14 +3,14 @@ import { RhinoTextInput } from './fields';
 
 export interface KeyedTextProps {
   readonly name: string;
-  /** Null where the objects differ. */
+  /** Null if the selected objects have different texts. */
   readonly value: string | null;
   readonly disabled?: boolean;
   onCommit(text: string): void;
   onRemove(): void;
 }
 
-/** A text with the key under which it is kept. */
+/** A text field with its key, and a button that removes both. */
 export const KeyedText = ({ name, value, disabled = false, onCommit, onRemove }: KeyedTextProps) => (
   <div className="group flex min-h-6 items-center gap-1.5 px-2 text-sm">
     <span title={name} className="w-26 shrink-0 truncate text-ink-2">

@@ -1,15 +1,18 @@
 import { type KeyboardEvent, useRef } from 'react';
 
 export interface NameInputProps {
-  /** What it is called now; empty for something new. */
+  /** The current name, or empty for a new item. */
   readonly name?: string;
   readonly label: string;
-  /** Called with another name than before, when the field is left by any way but Escape. */
+  /**
+   * Called with the new name when the field loses the focus, unless the name is unchanged or the user pressed
+   * Escape.
+   */
   onSubmit(name: string): void;
   onDone(): void;
 }
 
-/** Takes a name in place of what bears it, or for something new. */
+/** A field for renaming an item in place, or for naming a new one. */
 export function NameInput({ name = '', label, onSubmit, onDone }: NameInputProps) {
   const isCancelled = useRef(false);
 

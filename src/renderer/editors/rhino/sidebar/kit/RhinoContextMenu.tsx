@@ -29,7 +29,7 @@ function RhinoContextMenu({ at, items, onClose }: RhinoContextMenuProps) {
   return <ContextMenu x={at.x} y={at.y} entries={entries} onClose={onClose} />;
 }
 
-/** The one menu that a panel has open. */
+/** Manages the menu of a panel, which can have only one open at a time. */
 export function useRhinoMenu(): readonly [
   menu: ReactNode,
   open: (at: RhinoContextMenuProps['at'], items: readonly RhinoMenuItem[]) => void,
@@ -41,7 +41,7 @@ export function useRhinoMenu(): readonly [
   ];
 }
 
-/** Where a menu opens that belongs to a button. */
+/** Returns the position of a menu below a button. */
 export function positionBelow(button: Element): RhinoContextMenuProps['at'] {
   const { left, bottom } = button.getBoundingClientRect();
   return { x: left, y: bottom + 2 };

@@ -19,7 +19,10 @@ export const RhinoTextInput = ({ label, ...rest }: RhinoTextInputProps) => (
   <DraftInput aria-label={label} {...rest} />
 );
 
-/** For so long the next step goes on from what was sent last, since Rhino's answer may not show yet. */
+/**
+ * Time in ms for which a step continues from the value sent last, because Rhino's response may not have
+ * arrived yet.
+ */
 const ANSWER_MS = 1500;
 
 export interface RhinoNumberInputProps {
@@ -92,7 +95,7 @@ export interface RhinoSelectOption<Value extends string = string> {
 }
 
 export interface RhinoSelectProps<Value extends string> {
-  /** Null while the selected objects differ. */
+  /** Null if the selected objects have different values. */
   readonly value: string | null;
   readonly label: string;
   readonly options: readonly RhinoSelectOption<Value>[];
@@ -129,9 +132,9 @@ export function RhinoSelect<Value extends string>(props: RhinoSelectProps<Value>
 
 export interface RhinoTriCheckboxProps {
   readonly label?: string;
-  /** For those who don't see what stands beside it. */
+  /** Accessible name, needed if the label is outside the component. */
   readonly name?: string;
-  /** Null while the selected objects differ. */
+  /** Null if the selected objects have different values. */
   readonly checked: boolean | null;
   readonly disabled?: boolean;
   readonly title?: string | undefined;
@@ -177,7 +180,7 @@ export interface RhinoColorSwatchProps {
   readonly title?: string;
   readonly disabled?: boolean;
   readonly shape?: 'square' | 'diamond';
-  /** Without it the colour is only shown. */
+  /** Called when the user picks a colour. Without it, the colour is read-only. */
   onChange?(color: RhinoColor): void;
 }
 
@@ -185,7 +188,8 @@ export function RhinoColorSwatch({ color, title, disabled, shape, onChange }: Rh
   const input = useRef<HTMLInputElement>(null);
   const take = useEffectEvent((hex: string) => onChange?.(hexToRgb(hex)));
   const hex = color && rgbToHex(color);
-  // Of the browser, not React's, which comes with every move in the picker: each would be a step to undo in Rhino.
+  // Listens to the native event, which fires when the picker closes. React's `onChange` fires for every move
+  // in the picker, and each would be an undo step in Rhino.
   useEffect(() => {
     const field = input.current;
     const onPick = () => field && take(field.value);

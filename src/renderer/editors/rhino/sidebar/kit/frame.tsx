@@ -74,7 +74,7 @@ export function RhinoIconButton({ title, active, className, disabled, ...rest }:
     <Hint content={title} side="bottom">
       <button
         type="button"
-        // A disabled button gets no hint, and its title may say why it is disabled.
+        // A disabled button shows no hint, but its title may explain why it is disabled.
         title={disabled ? title : undefined}
         aria-label={title}
         aria-pressed={active}

@@ -1,6 +1,6 @@
 import type { RhinoColor } from '../../../../../shared/cad/rhino/document';
 
-/** The fallback stands in for what is missing or can't be read. */
+/** Returns a stored value, or the fallback if it is missing or invalid. */
 export function readStoredJson(key: string, fallback: unknown): unknown {
   try {
     const text = localStorage.getItem(key);
@@ -14,7 +14,7 @@ export function writeStoredJson(key: string, value: unknown): void {
   try {
     localStorage.setItem(key, JSON.stringify(value));
   } catch {
-    // What was chosen then lasts as long as the page.
+    // Without storage, the setting lasts until the page is closed.
   }
 }
 
@@ -27,7 +27,7 @@ export const hexToRgb = (hex: string): RhinoColor => [
   Number.parseInt(hex.slice(5, 7), 16),
 ];
 
-/** What all items have in common; null where they differ. */
+/** Returns the value that all items share, or null if they differ. */
 export function commonValue<Item, Value>(items: readonly Item[], get: (item: Item) => Value): Value | null {
   const [first, ...others] = items.map(get);
   if (first === undefined) return null;
@@ -41,10 +41,10 @@ export function toggledIn<Item>(set: ReadonlySet<Item>, item: Item): ReadonlySet
   return next;
 }
 
-/** In millimetres. */
+/** Widths in millimetres. */
 export const RHINO_PRINT_WIDTHS = [0.13, 0.18, 0.25, 0.35, 0.5, 0.7, 1, 1.4, 2] as const;
 
-/** Rhino can make these anew in documents that lack them. */
+/** Linetypes that Rhino can add to a document if they are missing. */
 const RHINO_STANDARD_LINETYPES = ['Border', 'Center', 'DashDot', 'Dashed', 'Dots', 'Hidden'] as const;
 
 export interface LinetypeChoice {
@@ -52,7 +52,7 @@ export interface LinetypeChoice {
   readonly label: string;
 }
 
-/** Those of the document by their index, then the standard ones that it lacks, by their name. */
+/** Returns the linetypes of the document by index, followed by missing standard linetypes by name. */
 export function linetypeChoices(
   linetypes: readonly { readonly index: number; readonly name: string }[],
 ): readonly LinetypeChoice[] {
