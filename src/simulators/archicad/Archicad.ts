@@ -2,7 +2,7 @@ import { Events } from '../frame/postEvent';
 import type { Changes, Project } from './Project';
 import { type Fields, inLowerCase, reference } from './values';
 
-/** Said to a client as Archicad says it: by a code, and words for its user. */
+/** Error that Archicad reports to a client, with its code and a message for the user. */
 export class Refusal extends Error {
   constructor(
     readonly code: number,
@@ -22,15 +22,15 @@ interface Client {
   readonly wants: Fields;
 }
 
-/** The running program: what it has open, and who listens. */
+/** The running program, with its open project and the clients that it notifies. */
 export class Archicad {
   version = 28;
   addOnVersion = '1.7.4-dolva.8';
   open: Project | null;
-  /** The title of the dialog that keeps it from answering. */
+  /** Title of the dialog that blocks all commands; null if none is open. */
   dialog: string | null = null;
   busyUntil = 0;
-  /** What it won't change, and why. */
+  /** Reasons why changes to certain elements are refused, keyed by GUID. */
   readonly refused = new Map<string, string>();
   readonly quit: () => void;
 
@@ -48,7 +48,7 @@ export class Archicad {
     return this.open;
   }
 
-  /** Throws while its user has to finish something first. */
+  /** Throws if Archicad is waiting for its user. */
   checkFree(): void {
     if (this.dialog !== null) {
       throw new Refusal(USER_INPUT, `The command can't run now (modal dialog: “${this.dialog}”)`);
@@ -67,12 +67,15 @@ export class Archicad {
     this.clients = this.clients.filter((client) => client.host !== host || client.port !== port);
   }
 
-  /** Who listens is known to the running program alone. */
+  /** Removes all clients, as a restart does: Archicad doesn't store them. */
   forgetClients(): void {
     this.clients = [];
   }
 
-  /** Edits by commands are not told to clients: they see them by comparing states. */
+  /**
+   * Notifies clients of changes by the user. Changes made by commands aren't reported; clients detect those
+   * by comparing element states.
+   */
   tellOfChanges({ added, changed, removed }: Changes): void {
     if (added.length + changed.length + removed.length === 0) return;
     this.tell((wants) => ({

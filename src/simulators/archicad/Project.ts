@@ -2,25 +2,25 @@ import { type AttributeTable, seedAttributes } from './attributes';
 import { type Fields, guidFor, guidOf, numberOf, recordsOf } from './values';
 
 export interface Element {
-  /** Upper-case. */
+  /** GUID in upper case. */
   readonly guid: string;
   readonly type: string;
   readonly id: string;
   readonly floorIndex: number;
   readonly layerIndex: number;
   readonly drawIndex: number;
-  /** The floor plan's, or that of the worksheet it lies in. */
+  /** GUID of the floor plan or of the worksheet that contains the element. */
   readonly database: string;
-  /** What is particular to its type, in the interface's own words. */
+  /** Fields for this element type, named as in Archicad's API. */
   readonly details: Fields;
-  /** Grows with every change of anything. */
+  /** Modification number, which increases with every change in the project. */
   readonly stamp: number;
   readonly group?: string;
   readonly locked?: boolean;
   readonly reservedBy?: string;
-  /** The design option that it belongs to; the main model without one. */
+  /** Design option of the element; missing if it belongs to the main model. */
   readonly option?: string;
-  /** Properties, classifications and whatever else commands keep with it, by the name of the subject. */
+  /** Properties, classifications and other data that commands store with the element, keyed by subject. */
   readonly kept?: Readonly<Record<string, Fields>>;
 }
 
@@ -53,13 +53,13 @@ export const FLOOR_PLAN: Database = {
   referenceId: '',
 };
 
-/** What an element hangs on: it goes when all of that is deleted. */
+/** Returns the GUIDs of the elements that an element depends on. It is deleted once none of them is left. */
 const ownersOf = ({ details }: Element): readonly string[] => [
   ...(guidOf(details.ownerElementId) ? [guidOf(details.ownerElementId) ?? ''] : []),
   ...recordsOf(details.witnessPoints).flatMap(({ baseElementId }) => guidOf(baseElementId) ?? []),
 ];
 
-/** Everything of one open project that commands read and change. */
+/** Contents of an open project that commands read and change. */
 export class Project {
   path: string | null;
   name: string;
@@ -71,7 +71,7 @@ export class Project {
   databases: readonly Database[] = [];
   window = { type: 'FloorPlan', database: FLOOR_PLAN.guid };
   selection: ReadonlySet<string> = new Set();
-  /** Settings, lists and definitions that commands keep by a name of their own. */
+  /** Settings and lists that commands store with the project, keyed by name. */
   readonly kept = new Map<string, unknown>();
 
   private readonly all = new Map<string, Element>();
@@ -90,7 +90,7 @@ export class Project {
     return this.all;
   }
 
-  /** Grows with every change of any element. */
+  /** Number that increases with every change of an element. */
   get revision(): number {
     return this.stamp;
   }
@@ -99,7 +99,7 @@ export class Project {
     return [...(this.dependents.get(guid) ?? [])].flatMap((other) => this.all.get(other) ?? []);
   }
 
-  /** The doors and windows of a wall. */
+  /** Returns the doors and windows in a wall. */
   openingsOf(wall: string): readonly Element[] {
     return this.dependentsOf(wall).filter(({ type }) => type === 'Door' || type === 'Window');
   }
@@ -112,7 +112,7 @@ export class Project {
     return this.all.size + 1;
   }
 
-  /** One step of the user's undo, whatever `work` does to the elements; nothing when it fails. */
+  /** Runs `work` as one undo step. If it throws, all its changes to elements are reverted. */
   change(work: () => void): Changes {
     if (this.before) throw new Error('a change is under way');
     const before = new Map<string, Element | undefined>();
@@ -141,13 +141,16 @@ export class Project {
     return this.changesSince(before);
   }
 
-  /** Adds an element, or replaces it, with a stamp of its own. */
+  /** Adds or replaces an element, and gives it a new modification number. */
   put(element: Omit<Element, 'stamp'>): Element {
     this.remember(element.guid);
     return this.store(element);
   }
 
-  /** Takes along what hangs on it; a dimension only loses its point. */
+  /**
+   * Deletes an element and everything that depends on it. A dimension is only deleted if fewer than two of
+   * its points are left.
+   */
   remove(guid: string): void {
     if (!this.all.has(guid)) return;
     const dependents = this.dependentsOf(guid);
@@ -222,10 +225,13 @@ export const levelOf = (project: Project, floorIndex: number): number =>
 
 const contents: ((project: Project) => unknown)[] = [];
 
-/** What subjects keep with the project and its users see of them. */
+/** Returns the data that commands keep with the project and that users can see. */
 export const keptContentOf = (project: Project): readonly unknown[] => contents.map((of) => of(project));
 
-/** What one subject's commands keep with a project, beside its elements. */
+/**
+ * Creates storage in which commands keep data with each project, separate from its elements. `isContent`
+ * tells whether users can see the data.
+ */
 export function keptWithProject<Value>(first: (project: Project) => Value, isContent = true) {
   const kept = new WeakMap<Project, Value>();
   const of = (project: Project): Value => {

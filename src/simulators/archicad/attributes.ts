@@ -1,7 +1,10 @@
 import { surfaces } from '../house/surfaces';
 import { type Fields, guidFor } from './values';
 
-/** Carries every field that any command answers; both kinds of commands read the same table. */
+/**
+ * An attribute with all fields that any command returns. The commands of the add-on and of Archicad itself
+ * read the same table.
+ */
 export interface Attribute {
   readonly guid: string;
   readonly index: number;
@@ -15,7 +18,7 @@ export const attributeGuid = (type: string, name: string): string => guidFor(`at
 
 const idOf = (type: string, name: string) => ({ guid: attributeGuid(type, name) });
 
-/** Pens by what they are for. */
+/** Pen indexes, keyed by purpose. */
 export const PENS = {
   cut: 1,
   contour: 2,
@@ -75,7 +78,7 @@ const material = (id: string, cutFill: string, cutFillPenIndex: number = PENS.ha
   connPriority: 500,
 });
 
-/** Skins from the outside to the inside, or from the top down. */
+/** Returns a composite. Its skins are listed from the outside to the inside, or from top to bottom. */
 function composite(
   useWith: readonly string[],
   skins: readonly (readonly [string, number, boolean?])[],
@@ -100,7 +103,9 @@ function surface(name: keyof typeof surfaces): Fields {
   return { materialType: 'Matte', surfaceColor: { red, green, blue }, transparency: transparency * 100 };
 }
 
-/** Covered with a picture of the library, so many metres wide and high. */
+/**
+ * Adds a texture from the library to a surface. `size` is the width and height of one repetition in metres.
+ */
 const pictured = (surface: Fields, name: string, size: number, more: Fields = {}): Fields => ({
   ...surface,
   texture: {

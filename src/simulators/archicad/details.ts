@@ -14,8 +14,9 @@ import {
 } from './values';
 
 /*
- * An element's details are kept with heights above its own story, so that they go along when it moves to
- * another one. Clients read and write some of them above project zero, and by other names when they create.
+ * Heights in an element's details are stored relative to its story, so that they stay correct when it moves
+ * to another story. Clients read and write some of these heights above project zero, and use other names when
+ * they create elements.
  */
 
 const heightFields: Readonly<Record<string, 'level' | 'bottomOffset'>> = {
@@ -32,13 +33,13 @@ const heightFields: Readonly<Record<string, 'level' | 'bottomOffset'>> = {
   Shell: 'bottomOffset',
 };
 
-/** How high an element begins above its story. */
+/** Returns the height at which an element starts, measured from its story. */
 export const offsetOf = ({ type, details }: Pick<Element, 'type' | 'details'>): number =>
   numberOf(details[heightFields[type] ?? 'bottomOffset']);
 
 const isPlaced = (type: string): boolean => type === 'Object' || type === 'Lamp';
 
-/** The details as clients see them. */
+/** Returns the details in the form that clients read. */
 export function shownDetails(project: Project, element: Element): Fields {
   const { type, details, floorIndex } = element;
   const level = levelOf(project, floorIndex);
@@ -47,7 +48,7 @@ export function shownDetails(project: Project, element: Element): Fields {
     return { ...details, origin: { ...origin, z: numberOf(origin.z) + level } };
   }
   if (!heightFields[type]) return details;
-  // Walls alone tell it above their story.
+  // Walls are the only type whose height is reported relative to the story.
   const zCoordinate = offsetOf(element) + (type === 'Wall' ? 0 : level);
   return { ...details, zCoordinate, ...(type === 'Roof' && { angle: details.slantAngle }) };
 }
@@ -61,7 +62,7 @@ const otherNames: Readonly<Record<string, string>> = {
   referencePoint: 'dimensionLinePosition',
 };
 
-/** What belongs to the element itself and not to its type. */
+/** Fields of the element itself, as opposed to those of its type. */
 const header = new Set([
   'floorIndex',
   'floorInd',
@@ -93,7 +94,10 @@ const openRing = (ring: Ring): Ring => {
   return ring.length > 1 && first && last && distance(first, last) < 1e-9 ? ring.slice(0, -1) : ring;
 };
 
-/** Details after a client has written some fields, by whichever of their names. */
+/**
+ * Returns the details after a client has written some fields. Clients may use several names for the same
+ * field.
+ */
 export function applySettings(
   project: Project,
   element: Pick<Element, 'type' | 'details' | 'floorIndex'>,
@@ -152,7 +156,7 @@ function place(type: string, details: Record<string, unknown>, { x, y, z }: Fiel
   if (z !== undefined) details.bottomOffset = numberOf(z) - level;
 }
 
-/** A composite brings its own thickness, and one structure takes the place of another. */
+/** Removes the fields of the previous structure. A composite also sets the thickness. */
 function withStructure(project: Project, type: string, details: Fields, fields: Fields): Fields {
   if (fields.structureType === undefined) return details;
   const { compositeId, buildingMaterialId, profileId, ...rest } = details;
@@ -170,7 +174,10 @@ const firstMaterial = (project: Project): Fields => ({
   guid: project.attributes.get('BuildingMaterial')?.[0]?.guid,
 });
 
-/** The header fields that a client may write, checked against the project. */
+/**
+ * Applies the general fields that a client may write, such as story and layer. Throws if one of them doesn't
+ * exist in the project.
+ */
 export function settledHeader(
   project: Project,
   element: Omit<Element, 'stamp'>,

@@ -3,14 +3,14 @@ import type { Furnishing, HousePart, WallBuild, Zone } from '../house/records';
 import { attributeGuid, PENS, type PenName } from './attributes';
 import { type Fields, guidFor } from './values';
 
-/** A part of the house in Archicad's words. */
+/** A part of the house converted to an element of Archicad. */
 interface Made {
   readonly type: string;
   readonly layer: string;
   readonly details: Fields;
 }
 
-/** The GUID of a part of the house, by the number that people know it by. */
+/** Returns the GUID for a part of the house with the given id. */
 export const partGuid = (kind: string, id: string): string => guidFor(`house ${kind} ${id}`);
 
 const wallGuid = (id: string) => ({ guid: partGuid('wall', id) });
@@ -111,7 +111,7 @@ const dimensionSettings: Fields = {
   textFrame: false,
 };
 
-/** Library parts hang on their first corner. */
+/** Returns the insertion point of a library part, which is its first corner. */
 const firstCorner = ({ at, size, angle }: Furnishing) =>
   plus(at, turned({ x: -size.x / 2, y: -size.y / 2 }, angle));
 
@@ -156,7 +156,7 @@ export function detailsOf(part: HousePart): Made {
           width: part.width,
           height: part.height,
           sillHeight: part.sill,
-          // A door hangs at the start of its opening when both say the same.
+          // A door is hinged at the start of its opening if `reflected` and `oSide` are equal.
           reflected: !part.toRight !== (part.mirrored ?? false),
           oSide: !part.toRight,
           refSide: true,

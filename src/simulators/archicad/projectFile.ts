@@ -5,10 +5,13 @@ import { REFUSED, Refusal } from './Archicad';
 
 const SAVE_MARK = Buffer.from('ffba0d826fd47cd743ffbec2f8c75b687d63', 'hex');
 
-/** The signature of a project, and what tells that there is none behind it. */
+/** Signature of a project file, followed by a note that it contains no model. */
 const BEGINNING = Buffer.from('ROF FDB Simulated, without a model', 'latin1');
 
-/** The zero bytes of a record are left out: a bit for each byte of a group tells which ones follow. */
+/**
+ * Encodes a record without its zero bytes. Each group of eight bytes starts with a byte whose bits tell which
+ * of them follow.
+ */
 function withoutZeros(record: Buffer): Buffer {
   const groups: Buffer[] = [];
   for (let start = 0; start < record.length; start += 8) {
@@ -19,10 +22,13 @@ function withoutZeros(record: Buffer): Buffer {
   return Buffer.concat(groups);
 }
 
-/** A stand-in for the project's file: nothing but the version that saved it can be read from it. */
+/**
+ * Returns a stand-in for a project file. The only information that can be read from it is the version that
+ * saved it.
+ */
 function projectFile(version: number, savedAt = Date.now()): Buffer {
   const record = Buffer.alloc(68);
-  // The mark is the record's own beginning, two full groups with their flags.
+  // The mark is the encoded start of the record: two groups without zero bytes, each after its flag byte.
   SAVE_MARK.copy(record, 0, 1, 9);
   SAVE_MARK.copy(record, 8, 10, 18);
   record.writeUInt32LE(version * 1000, 48);

@@ -29,7 +29,7 @@ const viewTypes = {
   layout: 'Layout',
 } as const;
 
-/** A project with the house in it, or with another building. */
+/** Returns a project that contains the house or another building. */
 export function seedProject(path: string | null, name?: string, building: House = house): Project {
   const project = new Project(path, name ?? building.name, building.stories.map(storyOf));
   for (const part of building.parts) place(project, part, FLOOR_PLAN.guid);

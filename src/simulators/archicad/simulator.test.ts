@@ -113,7 +113,7 @@ test('a wall with a door can be drawn, changed and copied, and refuses what has 
   const wallsWithDetails = [{ elementId: { guid }, thickness: 0.3 }];
   await call('ModifyWalls', { wallsWithDetails });
   const { detailsOfElements } = await call('GetDetailsOfElements', { elements: elementsOf([guid]) });
-  // Cut in two by its door, and as thick as it was made.
+  // The door divides the plan of the wall into two polygons.
   expect(detailsOfElements).toMatchObject([
     { details: { begThickness: 0.3, height: 3 }, floorPlanPolygons: [{}, {}] },
   ]);
@@ -128,7 +128,7 @@ test('a wall with a door can be drawn, changed and copied, and refuses what has 
   expect(openings.filter(({ details }) => details.centerOffset === 2)).toHaveLength(3);
 });
 
-/** The first primitive of a kind in Archicad's drawing of a new element. */
+/** Creates an element, and returns the primitives of one type in Archicad's drawing of it. */
 const drawn = async (command: string, list: string, item: object, kind: string) => {
   const { elements } = await call(command, { [list]: [item] });
   const { drawingPrimitivesOfElements } = await call('GetDrawingPrimitivesOfElements', { elements });

@@ -15,11 +15,15 @@ import { type Fields, inLowerCase, recordOf, textOf } from './values';
 const PORTS = Array.from({ length: 21 }, (_, index) => 19723 + index);
 
 export interface ArchicadOptions {
-  /** The first free one of Archicad's own unless given; 0 lets the system choose. */
+  /**
+   * Port to listen on; 0 lets the system choose. By default, the first free port in Archicad's range is used.
+   */
   readonly port?: number;
-  /** The project's file, which is made when it is missing; untitled without one. */
+  /**
+   * Path of the project file, which is created if it doesn't exist. Without a path, the project is untitled.
+   */
   readonly project?: string;
-  /** Opens a large regular building of about that many elements instead of the house. */
+  /** Approximate number of elements. If given, a large regular building is opened instead of the house. */
   readonly elements?: number;
   readonly version?: number;
   readonly addOnVersion?: string;
@@ -27,7 +31,7 @@ export interface ArchicadOptions {
 
 export interface ArchicadSimulator extends RunningProgram {
   readonly archicad: Archicad;
-  /** What it has open. */
+  /** The project that is currently open. */
   readonly house: Project;
 }
 
@@ -38,13 +42,14 @@ export async function startArchicadSimulator(options: ArchicadOptions = {}): Pro
   const building = options.elements === undefined ? undefined : largeBuilding(options.elements);
   let running: RunningProgram | null = null;
   const archicad = new Archicad(seedProject(file, name, building), () => {
-    // After the answer to the command that ends it.
+    // Delayed, so that the response to the command is sent first.
     setTimeout(() => void running?.stop(), 50);
   });
   archicad.version = options.version ?? archicad.version;
   archicad.addOnVersion = options.addOnVersion ?? archicad.addOnVersion;
   if (file && !existsSync(file)) saveProjectFile(file, archicad.version);
-  // A large building is there to measure with, and has too many.
+  // Large buildings are used for performance measurements, and rewriting all their GUIDs would distort the
+  // results.
   const spelled = building ? JSON.stringify : inLowerCase;
   running = await startProgram(archicadProgram(archicad, spelled), PORTS, port);
   return {
@@ -81,13 +86,17 @@ const refuse = (code: number, message: string): ProgramReply => ({
   body: { succeeded: false, error: { code, message } },
 });
 
-/** Answers the JSON interface; the add-on has a spelling of its own. */
+/**
+ * Returns a program that serves Archicad's JSON interface. `spelled` serialises the responses of the add-on,
+ * which writes GUIDs in a different case.
+ */
 function archicadProgram(archicad: Archicad, spelled: (answer: Fields) => string): SimulatedProgram {
   const answer = ({ isAddOn, command, parameters }: Asked): Fields => {
     archicad.checkFree();
     const run = (isAddOn ? addOnCommands : officialCommands).get(command);
     if (!run) throw new Refusal(NOT_REGISTERED, `The command "${command}" is not registered`);
-    // Without a project it refuses everything, even what has nothing to do with one.
+    // Throws if no project is open: Archicad then refuses every command, even those that don't need a
+    // project.
     const { project } = archicad;
     let result: Fields = {};
     try {
@@ -96,7 +105,7 @@ function archicadProgram(archicad: Archicad, spelled: (answer: Fields) => string
       });
     } catch (error) {
       if (!isAddOn || !(error instanceof Refusal) || error.code === USER_INPUT) throw error;
-      // The add-on answers in its own name, and Archicad takes that for a success.
+      // An error of the add-on is part of its response, and Archicad reports the call as successful.
       result = { error: { code: error.code, message: error.message } };
     }
     return isAddOn ? { addOnCommandResponse: result } : result;

@@ -3,7 +3,7 @@ import { layerIndex } from './attributes';
 import { builtDetails, detailsOf } from './partDetails';
 import type { Fields } from './values';
 
-/** What the tools are set to: everything of a part of the house but its place. */
+/** Parts of the house whose settings are the defaults of the tool for their type. */
 const models: Readonly<Record<string, string>> = {
   Wall: 'IW-01',
   Door: 'D-03',
@@ -41,7 +41,7 @@ const places = new Set([
   'marker',
 ]);
 
-/** Details without what tells where the element is. */
+/** Returns the details of an element without those that define its position or content. */
 export const settingsOf = (details: Fields): Fields =>
   Object.fromEntries(Object.entries(details).filter(([name]) => !places.has(name)));
 
@@ -58,7 +58,7 @@ export function toolDefaults(type: string): { readonly layerIndex: number; reado
   return others;
 }
 
-/** How high new elements of a type lie over others. */
+/** Returns the draw index for new elements of a type. Elements with a higher index are drawn on top. */
 export const drawIndexOf = (type: string): number => {
   if (type === 'Hatch' || type === 'Zone') return 6;
   if (type === 'Text') return 10;

@@ -1,7 +1,7 @@
 import { minus, type Point, plus, turned } from '../geometry/points';
 import { type Fields, numberOf, pointOf, recordOf } from './values';
 
-/** A movement in the plan. Angles grow by `turn`; a mirrored one counts them the other way first. */
+/** A transformation in plan. Angles increase by `turn`. If `isMirrored` is set, they are negated first. */
 export interface Transform {
   readonly at: (point: Point) => Point;
   readonly turn: number;
@@ -63,7 +63,7 @@ const nested = new Set(['holes', 'polygonArcs', 'arcs', 'witnessPoints']);
 const heights = new Set(['bottomOffset', 'level']);
 const lengths = new Set(['radius', 'width', 'depth', 'flightWidth']);
 
-/** Moves everything in an element's details that has a place, whatever its type. */
+/** Transforms all positions, angles and lengths in the details of an element. */
 export function transformed(details: Fields, transform: Transform): Fields {
   const special = { ...arcEnds(details, transform), ...sides(details, transform) };
   return Object.fromEntries(
@@ -71,7 +71,10 @@ export function transformed(details: Fields, transform: Transform): Fields {
   );
 }
 
-/** What lies on one side of a wall lies on the other in a mirror, and a library part turns over. */
+/**
+ * Returns the fields that change when an element is mirrored: a wall swaps its sides, and a library part is
+ * reflected.
+ */
 function sides({ flipped, libPart, reflected, angle }: Fields, { isMirrored, turn }: Transform): Fields {
   if (!isMirrored) return {};
   return {
@@ -106,7 +109,7 @@ function changed(name: string, value: unknown, transform: Transform): unknown {
   return value;
 }
 
-/** The ends of a round arc turn with it; an ellipse turns its axes instead. */
+/** Returns the angles of an arc after a transformation. The angles of its ends turn with it. */
 function arcEnds(details: Fields, { turn, isMirrored }: Transform): Fields {
   if (typeof details.begAngle !== 'number' || details.isWhole === true) return {};
   const beg = numberOf(details.begAngle);

@@ -9,7 +9,7 @@ import type { Changes, Element } from './Project';
 import { moved } from './transform';
 import { type Fields, itemsOf, newGuid, numberOf, recordOf, textOf } from './values';
 
-/** Elements by their GUIDs or by the numbers that people know them by. */
+/** Returns elements by their GUIDs or by the ids that users see. */
 function named({ project }: Archicad, ids: unknown): readonly Element[] {
   const wanted = (Array.isArray(ids) ? ids : [ids]).map((id) => textOf(id));
   return wanted.map((id) => {
@@ -26,7 +26,7 @@ const told = (archicad: Archicad, changes: Changes | null): Changes | null => {
   return changes;
 };
 
-/** What a person does in the program itself. */
+/** Returns the actions that a user can perform in Archicad. */
 export function userActions(archicad: Archicad): Readonly<Record<string, Action>> {
   const change = (work: () => void) => told(archicad, archicad.project.change(work));
   return {
@@ -58,7 +58,10 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
           });
         }
       }),
-    /** A new element of a type from the fields of its creation command, or one like another, without its openings. */
+    /**
+     * Creates an element from the parameters of its creation command, or copies an element without its doors
+     * and windows.
+     */
     draw: ({ type, like, by, ...item }) => {
       if (typeof type === 'string') return change(() => void create(archicad, type, item));
       const [x, y] = itemsOf(by);
@@ -99,7 +102,7 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
         else archicad.refused.set(guid, textOf(message, 'The element can’t be changed'));
       }
     },
-    /** A colleague takes them; nobody has them when there is no name. */
+    /** Reserves elements for a colleague, or releases them if no name is given. */
     reserve: ({ ids, by }) =>
       change(() => {
         archicad.project.isTeamwork = true;
@@ -107,7 +110,7 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
           archicad.project.put({ ...element, ...(typeof by === 'string' && { reservedBy: by }) });
         }
       }),
-    /** What wasn't saved is gone, and with it all that it knew of its listeners. */
+    /** Discards unsaved changes and all registered clients. */
     restart: () => {
       const { path } = archicad.project;
       archicad.forgetClients();

@@ -5,13 +5,16 @@ import { numberOf, recordOf, recordsOf } from '../frame/values';
 import type { EdgeArc } from '../geometry/curves';
 import type { Point, Ring } from '../geometry/points';
 
-/** A record as it passes through the JSON interface. Commands read from it what they need. */
+/** Parameters or results in the JSON interface. Each command reads the fields that it needs. */
 export type { Fields } from '../frame/program';
 export { itemsOf, numberOf, recordOf, recordsOf, textOf } from '../frame/values';
 
 export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
 
-/** Always the same for the same words, so that tests, notes and files can name an element. */
+/**
+ * Returns a GUID derived from a text. It is always the same, so that tests, notes and files can refer to an
+ * element.
+ */
 export function guidFor(words: string): string {
   const digits = createHash('sha1').update(words).digest('hex');
   const version = `4${digits.slice(13, 16)}`;
@@ -23,7 +26,7 @@ export function guidFor(words: string): string {
 
 export const newGuid = (): string => randomUUID().toUpperCase();
 
-/** As JSON. The add-on spells GUIDs in another way than Archicad. */
+/** Serialises a response as the add-on does, which writes GUIDs in lower case. */
 export const inLowerCase = (answer: Fields): string =>
   JSON.stringify(answer).replace(/"guid":"[^"]*"/g, (field) => field.toLowerCase());
 
@@ -41,7 +44,10 @@ export const arcsOf = (value: unknown): readonly EdgeArc[] =>
     arcAngle: numberOf(arcAngle),
   }));
 
-/** The GUID of `{ guid }`, or of one within `elementId`, `attributeId` and their like; null for none. */
+/**
+ * Returns the GUID in `{ guid }`, also if it is nested in a field such as `elementId`. Returns null if there
+ * is none.
+ */
 export function guidOf(value: unknown): string | null {
   const record = recordOf(value);
   const { guid } = record;

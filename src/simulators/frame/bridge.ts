@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import type { Action, Fields, ProgramReply, ProgramRequest, SimulatedProgram } from './program';
 import { recordOf } from './values';
 
-/** Said to a client as Dolva's bridge in a program says it. */
+/** Error that Dolva's bridge in a program reports to a client. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -17,35 +17,40 @@ export class Refusal extends Error {
 }
 
 export interface Asked {
-  /** Of a query all values are texts. */
+  /** Parameters in the URL, whose values are always strings. */
   readonly query: Fields;
   readonly body: Fields;
 }
 
 export interface BridgeRoute<Program> {
   readonly method: 'GET' | 'POST';
-  /** Changes something, so it has to show the token. */
+  /** Whether the route changes something. Such requests must contain the token. */
   readonly isWrite?: boolean;
-  /** Answers while the program is busy, too. */
+  /** Whether the route also responds while the program is busy. */
   readonly isAlwaysFree?: boolean;
   readonly answer: (program: Program, asked: Asked) => object | Promise<object>;
 }
 
 export interface BridgeOptions {
-  /** The first free one of the program's own unless given; 0 lets the system choose. */
+  /**
+   * Port to listen on; 0 lets the system choose. By default, the first free port in the program's range is
+   * used.
+   */
   readonly port?: number;
-  /** The document's file, which is made when it is missing. Nothing is open without one. */
+  /** Path of the document, which is created if it doesn't exist. Without a path, no document is open. */
   readonly project?: string;
-  /** Makes a large regular building of about that many elements instead of the house. */
+  /** Approximate number of elements. If given, a large regular building is created instead of the house. */
   readonly elements?: number;
-  /** Where the token lies that changes have to show; without a home folder they need none. */
+  /**
+   * Home folder that contains the token for requests that change something. Without it, no token is needed.
+   */
   readonly home?: string;
 }
 
 interface BridgedProgram {
-  /** What changes have to show; null when they need nothing. */
+  /** Token that requests must contain to change something; null if none is needed. */
   readonly token: string | null;
-  /** Throws while its user has to finish something first. */
+  /** Throws if the program is waiting for its user. */
   checkFree(): void;
 }
 
@@ -53,13 +58,13 @@ interface Bridge<Program> {
   readonly name: string;
   readonly routes: Readonly<Record<string, BridgeRoute<Program>>>;
   readonly actions: Readonly<Record<string, Action>>;
-  /** What it calls a route that it doesn't have. */
+  /** Error code for routes that don't exist. */
   readonly noRoute: string;
-  /** What is sent for an answer, where that is something else. */
+  /** Converts the result of a route to the body of the response. */
   wrap?(answer: object, asked: Asked): object;
 }
 
-/** A program in which Dolva's own bridge answers, each question at its route. */
+/** Returns a program that serves Dolva's own bridge, in which each command has its own route. */
 export function bridgedProgram<Program extends BridgedProgram>(
   program: Program,
   { name, routes, actions, noRoute, wrap = (answer) => answer }: Bridge<Program>,
@@ -115,7 +120,10 @@ const refusal = ({ status, code, message, detail = null }: Refusal): ProgramRepl
   body: { error: { code, message, detail } },
 });
 
-/** A real program may have left one in the folder, which must go on working. */
+/**
+ * Returns the token in a folder, or creates one. A token of the real program is reused, so that this program
+ * continues to work.
+ */
 export function tokenIn(localData: string, program: string): string {
   const file = join(localData, 'Dolva', program, 'token');
   if (existsSync(file)) return readFileSync(file, 'utf8').trim();

@@ -1,19 +1,19 @@
 import type { Action, Fields } from './program';
 
-/** How the next requests go wrong. */
+/** A failure that is planned for one of the next requests. */
 export type Failure =
   | { readonly kind: 'refusal'; readonly code: number; readonly message: string }
   | { readonly kind: 'delay'; readonly ms: number }
-  /** The connection ends without an answer. */
+  /** The connection is closed without a response, and the request isn't carried out. */
   | { readonly kind: 'cut' }
-  /** The same, after the program has done what it was asked. */
+  /** The program carries out the request, but the connection is closed without a response. */
   | { readonly kind: 'lose' }
-  /** Half of the answer comes, and then nothing. */
+  /** The first half of the response is sent, and then nothing more. */
   | { readonly kind: 'stall' };
 
 interface Planned {
   readonly failure: Failure;
-  /** Null for any. */
+  /** Command that fails; null for any command. */
   readonly command: string | null;
   skip: number;
   times: number;
@@ -25,7 +25,7 @@ const numberIn = (fields: Fields, name: string, otherwise: number): number => {
   return value;
 };
 
-/** What goes wrong, planned by the control route. */
+/** Failures that tests and developers plan through the control route. */
 export class Failures {
   private planned: readonly Planned[] = [];
 
@@ -49,7 +49,7 @@ export class Failures {
     },
   };
 
-  /** What is planned for this request; each plan counts the requests that it concerns. */
+  /** Returns the failures that are due for a request, and updates the counters of all plans that match it. */
   next(command: string): readonly Failure[] {
     const due = this.planned.filter((plan) => {
       if (plan.command !== null && plan.command !== command) return false;
@@ -64,7 +64,7 @@ export class Failures {
     return due.map(({ failure }) => failure);
   }
 
-  /** `after` is the number of requests that still go well. */
+  /** Plans a failure. `after` is the number of matching requests that still succeed before it. */
   private plan(fields: Fields, failure: Failure): void {
     const { command = null } = fields;
     if (command !== null && typeof command !== 'string') throw new Error('"command" must be a text');

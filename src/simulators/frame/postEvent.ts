@@ -8,26 +8,32 @@ export interface Listener {
   readonly path: string;
 }
 
-/** What a program tells whoever listens: one after the other, since nobody must hear of a deletion before the element. */
+/**
+ * Sends events to the listeners of a program, one at a time: otherwise the deletion of an element could
+ * arrive before its creation.
+ */
 export class Events {
   #telling: Promise<void> = Promise.resolve();
   #toLose = 0;
 
   readonly actions: Readonly<Record<string, Action>> = {
-    /** The next ones reach nobody. */
+    /** Discards the next events. */
     'lose-events': ({ times }) => {
       this.#toLose = numberOf(times, 1);
     },
   };
 
-  /** Records are sent as JSON. */
+  /** Sends an event. Objects are serialised as JSON. */
   post(listener: Listener, body: object | string): void {
     if (this.#toLose > 0) this.#toLose -= 1;
     else this.#telling = this.#telling.then(() => postEvent(listener, body));
   }
 }
 
-/** A listener that is gone or silent misses it, as it would with the real program. */
+/**
+ * Sends an event to a listener. If the listener has ended or doesn't respond, it misses the event, as with
+ * the real program.
+ */
 function postEvent({ host, port, path }: Listener, body: object | string): Promise<void> {
   return new Promise((resolve) => {
     const headers = { 'Content-Type': 'application/json' };

@@ -1,32 +1,34 @@
-/** One request as a simulated program gets it. */
+/** A request that a simulated program receives. */
 export interface ProgramRequest {
   readonly method: string;
-  /** With its query. */
+  /** Path including the query. */
   readonly path: string;
   readonly headers: Readonly<Record<string, string | string[] | undefined>>;
-  /** Parsed JSON, or the text when it is none; null without a body. */
+  /** Parsed JSON, the text itself if it isn't JSON, or null without a body. */
   readonly body: unknown;
 }
 
 export interface ProgramReply {
   readonly status?: number;
   readonly headers?: Readonly<Record<string, string>>;
-  /** Records are sent as JSON, anything else as it comes: a program may answer piece by piece. */
+  /** Objects are sent as JSON, strings unchanged, and iterables piece by piece. */
   readonly body: object | string | AsyncIterable<string>;
 }
 
 export type Fields = Readonly<Record<string, unknown>>;
 
-/** What somebody does in the program itself. Throws an error whose message says what is wrong. */
+/** An action of a user in the program. Throws an error with an explanation if the fields are invalid. */
 export type Action = (fields: Fields) => unknown;
 
-/** What a simulator is made of; `startProgram` gives it a port, a log, and the ways to make it fail. */
+/**
+ * The parts that differ between simulated programs. `startProgram` adds a port, a log, and planned failures.
+ */
 export interface SimulatedProgram {
   readonly name: string;
-  /** The command that a request asks for and its parameters, for the log and for failures. */
+  /** Returns the command and the parameters of a request, for the log and for planned failures. */
   describe(request: ProgramRequest): { readonly command: string; readonly parameters: unknown };
   answer(request: ProgramRequest): ProgramReply | Promise<ProgramReply>;
-  /** How the program says no. */
+  /** Returns an error in the program's own format. */
   refuse(code: number, message: string): ProgramReply;
   readonly actions: Readonly<Record<string, Action>>;
   stop(): void;

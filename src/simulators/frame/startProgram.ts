@@ -16,12 +16,12 @@ interface LoggedRequest {
 export interface RunningProgram {
   readonly port: number;
   readonly requests: readonly LoggedRequest[];
-  /** Acts as the program's user would, or makes it fail. */
+  /** Performs an action of the user, or plans a failure. */
   act(action: string, fields?: Fields): unknown;
   stop(): Promise<void>;
 }
 
-/** Serves the program on the first free one of its ports, or on the one that is given; 0 lets the system choose. */
+/** Starts a program on the first free port of its range, or on the given port; 0 lets the system choose. */
 export async function startProgram(
   program: SimulatedProgram,
   ports: readonly number[],
@@ -57,7 +57,7 @@ export async function startProgram(
   async function serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const text = Buffer.concat(await incoming.toArray()).toString('utf8');
     const { method = 'GET', url: path = '/', headers } = incoming;
-    // Only browsers tell where a request comes from: no web page may act here, or write files.
+    // Browsers send an Origin header. Web pages must not control the program, since it can write files.
     if (headers.origin !== undefined) return send(response, { status: 403, body: 'Not for web pages' });
     const request = { method, path, headers, body: parsed(text) };
     if (path.startsWith(CONTROL)) return send(response, await control(request));
@@ -81,7 +81,7 @@ export async function startProgram(
 
   const server = createServer((incoming, response) => {
     serve(incoming, response).catch((error: unknown) => {
-      // A fault of the simulator itself must not look like a refusal of the program.
+      // An error in the simulator itself must not look like a refusal by the program.
       console.error(`[${program.name}]`, error);
       if (response.headersSent) response.destroy();
       else send(response, { status: 500, body: String(error) }).catch(() => {});
@@ -150,7 +150,7 @@ async function listen(server: Server, ports: readonly number[]): Promise<number>
       server.once('error', fail);
       server.listen(port, '127.0.0.1', () => {
         server.off('error', fail);
-        // Listening on TCP, so it has an address record.
+        // The server listens on TCP, so its address is always an object.
         resolve((server.address() as AddressInfo).port);
       });
     });

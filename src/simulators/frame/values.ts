@@ -5,7 +5,7 @@ export const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {
 
 export const itemsOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
-/** An empty record stands in place of what is none. */
+/** Returns the items of an array as records. Items that aren't records are replaced by an empty one. */
 export const recordsOf = (value: unknown): readonly Fields[] => itemsOf(value).map(recordOf);
 
 export const numberOf = (value: unknown, otherwise = 0): number =>
@@ -14,6 +14,6 @@ export const numberOf = (value: unknown, otherwise = 0): number =>
 export const textOf = (value: unknown, otherwise = ''): string =>
   typeof value === 'string' ? value : otherwise;
 
-/** Other items are left out. */
+/** Returns the strings in an array, without its other items. */
 export const textsOf = (value: unknown): readonly string[] =>
   itemsOf(value).filter((item) => typeof item === 'string');

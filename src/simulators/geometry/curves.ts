@@ -13,7 +13,7 @@ import {
   unit,
 } from './points';
 
-/** The way from `a` to `b`: straight, or an arc of an angle that is above zero when it turns left. */
+/** A line or an arc from `a` to `b`. The angle is 0 for a line, and positive for an arc that turns left. */
 export interface Course {
   readonly a: Point;
   readonly b: Point;
@@ -23,7 +23,7 @@ export interface Course {
 interface ArcShape {
   readonly center: Point;
   readonly radius: number;
-  /** Of its first point as seen from the centre. */
+  /** Angle of the first point, as seen from the center. */
   readonly start: number;
 }
 
@@ -40,7 +40,7 @@ export function arcOf({ a, b, angle }: Course): ArcShape {
 export const courseLength = (course: Course): number =>
   isStraight(course) ? distance(course.a, course.b) : arcOf(course).radius * Math.abs(course.angle);
 
-/** The point that lies so far along the course and so far to its left, and the direction there. */
+/** Returns the point at a distance along a course and to its left, and the direction of the course there. */
 export function alongCourse(
   course: Course,
   along: number,
@@ -57,7 +57,10 @@ export function alongCourse(
   return { at: polar(center, radius - sense * left, angle), way };
 }
 
-/** A line beside the course that goes on for ever, as it is cut where two walls meet. */
+/**
+ * An infinite line or full circle parallel to a course. The faces of two walls are cut where their carriers
+ * meet.
+ */
 type Carrier =
   | { readonly kind: 'line'; readonly at: Point; readonly way: Point }
   | { readonly kind: 'circle'; readonly center: Point; readonly radius: number };
@@ -71,7 +74,7 @@ export function besideCourse(course: Course, left: number): Carrier {
   return { kind: 'circle', center, radius: radius - Math.sign(course.angle) * left };
 }
 
-/** Where two of them cross, nearest to a point. */
+/** Returns the crossing of two carriers that is closest to a point. */
 export function crossing(one: Carrier, other: Carrier, near: Point): Point | null {
   const found = crossings(one, other);
   return found.reduce<Point | null>(
@@ -80,7 +83,7 @@ export function crossing(one: Carrier, other: Carrier, near: Point): Point | nul
   );
 }
 
-/** All points in which two of them cross. */
+/** Returns all crossings of two carriers. */
 export function crossings(one: Carrier, other: Carrier): readonly Point[] {
   if (one.kind === 'line' && other.kind === 'line') {
     const turn = cross(one.way, other.way);
@@ -107,7 +110,7 @@ export function crossings(one: Carrier, other: Carrier): readonly Point[] {
   return [];
 }
 
-/** The edge from point `begIndex` to point `endIndex` is an arc. */
+/** Makes the edge from point `begIndex` to point `endIndex` an arc. */
 export interface EdgeArc {
   readonly begIndex: number;
   readonly endIndex: number;
@@ -116,7 +119,7 @@ export interface EdgeArc {
 
 const ARC_STEP = Math.PI / 48;
 
-/** Points on an arc after its first one, up to and with its last. */
+/** Returns points along an arc, without its first but with its last point. */
 export function arcSteps(course: Course, left = 0): Ring {
   if (isStraight(course)) return [plus(course.b, leftOf(unit(minus(course.b, course.a))), left)];
   const count = Math.max(4, Math.ceil(Math.abs(course.angle) / ARC_STEP));
@@ -127,7 +130,7 @@ export function arcSteps(course: Course, left = 0): Ring {
   );
 }
 
-/** A ring or a line whose arcs have become many short edges. */
+/** Returns the points of a ring or line, with its arcs replaced by short edges. */
 export function withArcs(points: Ring, arcs: readonly EdgeArc[], closed = true): Ring {
   if (arcs.length === 0) return points;
   const angles = new Map(arcs.map(({ begIndex, arcAngle }) => [begIndex, arcAngle]));

@@ -7,7 +7,7 @@ export interface Cut {
   readonly b: Point;
 }
 
-/** What ends on a line counts as crossing it. */
+/** Tolerance in metres: an end that is this close to a line counts as touching it. */
 const TOUCHING = 0.002;
 
 const isWithin = ({ a, b }: Cut, at: Point): boolean => {
@@ -15,7 +15,7 @@ const isWithin = ({ a, b }: Cut, at: Point): boolean => {
   return along > -TOUCHING && along < distance(a, b) + TOUCHING;
 };
 
-/** How far along the course a point on it lies. */
+/** Returns the distance along a course at which a point on it lies. */
 function alongOf(course: Course, at: Point): number {
   if (Math.abs(course.angle) < 1e-9) return dot(minus(at, course.a), unit(minus(course.b, course.a)));
   const { center, radius, start } = arcOf(course);
@@ -24,7 +24,7 @@ function alongOf(course: Course, at: Point): number {
   return ((((turn + 1e-9) % full) + full) % full) * radius;
 }
 
-/** How far along the course the cut crosses it, without its ends. */
+/** Returns the distances along a course at which a cut crosses it, without crossings at its ends. */
 export function cutsOf(course: Course, cut: Cut): readonly number[] {
   const line = { kind: 'line', at: cut.a, way: unit(minus(cut.b, cut.a)) } as const;
   const all = courseLength(course);
@@ -35,13 +35,13 @@ export function cutsOf(course: Course, cut: Cut): readonly number[] {
     .sort((one, other) => one - other);
 }
 
-/** A part of a course. */
+/** Returns the part of a course between two distances. */
 export function partOf(course: Course, from: number, to: number): Course {
   const angle = (course.angle * (to - from)) / courseLength(course);
   return { a: alongCourse(course, from).at, b: alongCourse(course, to).at, angle };
 }
 
-/** The two sides of an area along the endless line through a cut; null when it lies on one side. */
+/** Divides an area along the infinite line through a cut. Returns null if the whole area is on one side. */
 export function halvesOf(ring: Ring, { a, b }: Cut): readonly [Ring, Ring] | null {
   const way = minus(b, a);
   const side = (sign: 1 | -1) =>
@@ -59,7 +59,10 @@ export function halvesOf(ring: Ring, { a, b }: Cut): readonly [Ring, Ring] | nul
   return isArea(left) && isArea(right) ? [left, right] : null;
 }
 
-/** Moves one edge of an outline outwards; its neighbours grow or shrink along their own way. */
+/**
+ * Moves one edge of an outline outwards. The neighbouring edges are extended or shortened in their own
+ * direction. Returns null if the outline would be turned inside out.
+ */
 export function withEdgeMoved(ring: Ring, edge: number, by: number): Ring | null {
   const at = (index: number): Point => ring[(index + ring.length) % ring.length] ?? { x: 0, y: 0 };
   const a = at(edge);
@@ -79,6 +82,6 @@ export function withEdgeMoved(ring: Ring, edge: number, by: number): Ring | null
     if (index === edge % ring.length) return first;
     return index === (edge + 1) % ring.length ? second : point;
   });
-  // One that is moved across its opposite would turn the outline over.
+  // An edge that is moved past the opposite one would turn the outline inside out.
   return signedArea(moved) * Math.sign(signedArea(ring)) > 1e-6 ? moved : null;
 }

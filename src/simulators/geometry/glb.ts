@@ -4,7 +4,7 @@ import { trianglesOf } from './triangles';
 
 export interface GlbElement {
   readonly name: string;
-  /** What its node says of it. */
+  /** Additional data in the node of the element. */
   readonly extras: Readonly<Record<string, unknown>>;
   readonly solids: readonly Solid[];
 }
@@ -14,7 +14,10 @@ interface Piece {
   readonly corners: Float32Array;
 }
 
-/** In metres with Y up, a node an element and a piece a surface. */
+/**
+ * Returns a GLB file in metres with Y up. Each element is a node, with one primitive for each of its
+ * surfaces.
+ */
 export function glbFile(elements: readonly GlbElement[]): Buffer {
   const surfaces = [...new Set(elements.flatMap(({ solids }) => solids.map(({ surface }) => surface)))];
   const pieces: Piece[] = [];

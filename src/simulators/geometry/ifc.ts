@@ -2,15 +2,15 @@ import type { Point, Ring } from './points';
 import { type Corner, meshOf, type Solid } from './solids';
 
 export interface IfcProduct {
-  /** A GUID in the usual form. */
+  /** GUID in the usual notation, not the short one of IFC. */
   readonly guid: string;
-  /** Of the schema, in capitals. */
+  /** Name of the entity in the IFC schema, in capitals. */
   readonly type: string;
   readonly name: string;
   readonly tag: string;
   readonly story: number;
   readonly solids: readonly Solid[];
-  /** What is cut out of it, each with a GUID of its own and the product that fills it. */
+  /** Openings in the product. Each has its own GUID and the product that fills it. */
   readonly voids?: readonly { readonly guid: string; readonly solid: Solid; readonly filledBy: string }[];
 }
 
@@ -19,7 +19,7 @@ export interface IfcSurface {
   readonly red: number;
   readonly green: number;
   readonly blue: number;
-  /** From 0 to 1. */
+  /** Transparency from 0 to 1. */
   readonly transparency: number;
 }
 
@@ -38,7 +38,7 @@ export interface IfcModel {
 
 const DIGITS = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz_$';
 
-/** The 22 characters that stand for a GUID in such a file. */
+/** Returns the 22 characters that represent a GUID in an IFC file. */
 export function ifcGuid(guid: string): string {
   let rest = BigInt(`0x${guid.replaceAll('-', '')}`);
   let text = '';
@@ -49,7 +49,7 @@ export function ifcGuid(guid: string): string {
   return text;
 }
 
-/** Letters beyond the plain ones are told by their codes. */
+/** Returns a string literal. Characters outside ASCII are written as their codes. */
 const quoted = (text: string): string =>
   `'${text
     .replaceAll('\\', '\\\\')
@@ -64,7 +64,7 @@ const real = (value: number): string => {
   return /[.e]/.test(text) ? text : `${text}.`;
 };
 
-/** What each type has after its representation and tag. */
+/** Additional values that follow the tag, depending on the type. */
 const endings: Readonly<Record<string, string>> = {
   IFCSLAB: ',.FLOOR.',
   IFCROOF: ',.HIP_ROOF.',
@@ -75,14 +75,14 @@ const endings: Readonly<Record<string, string>> = {
   IFCWINDOW: ',$,$',
 };
 
-/** Writes the lines of a file, each with a number that others can name. */
+/** Writes the entities of a file. Each gets a number, by which others refer to it. */
 class IfcWriter {
   readonly lines: string[] = [];
 
   add(type: string, ...values: readonly (string | number)[]): string {
     const id = `#${this.lines.length + 1}`;
     this.lines.push(
-      // With a blank, as Archicad writes it.
+      // Archicad writes a space after the equals sign.
       `${id}= ${type}(${values.map((value) => (typeof value === 'number' ? real(value) : value)).join(',')});`,
     );
     return id;
@@ -127,7 +127,7 @@ class IfcWriter {
   }
 }
 
-/** A whole model as the text of an IFC file. */
+/** Returns the text of an IFC file for a whole model. */
 export function ifcFile(model: IfcModel): string {
   const file = new IfcWriter();
   const person = file.add('IFCPERSON', '$', "'Architect'", '$', '$', '$', '$', '$', '$');
@@ -145,7 +145,10 @@ export function ifcFile(model: IfcModel): string {
     ['PLANEANGLEUNIT', 'RADIAN'],
   ].map(([kind, unit]) => file.add('IFCSIUNIT', '*', `.${kind}.`, '$', `.${unit}.`));
   const root = (guid: string, name: string) => [quoted(ifcGuid(guid)), history, quoted(name), '$'];
-  /** GUIDs of what only the file knows; always the same for the same model. */
+  /**
+   * Number of GUIDs generated for entities that exist only in the file. They are derived from this number, so
+   * that the same model always gives the same file.
+   */
   let made = 0n;
   const own = () => {
     made += 1n;

@@ -1,4 +1,4 @@
-/** In metres; x to the east, y to the north. */
+/** A point in metres, with x to the east and y to the north. */
 export interface Point {
   readonly x: number;
   readonly y: number;
@@ -41,14 +41,14 @@ export function rectangle(xMin: number, yMin: number, xMax: number, yMax: number
   return [point(xMin, yMin), point(xMax, yMin), point(xMax, yMax), point(xMin, yMax)];
 }
 
-/** The corners of a rectangle that lies with its middle on a point, turned about it. */
+/** Returns the corners of a rotated rectangle around a center. */
 export function turnedRectangle(center: Point, width: number, depth: number, angle: number): Ring {
   return rectangle(-width / 2, -depth / 2, width / 2, depth / 2).map((corner) =>
     plus(center, turned(corner, angle)),
   );
 }
 
-/** Above zero for a ring that runs counter-clockwise. */
+/** Returns the area of a ring: positive if the ring runs counter-clockwise, otherwise negative. */
 export function signedArea(ring: Ring): number {
   return ring.reduce((sum, at, index) => sum + cross(at, ring[(index + 1) % ring.length] ?? at), 0) / 2;
 }
@@ -83,7 +83,7 @@ export function boundsOf(points: Iterable<Point>): Rectangle | null {
   return xMin <= xMax ? { xMin, yMin, xMax, yMax } : null;
 }
 
-/** A band of a width along a line with corners. */
+/** Returns the outline of a band of the given width along a line with corners. */
 export function band(line: Ring, width: number): Ring {
   const side = (sign: 1 | -1) =>
     line.map((at, index) => {

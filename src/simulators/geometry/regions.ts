@@ -19,8 +19,8 @@ const edgesOf = (ring: Ring): readonly Edge[] =>
   ring.map((a, place) => [a, ring[(place + 1) % ring.length] ?? a] as const);
 
 /**
- * What walls enclose around a point, counter-clockwise; empty where a gap lets one out. The rings are the walls as
- * seen from above, which may overlap.
+ * Returns the area that walls enclose around a point, counter-clockwise, or an empty ring if there is a gap
+ * between them. The rings are the outlines of the walls in plan, which may overlap.
  */
 export function regionAround(walls: readonly Ring[], from: Point): Ring {
   const faces = facesOf(walls);
@@ -37,13 +37,16 @@ export function regionAround(walls: readonly Ring[], from: Point): Ring {
     const loop = follow(faces, face);
     for (const edge of loop) seen.add(edge);
     const ring = withoutStraight(loop.map(([a]) => a));
-    // What stands free in a room is walked around the other way.
+    // The outline around a free-standing wall in the room runs clockwise.
     if (signedArea(ring) > 0 && contains(ring, from)) return ring;
   }
   return [];
 }
 
-/** How far along the line from `a` through `b`, in lengths of that, it meets an edge. */
+/**
+ * Returns the position at which the line from `a` through `b` meets an edge, as a multiple of the distance
+ * between them. Returns null if they don't meet.
+ */
 function distanceAlong(a: Point, b: Point, [c, d]: Edge): number | null {
   const way = minus(b, a);
   const other = minus(d, c);
@@ -53,7 +56,7 @@ function distanceAlong(a: Point, b: Point, [c, d]: Edge): number | null {
   return share >= 0 && share < 1 ? cross(minus(c, a), other) / turn : null;
 }
 
-/** The parts of the walls' edges that look into the open, which lies to their left. */
+/** Returns the parts of the walls' edges that border on open space, which is on their left. */
 function facesOf(walls: readonly Ring[]): readonly Edge[] {
   const edges = walls.flatMap(edgesOf).filter(([a, b]) => distance(a, b) > TOUCHING);
   const isFree = (at: Point) => !walls.some((wall) => contains(wall, at));
@@ -69,7 +72,7 @@ function facesOf(walls: readonly Ring[]): readonly Edge[] {
   );
 }
 
-/** Cut wherever another edge crosses it, or ends on it. */
+/** Divides an edge wherever another edge crosses it or ends on it. */
 function partsOf([a, b]: Edge, edges: readonly Edge[]): readonly Edge[] {
   const all = distance(a, b);
   const way = unit(minus(b, a));
@@ -88,7 +91,10 @@ function partsOf([a, b]: Edge, edges: readonly Edge[]): readonly Edge[] {
   });
 }
 
-/** From face to face, keeping to the left, until it is round. */
+/**
+ * Follows the faces around a room, always taking the sharpest left turn, until it returns to the first one.
+ * Returns an empty list if it doesn't.
+ */
 function follow(faces: readonly Edge[], first: Edge): readonly Edge[] {
   const loop = [first];
   for (let edge: Edge | undefined = first; edge && loop.length <= faces.length; ) {
@@ -99,7 +105,7 @@ function follow(faces: readonly Edge[], first: Edge): readonly Edge[] {
       const turn = Math.atan2(cross(back, way), back.x * way.x + back.y * way.y);
       return turn <= 0 ? turn + 2 * Math.PI : turn;
     };
-    // Clockwise from where it came, the next one is the sharpest turn to the left.
+    // Going clockwise from the direction it came from, the first face is the sharpest left turn.
     edge = faces
       .filter(([a]) => distance(a, to) < 3 * TOUCHING)
       .sort((one, other) => turnOf(other) - turnOf(one))[0];

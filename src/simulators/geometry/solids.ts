@@ -1,6 +1,6 @@
 import type { Point, Ring } from './points';
 
-/** A piece of a body, all of one surface. Heights are above project zero. */
+/** A part of a body that has a single surface. Heights are above project zero. */
 export type Solid = { readonly surface: string } & (
   | {
       readonly kind: 'prism';
@@ -9,7 +9,7 @@ export type Solid = { readonly surface: string } & (
       readonly bottom: number;
       readonly top: number;
     }
-  /** Its upper face is inclined; it is equally thick everywhere, measured upright. */
+  /** A plate with a sloping upper face. The thickness is measured vertically, and is the same everywhere. */
   | { readonly kind: 'plate'; readonly corners: readonly Corner[]; readonly thickness: number }
 );
 
@@ -19,11 +19,11 @@ export interface Corner extends Point {
 
 export interface Mesh {
   readonly vertices: readonly Corner[];
-  /** Counter-clockwise as seen from outside. */
+  /** Vertex indexes of each face, counter-clockwise as seen from outside. */
   readonly faces: readonly (readonly number[])[];
 }
 
-/** Its faces, without holes. */
+/** Returns the mesh of a solid, ignoring its holes. */
 export function meshOf(solid: Solid): Mesh {
   const upper: readonly Corner[] =
     solid.kind === 'plate' ? solid.corners : solid.outline.map((at) => ({ ...at, z: solid.top }));

@@ -4,7 +4,7 @@ import type { Corner, Solid } from './solids';
 
 export type Triangle = readonly [Corner, Corner, Corner];
 
-/** Its surface, each triangle counter-clockwise as seen from outside. */
+/** Returns the surface of a solid as triangles, counter-clockwise as seen from outside. */
 export function trianglesOf(solid: Solid): readonly Triangle[] {
   const turned = <Point extends { readonly x: number; readonly y: number }>(
     ring: readonly Point[],
@@ -42,9 +42,9 @@ export function trianglesOf(solid: Solid): readonly Triangle[] {
 
 type Cut = readonly [number, number, number];
 
-/** Cuts an area with holes into triangles, told by the numbers of its points. */
+/** Divides an area with holes into triangles, each given by the indexes of its points. */
 function cutsOf([outline = [], ...holes]: readonly Ring[]): readonly Cut[] {
-  // What has no dents needs no search for the cuts.
+  // Convex outlines can be divided directly, which is much faster.
   if (holes.length === 0 && isRound(outline)) {
     return Array.from(
       { length: Math.max(0, outline.length - 2) },

@@ -1,16 +1,16 @@
 import { alongCourse, arcSteps, besideCourse, type Course, courseLength, crossing } from './curves';
 import { distance, minus, type Point, plus, type Ring, unit } from './points';
 
-/** What a wall's outline hangs on. */
+/** Properties of a wall that determine its outline. */
 export interface WallBody {
   readonly id: string;
   readonly course: Course;
-  /** How far its faces lie from the reference line, seen from its beginning. */
+  /** Distances of the left and right faces from the reference line, looking from its start. */
   readonly left: number;
   readonly right: number;
 }
 
-/** Where a wall ends: the point of its left and of its right face, seen from its beginning. */
+/** End of a wall: the end points of its left and right faces, looking from its start. */
 interface End {
   readonly left: Point;
   readonly right: Point;
@@ -19,7 +19,7 @@ interface End {
 const CELL = 4;
 const TOUCHING = 0.002;
 
-/** The walls of one story, and how they are joined. */
+/** The walls of one story and their joints. */
 export class WallNet {
   private readonly cells = new Map<string, WallBody[]>();
 
@@ -37,7 +37,10 @@ export class WallNet {
     return { beg: this.endAt(wall, 'a'), end: this.endAt(wall, 'b') };
   }
 
-  /** Cut along the line from the outer to the inner corner where another wall ends in the same point. */
+  /**
+   * Returns one end of a wall. If another wall ends at the same point, both are cut along the line between
+   * their inner and outer corners.
+   */
   private endAt(wall: WallBody, which: 'a' | 'b'): End {
     const joint = wall.course[which];
     const straight = {
@@ -47,7 +50,7 @@ export class WallNet {
     const other = this.neighbour(wall, which);
     if (!other) return straight;
     const otherEnd = distance(other.course.a, joint) < TOUCHING ? 'a' : 'b';
-    // Seen from the joint, one wall's left face meets the other's right one.
+    // If both walls start or both end at the joint, the left face of one meets the right face of the other.
     const turns = which === otherEnd;
     const meet = (mine: number, theirs: number) =>
       crossing(besideCourse(wall.course, mine), besideCourse(other.course, theirs), joint);
@@ -65,26 +68,26 @@ export class WallNet {
         other.id !== wall.id &&
         (distance(other.course.a, joint) < TOUCHING || distance(other.course.b, joint) < TOUCHING),
     );
-    // Of three walls in one point the first two are joined, and the others end bluntly.
+    // If several walls end at the same point, each is joined with the first of the others.
     return near[0] ?? null;
   }
 }
 
 const cellOf = ({ x, y }: Point): string => `${Math.round(x / CELL)} ${Math.round(y / CELL)}`;
 
-/** Ends that touch may lie on two sides of a border. */
+/** Returns all cells close to a point, because ends that touch can be on both sides of a cell border. */
 const cellsNear = ({ x, y }: Point): readonly string[] =>
   [-TOUCHING, TOUCHING].flatMap((dx) => [-TOUCHING, TOUCHING].map((dy) => cellOf({ x: x + dx, y: y + dy })));
 
 const faceAt = ({ course }: WallBody, which: 'a' | 'b', left: number): Point =>
   alongCourse(course, which === 'a' ? 0 : courseLength(course), left).at;
 
-/** A gap that an opening leaves in a wall, from where to where along it. */
+/** Start and end of a gap that an opening leaves in a wall, as distances along the wall. */
 export type Gap = readonly [from: number, to: number];
 
 /**
- * The cut faces of a wall, a ring for each skin between two gaps. `skins` are their thicknesses from the
- * left face to the right one.
+ * Returns the polygons of a wall in plan: one for each skin in each part between two gaps. `skins` are the
+ * thicknesses from the left to the right face.
  */
 export function wallRings(
   wall: WallBody,
@@ -123,7 +126,7 @@ function solidParts(gaps: readonly Gap[], all: number): readonly Gap[] {
   return parts;
 }
 
-/** Where a line beside the reference line meets the cut at the wall's end. */
+/** Returns the point at which a line parallel to the reference line meets the cut at the end of the wall. */
 function onEnd(wall: WallBody, { left, right }: End, side: number): Point {
   const share = (wall.left - side) / (wall.left + wall.right || 1);
   const between = plus(left, minus(right, left), share);
@@ -132,7 +135,7 @@ function onEnd(wall: WallBody, { left, right }: End, side: number): Point {
   return crossing(besideCourse(wall.course, side), carrier, between) ?? between;
 }
 
-/** One long side of a ring. */
+/** Returns the points along one long side of a polygon. */
 function face(wall: WallBody, start: Point, stop: Point, from: number, to: number, side: number): Ring {
   const { course } = wall;
   if (Math.abs(course.angle) < 1e-9) return [start, stop];
@@ -142,14 +145,14 @@ function face(wall: WallBody, start: Point, stop: Point, from: number, to: numbe
   return [start, ...arcSteps({ a, b, angle }, side).slice(0, -1), stop];
 }
 
-/** Where an opening lies in its wall. */
+/** Position of an opening in its wall. */
 export interface PlaceInWall {
   readonly wall: WallBody;
   readonly along: number;
   readonly width: number;
 }
 
-/** The plan of what an opening takes out of its wall. */
+/** Returns the area that an opening occupies in its wall, in plan. */
 export function openingRing({ wall, along, width }: PlaceInWall): Ring {
   const { a, b, angle }: Course = wall.course;
   const from = along - width / 2;

@@ -14,14 +14,20 @@ import type { House, HousePart, Opening, Wall, WallBuild } from './records';
 
 const widths: Readonly<Record<WallBuild, number>> = { outer: 0.365, bearing: 0.175, light: 0.115 };
 
-/** Outer walls lie within their line, the others about it. */
+/**
+ * Returns the body of a wall. The faces of outer walls are on one side of their line, and those of other
+ * walls on both sides.
+ */
 function bodyOfWall({ id, a, b, angle = 0, build, isFlipped }: Wall): WallBody {
   const width = widths[build];
   const left = build === 'outer' ? (isFlipped ? width : 0) : width / 2;
   return { id, course: { a, b, angle }, left, right: width - left };
 }
 
-/** What its parts are made of, for programs that know no walls and doors. Furniture comes as it is placed. */
+/**
+ * Returns a function that gives the solids of each part of the house, for programs that have no element types
+ * such as walls and doors. Furniture isn't included: `furnitureOf` returns its solids.
+ */
 export function bodiesOf({ stories, parts }: House): (part: HousePart) => readonly Solid[] {
   const walls = parts.filter((part) => part.kind === 'wall');
   const wallOf = new Map(walls.map((wall) => [wall.id, wall]));

@@ -5,7 +5,7 @@ const story = 0;
 const east = point(1, 0);
 const north = point(0, 1);
 
-/** What is drawn beside the building: the plot, the dimensions, and the notes. */
+/** Drawings around the building: the plot, the dimensions and the notes. */
 export const drafting: readonly HousePart[] = [
   {
     kind: 'polyline',

@@ -3,7 +3,7 @@ import { leftOf, minus, type Point, plus, type Ring, unit } from '../geometry/po
 import type { Solid } from '../geometry/solids';
 import type { PlaceInWall } from '../geometry/walls';
 
-/** A frame with a pane of glass or a leaf in it, in the middle of the wall. */
+/** Returns the frame of a door or window with its leaf or pane, in the middle of the wall. */
 export function openingFilling(
   { wall, along, width }: PlaceInWall,
   isDoor: boolean,

@@ -79,6 +79,9 @@ const builds: Readonly<Record<string, Build>> = {
   ],
 };
 
-/** The piece around its middle, on the floor, with its back to the north. */
+/**
+ * Returns the solids of a piece of furniture. It stands on the floor, centred at the origin, with its back to
+ * the north.
+ */
 export const furnitureOf = (part: string, x: number, y: number, z: number): readonly Solid[] =>
   (builds[part] ?? ((...size) => [box('White', [-x / 2, -y / 2, 0], [x / 2, y / 2, size[2]])]))(x, y, z);

@@ -9,7 +9,7 @@ const window = { kind: 'window', story } as const;
 const zone = { kind: 'zone', story } as const;
 const object = { kind: 'object', story } as const;
 
-/** The bow of the living room, as its outer face runs from south to north. */
+/** Curved outer wall of the living room, along its outer face from south to north. */
 const BOW = { a: point(12, 0), b: point(12, 8.4), angle: 0.9 };
 
 const { center, radius } = arcOf(BOW);

@@ -3,7 +3,7 @@ import { groundFloor } from './groundFloor';
 import type { House } from './records';
 import { roofs, upperFloor } from './upperFloors';
 
-/** The one house that all simulated programs have open. */
+/** House that all simulated programs open by default. */
 export const house: House = {
   name: 'House',
   stories: [

@@ -6,7 +6,7 @@ const story = 0;
 const WIDTH = 4;
 const DEPTH = 5;
 
-/** One of many equal rooms: the walls to its left and below, and what belongs into an office. */
+/** Returns one of many identical rooms: its left and lower walls, and the contents of an office. */
 function room(column: number, row: number): readonly HousePart[] {
   const x = column * WIDTH;
   const y = row * DEPTH;
@@ -95,7 +95,10 @@ function room(column: number, row: number): readonly HousePart[] {
   ];
 }
 
-/** A building of about that many elements on one floor, as wide as it is deep, for measuring. */
+/**
+ * Returns a building with approximately the given number of elements on a single, roughly square floor. It is
+ * used for performance measurements.
+ */
 export function largeBuilding(elements: number): House {
   const rooms = Math.max(1, Math.round(elements / room(0, 0).length));
   const columns = Math.ceil(Math.sqrt((rooms * DEPTH) / WIDTH));

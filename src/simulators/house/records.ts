@@ -2,8 +2,8 @@ import type { EdgeArc } from '../geometry/curves';
 import type { Point, Ring } from '../geometry/points';
 
 /*
- * The house as its architect thinks of it, in no program's words: each simulator makes its own elements of it.
- * Heights are in metres above the element's own story unless told otherwise.
+ * Description of the house that is independent of any program. Each simulator converts it to its own
+ * elements. Heights are in metres above the story of the element, unless a field says otherwise.
  */
 
 export interface Story {
@@ -14,7 +14,7 @@ export interface Story {
 }
 
 interface Part {
-  /** What people number it by. */
+  /** Id that users see. */
   readonly id: string;
   readonly story: number;
 }
@@ -25,9 +25,9 @@ export interface Wall extends Part {
   readonly kind: 'wall';
   readonly a: Point;
   readonly b: Point;
-  /** For a curved one; above zero when it turns left on its way from `a` to `b`. */
+  /** Angle of a curved wall, positive if it turns left from `a` to `b`. */
   readonly angle?: number;
-  /** Its outside is to the right of its way instead of to its left. */
+  /** Whether the outside is on the right of the direction from `a` to `b`, instead of on the left. */
   readonly isFlipped?: boolean;
   readonly build: WallBuild;
   readonly height: number;
@@ -35,17 +35,17 @@ export interface Wall extends Part {
 
 export interface Opening extends Part {
   readonly kind: 'door' | 'window';
-  /** The number of its wall. */
+  /** Id of the wall. */
   readonly wall: string;
-  /** From the wall's `a` to the middle of the opening. */
+  /** Distance from the wall's `a` to the center of the opening. */
   readonly along: number;
   readonly width: number;
   readonly height: number;
   readonly sill: number;
   readonly part: string;
-  /** Hinged at the side nearer to the wall's `b`. */
+  /** Whether the hinges are on the side closer to the wall's `b`. */
   readonly mirrored?: boolean;
-  /** Opens to the right of the wall's way instead of to its left. */
+  /** Whether the door opens to the right of the direction from `a` to `b`, instead of to the left. */
   readonly toRight?: boolean;
 }
 
@@ -100,7 +100,7 @@ export interface Beam extends Part {
   readonly top: number;
 }
 
-/** One plane of a roof. Its first edge is the eaves, from which it rises. */
+/** One plane of a roof, which rises from its first edge, the eaves. */
 export interface Roof extends Part {
   readonly kind: 'roof';
   readonly outline: Ring;
@@ -109,11 +109,11 @@ export interface Roof extends Part {
   readonly thickness: number;
 }
 
-/** A library part that stands on the floor, or hangs above it. */
+/** A library part that stands on the floor or hangs above it. */
 export interface Furnishing extends Part {
   readonly kind: 'object' | 'lamp';
   readonly part: string;
-  /** Its middle. */
+  /** Center of the part. */
   readonly at: Point;
   readonly angle: number;
   readonly size: { readonly x: number; readonly y: number; readonly z: number };
@@ -152,7 +152,7 @@ export type Drafting = Part &
         readonly at: Point;
         readonly text: string;
         readonly mm: number;
-        /** For the office alone: on a layer that is hidden. */
+        /** Whether this is an internal note, which belongs on a hidden layer. */
         readonly isNote?: boolean;
       }
     | {
@@ -180,7 +180,7 @@ export type Drafting = Part &
       }
   );
 
-/** Measures an end of a wall, or a point that belongs to nothing. */
+/** A measured point: the end of a wall, or a fixed point. */
 export type DimensionPoint = Point | { readonly wall: string; readonly end: 'a' | 'b' };
 
 export type HousePart =

@@ -7,7 +7,7 @@ const SIZE = 256;
 
 type Colour = readonly [red: number, green: number, blue: number, alpha?: number];
 
-/** The same for the same place, as if by chance; from 0 to 1. */
+/** Returns a pseudo-random number from 0 to 1, which is always the same for the same position. */
 const grain = (x: number, y: number): number => {
   const wave = Math.sin(x * 12.9898 + y * 78.233) * 43758.5453;
   return wave - Math.floor(wave);
@@ -20,7 +20,10 @@ const shaded = ([red, green, blue]: Colour, by: number, alpha = 255): Colour => 
   alpha,
 ];
 
-/** What lies at a place of each picture, from 0 to 1 to the right and down. */
+/**
+ * Functions that return the colour of a texture at a position. Coordinates run from 0 to 1, to the right and
+ * down.
+ */
 const pictures: Readonly<Record<string, (x: number, y: number) => Colour>> = {
   'brick wall.png': (x, y) => {
     const row = Math.floor(y * 8);
@@ -45,7 +48,7 @@ const pictures: Readonly<Record<string, (x: number, y: number) => Colour>> = {
     const isLeaf = Math.hypot(((x * 8) % 1) - 0.5, ((y * 8) % 1) - 0.5) < 0.62;
     return shaded([96, 140, 78], 0.7 + 0.5 * grain(column, row), isLeaf ? 255 : 0);
   },
-  /** Only the threads are in it; the surface's colour shows between them. */
+  /** The image contains only the threads. Between them, the colour of the surface is visible. */
   'Woven.png': (x, y) => {
     const isThread = (x * 8) % 1 < 0.35 !== (y * 8) % 1 < 0.35;
     return [235, 235, 230, isThread ? 150 : 0];
@@ -66,7 +69,7 @@ function pictureOf(colourAt: (x: number, y: number) => Colour): Buffer {
 
 let folder = '';
 
-/** The house's library, which is made with the first call. */
+/** Returns the folder of the library with its textures, which the first call creates. */
 export function libraryFolder(): string {
   if (folder !== '') return folder;
   folder = join(tmpdir(), 'dolva-simulated-library');

@@ -2,7 +2,7 @@ export interface Surface {
   readonly red: number;
   readonly green: number;
   readonly blue: number;
-  /** From 0 to 1. */
+  /** Transparency from 0 to 1. */
   readonly transparency: number;
 }
 
@@ -13,7 +13,7 @@ const surface = (red: number, green: number, blue: number, transparency = 0): Su
   transparency,
 });
 
-/** What the house's bodies are covered with. */
+/** Surfaces of the house, keyed by name. */
 export const surfaces = {
   'White Render': surface(0.95, 0.94, 0.91),
   Brick: surface(0.72, 0.42, 0.32),

@@ -1,8 +1,11 @@
 import { type Point, point, polar, type Ring, rectangle } from '../geometry/points';
 
-/** A stroke of a piece of furniture as a plan shows it: around its middle, with its back to the north. */
+/**
+ * A line in the plan symbol of a piece of furniture. The symbol is centred at the origin, with its back to
+ * the north.
+ */
 export type Stroke =
-  /** The first closed one hides what lies beneath. */
+  /** The first closed path of a symbol hides what is underneath it. */
   | { readonly kind: 'path'; readonly points: Ring; readonly isClosed: boolean }
   | { readonly kind: 'circle'; readonly center: Point; readonly radius: number };
 
@@ -14,7 +17,7 @@ const circle = (center: Point, radius: number): Stroke => ({ kind: 'circle', cen
 const box = (xMin: number, yMin: number, xMax: number, yMax: number): Stroke =>
   closed(rectangle(xMin, yMin, xMax, yMax));
 
-/** A rectangle with its corners cut, which reads as round at the scale of a plan. */
+/** Returns a rectangle with rounded corners. */
 function soft(xMin: number, yMin: number, xMax: number, yMax: number, by: number): Stroke {
   const corners: readonly (readonly [Point, number])[] = [
     [point(xMax - by, yMin + by), -Math.PI / 2],
@@ -133,6 +136,6 @@ const symbols: Readonly<Record<string, Symbol>> = {
 
 export const partNames = Object.keys(symbols);
 
-/** A part that nobody has drawn shows as a box. */
+/** Returns the plan symbol of a library part, which is a plain rectangle if none is defined. */
 export const strokesOf = (part: string, x: number, y: number): readonly Stroke[] =>
   (symbols[part] ?? counter)(x, y);

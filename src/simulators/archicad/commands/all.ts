@@ -22,7 +22,10 @@ import { transforms } from './transforms';
 import { viewCommands } from './views';
 import { windowCommands } from './window';
 
-/** A name that two subjects bring would hide one of them. */
+/**
+ * Combines the commands of all subjects. Throws if two commands have the same name, since one of them would
+ * be lost.
+ */
 function joined(...subjects: readonly Commands[]): ReadonlyMap<string, Commands[string]> {
   const all = new Map<string, Commands[string]>();
   for (const [name, command] of subjects.flatMap((subject) => Object.entries(subject))) {
@@ -32,7 +35,7 @@ function joined(...subjects: readonly Commands[]): ReadonlyMap<string, Commands[
   return all;
 }
 
-/** Those of the add-on. */
+/** Commands of the add-on. */
 export const addOnCommands = joined(
   projectCommands,
   elementReads,
@@ -58,7 +61,7 @@ export const addOnCommands = joined(
   projectSettings,
 );
 
-/** Those of Archicad itself. */
+/** Commands of Archicad itself. */
 export const officialCommands = joined(
   officialProjectCommands,
   officialElementReads,

@@ -17,7 +17,10 @@ const full = ({ guid, index, name, fields }: Attribute): Fields => ({
   ...fields,
 });
 
-/** The asked attributes of a type, each in a record under a name of its own. */
+/**
+ * Returns a command that reads attributes by their ids. Each result is a record with the attribute under
+ * `entryName`.
+ */
 const reader =
   (type: string, list: string, entryName: string): Command =>
   ({ project }, { attributeIds, attributes }) => ({
@@ -47,7 +50,10 @@ export const attributeReads: Commands = {
   GetLayerCombinations: reader('LayerCombination', 'layerCombinations', 'layerCombination'),
 };
 
-/** Makes attributes of a type, or changes those that have their number or, without one, their name. */
+/**
+ * Returns a command that creates attributes, or changes existing ones with the given index or, without an
+ * index, with the given name.
+ */
 const creator =
   (type: string, list: string): Command =>
   ({ project }, parameters) => ({

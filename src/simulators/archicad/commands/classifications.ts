@@ -52,7 +52,10 @@ function checkSystem(id: unknown): void {
   if (guidOf(id) !== SYSTEM.guid) throw new Refusal(REFUSED, 'There is no such classification system');
 }
 
-/** Elements are classified by their type until somebody says otherwise. */
+/**
+ * Returns the GUID of an element's classification. Elements are classified by their type until a client sets
+ * something else.
+ */
 function classOf(project: Project, { type, kept }: Element): string {
   const chosen = kept?.classifications?.[SYSTEM.guid];
   if (chosen !== undefined) return textOf(chosen);
@@ -96,7 +99,7 @@ const categories: readonly Category[] = [
 
 const valueGuid = (type: string, value: string): string => guidFor(`category ${type} ${value}`);
 
-/** What kind of thing an element is, in the words of the office. */
+/** Commands for classifications and element categories. */
 export const classificationCommands: Commands = {
   GetClassificationSystems: () => ({
     classificationSystems: [

@@ -2,7 +2,7 @@ import { type Archicad, REFUSED, Refusal } from '../Archicad';
 import type { Element } from '../Project';
 import { type Fields, guidOf, recordsOf, textOf } from '../values';
 
-/** Answers the fields of the reply, or throws a `Refusal`. */
+/** Runs a command. Returns the fields of the response, or throws a `Refusal`. */
 export type Command = (archicad: Archicad, parameters: Fields) => Fields;
 export type Commands = Readonly<Record<string, Command>>;
 
@@ -11,7 +11,7 @@ const errorOf = (error: unknown): Fields => {
   return { error: { code: error.code, message: error.message } };
 };
 
-/** An answer for each entry of a list, by position: an entry that fails holds its own error. */
+/** Returns one result for each entry of a list. If an entry fails, its result contains the error. */
 export function each(list: unknown, answer: (entry: Fields, index: number) => Fields): readonly Fields[] {
   return recordsOf(list).map((entry, index) => {
     try {
@@ -22,7 +22,7 @@ export function each(list: unknown, answer: (entry: Fields, index: number) => Fi
   });
 }
 
-/** The same for edits, whose entries only tell whether they succeeded. */
+/** Runs an edit for each entry of a list. The results only tell whether each entry succeeded. */
 export function carryOut(list: unknown, work: (entry: Fields, index: number) => void): Fields {
   const executionResults = recordsOf(list).map((entry, index) => {
     try {
@@ -35,7 +35,7 @@ export function carryOut(list: unknown, work: (entry: Fields, index: number) => 
   return { executionResults };
 }
 
-/** The element that an entry names. */
+/** Returns the element that an entry refers to, or throws. */
 export function elementOf({ open }: Archicad, entry: unknown): Element {
   const guid = guidOf(entry);
   const element = guid && open?.elements.get(guid);
@@ -43,7 +43,7 @@ export function elementOf({ open }: Archicad, entry: unknown): Element {
   return element;
 }
 
-/** The same, when it may be changed. */
+/** Returns the element that an entry refers to, or throws if it doesn't exist or can't be changed. */
 export function changeable(archicad: Archicad, entry: unknown): Element {
   const element = elementOf(archicad, entry);
   const reason = archicad.refused.get(element.guid);
@@ -56,7 +56,7 @@ export function changeable(archicad: Archicad, entry: unknown): Element {
   return element;
 }
 
-/** For parameters that a command can't do without. */
+/** Returns the value of a required parameter, or throws if it is missing. */
 export function required<Value>(value: Value | null | undefined, name: string): Value {
   if (value === null || value === undefined) throw new Refusal(REFUSED, `"${name}" is missing or unknown`);
   return value;

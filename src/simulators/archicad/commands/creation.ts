@@ -23,7 +23,7 @@ import {
 import { type Command, type Commands, each, required } from './command';
 import { favoriteDetails } from './favorites';
 
-/** The commands that don't go by the plural of their type. */
+/** Creation commands whose name or list isn't the regular plural of the element type. */
 const names: Readonly<Record<string, readonly [type: string, list: string]>> = {
   CreateLineElements: ['Line', 'linesData'],
   CreatePolylines: ['PolyLine', 'polylinesData'],
@@ -70,7 +70,7 @@ const hosts: Readonly<Record<string, readonly string[]>> = {
   Opening: ['Wall', 'Slab', 'Roof', 'Shell', 'Beam', 'Column', 'Mesh'],
 };
 
-/** Elements of the model stand on a floor; only drafting can be done elsewhere. */
+/** Types that can also be placed outside the floor plan. All others are part of the building model. */
 const drafting = new Set([
   'Line',
   'Arc',
@@ -104,7 +104,7 @@ export function create(archicad: Archicad, type: string, item: Fields): Element 
     details: defaults.details,
   };
   const placed = settledHeader(project, blank, item);
-  // New slabs, roofs and meshes tell their height above project zero.
+  // For new slabs, roofs and meshes, `level` is the height above project zero.
   const { level, ...rest } = item;
   const isAbsolute = level !== undefined && (type === 'Slab' || type === 'Roof' || type === 'Mesh');
   const given = isAbsolute ? { ...rest, zCoordinate: level } : item;
@@ -112,7 +112,7 @@ export function create(archicad: Archicad, type: string, item: Fields): Element 
   return project.put({ ...placed, details });
 }
 
-/** Turns what only creation knows into details. */
+/** Converts parameters that only creation commands have into the fields of a stored element. */
 function shaped(
   project: Project,
   { type, floorIndex }: Pick<Element, 'type' | 'floorIndex'>,
@@ -151,7 +151,7 @@ function shaped(
   return item;
 }
 
-/** A box of six faces, its corners told from one to eight. */
+/** Returns a box with six faces. Faces refer to its corners by number, from 1 to 8. */
 function boxBody(base: Fields, size: Fields): Fields {
   const x = numberOf(size.x, 1);
   const y = numberOf(size.y, 1);
@@ -173,7 +173,7 @@ function boxBody(base: Fields, size: Fields): Fields {
   return { origin: base, body: { vertices: corners, polygons: faces.map((vertexIds) => ({ vertexIds })) } };
 }
 
-/** One of them tells where an element is. */
+/** Fields that define the position of an element. Each element has at least one of them. */
 const wheres = [
   'begCoordinate',
   'origin',
@@ -189,7 +189,10 @@ const wheres = [
   'arcPoint',
 ];
 
-/** Refuses what Archicad would: elements without a place, openings without a wall, walls without a length. */
+/**
+ * Rejects what Archicad would reject, for example elements without a position, doors outside a wall, and
+ * walls without length.
+ */
 function checked(project: Project, { type }: Pick<Element, 'type'>, details: Fields): Fields {
   if (!wheres.some((name) => details[name])) throw new Refusal(REFUSED, `The ${type} has no place`);
   const hostTypes = hosts[type];

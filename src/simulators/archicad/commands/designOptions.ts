@@ -56,7 +56,7 @@ const optionIds = (list: unknown): readonly string[] =>
 const references = (guids: readonly string[]): readonly Fields[] =>
   guids.map((guid) => ({ designOptionId: { guid } }));
 
-/** Variants of parts of the project. */
+/** Commands for design options, which are alternatives for parts of the project. */
 export const designOptionCommands: Commands = {
   GetDesignOptionSets: ({ project }) => ({
     designOptionSets: kept.of(project).sets.map(({ guid, name }) => ({
@@ -185,7 +185,7 @@ export const designOptionCommands: Commands = {
   MoveElementsToDesignOptions: (archicad, { elementDesignOptionPairs }) =>
     carryOut(elementDesignOptionPairs, ({ elementId, designOptionId }) => {
       const { option, ...element } = changeable(archicad, { elementId });
-      // No GUID means the main model.
+      // Without a GUID, the element moves to the main model.
       const to = guidOf(designOptionId) && found(kept.of(archicad.project).options, designOptionId).guid;
       archicad.project.put({ ...element, ...(to && { option: to }) });
     }),
@@ -202,7 +202,7 @@ export const designOptionCommands: Commands = {
   },
 };
 
-/** Its elements go with it. */
+/** Deletes a design option together with its elements. */
 function removeOption(project: Project, guid: string): void {
   for (const element of project.elements.values()) if (element.option === guid) project.remove(element.guid);
   change(

@@ -4,7 +4,7 @@ import { drawingOf } from '../shape/drawing';
 import { guidOf, NULL_GUID } from '../values';
 import { type Commands, each, elementOf } from './command';
 
-/** How Archicad itself draws things. */
+/** Commands that return how Archicad draws elements. */
 export const drawingReads: Commands = {
   GetDrawingPrimitivesOfElements: (archicad, { elements }) => ({
     drawingPrimitivesOfElements: each(elements, (entry) => ({

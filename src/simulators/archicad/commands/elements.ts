@@ -5,7 +5,7 @@ import { boxOf, planRings } from '../shape/shapes';
 import { type Fields, guidOf, recordsOf, reference, textOf } from '../values';
 import { type Commands, each, elementOf, required } from './command';
 
-/** Archicad leaves these fields out where an element has no hole or curve. */
+/** Removes the fields that Archicad omits if an element has no holes or curves. */
 const withoutNone = (details: Fields): Fields =>
   Object.fromEntries(
     Object.entries(details).filter(([name, value]) => {
@@ -25,7 +25,7 @@ const fieldsOf: Readonly<Record<string, (archicad: Archicad, entry: Fields) => u
     planRings(archicad.project, elementOf(archicad, entry)).map((coordinates) => ({ coordinates })),
 };
 
-/** Which elements there are, and what they are like. */
+/** Commands that list elements and return their details. */
 export const elementReads: Commands = {
   GetAllElements: ({ project }, { databases, filters }) => {
     const asked = Array.isArray(databases)
@@ -95,7 +95,7 @@ export const elementReads: Commands = {
   }),
 };
 
-/** Archicad's own commands about elements. */
+/** Commands of Archicad itself for elements. */
 export const officialElementReads: Commands = {
   GetAllElements: ({ project }) => ({
     elements: project.elementsIn(FLOOR_PLAN.guid).map(({ guid }) => reference(guid)),

@@ -9,11 +9,11 @@ interface Favorite {
   readonly type: string;
   readonly layerIndex: number;
   readonly details: Fields;
-  /** Properties, classifications and the like. */
+  /** Properties, classifications and similar data. */
   readonly values: Readonly<Record<string, Fields>>;
 }
 
-/** No content: who can undo keeps favorites of its own among them. */
+/** Not marked as content, because Dolva creates hidden favorites for undo. */
 const kept = keptWithProject(() => new Map<string, Favorite>(), false);
 
 function favoriteOf(project: Project, name: unknown): Favorite {
@@ -22,7 +22,10 @@ function favoriteOf(project: Project, name: unknown): Favorite {
   return favorite;
 }
 
-/** What a new element takes over from a favorite of its type. */
+/**
+ * Returns the settings that a new element takes from a favorite. Throws if the favorite belongs to another
+ * type.
+ */
 export const favoriteDetails = (project: Project, name: string, elementType?: string) => {
   const { type, layerIndex, details } = favoriteOf(project, name);
   if (elementType !== undefined && type !== elementType) {
@@ -33,7 +36,7 @@ export const favoriteDetails = (project: Project, name: string, elementType?: st
 
 const names = (list: unknown): readonly string[] => itemsOf(list).map((name) => textOf(name));
 
-/** Settings of elements under a name. */
+/** Commands for favorites, which are named settings for elements. */
 export const favorites: Commands = {
   CreateFavoritesFromElements: (archicad, { favoritesFromElements }) =>
     carryOut(favoritesFromElements, (entry) => {

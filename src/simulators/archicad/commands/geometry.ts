@@ -18,7 +18,7 @@ import {
 import { type Commands, carryOut, changeable, each, elementOf, required } from './command';
 import { copy } from './transforms';
 
-/** The line that an element runs along; null for what has none. */
+/** Returns the line or arc along which an element runs, or null if it has none. */
 function courseOf({ type, details }: Element): Course | null {
   if (type === 'Wall' || type === 'Line' || type === 'Beam') {
     const a = pointOf(details.begCoordinate);
@@ -36,7 +36,7 @@ function courseOf({ type, details }: Element): Course | null {
   return { a: at(from), b: at(from + turn), angle: turn };
 }
 
-/** The element's details when it runs along another line. */
+/** Returns the details of an element after it was placed along another line or arc. */
 function along({ type, details }: Element, course: Course): Fields {
   if (type !== 'Arc' && type !== 'Circle') {
     const angle = type === 'Line' ? {} : { arcAngle: course.angle };
@@ -55,7 +55,7 @@ const cutOf = (value: unknown): Cut => {
   };
 };
 
-/** Cuts an element; its first piece stays the element itself. */
+/** Splits an element. The first piece keeps the GUID, and the other pieces are new elements. */
 function split(archicad: Archicad, element: Element, cut: Cut): readonly Element[] {
   const { project } = archicad;
   const pieces = piecesOf(element, cut);
@@ -110,7 +110,7 @@ function piecesOf(element: Element, cut: Cut): readonly Pick<Element, 'type' | '
   return (halves ?? []).map((half) => ({ type, details: { ...details, [name]: half, [arcs]: [] } }));
 }
 
-/** The two straight elements of a pair, and where the lines that they lie on cross. */
+/** Returns the two elements of a pair, and the point at which their extended lines cross. */
 function corner(archicad: Archicad, pair: Fields) {
   const one = changeable(archicad, pair.elementId1);
   const other = changeable(archicad, pair.elementId2);
@@ -122,13 +122,13 @@ function corner(archicad: Archicad, pair: Fields) {
   return { one, other, first, second, at };
 }
 
-/** The course with the end that is nearer to a point moved there. */
+/** Moves the end of a course that is closer to `at` to the point `to`. */
 const reaching = (course: Course, at: Point, to = at): Course =>
   distance(course.a, at) < distance(course.b, at) ? { ...course, a: to } : { ...course, b: to };
 
 const farEnd = ({ a, b }: Course, at: Point): Point => (distance(a, at) < distance(b, at) ? b : a);
 
-/** Shortens both elements of a corner and puts a new one between them. */
+/** Shortens both elements of a corner and connects them with a new element. */
 function bridge(
   archicad: Archicad,
   pair: Fields,
@@ -152,7 +152,10 @@ function bridge(
   return reference(connect(archicad, one, { a: start, b: end, angle }).guid);
 }
 
-/** A line has no arc of its own: that is another type. */
+/**
+ * Creates an element like another one along the given course. A curved connection between lines needs the
+ * type Arc, because a Line is always straight.
+ */
 function connect({ project }: Archicad, like: Element, course: Course): Element {
   const made = { ...like, guid: newGuid() };
   if (like.type !== 'Line' || course.angle === 0)
@@ -171,7 +174,7 @@ function connect({ project }: Archicad, like: Element, course: Course): Element 
   return project.put({ ...made, type: 'Arc', details: along({ ...like, type: 'Arc', details }, forward) });
 }
 
-/** Edits that change the shape of elements. */
+/** Commands that change the shape of elements. */
 export const geometryEdits: Commands = {
   SplitElements: (archicad, { elements, splitLine }) => {
     const cut = cutOf(splitLine);

@@ -12,7 +12,7 @@ const parts: Readonly<Record<string, readonly string[]>> = {
   Object: partNames.filter((name) => !name.endsWith('Lamp')),
 };
 
-/** A part from above, as an address that a page can show. */
+/** Returns the plan symbol of a library part as a data URL. */
 function picture(part: string, x = 1, y = 1): string {
   const size = Math.max(x, y) * 1.1;
   const shapes = strokesOf(part, x, y).map((stroke) =>
@@ -26,7 +26,7 @@ function picture(part: string, x = 1, y = 1): string {
   return `data:image/svg+xml;base64,${Buffer.from(svg).toString('base64')}`;
 }
 
-/** The parts that can be placed, and what they look like. */
+/** Commands that list library parts and return their preview images. */
 export const libraryCommands: Commands = {
   GetAvailableLibraryParts: (_archicad, { subtypeOf, filterByTypeId }) => ({
     libraryParts: (parts[textOf(subtypeOf ?? filterByTypeId)] ?? Object.values(parts).flat()).map((name) => ({

@@ -31,7 +31,10 @@ const ifcTypes: Readonly<Record<string, string>> = {
   Lamp: 'IFCFURNISHINGELEMENT',
 };
 
-/** Holes are a little deeper than the wall, so that no skin is left. */
+/**
+ * Returns the openings of a wall for IFC. Each is slightly deeper than the wall, so that no thin layer
+ * remains.
+ */
 function voidsOf(project: Project, wall: Element): NonNullable<IfcProduct['voids']> {
   return project.dependentsOf(wall.guid).flatMap((opening) => {
     const place = placeOf(project, opening);
@@ -47,7 +50,7 @@ function voidsOf(project: Project, wall: Element): NonNullable<IfcProduct['voids
   });
 }
 
-/** The whole model as an IFC file. */
+/** Returns the whole model as an IFC file. */
 function ifcOf(project: Project): string {
   const products = project.elementsIn(FLOOR_PLAN.guid).flatMap((element): readonly IfcProduct[] => {
     const { guid, type, id, floorIndex, details } = element;
@@ -80,7 +83,10 @@ function ifcOf(project: Project): string {
   });
 }
 
-/** Walls are of bare brick on the outside, which the exported model, with one surface a body, doesn't tell. */
+/**
+ * Whether a face is on the outside of an outer wall. These faces have brick, which the IFC export lacks
+ * because it supports only one surface for each body.
+ */
 function isOutside({ type, details }: Element, face: readonly Corner[]): boolean {
   const from = pointOf(details.begCoordinate);
   const to = pointOf(details.endCoordinate);
@@ -89,7 +95,7 @@ function isOutside({ type, details }: Element, face: readonly Corner[]): boolean
   return face.every((at) => Math.abs(cross(way, minus(at, from))) < 0.001 * distance(from, to));
 }
 
-/** The model in three dimensions. */
+/** Commands that return the 3D model. */
 export const modelCommands: Commands = {
   GetIFCExportTranslators: () => ({
     translators: [{ name: 'Exact Geometry Export' }, { name: 'General Translator' }],

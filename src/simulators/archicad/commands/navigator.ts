@@ -3,7 +3,7 @@ import { type Database, keptWithProject, type Project } from '../Project';
 import { type Fields, guidFor, guidOf, newGuid, textOf } from '../values';
 import { type Commands, carryOut, each } from './command';
 
-/** An entry of the view map, which shows something of the project map in a way of its own. */
+/** A saved view in the view map. It shows an item of the project map with its own settings. */
 interface SavedView {
   readonly guid: string;
   readonly name: string;
@@ -161,7 +161,7 @@ function cloned(project: Project, source: string): SavedView {
   throw new Refusal(REFUSED, 'Only an item of the project map can be cloned');
 }
 
-/** The trees in which the project's views are listed. */
+/** Commands for the trees in the Navigator. */
 export const navigator: Commands = {
   GetNavigatorItemTree: ({ project }, { navigatorMapId }) => {
     const map = maps[textOf(navigatorMapId)];

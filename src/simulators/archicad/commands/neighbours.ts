@@ -19,7 +19,7 @@ import { type Fields, numberOf, reference, ringOf } from '../values';
 import { type Commands, each, elementOf } from './command';
 
 const TOUCHING = 0.002;
-/** How finely the edges of rooms are looked at. */
+/** Distance in metres between the points at which the edges of rooms are checked. */
 const STEP = 0.25;
 const WALL_REACH = 0.8;
 
@@ -29,7 +29,7 @@ interface Shape {
   readonly bounds: Rectangle;
 }
 
-/** What the walls and rooms of a project look like, each story's worked out once for a whole command. */
+/** Outlines of the walls and rooms of a project. Each story is computed only once for a whole command. */
 class Stories {
   private readonly shapes = new Map<string, readonly Shape[]>();
 
@@ -86,7 +86,10 @@ function wallJoints(stories: Stories, wall: Element): Fields {
   };
 }
 
-/** A door leads from the room on the left of its wall to that on the right. */
+/**
+ * Returns the rooms next to a door or window: `fromRoom` is on the left side of its wall and `toRoom` on the
+ * right.
+ */
 function roomsOf(stories: Stories, opening: Element): Fields {
   const place = placeOf(stories.project, opening);
   if (!place) return {};
@@ -98,7 +101,10 @@ function roomsOf(stories: Stories, opening: Element): Fields {
   return { fromRoom: beside(place.wall.left + 0.1), toRoom: beside(-place.wall.right - 0.1) };
 }
 
-/** A piece for each wall and each room behind it, however often the edge comes back to it. */
+/**
+ * Returns the boundaries of a room. There is one for each wall and neighbouring room, even if the outline
+ * follows the same wall several times.
+ */
 function boundariesOf(stories: Stories, zone: Element): readonly Fields[] {
   const given = ringOf(zone.details.polygonOutline);
   const outline = signedArea(given) > 0 ? given : given.toReversed();
@@ -138,7 +144,7 @@ function relationsOf(stories: Stories, element: Element): Fields {
   return {};
 }
 
-/** What lies beside what in the building. */
+/** Commands that return how elements are connected to their neighbours. */
 export const neighbourReads: Commands = {
   GetRelationsOfElements: (archicad, { elements }) => {
     const stories = new Stories(archicad.project);

@@ -25,7 +25,7 @@ export function closeProject(archicad: Archicad): void {
   archicad.tellOfEvent('Close');
 }
 
-/** The program, its project and its file. */
+/** Commands for the program, the project and its file. */
 export const projectCommands: Commands = {
   GetAddOnVersion: ({ addOnVersion }) => ({ version: addOnVersion }),
   GetProjectInfo: ({ project: { path, name, isTeamwork } }) => ({

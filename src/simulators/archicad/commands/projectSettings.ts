@@ -35,7 +35,7 @@ const preferences = keptWithProject(
   }),
 );
 
-/** Replaces what is named and keeps the rest, however deep. */
+/** Replaces the given fields and keeps all others, also in nested records. Throws for unknown fields. */
 function merged(old: Fields, changes: Fields): Fields {
   const changed = Object.entries(changes).map(([name, value]) => {
     if (!(name in old)) throw new Refusal(REFUSED, `There is no “${name}”`);
@@ -45,7 +45,10 @@ function merged(old: Fields, changes: Fields): Fields {
   return { ...old, ...Object.fromEntries(changed) };
 }
 
-/** A story that is left out goes, with everything on it. */
+/**
+ * Replaces the stories of a project. A story that is missing in the list is deleted together with its
+ * elements.
+ */
 export function setStories(project: Project, list: unknown): void {
   const given = recordsOf(list).toSorted((one, other) => numberOf(one.level) - numberOf(other.level));
   if (given.length === 0) throw new Refusal(REFUSED, 'A project needs a story');
@@ -67,7 +70,7 @@ export function setStories(project: Project, list: unknown): void {
   if (!kept.has(project.activeStory)) project.activeStory = stories[0]?.index ?? 0;
 }
 
-/** A list of names from which the window shows one. */
+/** Returns a command that lists settings of which one is active in the window. */
 function choices(
   names: readonly string[],
   list: string,
@@ -100,7 +103,7 @@ const chooser =
     return done;
   };
 
-/** Settings of the project as a whole. */
+/** Commands for settings of the whole project. */
 export const projectSettings: Commands = {
   SetStories: (archicad, { stories }) => {
     setStories(archicad.project, stories);

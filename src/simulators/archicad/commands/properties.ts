@@ -26,7 +26,9 @@ interface Property {
   readonly valueType: string;
   readonly isEditable: boolean;
   readonly choices?: readonly string[];
-  /** For those of Archicad itself: the name that never changes, and where the value comes from. */
+  /**
+   * For properties of Archicad itself: the language-independent name, and a function that reads the value.
+   */
   readonly builtIn?: {
     readonly name: string;
     readonly value: (project: Project, element: Element) => string | null;
@@ -83,7 +85,10 @@ function propertyOf(project: Project, id: unknown): Property {
   return found;
 }
 
-/** Null where the element can't have it, undefined where nobody has set it. */
+/**
+ * Returns the value of a property: null if it isn't available for the element, and undefined if it hasn't
+ * been set.
+ */
 function valueIn(project: Project, element: Element, property: Property): unknown {
   return property.builtIn
     ? property.builtIn.value(project, element)
@@ -168,7 +173,7 @@ function measure(project: Project, element: Element): Fields {
   };
 }
 
-/** None for an element that is of one material. */
+/** Returns the skins of an element's composite. The list is empty for elements made of a single material. */
 function compositeSkins(project: Project, { details }: Element): readonly Fields[] {
   const composite = project.attributes
     .get('Composite')
@@ -187,7 +192,7 @@ function skinQuantities(project: Project, element: Element, volume: number): rea
   }));
 }
 
-/** What people note about elements, and what Archicad works out of them. */
+/** Commands for properties and for the quantities that Archicad computes. */
 export const propertyCommands: Commands = {
   GetAllProperties: ({ project }, { propertyTypes }) => ({
     properties: properties
@@ -201,7 +206,7 @@ export const propertyCommands: Commands = {
       const element = changeable(archicad, { elementId });
       const property = propertyOf(archicad.project, propertyId);
       const { value: written } = recordOf(propertyValue);
-      // No value reads as an empty text, and is written as one.
+      // A missing value is read and written as an empty string.
       const value = written === '' ? undefined : written;
       if (!property.isEditable) throw new Refusal(REFUSED, `“${property.name}” can’t be changed`);
       if (value !== undefined && property.choices && !property.choices.includes(textOf(value))) {
@@ -271,7 +276,7 @@ export const propertyCommands: Commands = {
     }),
 };
 
-/** One for each skin, or one for the whole element. */
+/** Returns the materials of an element: one for each skin, or one for the whole element. */
 function componentsOf(project: Project, element: Element): readonly (string | null)[] {
   const skins = compositeSkins(project, element);
   const materials = skins.length > 0 ? skins : [element.details];

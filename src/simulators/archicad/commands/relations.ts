@@ -7,7 +7,7 @@ const noGroup = { groupId: { guid: '00000000-0000-0000-0000-000000000000' } };
 
 const ownReservations = keptWithProject(() => new Set<string>(), false);
 
-/** What elements have to do with each other, and who may change them. */
+/** Commands for groups, locks, reservations and links between elements. */
 export const relations: Commands = {
   CreateGroups: (archicad, { elementGroups }) => ({
     groupGuids: each(elementGroups, ({ elements }) => {

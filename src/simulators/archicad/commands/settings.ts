@@ -31,13 +31,13 @@ const types = [
   'Label',
 ];
 
-/** Writes settings into an element of the type that the command is for. */
+/** Changes settings of an element. Throws if the command is for another element type. */
 function modify(archicad: Archicad, entry: Fields, fields: Fields, type?: string): void {
   const element = changeable(archicad, entry);
   if (type !== undefined && element.type !== type) {
     throw new Refusal(REFUSED, `The element is a ${element.type}, not a ${type}`);
   }
-  // The real one changes only texts of one line.
+  // The real add-on can't change texts with several lines.
   if (element.type === 'Text' && ['text', 'runs', 'style'].some((name) => fields[name] !== undefined)) {
     const written = [element.details.text, fields.text, ...recordsOf(fields.runs).map(({ text }) => text)];
     if (written.some((text) => /[\r\n]/.test(textOf(text)))) {
@@ -58,7 +58,7 @@ const modifier =
 
 const lowerFirst = (type: string): string => `${type[0]?.toLowerCase()}${type.slice(1)}`;
 
-/** The settings of elements that have their place already. */
+/** Commands that change the settings of existing elements. */
 export const settings: Commands = {
   ...Object.fromEntries(
     types.map((type) => [`Modify${type}s`, modifier(type, `${lowerFirst(type)}sWithDetails`)]),
@@ -107,7 +107,7 @@ export const settings: Commands = {
     }),
 };
 
-/** Adds fields to what a subject keeps with an element. */
+/** Adds fields to the data that a subject stores with an element. */
 export function keep({ project }: Archicad, element: Element, subject: string, fields: Fields): void {
   const kept = { ...element.kept, [subject]: { ...element.kept?.[subject], ...fields } };
   project.put({ ...element, kept });
@@ -132,7 +132,10 @@ function markerOf({ type }: Element): string {
   return marker;
 }
 
-/** The three that every library part has, then those of its own. */
+/**
+ * Returns the parameters of a library part: the three sizes that every part has, followed by its own
+ * parameters.
+ */
 function parametersOf({ type, details, kept }: Element): readonly Fields[] {
   if (!details.libPart) throw new Refusal(REFUSED, `A ${type} has no parameters`);
   const size = recordOf(details.dimensions);

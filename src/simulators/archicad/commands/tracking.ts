@@ -3,7 +3,7 @@ import { FLOOR_PLAN, keptWithProject, type Project } from '../Project';
 import { guidOf, newGuid, numberOf, recordsOf, reference, textOf } from '../values';
 import type { Commands } from './command';
 
-/** The stamps of all elements at a moment, by the state's GUID. */
+/** Captured element states: the modification number of each element, keyed by the GUID of the state. */
 const states = keptWithProject(() => new Map<string, ReadonlyMap<string, number>>(), false);
 
 function stateOf(project: Project, id: unknown): ReadonlyMap<string, number> {
@@ -15,7 +15,7 @@ function stateOf(project: Project, id: unknown): ReadonlyMap<string, number> {
 const stampsOf = (project: Project) =>
   new Map(project.elementsIn(FLOOR_PLAN.guid).map(({ guid, stamp }) => [guid, stamp]));
 
-/** How clients hear of changes: by notifications, or by comparing two moments. */
+/** Commands with which clients detect changes, either by notifications or by comparing two states. */
 export const tracking: Commands = {
   SetElementNotificationClient: (archicad, parameters) => {
     const host = textOf(parameters.host, '127.0.0.1');

@@ -9,13 +9,16 @@ import { type Commands, carryOut, changeable, each, required } from './command';
 
 const hung = new Set(['Door', 'Window']);
 
-/** The element itself and, unless groups are suspended, everything that moves with it. */
+/**
+ * Returns all elements of an element's group, which move together, or the element alone if it has no group or
+ * groups are suspended.
+ */
 function groupOf({ project }: Archicad, element: Element): readonly Element[] {
   if (!element.group || project.kept.get('suspendGroups') === true) return [element];
   return [...project.elements.values()].filter(({ group }) => group === element.group);
 }
 
-/** The element's details after a movement. What hangs in a wall slides along it. */
+/** Returns the details of an element after a transformation. Doors and windows slide along their wall. */
 function movedDetails({ project }: Archicad, element: Element, transform: Transform): Fields {
   const place = hung.has(element.type) ? placeOf(project, element) : null;
   if (!place) return transformed(element.details, transform);
@@ -36,16 +39,19 @@ export function apply(archicad: Archicad, moving: Element, transform: Transform)
   }
 }
 
-/** What a movement changes in something that hangs on the element; null for what lies in it anyway. */
+/**
+ * Returns the changed details of an element whose host was transformed, or null if it follows its host
+ * without a change.
+ */
 function following({ type, details }: Element, transform: Transform): Fields | null {
   if (type === 'Label' || type === 'Skylight' || type === 'Opening') return transformed(details, transform);
   if (!transform.isMirrored || !hung.has(type)) return null;
-  // Left and right change places in a mirrored wall. A door stays hinged at the same end.
+  // Mirroring a wall swaps its left and right sides. A door stays hinged at the same end.
   const { oSide, refSide, reflected } = details;
   return { ...details, oSide: oSide !== true, refSide: refSide !== true, reflected: reflected !== true };
 }
 
-/** A copy with its openings. */
+/** Copies an element together with its doors and windows. */
 export function copy(archicad: Archicad, element: Element, transform: Transform): Element {
   const { project } = archicad;
   const { group, ...rest } = element;
@@ -121,7 +127,8 @@ export const transforms: Commands = {
         const copies = Array.from({ length: count }, (_, index) =>
           members.map((member) => ({ member, made: copy(archicad, member, step(index)) })),
         );
-        // Only the copies of the element that was named are told; those of its group are simply there.
+        // Archicad reports only the copies of the requested elements, not those of other elements in their
+        // groups.
         return {
           elements: copies
             .flat()
@@ -131,7 +138,7 @@ export const transforms: Commands = {
       }),
     };
   },
-  // A door that went with its wall a moment ago is one that isn't there.
+  // If a wall is deleted before its door, the door no longer exists and its entry fails.
   DeleteElements: (archicad, { elements }) =>
     carryOut(elements, (entry) => archicad.project.remove(changeable(archicad, entry).guid)),
 };

@@ -17,7 +17,7 @@ function databaseOf(project: Project, id: unknown): Database {
   return found;
 }
 
-/** What a view shows of the model as it is now. */
+/** Returns the current drawing of a view. */
 function drawn(project: Project, { guid, type, name, referenceId }: Database): readonly DrawnElement[] {
   if (type === 'Layout') return layoutDrawing(project, name);
   if (type === 'Worksheet') {
@@ -36,7 +36,7 @@ function drawn(project: Project, { guid, type, name, referenceId }: Database): r
   return line ? sectionDrawing(project, { ...line, cuts: false }) : [];
 }
 
-/** Where a text ends, roughly: what is written must fit on the view too. */
+/** Returns the approximate end of a text, which must be inside the bounds of the view. */
 function textEnd({ loc, text, heightMM, anchor }: Fields, scale: number): readonly Point[] {
   const at = pointOf(loc);
   const length = (textOf(text).length * numberOf(heightMM) * 0.6 * scale) / 1000;
@@ -51,7 +51,7 @@ const pointsIn = (primitives: readonly Fields[], scale: number): readonly Point[
     ...recordsOf(primitive.polygons).flatMap((polygon) => ringOf(polygon.coordinates)),
   ]);
 
-/** The views beside the floor plan, and their drawings. */
+/** Commands for views other than the floor plan, and for their drawings. */
 export const viewCommands: Commands = {
   GetDatabases: ({ project }, { types }) => ({
     databases: project.databases

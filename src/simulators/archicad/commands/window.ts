@@ -12,7 +12,7 @@ const settings = {
 const kept = (project: Project, name: string): unknown =>
   project.kept.get(name) ?? (name in settings ? settings[name as keyof typeof settings] : null);
 
-/** Keeps one field of the parameters and hands it back under the same name. */
+/** Returns a command that stores one parameter. The reading command returns it under the same name. */
 const setter =
   (name: string): Command =>
   ({ project }, parameters) => {
@@ -49,11 +49,11 @@ export function select(archicad: Archicad, guids: Iterable<string>): void {
   archicad.tellOfSelection();
 }
 
-/** Needs only that the named elements exist. */
+/** Only checks that the elements exist, because this simulator has no window. */
 const showing: Command = (archicad, { elements }) =>
   carryOut(elements, (entry) => void elementOf(archicad, entry));
 
-/** What is in front, selected and switched on in the program's window. */
+/** Commands for the active window, the selection and the display settings. */
 export const windowCommands: Commands = {
   GetCurrentWindowType: ({ project }) => ({ currentWindowType: project.window.type }),
   ChangeWindow: (archicad, parameters) => {
@@ -104,7 +104,7 @@ const currentOf = (project: Project, type: string): Fields => ({
   guid: project.kept.get(`current ${type}`) ?? project.attributes.get(type)?.[0]?.guid,
 });
 
-/** Chooses an attribute by its GUID or its name. */
+/** Returns a command that activates an attribute by its GUID or name. */
 function choice(type: string): Command {
   return ({ project }, parameters) => {
     const guid = guidOf(recordOf(parameters).attributeId);

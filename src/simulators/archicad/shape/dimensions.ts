@@ -3,21 +3,21 @@ import type { Element, Project } from '../Project';
 import { type Fields, guidOf, numberOf, pointOf, recordOf, recordsOf, ringOf } from '../values';
 
 interface Measured {
-  /** A unit vector along the dimension line. */
+  /** Unit vector along the dimension line. */
   readonly way: Point;
   readonly line: Point;
   readonly settings: Fields;
-  /** In the order in which they lie on the line. */
+  /** Points in their order along the dimension line. */
   readonly points: readonly {
     readonly witness: Fields;
     readonly at: Point;
     readonly onLine: Point;
-    /** From the point before it. */
+    /** Distance from the previous point. */
     readonly value: number;
   }[];
 }
 
-/** A point of an element that a dimension can hold on to; null where it has none of that name. */
+/** Returns the point of an element that a dimension refers to, or null if the element has no such point. */
 export function anchorOf({ type, details }: Element, { inIndex, nodeId, special }: Fields): Point | null {
   const index = numberOf(inIndex);
   if (numberOf(special) !== 0) return null;
@@ -40,7 +40,10 @@ export function anchorOf({ type, details }: Element, { inIndex, nodeId, special 
   return null;
 }
 
-/** What a dimension says now: its points follow the elements that they hold on to. */
+/**
+ * Returns the current measurements of a dimension, whose points follow the elements that they are attached
+ * to.
+ */
 export function measured(project: Project, { details }: Element): Measured {
   const way = unit(pointOf(details.direction) ?? { x: 1, y: 0 });
   const line = pointOf(details.dimensionLinePosition) ?? { x: 0, y: 0 };

@@ -23,7 +23,7 @@ import { drawStair } from './stairs';
 
 type Draw = (project: Project, element: Element) => readonly Fields[];
 
-/** How much of the model a millimetre on paper is. */
+/** Returns the length in the model that corresponds to 1 mm on paper, in metres. */
 const perMillimetre = (project: Project): number => numberOf(project.kept.get('scale'), 100) / 1000;
 
 function drawObject({ details }: Element): readonly Fields[] {
@@ -100,7 +100,7 @@ const round: Draw = (_project, { type, details }) => {
   ];
 };
 
-/** A soft curve through all points. */
+/** Returns a smooth curve through all points. */
 function smoothed(points: Ring, isClosed: boolean): Ring {
   const at = (index: number): Point => {
     const count = points.length;
@@ -135,7 +135,7 @@ const writing: Draw = (_project, { details }) => {
           textOf(details.text),
           numberOf(style.height, numberOf(details.height, 2.5)),
           numberOf(style.penIndex, numberOf(details.pen, PENS.text)),
-          // Drawings name the same corners the other way round.
+          // Drawings name the parts of an anchor in reverse order: "BottomLeft" instead of "LeftBottom".
           textOf(style.anchor, 'LeftBottom').replace(/^(Left|Middle|Right)(?=[A-Z])(.+)$/, '$2$1'),
           numberOf(details.angle),
         ),
@@ -217,7 +217,7 @@ const dimension: Draw = (project, element) => {
   ];
 };
 
-/** A line between two bubbles or flags that name it. */
+/** Draws a line with a bubble at one or both ends that contains its name. */
 const marked =
   (nameOf: (details: Fields) => string, ends: 'first' | 'both', lineType: string): Draw =>
   (project, { details }) => {
@@ -293,5 +293,8 @@ const drawings: Readonly<Record<string, Draw>> = {
   },
 };
 
-/** The element as Archicad draws it in the plan; nothing for what is drawn from its body. */
+/**
+ * Returns Archicad's own drawing of an element in the plan. Empty for elements that are drawn from their
+ * body.
+ */
 export const drawingOf: Draw = (project, element) => drawings[element.type]?.(project, element) ?? [];

@@ -7,12 +7,12 @@ import { hatch, line, path, text } from './primitives';
 import type { DrawnElement } from './section';
 import { planRings } from './shapes';
 
-/** A3, in metres like everything else. */
+/** Size of an A3 sheet in metres. */
 export const SHEET = { width: 0.42, height: 0.297 };
 
 const SCALE = 0.01;
 
-/** A drawing laid somewhere else in another scale; letters keep their size on paper. */
+/** Moves and scales a drawing. Texts keep their size on paper. */
 function placed(primitives: readonly Fields[], at: Point, scale: number): readonly Fields[] {
   const to = (value: unknown): Point => {
     const { x, y } = pointOf(value) ?? point(0, 0);
@@ -36,7 +36,7 @@ function placed(primitives: readonly Fields[], at: Point, scale: number): readon
   });
 }
 
-/** A sheet with the ground floor on it, its frame and its title. */
+/** Returns the drawing of a layout: a frame, the ground floor and the title. */
 export function layoutDrawing(project: Project, name: string): readonly DrawnElement[] {
   const elements = project
     .elementsIn(FLOOR_PLAN.guid)

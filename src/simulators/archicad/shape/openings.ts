@@ -7,9 +7,7 @@ import { arc, hatch, line, path } from './primitives';
 import { type Place, placeOf } from './shapes';
 import { wallBody } from './walls';
 
-/** Doors, windows, skylights and holes, as Archicad draws them in the plan. */
-
-/** The two jambs that every door and window has. */
+/** Draws the two jambs that every door and window has. */
 function jambs({ wall, along, width }: Place): readonly Fields[] {
   return [along - width / 2, along + width / 2].map((at) =>
     line(
@@ -20,7 +18,10 @@ function jambs({ wall, along, width }: Place): readonly Fields[] {
   );
 }
 
-/** `oSide` says that the door opens to the left of its wall. It hangs at its start if `reflected` says the same. */
+/**
+ * Draws a door. `oSide` means that it opens to the left of its wall. It is hinged at the start of the opening
+ * if `reflected` has the same value.
+ */
 function drawDoor(place: Place, { oSide, reflected }: Fields): readonly Fields[] {
   const { wall, along, width } = place;
   const isLeft = oSide === true;
@@ -31,7 +32,7 @@ function drawDoor(place: Place, { oSide, reflected }: Fields): readonly Fields[]
   const tip = plus(hinge.at, leftOf(hinge.way), sense * width);
   const other = alongCourse(wall.course, along - (end * width) / 2, face).at;
   const angleOf = (at: Point) => Math.atan2(at.y - hinge.at.y, at.x - hinge.at.x);
-  // Arcs run counter-clockwise, whichever way the door opens.
+  // Arcs always run counter-clockwise, whichever way the door opens.
   const swing = sense * end > 0 ? [angleOf(tip), angleOf(other)] : [angleOf(other), angleOf(tip)];
   const [from = 0, to = 0] = swing;
   const leaf = band([hinge.at, tip], 0.04);
@@ -54,7 +55,7 @@ function drawWindow(place: Place, details: Fields): readonly Fields[] {
   const depth = wall.left + wall.right;
   const reveal = Math.min(numberOf(details.revealDepthOffset, 0.1), depth / 2);
   const frame = Math.min(0.08, depth / 3);
-  // The reveal lies on the left face of the wall, or on the right one.
+  // The reveal is measured from the left face of the wall or, if `refSide` is false, from the right one.
   const outer = details.refSide === false ? reveal + frame - wall.right : wall.left - reveal;
   const isSliding = textOf(recordOf(details.libPart).name) === 'Sliding Door';
   const panes = isSliding
@@ -81,7 +82,9 @@ export function drawOpening(project: Project, element: Element): readonly Fields
   return element.type === 'Door' ? drawDoor(place, element.details) : drawWindow(place, element.details);
 }
 
-/** An empty rectangle with a cross: as deep as its wall, and a square metre in floors and roofs. */
+/**
+ * Draws an opening as an empty rectangle with a cross. It is as deep as its wall, or 1 m in slabs and roofs.
+ */
 export function drawHole(project: Project, { details }: Element): readonly Fields[] {
   const at = pointOf(details.point);
   const host = project.elements.get(guidOf(details.ownerElementId) ?? '');

@@ -3,11 +3,9 @@ import type { Point, Ring } from '../../geometry/points';
 import { attributeGuid, PENS } from '../attributes';
 import type { Fields } from '../values';
 
-/** Pieces of a drawing, as Archicad hands them out. */
-
 const lineType = (name: string) => ({ attributeId: { guid: attributeGuid('Line', name) } });
 
-/** Says that a colour is given beside the pen instead of by it. */
+/** Pen index which means that the colour is given as RGB values instead. */
 const RGB_PEN = 1008;
 
 export const line = (c1: Point, c2: Point, pen: number, type = 'Solid Line'): Fields => ({
@@ -67,7 +65,7 @@ interface Hatch {
   readonly contourPen?: number;
 }
 
-/** An area with a fill, between the marks that say where the fill begins and ends. */
+/** Returns a filled area: a polygon between two records that start and end the fill. */
 export function hatch(
   rings: readonly Ring[],
   options: Hatch,
@@ -91,7 +89,7 @@ export function hatch(
         fillbkgPen: background,
         ...(rgb !== undefined && { fillRgb: rgb }),
         doFrame,
-        // In spite of its name, 100 is opaque.
+        // Despite the name, 100 means opaque.
         transparency: 100,
       },
     },

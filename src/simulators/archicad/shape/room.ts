@@ -1,8 +1,8 @@
 import { contains, cross, minus, type Point, plus, polar, type Ring } from '../../geometry/points';
 
 /**
- * The room around a point: what can be seen of the walls from there. Null when the view gets out somewhere.
- * A room with a corner that hides another part of it is found only as far as one can see.
+ * Returns the room around a point: the area between the walls that is visible from there. Returns null if
+ * there is a gap between the walls. Parts of the room that are hidden behind a corner aren't included.
  */
 export function roomAround(at: Point, walls: readonly Ring[]): Ring | null {
   if (walls.some((wall) => contains(wall, at))) return null;
@@ -26,7 +26,7 @@ export function roomAround(at: Point, walls: readonly Ring[]): Ring | null {
   return withoutStraight(seen);
 }
 
-/** How far a ray goes until it meets an edge. */
+/** Returns the distance that a ray travels before it meets an edge. */
 function hit(from: Point, way: Point, a: Point, b: Point): number {
   const edge = minus(b, a);
   const turn = cross(way, edge);
@@ -36,7 +36,7 @@ function hit(from: Point, way: Point, a: Point, b: Point): number {
   return along > 1e-9 && share >= -1e-9 && share <= 1 + 1e-9 ? along : Infinity;
 }
 
-/** Leaves out points that two rays found twice, and those in the middle of an edge. */
+/** Removes duplicate points, and points in the middle of a straight edge. */
 function withoutStraight(ring: Ring): Ring {
   const distinct = ring.filter((at, index) => {
     const before = ring.at(index - 1) ?? at;

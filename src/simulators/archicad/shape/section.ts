@@ -5,16 +5,18 @@ import { type Fields, guidOf, recordOf, recordsOf } from '../values';
 import { hatch, line, path, text } from './primitives';
 import { type Body, bodyOf, placeOf, roofHeight } from './shapes';
 
-/** Where a view looks from: to the left of the way from `a` to `b`. */
+/** Line from which a view looks at the building, towards the left of the direction from `a` to `b`. */
 interface Sight {
   readonly a: Point;
   readonly b: Point;
-  /** A section cuts what lies on its line; an elevation only looks. */
+  /**
+   * Whether elements on the line are cut, as in a section. An elevation only shows what is behind the line.
+   */
   readonly cuts: boolean;
 }
 
 export interface DrawnElement {
-  /** The element of the model that it shows; null for what belongs to the view alone. */
+  /** Element of the model that is drawn; null for parts of the view itself, such as levels. */
   readonly owner: Element | null;
   readonly primitives: readonly Fields[];
 }
@@ -36,11 +38,14 @@ const shown = new Set([
   'Object',
 ]);
 
-/** How high a body reaches at a point; a roof rises from its eaves. */
+/** Returns the height of an element's top at a point. Roofs rise from their eaves. */
 const topAt = (element: Element, { bottom, top }: Body, at: Point): number =>
   element.type === 'Roof' ? bottom + roofHeight(element.details, at) + 0.28 : top;
 
-/** Everything from the farthest to the nearest, each hiding what lies behind it, and last what is cut. */
+/**
+ * Returns the drawing of a section or elevation. Elements are listed from the farthest to the nearest, so
+ * that near ones hide those behind them. Cut elements are last.
+ */
 export function sectionDrawing(project: Project, sight: Sight): readonly DrawnElement[] {
   const way = unit(minus(sight.b, sight.a));
   const ahead = leftOf(way);
@@ -56,7 +61,7 @@ export function sectionDrawing(project: Project, sight: Sight): readonly DrawnEl
       const faces = facesBeyond(element, body, beyond, along);
       const farthest = Math.max(...beyond.map(depth));
       const nearest = Math.min(...beyond.map(depth));
-      // An opening lies in its wall, and must come after it.
+      // Doors and windows are drawn after their wall, which would hide them otherwise.
       const place = placeOf(project, element);
       seen.push({
         owner: element,
@@ -90,7 +95,7 @@ function facesBeyond(
   return [outline];
 }
 
-/** A round crown over a trunk. */
+/** Returns the outline of a tree: a round crown above a trunk. */
 function tree(from: number, to: number, { bottom, top }: Body): readonly Ring[] {
   const middle = (from + to) / 2;
   const crown = bottom + (top - bottom) * 0.3;
@@ -103,7 +108,7 @@ function tree(from: number, to: number, { bottom, top }: Body): readonly Ring[] 
   return [rectangle(middle - 0.08, bottom, middle + 0.08, crown + 0.1), round];
 }
 
-/** What the line cuts of a body: upright faces, with gaps where the line runs through openings. */
+/** Returns the parts of an element that a section cuts. Openings in a wall leave gaps. */
 function facesCut(
   project: Project,
   element: Element,
@@ -134,7 +139,7 @@ function facesCut(
   return faces;
 }
 
-/** Where a ring crosses the line. */
+/** Returns the positions at which a ring crosses the section line. */
 function crossed(ring: Ring, along: (at: Point) => number, depth: (at: Point) => number): readonly number[] {
   return ring.flatMap((a, index) => {
     const b = ring[(index + 1) % ring.length] ?? a;
@@ -177,7 +182,7 @@ function cutFace(project: Project, { details }: Element, face: Ring): readonly F
   ];
 }
 
-/** The heights of the stories, written beside the drawing. */
+/** Draws the names and heights of the stories beside a section. */
 const levels = (project: Project, width: number): readonly Fields[] =>
   project.stories.flatMap(({ index, name }) => {
     const height = levelOf(project, index);

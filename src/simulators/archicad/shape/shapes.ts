@@ -20,10 +20,10 @@ import { type Element, levelOf, type Project } from '../Project';
 import { arcsOf, type Fields, guidOf, numberOf, pointOf, recordOf, recordsOf, ringOf } from '../values';
 import { skinsOf, wallBody } from './walls';
 
-/** How high above the floor the plan cuts. */
+/** Height above the floor at which the plan cuts the building, in metres. */
 const CUT_HEIGHT = 1.1;
 
-/** An upright body: what stands between two heights above project zero. */
+/** A vertical body between two heights above project zero. */
 export interface Body {
   readonly outline: Ring;
   readonly holes: readonly Ring[];
@@ -42,7 +42,10 @@ export interface Box {
 
 const nets = new WeakMap<Project, { readonly revision: number; readonly byStory: Map<number, WallNet> }>();
 
-/** Made anew after any change, since a wall's corners hang on its neighbours. */
+/**
+ * Returns the joints between the walls of a story. They are computed again after every change, because the
+ * corners of a wall depend on its neighbours.
+ */
 function wallNet(project: Project, floorIndex: number): WallNet {
   let known = nets.get(project);
   if (known?.revision !== project.revision) {
@@ -68,7 +71,7 @@ export const holesOf = (details: Fields): readonly Ring[] =>
     .map(outlineOf)
     .filter((ring) => ring.length > 2);
 
-/** The box around it; its own corner is told above project zero. */
+/** Returns the bounding box of a morph, whose origin is stored above project zero. */
 function morphBody({ origin, body }: Fields, level: number): Body | null {
   const corners = recordsOf(recordOf(body).vertices);
   const bounds = boundsOf(corners.flatMap((corner) => pointOf(corner) ?? []));
@@ -98,7 +101,7 @@ export function placeOf(project: Project, { details }: Element): Place | null {
 
 const openingTypes = new Set(['Door', 'Window']);
 
-/** Where openings that reach the height of the cut leave a gap in the wall. */
+/** Returns the gaps that doors and windows leave in a wall at the height of the plan's cut. */
 function gapsOf(project: Project, wall: Element): readonly Gap[] {
   return project
     .dependentsOf(wall.guid)
@@ -118,7 +121,7 @@ function compositeOf(project: Project, details: Fields): Fields | null {
   return project.attributes.get('Composite')?.find((composite) => composite.guid === guid)?.fields ?? null;
 }
 
-/** The element's body as the 3D view has it; null for what is only drawn. */
+/** Returns the body of an element as the 3D view shows it, or null for 2D elements. */
 export function bodyOf(project: Project, element: Element): Body | null {
   const { type, details, floorIndex } = element;
   const level = levelOf(project, floorIndex);
@@ -199,7 +202,7 @@ export function bodyOf(project: Project, element: Element): Body | null {
   }
 }
 
-/** A library part hangs on its first corner. */
+/** Returns the outline of a library part. Its insertion point is the first corner. */
 export function objectRing(details: Fields): Ring {
   const { x, y } = recordOf(details.dimensions);
   const width = numberOf(x, 1) * (details.reflected === true ? -1 : 1);
@@ -223,13 +226,13 @@ function columnRing(details: Fields): Ring {
   return Array.from({ length: 32 }, (_, index) => polar(origin, width / 2, (index * Math.PI) / 16));
 }
 
-/** How high a roof plane rises to its farthest corner. */
+/** Returns the height between the pivot line of a roof plane and its highest corner. */
 function roofRise(details: Fields): number {
   const outline = ringOf(details.polygonOutline);
   return Math.max(0, ...outline.map((at) => roofHeight(details, at)));
 }
 
-/** The height of a roof plane over its pivot line at a point. */
+/** Returns the height of a roof plane at a point, measured from its pivot line. */
 export function roofHeight(details: Fields, at: Point): number {
   const { begCoordinate, endCoordinate } = recordOf(details.pivotLine);
   const a = pointOf(begCoordinate);
@@ -238,7 +241,9 @@ export function roofHeight(details: Fields, at: Point): number {
   return Math.abs(dot(minus(at, a), leftOf(unit(minus(b, a))))) * Math.tan(numberOf(details.slantAngle));
 }
 
-/** The faces that the plan cuts or sees, as Archicad hands them out. */
+/**
+ * Returns the polygons that the plan shows for an element, in the form in which Archicad's API returns them.
+ */
 export function planRings(project: Project, element: Element): readonly Ring[] {
   const { type, details, floorIndex } = element;
   if (type === 'Wall') {
@@ -251,7 +256,7 @@ export function planRings(project: Project, element: Element): readonly Ring[] {
   return body ? [body.outline, ...body.holes] : [];
 }
 
-/** Null for what is only drawn. */
+/** Returns the bounding box of an element, or null for 2D elements. */
 export function boxOf(project: Project, element: Element): Box | null {
   const body = bodyOf(project, element);
   const bounds = body && boundsOf(body.outline);

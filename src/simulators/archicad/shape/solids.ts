@@ -8,7 +8,7 @@ import { guidOf, numberOf, recordOf, ringOf, textOf } from '../values';
 import { bodyOf, objectRing, placeOf, roofHeight } from './shapes';
 import { stairSolids } from './stairs';
 
-/** What the outside of each type is covered with. */
+/** Surface of each element type. */
 const surfaces: Readonly<Record<string, string>> = {
   Wall: 'White Render',
   Slab: 'Concrete',
@@ -21,7 +21,7 @@ const surfaces: Readonly<Record<string, string>> = {
   CurtainWall: 'Glass',
 };
 
-/** The element as the 3D view shows it, without what is cut out of it. */
+/** Returns the solids of an element as the 3D view shows them, without the cuts made by other elements. */
 export function solidsOf(project: Project, element: Element): readonly Solid[] {
   const { type, details, floorIndex } = element;
   const body = bodyOf(project, element);
@@ -58,7 +58,7 @@ export function solidsOf(project: Project, element: Element): readonly Solid[] {
       },
     ];
   }
-  // A slab of one material is a terrace of planks here.
+  // Slabs made of a single material are terraces, which have wooden planks.
   if (type === 'Slab' && details.structureType === 'Basic')
     return [{ kind: 'prism', surface: 'Oak', ...body }];
   return [{ kind: 'prism', surface, ...body }];

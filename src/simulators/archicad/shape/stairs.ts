@@ -15,7 +15,7 @@ import type { Element } from '../Project';
 import { type Fields, numberOf, ringOf } from '../values';
 import { circle, hatch, line, path } from './primitives';
 
-/** The flights of a stair, one along each side of its baseline, with a landing at each corner. */
+/** Returns the flights of a stair: one along each segment of its baseline, with a landing at each corner. */
 function flightsOf(details: Fields): readonly Flight[] {
   const baseline = ringOf(details.baseLinePoints);
   const width = numberOf(details.flightWidth, 1);
@@ -53,7 +53,8 @@ export function drawStair(perMillimetre: number, { details }: Element): readonly
     ...hatch([band(baseline, first.width)], { doFrame: true, contourPen: PENS.contour }),
     ...flights.flatMap((flight, at) => {
       const treads = Math.max(1, flight.risers - 1);
-      // A landing begins and ends with a line, the stair itself with its outline.
+      // The outline of the stair already contains its first and last line, but landings need a line at both
+      // ends.
       const from = at === 0 ? 1 : 0;
       const to = at === flights.length - 1 ? treads - 1 : treads;
       return Array.from({ length: Math.max(0, to - from + 1) }, (_, index) =>

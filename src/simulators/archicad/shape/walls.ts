@@ -20,14 +20,14 @@ function wallFaces(details: Fields): { readonly left: number; readonly right: nu
     : { left: offset, right: width - offset };
 }
 
-/** The thicknesses of a composite, or the whole width as one. */
+/** Returns the thicknesses of a composite's skins, or the width of the whole wall if it has no composite. */
 export function skinsOf(wall: WallBody, composite: Fields | null, details: Fields): readonly number[] {
   const width = wall.left + wall.right;
   const listed = composite?.compositeSkins;
   if (!Array.isArray(listed) || listed.length === 0) return [width];
   const thicknesses = listed.map((entry) => numberOf(recordOf(recordOf(entry).compositeSkin).thickness));
   const total = thicknesses.reduce((sum, thickness) => sum + thickness, 0) || 1;
-  // The first skin is that of the outside, which lies to the left unless the wall is flipped.
+  // The first skin is on the outside, which is the left side unless the wall is flipped.
   const ordered = details.flipped === true ? thicknesses.toReversed() : thicknesses;
   return ordered.map((thickness) => (thickness * width) / total);
 }
