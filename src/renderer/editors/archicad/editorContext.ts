@@ -4,7 +4,7 @@ import type { ArchicadEditor, ArchicadEditorActions, ArchicadEditorState } from 
 
 export const ArchicadEditorContext = createContext<ArchicadEditor | null>(null);
 
-/** The editor of the tab that the component is in. */
+/** Returns the editor of the tab that contains the component. */
 export function useArchicad(): ArchicadEditor {
   const editor = useContext(ArchicadEditorContext);
   if (!editor) throw new Error('useArchicad must be used inside an ArchicadEditor');
@@ -17,7 +17,7 @@ export function useArchicadSelector<Value>(
   return useStore(useArchicad().store, selector);
 }
 
-/** What one dialog or palette alone uses, and still has when it opens again, as long as its tab is there. */
+/** State of a single dialog or palette. It is kept after closing, for as long as the tab is open. */
 export function useTabMemory<Value>(
   ofTabs: WeakMap<ArchicadEditor, Value>,
   initial: Value,

@@ -170,7 +170,7 @@ export interface ArchicadEdits {
   discardPending(): void;
 }
 
-// // State
+// State
 
 export type EditorView =
   | { readonly id: string; readonly kind: 'plan'; readonly title: string; readonly story: number }
@@ -742,7 +742,7 @@ export interface InfoField {
   readonly after?: (value: FieldValue, context: FieldContext) => string | null;
 }
 
-// // Palettes
+// Palettes
 
 /** A panel around the drawing that the user can show and hide. */
 export interface EditorPalette<Id extends string = string> {

@@ -8,7 +8,7 @@ import type { PaletteId } from './palettes/table';
 
 type Flags = Readonly<Record<string, boolean>>;
 
-/** As parts of the drawing area. */
+/** Position as a fraction of the drawing's width and height. */
 interface PetPalettePlace {
   readonly x: number;
   readonly y: number;
@@ -20,7 +20,7 @@ interface PaletteWidth {
   readonly min: number;
   readonly max: number;
   readonly initial: number;
-  /** What earlier versions began with; it stands for no choice. */
+  /** Initial width in earlier versions. A stored width of this size was never chosen by the user. */
   readonly former: number;
 }
 
@@ -79,9 +79,12 @@ const KEPT = keptSettings({
 export type ArchicadPrefs = KeptValues<typeof KEPT>;
 
 interface ArchicadUiPrefsState extends ArchicadPrefs {
-  /** With the first editor of a page. */
+  /** Loads the stored preferences. Only the first editor of a page has to read them. */
   hydrate(): Promise<void>;
-  /** Stores what is dragged, which is kept in memory only until then: the widths, the split and the pet palette's place. */
+  /**
+   * Stores the values that are only kept in memory during a drag: the widths, the split and the position of
+   * the pet palette.
+   */
   persist(): void;
   setToolboxW(width: number): void;
   setNavigatorW(width: number): void;
@@ -121,13 +124,13 @@ const prefs = createStore<ArchicadUiPrefsState>()((set, get) => {
   };
 });
 
-/** How people have set up the Archicad editor; all of its tabs share it. */
+/** The user's preferences for the Archicad editor, shared by all of its tabs. */
 export const ArchicadUiPrefs: ReadonlyStore<ArchicadUiPrefsState> = prefs;
 
-/** All are, until somebody hides them. */
+/** Whether a palette is shown, which is the default until the user hides it. */
 export const isPaletteShown = (palettes: Flags, id: string): boolean => palettes[id] !== false;
 
-/** For what has no action of its own. */
+/** Changes and stores a preference that has no action of its own. */
 export function setArchicadPref<Name extends keyof ArchicadPrefs>(
   name: Name,
   value: ArchicadPrefs[Name],

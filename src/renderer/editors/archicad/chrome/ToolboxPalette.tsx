@@ -12,7 +12,10 @@ import { ArchicadUiPrefs, useArchicadUiPrefs } from '../uiPrefs';
 import { DisclosureIcon } from './icons/controls';
 import { toolboxGrid } from './paletteSizes';
 
-/** The command of the tool that is in hand. Measuring and drawing guide lines leave the selection tool there. */
+/**
+ * Returns the command id of the active tool. While the user measures or draws guide lines, the selection tool
+ * stays marked.
+ */
 function activeTool({ drawTool, tool }: ArchicadEditorState): string {
   return `tool.${drawTool === null || drawTool === 'measure' || drawTool === 'guide' ? tool : drawTool}`;
 }
@@ -58,7 +61,7 @@ export function ToolboxPalette() {
   );
 }
 
-/** Only icons have room in it. */
+/** Whether the Toolbox is so narrow that it only has space for one column of icons. */
 function isSlimToolbox(width: number): boolean {
   const { named, columns } = toolboxGrid(width);
   return !named && columns === 1;
@@ -68,7 +71,7 @@ interface GroupProps {
   readonly group: (typeof toolboxGroups)[number];
   readonly width: number;
   readonly isOpen: boolean;
-  /** It scrolls by itself before the whole palette does. */
+  /** Whether the group scrolls on its own before the whole palette does. */
   readonly mayShrink: boolean;
 }
 
@@ -128,7 +131,7 @@ function ToolboxButton({ tool, active, named }: ToolboxButtonProps) {
   const { icon: Icon, id, label } = tool;
   return (
     <Hint content={title} side="right">
-      {/* Not disabled for good, or it could not tell why. */}
+      {/* Only `aria-disabled`, because a disabled button would not show the hint with the reason. */}
       <Toolbar.Button
         aria-label={label}
         aria-pressed={active}

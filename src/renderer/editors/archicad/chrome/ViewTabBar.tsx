@@ -38,7 +38,7 @@ function iconOfView(view: EditorView): EditorIcon {
   return view.kind === '3d' ? View3dIcon : FloorPlanIcon;
 }
 
-/** The views that are open. */
+/** Tabs of the open views. */
 export function ViewTabBar() {
   const views = useArchicadSelector((state) => state.openViews);
   const active = useArchicadSelector(activeView);
@@ -75,7 +75,7 @@ export function ViewTabBar() {
 }
 
 interface RowButtonProps {
-  /** Of its command. */
+  /** Id of the button's command. */
   readonly id: CommandId;
   readonly className: string;
   readonly children: ReactNode;
@@ -85,7 +85,7 @@ function RowButton({ id, className, children }: RowButtonProps) {
   return (
     <CommandButton
       command={commandOf(id)}
-      // Where there is little room, the tabs need it more.
+      // Hidden if there is little space, because the tabs need it more.
       className={cn('@max-[420px]:hidden border-(--ac-edge) disabled:*:opacity-45', className)}
     >
       {children}

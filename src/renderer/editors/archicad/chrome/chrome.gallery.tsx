@@ -13,7 +13,7 @@ import { PopupMenu, type PopupMenuItem, type PopupMenuProps } from './PopupMenu'
 
 const SIZES = [16, 20, 32] as const;
 
-/** A sheet of icons, each in the sizes at which it must be told from the others, and in its own. */
+/** Shows icons in the sizes in which they must be distinguishable, and in their default size. */
 const sheet =
   (icons: Readonly<Record<string, EditorIcon>>): ComponentType =>
   () => (

@@ -5,8 +5,8 @@ import { cn } from '../../../kit/cn';
 import { DialogContent, type DialogContentProps, DialogTitle } from '../../../kit/Dialog';
 
 /**
- * The surface of every dialog of the editor, inside the `Dialog` of the kit. The drawing behind it stays as it is,
- * since people compare with it what they set.
+ * Surface of every dialog in the editor, for use inside `Dialog`. The drawing behind it isn't dimmed, because
+ * users compare their settings with it.
  */
 export function ArchicadDialog({ className, showCloseButton = false, ...rest }: DialogContentProps) {
   return (
@@ -24,7 +24,7 @@ export function ArchicadDialog({ className, showCloseButton = false, ...rest }: 
 
 export interface DialogTitleBarProps {
   readonly title: ReactNode;
-  /** Whatever follows the title. */
+  /** Shown after the title. */
   readonly children?: ReactNode;
 }
 
@@ -42,7 +42,7 @@ export interface DialogTabListProps {
   readonly className?: string;
 }
 
-/** Inside the `Tabs.Root` of what they switch. */
+/** Must be inside the `Tabs.Root` that contains the tabs. */
 export function DialogTabList({ tabs, className }: DialogTabListProps) {
   return (
     <Tabs.List className={cn('flex shrink-0 gap-1 border-(--ac-separator) border-b px-3', className)}>
@@ -75,7 +75,7 @@ export function DialogFooter({ className, ...rest }: ComponentProps<'div'>) {
 }
 
 export interface DialogButtonProps extends ComponentProps<'button'> {
-  /** Goes before `destructive`. */
+  /** Takes precedence over `destructive`. */
   readonly primary?: boolean;
   readonly destructive?: boolean;
 }
@@ -116,7 +116,7 @@ export function OkCancelFooter({ okDisabled, onCancel, onOk }: OkCancelFooterPro
   );
 }
 
-/** For dialogs that do at once what is chosen in them. */
+/** Footer of dialogs that apply every change immediately. */
 export function CloseFooter({ onClose }: { onClose(): void }) {
   return (
     <DialogFooter>

@@ -1,11 +1,14 @@
 import type { ArchicadJournalLine } from '../../../../shared/cad/archicad/link';
 
-/** Changes of the same elements by the same hand within that time count as one, unless they have names of their own. */
+/**
+ * Time in ms within which changes of the same elements from the same source are merged. Changes with
+ * different labels stay separate.
+ */
 const MERGE_WINDOW_MS = 15_000;
 
 const timeOf = ({ t }: ArchicadJournalLine) => Date.parse(t);
 
-/** The journal as people want to read it: what was written down twice stands there once. */
+/** Prepares the journal for display: merges repeated changes and removes entries that were recorded twice. */
 export function mergeHistoryLines(lines: readonly ArchicadJournalLine[]): readonly ArchicadJournalLine[] {
   const shown = lines.filter(({ kind, ids }) => kind !== 'change' || ids.length > 0);
   const ownOfAgent = shown.filter(({ writer, source }) => writer === 'desktop' && source === 'agent');

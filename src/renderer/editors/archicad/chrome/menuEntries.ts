@@ -2,7 +2,7 @@ import type { Listed } from '../commands/menu';
 import { type CommandId, commandOf } from '../commands/table';
 import type { EditorCommand } from '../editorTypes';
 
-/** A menu with its commands, as it is drawn. */
+/** Entry of a menu, with its command instead of an id. */
 export type MenuEntry =
   | { readonly kind: 'command'; readonly command: EditorCommand }
   | { readonly kind: 'submenu'; readonly label: string; readonly entries: readonly MenuEntry[] }
@@ -16,5 +16,5 @@ export const menuOf = (...listed: readonly Listed[]): readonly MenuEntry[] =>
     return { kind: 'submenu', label: entry.label, entries: menuOf(...entry.entries) };
   });
 
-/** In this menu alone, a command bears another name. */
+/** Returns a command with another label, for one menu only. */
 export const renamed = (id: CommandId, label: string): EditorCommand => ({ ...commandOf(id), label });

@@ -7,13 +7,13 @@ const ROW = cn(
   'disabled:text-(--ac-text-off) disabled:[&_svg]:opacity-40',
 );
 
-/** What all menus of the editor look like, whatever opens them. */
+/** Shared classes for all menus of the editor. */
 export const menuLook = {
   surface: cn(
     'ac-chrome min-w-[220px] overflow-y-auto overflow-x-hidden rounded-[11px] border border-(--ac-edge) p-[5px]',
     'bg-(--ac-popup) text-base shadow-md backdrop-blur-xl',
   ),
-  /** For rows that get the focus with the pointer, as those of the kit's menus do. */
+  /** For rows that receive the focus when the pointer enters them, as in the menus of the UI kit. */
   item: cn(
     ROW,
     'ac-on-accent data-[state=open]:bg-(--ac-accent) data-[state=open]:text-white',
@@ -24,7 +24,7 @@ export const menuLook = {
     'ac-on-accent enabled:focus-visible:bg-(--ac-accent) enabled:focus-visible:text-white',
     'enabled:hover:bg-(--ac-accent) enabled:hover:text-white',
   ),
-  /** On every row of a menu in which any row is ticked. */
+  /** For all rows of a menu that contains a checked row. */
   checks: 'pl-[25px]',
   check: 'absolute top-1/2 left-2 size-[11px] -translate-y-1/2',
   separator: 'mx-2.5 my-[5px] h-px shrink-0 bg-(--ac-edge)',

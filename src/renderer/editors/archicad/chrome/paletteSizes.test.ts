@@ -9,14 +9,15 @@ beforeEach(() => {
   vi.resetModules();
 });
 
-/** As a page that has just been opened has them. */
+/** Returns the preferences as in a newly opened page. */
 const freshPrefs = async () => (await import('../uiPrefs')).ArchicadUiPrefs;
 
 test.each([
   { row: 0, toolbox: 214, navigator: 316, fitted: [214, 316, false] },
   { row: 1010, toolbox: 214, navigator: 316, fitted: [214, 316, false] },
   { row: 850, toolbox: 214, navigator: 316, fitted: [95, 275, false] },
-  // Where both are as small as they can be and the plan still is too, the Navigator folds first.
+  // If both palettes have their minimum width and the drawing is still too small, the Navigator collapses
+  // first.
   { row: 700, toolbox: 214, navigator: 316, fitted: [95, 34, true] },
   { row: 420, toolbox: 214, navigator: 316, fitted: [42, 34, true] },
   { row: 650, toolbox: 214, navigator: 0, fitted: [95, 0, false] },

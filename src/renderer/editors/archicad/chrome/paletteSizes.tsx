@@ -2,20 +2,23 @@ import type { RefObject } from 'react';
 import { type PointerDown, usePaletteDrag } from '../../kit/palettes';
 import { ArchicadUiPrefs, NAVIGATOR_W, TOOLBOX_W, useArchicadUiPrefs } from '../uiPrefs';
 
-/** A plan that one can work on. For as long as it has less, the palettes beside it give way. */
+/** Minimum width of the drawing in px. If less space is left, the palettes beside it shrink. */
 const DRAWING_W = 480;
-/** With only icons in a single column. */
+/** Width in px of a single column of icons. */
 const TOOLBOX_FOLDED_W = 42;
 const NAVIGATOR_FOLDED_W = 34;
 
 export interface PaletteWidths {
   readonly toolbox: number;
   readonly navigator: number;
-  /** Only its maps can be seen, each of which opens it over the drawing. */
+  /** Whether the Navigator only shows the buttons of its maps, which open it over the drawing. */
   readonly isNavigatorFolded: boolean;
 }
 
-/** How wide the two palettes are in a row of that width; 0 stands for a hidden palette, or an unknown width. */
+/**
+ * Returns the widths of both palettes, in px. A width of 0 stands for a hidden palette, or for a row whose
+ * width isn't known yet.
+ */
 export function fitPaletteWidths(rowWidth: number, toolboxW: number, navigatorW: number): PaletteWidths {
   const room = rowWidth - DRAWING_W;
   if (rowWidth === 0 || toolboxW + navigatorW <= room) {
@@ -31,7 +34,7 @@ export function fitPaletteWidths(rowWidth: number, toolboxW: number, navigatorW:
 }
 
 interface ToolboxGrid {
-  /** The names of the tools stand beside their icons. */
+  /** Whether the names of the tools are shown beside their icons. */
   readonly named: boolean;
   readonly columns: 1 | 2;
 }
@@ -41,7 +44,10 @@ export function toolboxGrid(width: number): ToolboxGrid {
   return { named: false, columns: width < 2 * TOOLBOX_FOLDED_W ? 1 : 2 };
 }
 
-/** How the Navigator, which fills `box`, shares its height, and the handler for the divider that changes it. */
+/**
+ * Returns the share of the Navigator's height above its divider, and the handler for dragging the divider.
+ * `box` is the element of the Navigator.
+ */
 export function useNavigatorSplit(box: RefObject<HTMLElement | null>): readonly [split: number, PointerDown] {
   const split = useArchicadUiPrefs((prefs) => prefs.navigatorSplit);
   const { setNavigatorSplit, persist } = ArchicadUiPrefs.getState();

@@ -26,16 +26,16 @@ export type DesignOptionItem = DesignOptionSet | DesignOption | DesignOptionComb
 
 export interface NameAndCode {
   readonly name: string;
-  /** Of options alone; else empty. */
+  /** Only options have a code; otherwise empty. */
   readonly code: string;
 }
 
 export interface TypedNames extends NameAndCode {
-  /** What it was written over. */
+  /** Names at the time when the user started typing. */
   readonly over: NameAndCode;
 }
 
-/** Null when Archicad did not tell all of it. */
+/** Returns null unless Archicad responds to all requests. */
 export async function readDesignOptions(src: string): Promise<DesignOptionsData | null> {
   const [sets, options, combinations] = await Promise.all([
     readArchicad(src, 'GetDesignOptionSets'),
@@ -53,7 +53,7 @@ export async function readDesignOptions(src: string): Promise<DesignOptionsData 
 export const optionsOf = ({ options }: DesignOptionsData, set: DesignOptionSet): readonly DesignOption[] =>
   options.filter((option) => set.options.includes(option.guid) || option.set === set.name);
 
-/** The set itself, or the one that the option belongs to. */
+/** Returns the item itself if it is a set, or the set that an option belongs to. */
 export function setOf(
   data: DesignOptionsData,
   item: DesignOptionItem | undefined,
@@ -62,7 +62,7 @@ export function setOf(
   return item?.kind === 'option' ? data.sets.find((set) => optionsOf(data, set).includes(item)) : undefined;
 }
 
-/** Every edit here is a step of its own. */
+/** Creates an edit that is undone in one step. */
 const edit = (label: string, op: ArchicadOp, question?: ProjectEdit['question']): ProjectEdit => ({
   ops: [op],
   label,
@@ -82,7 +82,7 @@ export function addOption(data: DesignOptionsData, set: DesignOptionSet): Projec
   return edit(`Add an option to ${set.name}`, { op: 'ac.option.create', set: set.name, name, code });
 }
 
-/** It shows the first option of each set. */
+/** Adds a combination that shows the first option of each set. */
 export function addCombination(data: DesignOptionsData): ProjectEdit {
   const name = uniqueName('Combination', namesOf(data.combinations));
   const active = data.sets.flatMap((set) => optionsOf(data, set)[0]?.guid ?? []);
@@ -144,7 +144,7 @@ export function renameItem(item: DesignOptionItem, { name, code }: NameAndCode):
   }
 }
 
-/** Has a combination show another option of a set; empty for none. */
+/** Makes a combination show another option of a set, or none if `option` is empty. */
 export function showOption(
   { guid, name, active: before }: DesignOptionCombination,
   ofSet: readonly DesignOption[],
@@ -160,7 +160,7 @@ export function showOption(
   });
 }
 
-/** Without an option, back to the main model. */
+/** Moves elements into an option, or back to the main model if `option` is null. */
 export const moveElements = (ids: Ids, option: DesignOption | null): ProjectEdit =>
   edit(`Move ${countedNoun(ids.length, 'element')} ${option ? `into ${option.name}` : 'to the main model'}`, {
     op: 'ac.option.move',
@@ -172,14 +172,15 @@ export const knownNames = (item: DesignOptionItem): NameAndCode => ({
   code: item.kind === 'option' ? item.code : '',
 });
 
-/** What somebody has typed for an item and not applied; null without a change. */
+/** Returns the names typed for an item that have not been applied yet, or null if nothing has changed. */
 export function typedNames(
   item: DesignOptionItem,
   allTyped: Readonly<Record<string, TypedNames>>,
 ): NameAndCode | null {
   const typed = allTyped[item.guid];
   const { name, code } = knownNames(item);
-  // Once it has another name, by Apply or by somebody else, what was typed over the old one is history.
+  // The typed names are outdated once the item has other names, because they were applied or changed
+  // elsewhere.
   if (!typed || typed.over.name !== name || typed.over.code !== code) return null;
   return typed.name === name && typed.code === code ? null : { name: typed.name, code: typed.code };
 }

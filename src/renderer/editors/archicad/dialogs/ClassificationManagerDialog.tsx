@@ -19,7 +19,7 @@ import { useEntryEdits, useManagedList, useTyped } from './kit/managed';
 import { ReadState } from './kit/ProjectDialog';
 import { useEntered } from './kit/useEntered';
 
-/** The one that was shown last. */
+/** Classification system last shown in each tab. */
 const systemsOfTabs = new WeakMap<ArchicadEditor, string>();
 
 async function readSystems(src: string) {
@@ -28,7 +28,7 @@ async function readSystems(src: string) {
 }
 
 interface NewItem {
-  /** Empty at the top. */
+  /** GUID of the parent item; empty for the top level. */
   readonly parent: string;
   readonly code: string;
   readonly name: string;
@@ -36,7 +36,7 @@ interface NewItem {
 
 const newItem = recordOf<NewItem>({ parent: text, code: text, name: text });
 
-/** An item with all that lie under it. */
+/** Returns an item and all items below it. */
 function branchOf(
   items: readonly ClassificationItem[],
   item: ClassificationItem,
@@ -70,7 +70,7 @@ export function ClassificationManagerDialog() {
   const isFormEmpty = `${form?.code ?? ''}${form?.name ?? ''}`.trim() === '';
 
   function select(guid: string): void {
-    // At the top, things are added with none selected.
+    // A click on the selected item deselects it, so that new items can be added at the top level.
     setSelected(guid === selected && !form ? null : guid);
     if (isFormEmpty) setForm(null);
   }

@@ -2,7 +2,7 @@ import { ConfirmDialog } from '../chrome/ConfirmDialog';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ConfirmRequest } from '../editorTypes';
 
-/** Asks what the store's `confirm` wants to know. */
+/** Shows the question in the store's `confirm`. */
 export function Confirmation() {
   const { store } = useArchicad();
   const request = useArchicadSelector((state) => state.confirm);
@@ -26,7 +26,10 @@ export function Confirmation() {
 const numbers = new WeakMap<ConfirmRequest, number>();
 let asked = 0;
 
-/** Each question has a dialog of its own, so that none is held up by the one before. */
+/**
+ * Returns a key for each question. Every question gets a new dialog, so that it doesn't inherit the state of
+ * the previous one.
+ */
 function numberOf(request: ConfirmRequest): number {
   const number = numbers.get(request) ?? ++asked;
   numbers.set(request, number);

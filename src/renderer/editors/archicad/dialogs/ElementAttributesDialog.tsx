@@ -34,7 +34,7 @@ import { useEntered } from './kit/useEntered';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** The dialog, opened at the attributes of that type. */
+/** Creates the Element Attributes dialog that opens at the given type. */
 export const attributesDialog = (firstType: AttributeType) => () => (
   <ElementAttributes firstType={firstType} />
 );
@@ -42,7 +42,7 @@ export const attributesDialog = (firstType: AttributeType) => () => (
 const QUESTION =
   "Elements using a deleted attribute switch to another one. Dolva cannot undo this; Archicad's own Undo can.";
 
-/** What is done in all of its tabs goes to Archicad as one step. */
+/** Dialog for all types of attributes. The changes of all tabs are sent as one step. */
 function ElementAttributes({ firstType }: { readonly firstType: AttributeType }) {
   const { src, store } = useArchicad();
   const [type, setType] = useState<string>(firstType);
@@ -53,7 +53,7 @@ function ElementAttributes({ firstType }: { readonly firstType: AttributeType })
     const found = await Promise.all(tabs.map((each) => readAttributes(src, each)));
     return new Map(tabs.flatMap((each, at) => (found[at] ? [[each.type, found[at]] as const] : [])));
   };
-  // Also of tabs with changes that were kept from before the page began.
+  // Tabs with changes restored from an earlier page must be read, too.
   const wanted = attributeDialogTabs.filter(
     (each) => (each === tab || each.type in changes) && !lists.has(each.type),
   );
@@ -61,12 +61,15 @@ function ElementAttributes({ firstType }: { readonly firstType: AttributeType })
     const found = await read(wanted);
     return found.size < wanted.length ? null : found;
   });
-  // What was read stays: it is what later changes are compared with.
+  // The first data that was read is kept, because changes are compared with it.
   if (answer && [...answer.keys()].some((each) => !lists.has(each))) setLists(new Map([...answer, ...lists]));
 
-  /** One's own changes are seen over what others have changed meanwhile, and can be sent again. */
+  /**
+   * Reads all lists again after an edit that was not completed. The user's remaining changes stay and can be
+   * sent again.
+   */
   async function keepRest(outcome: ArchicadOutcome): Promise<void> {
-    // Nothing was made where all was refused.
+    // If the whole edit was refused, no attribute was created.
     const refused = outcome.status === 'partly' ? outcome.refused.map(({ id }) => id) : [];
     const now = new Map([
       ...lists,
@@ -123,7 +126,7 @@ function ElementAttributes({ firstType }: { readonly firstType: AttributeType })
 
 interface AttributesProps {
   readonly tab: AttributeTab;
-  /** Null until it is read. */
+  /** Null until the list has been read. */
   readonly list: AttributeList | null;
   readonly isMissing: boolean;
   readonly changes: AttributeChanges;

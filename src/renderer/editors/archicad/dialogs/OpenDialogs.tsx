@@ -4,7 +4,7 @@ import { useArchicadSelector } from '../editorContext';
 import { Confirmation } from './Confirmation';
 import { SHARED_DIALOGS } from './table';
 
-/** What the store says is open, over the editor and beside its drawing. */
+/** Renders the dialogs and panels that are open according to the store. */
 export function OpenDialogs() {
   const panels = useArchicadSelector((state) => state.panels);
   return (
@@ -24,7 +24,7 @@ function OpenDialog() {
     return Dialog && <Dialog />;
   }
   const { id, ...about } = dialog;
-  // The store's type has each of them with what it is about.
+  // The type of the store guarantees that these props belong to the dialog.
   const Shared = SHARED_DIALOGS[id] as ComponentType<typeof about>;
   return <Shared {...about} />;
 }

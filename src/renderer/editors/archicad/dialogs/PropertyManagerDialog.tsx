@@ -36,13 +36,13 @@ export function PropertyManagerDialog() {
   const property = properties?.find(({ guid }) => guid === selected);
   const change = property && typed.changeOf(property);
   const canApply = property && change && typed.textsOf(property).name.trim() !== '';
-  // Archicad adds none without a group.
+  // Archicad can't add a property without a group.
   const namedGroups = groups.filter((group) => group !== '');
   const creation = form && creationOf(form, namedGroups);
 
   function select(guid: string): void {
     setSelected(guid);
-    // Whoever looks at another has given up a new one that is still empty.
+    // Selecting another property discards an empty form for a new one.
     if (form?.name.trim() === '') setForm(null);
   }
   function apply(): void {

@@ -5,14 +5,14 @@ import { uniqueName } from './projectChoices';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** By GUID, as Archicad told them. */
+/** Attributes as returned by Archicad, keyed by GUID. */
 export type AttributeList = ReadonlyMap<string, Fields>;
 
-/** What somebody has done to the attributes of one type, and Archicad does not know yet. */
+/** Changes to the attributes of one type that have not been sent to Archicad yet. */
 export interface AttributeChanges {
-  /** Of each changed one the fields that were set, by its GUID. */
+  /** Changed fields, keyed by the attribute's GUID. */
   readonly set: Readonly<Record<string, Fields>>;
-  /** New ones by keys of their own, with all that they have. */
+  /** New attributes with all of their fields, under temporary keys. */
   readonly added: Readonly<Record<string, Fields>>;
   readonly deleted: readonly string[];
 }
@@ -25,7 +25,7 @@ export const attributeChanges = recordOf<AttributeChanges>({
 
 export const NO_CHANGES: AttributeChanges = { set: {}, added: {}, deleted: [] };
 
-/** The list as it will be. */
+/** Returns the list with the changes applied. */
 export function changedAttributes(list: AttributeList, changes: AttributeChanges): AttributeList {
   const { set, added, deleted } = changes;
   const kept = [...list].filter(([guid]) => !deleted.includes(guid));
@@ -52,8 +52,8 @@ export const attributeEdits = {
 };
 
 /**
- * What is still to be done by a list that was read anew after an edit. New ones are there by now, unless Archicad
- * refused their names.
+ * Returns the changes that remain after an edit, according to the new list. Added attributes exist by then,
+ * unless Archicad refused their names.
  */
 export function changesLeft(
   list: AttributeList,
@@ -69,7 +69,7 @@ export function changesLeft(
   };
 }
 
-/** Archicad takes the number of an attribute as a text. */
+/** Archicad expects the index of an attribute as a string. */
 const written = (data: Fields): Fields => ({ ...data, index: String(data.index) });
 
 type AttributeOp = ArchicadOp<'ac.attr.save' | 'ac.attr.delete'>;
@@ -100,7 +100,7 @@ export interface AttributeEdit {
   readonly deletedNames: readonly string[];
 }
 
-/** Of all types, in the order of their tabs. */
+/** Returns the changes of all types as one edit, in the order of the tabs. */
 export function attributeEdit(
   lists: ReadonlyMap<string, AttributeList>,
   changes: Readonly<Record<string, AttributeChanges>>,

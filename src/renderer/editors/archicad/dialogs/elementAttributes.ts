@@ -5,7 +5,7 @@ import { readArchicad } from '../archicadReads';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** The attributes of a project that the Element Attributes dialog lists and, where they have fields, changes. */
+/** Field of an attribute that the Element Attributes dialog can change. */
 
 export interface AttributeField {
   readonly key: string;
@@ -14,7 +14,7 @@ export interface AttributeField {
   readonly choices?: readonly string[];
 }
 
-/** As Archicad names it. */
+/** Archicad's names for the types. */
 export type AttributeType =
   'ZoneCategory' | 'BuildingMaterial' | 'Surface' | 'Fill' | 'Composite' | 'Profile';
 
@@ -25,11 +25,11 @@ export interface AttributeTab {
   readonly list: string;
   readonly item: string;
   readonly fields: readonly AttributeField[];
-  /** Null where none can be made. */
+  /** Fields of a new attribute, or null if none can be created. */
   readonly newItem: (Fields & { readonly name: string }) | null;
 }
 
-/** Each part from 0 to 1. */
+/** Components between 0 and 1. */
 export interface AttributeColour {
   readonly red: number;
   readonly green: number;
@@ -114,7 +114,7 @@ export const attributeDialogTabs: readonly AttributeTab[] = [
   },
 ];
 
-/** What a tab lists, by GUID in upper case; null when Archicad did not tell it. */
+/** Returns the attributes of a tab, keyed by GUID in upper case, or null if Archicad does not respond. */
 export async function readAttributes(
   path: string,
   { type, command, list, item }: AttributeTab,
@@ -144,7 +144,7 @@ export function attributeColourHex({ red, green, blue }: Partial<AttributeColour
   return `#${digits.join('')}`;
 }
 
-/** Of "#" and six digits. */
+/** Expects a colour such as "#a0b1c2". */
 export function attributeColourFromHex(hex: string): AttributeColour {
   const part = (at: number) => Number.parseInt(hex.slice(at, at + 2), 16) / 255;
   return { red: part(1), green: part(3), blue: part(5) };

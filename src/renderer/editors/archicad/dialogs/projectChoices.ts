@@ -1,7 +1,7 @@
-/** What the dialogs about a whole project offer to choose from, in the order of their menus. */
+/** Choices in the dialogs about the whole project, in the order of their menus. */
 
 export interface Choice {
-  /** As Archicad names it. */
+  /** Archicad's name for the choice. */
   readonly value: string;
   readonly label: string;
 }
@@ -22,11 +22,11 @@ export const projectNotes: readonly Choice[] = choices({
   projectStatus: 'Project Status',
   dateOfIssue: 'Date of Issue',
   keywords: 'Keywords',
-  // The only one of several lines.
+  // The only field with several lines.
   notes: 'Notes',
 });
 
-/** The first is what a new property has. */
+/** The first one is the default for a new property. */
 export const propertyValueTypes: readonly Choice[] = choices({
   string: 'String',
   number: 'Number',
@@ -60,7 +60,7 @@ const UNITS: Readonly<Record<string, string>> = {
   Surveyors: "surveyor's units",
 };
 
-/** The unit of volumes is only shown. */
+/** Units that can be changed. The unit for volumes is only displayed. */
 export const workingUnits = {
   length: [
     'Millimeter',
@@ -79,7 +79,7 @@ export const workingUnits = {
 
 export const MOST_DECIMALS = 5;
 
-/** Archicad may know more units than this list. */
+/** Archicad may use units that this list doesn't contain. */
 export const unitLabel = (unit: string | undefined): string => (unit ? (UNITS[unit] ?? unit) : '—');
 
 export const solidOperations: readonly Choice[] = choices({
@@ -93,7 +93,7 @@ export const solidOperations: readonly Choice[] = choices({
 export const solidOperationLabel = ({ label }: Choice, links: number): string =>
   links === 1 ? `${label} of an element` : `${label} of ${links} pairs`;
 
-/** The name itself when it is free, else with the first free number behind it. */
+/** Returns the name if it is free, or adds the first free number. */
 export function uniqueName(base: string, taken: readonly string[]): string {
   let name = base;
   for (let count = 2; taken.includes(name); count++) name = `${base} ${count}`;

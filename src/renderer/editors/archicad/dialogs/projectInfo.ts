@@ -6,13 +6,13 @@ import { MOST_DECIMALS, projectNotes } from './projectChoices';
 type Fields = Readonly<Record<string, unknown>>;
 type Texts = Readonly<Record<string, string>>;
 
-/** Null when Archicad does not answer. */
+/** Returns null if Archicad does not respond. */
 export async function readProjectNotes(path: string): Promise<Texts | null> {
   const answer = await readArchicad(path, 'GetProjectNotes');
   return answer && Object.fromEntries(projectNotes.map(({ value: key }) => [key, textOr(answer[key], '')]));
 }
 
-/** What of the typed texts is another than before, in the order of the dialog. */
+/** Returns the texts that differ from the previous ones, in the order of the dialog. */
 export function changedNotes(before: Texts, typed: Texts): Texts {
   const keys = projectNotes.map(({ value }) => value);
   return Object.fromEntries(
@@ -23,7 +23,7 @@ export function changedNotes(before: Texts, typed: Texts): Texts {
   );
 }
 
-/** As Archicad tells them, by what is measured. */
+/** Units as returned by Archicad, keyed by quantity. */
 export type WorkingUnits = Readonly<Record<string, Fields>>;
 
 const QUANTITIES = { length: 'Length', area: 'Area', volume: 'Volume', angle: 'Angle' } as const;
@@ -45,7 +45,7 @@ export async function readWorkingUnits(path: string): Promise<WorkingUnits | nul
   );
 }
 
-/** `chosen` holds what somebody has set since `units` were read. */
+/** `chosen` contains the user's changes since `units` were read. */
 export function quantityRows(units: WorkingUnits, chosen: WorkingUnits): readonly QuantityRow[] {
   return (Object.keys(QUANTITIES) as Quantity[]).flatMap((quantity) => {
     if (!units[quantity]) return [];

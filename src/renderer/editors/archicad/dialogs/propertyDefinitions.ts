@@ -3,7 +3,10 @@ import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import { recordOf, text } from '../../../../shared/read';
 import { readArchicad } from '../archicadReads';
 
-/** The project's own, by group and name; null when Archicad does not answer. */
+/**
+ * Returns the custom properties of the project, sorted by group and name, or null if Archicad does not
+ * respond.
+ */
 export async function readPropertyDefinitions(path: string): Promise<readonly PropertyDefinition[] | null> {
   const response = await readArchicad(path, 'GetAllProperties', { propertyTypes: ['Custom'] });
   return (
@@ -12,7 +15,7 @@ export async function readPropertyDefinitions(path: string): Promise<readonly Pr
   );
 }
 
-/** With those that have no property yet. */
+/** Returns all groups, including newly created ones without properties. */
 export const propertyGroups = (
   properties: readonly PropertyDefinition[],
   created: readonly string[],
@@ -32,7 +35,7 @@ export const newProperty = recordOf<NewProperty>({
   type: text,
 });
 
-/** Null while something is missing. */
+/** Returns null while a required value is missing. */
 export function creationOf(form: NewProperty, groups: readonly string[]): ArchicadOp | null {
   const name = form.name.trim();
   if (name === '') return null;

@@ -4,7 +4,7 @@ import { ElevateDialog, FilletDialog, MultiplyDialog } from '../tools/modify/Mod
 import { ToolSettingsDialog } from '../tools/settings/ToolSettingsDialog';
 import { DuplicateWorksheetDialog } from '../views/WorksheetDialogs';
 
-/** Dialogs that are opened from several places, or told what they are about: their properties say it. */
+/** Dialogs that open from several places, or with props that describe their subject. */
 export const SHARED_DIALOGS = {
   selectionSettings: SelectionSettingsDialog,
   toolSettings: ToolSettingsDialog,

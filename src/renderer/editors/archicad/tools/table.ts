@@ -40,7 +40,7 @@ import { lineTool } from './segments/line';
 import { shellTool } from './segments/shell';
 import { wallTool } from './segments/wall';
 
-/** Shown in the Toolbox, and still to come. */
+/** A tool that is shown in the Toolbox, but is not available yet. */
 type LaterTool = Pick<ArchicadToolSpec, 'tool' | 'label' | 'ribbonId'> & {
   readonly draws: Pick<DrawToolKind, 'icon' | 'keys'>;
 };
@@ -62,7 +62,7 @@ export interface ToolboxGroup {
   readonly tools: readonly (ArchicadToolSpec | LaterTool)[];
 }
 
-/** The tools that draw, as Archicad sorts them. */
+/** The drawing tools, grouped as in Archicad. */
 export const TOOLBOX: readonly ToolboxGroup[] = [
   {
     id: 'general',
@@ -116,7 +116,7 @@ export const TOOLBOX: readonly ToolboxGroup[] = [
   },
 ];
 
-/** Each is started by the command whose id is its `ribbonId`. */
+/** All available tools. Each one is started by the command whose id is its `ribbonId`. */
 export const TOOLS: readonly ArchicadToolSpec[] = [
   dragTool(),
   dragTool(undefined, 'copy'),
@@ -137,11 +137,11 @@ export const TOOLS: readonly ArchicadToolSpec[] = [
   guideTool,
 ];
 
-/** Keyed by `ribbonId`. Every change of the store looks up all commands. */
+/** Keyed by `ribbonId`. A map is used because every change of the store looks up all commands. */
 const toolsByCommand = new Map<string, ArchicadToolSpec>(TOOLS.map((tool) => [tool.ribbonId, tool]));
 
 export const toolForCommand = (command: string): ArchicadToolSpec | undefined => toolsByCommand.get(command);
 
-/** By its own name, as the store keeps it. */
+/** Returns the tool with a name that is used in the store. */
 export const toolOf = (name: string | null): ArchicadToolSpec | undefined =>
   TOOLS.find(({ tool }) => tool === name);

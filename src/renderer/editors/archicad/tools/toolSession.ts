@@ -25,19 +25,19 @@ import { initialDrawSettings, resolveToolValues } from './settings/toolSettings'
 
 type State = ArchicadEditorState;
 
-/** Ids of the elements that the running tool has placed. */
+/** Ids of the elements that the active tool has placed. */
 export type PlacedElements = StoreApi<{ readonly ids: readonly string[] }>;
 
 export const noPlacedElements = (): PlacedElements => createStore(() => ({ ids: [] }));
 
-/** Runs the tools of one tab. */
+/** Creates the session that runs the tools of a tab. */
 export function createToolSession(
   store: ArchicadEditorStore,
   edits: ArchicadEdits,
   placed: PlacedElements,
 ): DrawingToolSession<State> {
   const state = () => store.getState();
-  // The tools that start here are the editor's own.
+  // All tools that start here belong to this editor.
   const ours = (spec: ToolSpec<State>) => spec as ArchicadToolSpec;
   let running: ArchicadToolSpec | null = null;
   return new DrawingToolSession<State>({
@@ -92,7 +92,10 @@ export function createToolSession(
   });
 }
 
-/** Ends a tool that can't go on: another view came in front, or nothing can be written any more. */
+/**
+ * Ends the active tool if it can't be used any longer, because another view was opened or nothing can be
+ * written to Archicad.
+ */
 export function endUnavailableTools(store: ArchicadEditorStore, tools: DrawingToolSession<State>): Stop {
   return store.subscribe((now, before) => {
     const tool = now.activeViewId !== before.activeViewId || now.live !== before.live ? tools.active() : null;
@@ -100,10 +103,10 @@ export function endUnavailableTools(store: ArchicadEditorStore, tools: DrawingTo
   });
 }
 
-/** In pixels a metre. */
+/** Returns the scale of the drawing in px per metre. */
 export const scaleOf = ({ canvas }: Pick<ArchicadToolContext, 'canvas'>): number => canvasScale(canvas());
 
-/** The story that tools work on; a worksheet has one of its own. */
+/** Returns the story that tools work on. A worksheet has a story of its own. */
 export function shownStory(state: State): PlanStory | null {
   const view = activeView(state);
   const plan = activePlan(state);
@@ -112,7 +115,7 @@ export function shownStory(state: State): PlanStory | null {
   return plan.stories.find((story) => story.index === index) ?? null;
 }
 
-/** Why a tool can't be used now. */
+/** Returns why a tool can't be used now, or null. */
 export function toolRefusal(state: State, { label, draws, selectionFree }: ArchicadToolSpec): string | null {
   const view = activeView(state);
   const writeBlock = liveWriteBlock(state.live);

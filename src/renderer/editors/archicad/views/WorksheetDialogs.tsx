@@ -73,7 +73,7 @@ export function DuplicateWorksheetDialog({ item }: { readonly item: NavigatorIte
 
 const NONE = [] as const;
 
-/** Makes a worksheet and opens it. */
+/** Returns a function that creates a worksheet and opens it. */
 function useCreation() {
   const { edits, navigator } = useArchicad();
   return async (spec: EditSpec, name: string, uiId: string) => {
@@ -94,7 +94,7 @@ const COPIED_TYPES: ReadonlySet<string> = new Set([
   'Hotspot',
 ]);
 
-/** What a copy of a worksheet will lack. */
+/** Returns a note about the elements that won't be copied, or null. */
 function duplicateWorksheetNote(counts: ReadonlyMap<string, number>): string | null {
   const left = [...counts].filter(([type]) => !COPIED_TYPES.has(type));
   const items = left.map(([type, count]) => countLabel(count, spacedWords(type)));
@@ -111,7 +111,7 @@ interface WorksheetFormProps {
   readonly confirmLabel: string;
   readonly defaultName?: string;
   readonly note?: string | null;
-  /** Why it can't be done. */
+  /** Reason why no worksheet can be created, or null. */
   readonly refused?: string | null;
   readonly isReady?: boolean;
   onCreate(name: string, id: string): void;

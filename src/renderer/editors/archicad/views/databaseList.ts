@@ -14,14 +14,16 @@ const TYPES_AT_ONCE = 500;
 type Databases = readonly ViewDatabase[];
 
 export interface DatabaseListOptions {
-  /** While nobody sees the editor, nothing is asked. */
+  /** Whether the editor is visible. Archicad is not queried otherwise. */
   isShown(): boolean;
   onChanged(): void;
-  /** Archicad answers, whatever has changed. */
+  /** Called after every response, even if nothing has changed. */
   onAnswered(): void;
 }
 
-/** Keeps the project's list of views as Archicad has it, and notices when the worksheet that is shown changes there. */
+/**
+ * Keeps the project's list of views up to date, and detects when the active worksheet changes in Archicad.
+ */
 export function followDatabases(store: ArchicadEditorStore, options: DatabaseListOptions): Stop {
   const state = () => store.getState();
   const { src } = state();
@@ -43,7 +45,7 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
     options.onChanged();
   }
 
-  /** The worksheet that was looked at last, and what was in it. */
+  /** The worksheet that was last checked, with its content at that time. */
   let seen: { readonly databaseId: string; readonly content: string } | null = null;
   const isSettled = () => !document.hidden && state().inflightIds.length === 0;
 
@@ -60,7 +62,7 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
     seen = { databaseId, content };
   }
 
-  /** Begins anew when the one before is done. */
+  /** Runs a task repeatedly, with a pause after each run. */
   function repeat(everyMs: number, work: () => Promise<void>): void {
     let timer: ReturnType<typeof setTimeout>;
     const next = async () => {
@@ -85,7 +87,7 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
 
 type Entries = ReturnType<typeof recordsOf>;
 
-/** The same text for the same worksheets, in whatever order. */
+/** Returns a key for the worksheets of a list, regardless of their order. */
 function worksheetsOf(list: Databases): string {
   const worksheets = list
     .filter(({ kind }) => kind === 'Worksheet')
@@ -93,7 +95,7 @@ function worksheetsOf(list: Databases): string {
   return worksheets.sort().join();
 }
 
-/** What changes with every change of a worksheet; null when Archicad does not answer. */
+/** Returns a key that changes with every change of a worksheet, or null if Archicad does not respond. */
 async function worksheetContent(path: string, databaseId: string): Promise<string | null> {
   const elements = await elementsOf(path, databaseId);
   if (!elements || elements.length === 0) return elements && '';
@@ -112,7 +114,7 @@ async function elementsOf(path: string, databaseId: string): Promise<Entries | n
   return answer && 'elements' in answer ? recordsOf(answer.elements) : null;
 }
 
-/** How many elements of each type a view has, in the order in which they come; null when Archicad does not answer. */
+/** Returns the number of elements of each type in a view, or null if Archicad does not respond. */
 export async function countDatabaseElementTypes(
   path: string,
   databaseId: string,

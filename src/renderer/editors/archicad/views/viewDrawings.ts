@@ -6,17 +6,17 @@ import type { ArchicadEditorStore, DatabaseViewState } from '../editorTypes';
 import { activeDatabaseId, activeView, isWorksheetView } from '../store/readers';
 
 export interface ViewDrawings {
-  /** Archicad draws it afresh with `rebuild`, for which its window comes to the front. */
+  /** Reads a drawing. With `rebuild`, Archicad draws the view again and brings its window to the front. */
   read(databaseId: string, rebuild?: boolean): Promise<void>;
   readonly end: Stop;
 }
 
-/** Reads the drawings of sections, worksheets and layouts when they are shown, and again when they have changed. */
+/** Reads the drawings of sections, worksheets and layouts when they are shown, and again after changes. */
 export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
   const state = () => store.getState();
   const { src } = state();
   const owner = new Owner(`view drawings of ${src}`);
-  /** Each is read once at a time; true when it was asked for again meanwhile. */
+  /** Drawings that are being read. The value is true if another read was requested in the meantime. */
   const running = new Map<string, boolean>();
 
   async function readOnce(databaseId: string, rebuild: boolean): Promise<DatabaseViewState> {
@@ -32,7 +32,7 @@ export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
     return { ...drawingOf(databaseId), status: 'error', message: answer.message };
   }
 
-  /** The last drawing stays until another is there. */
+  /** Returns the last drawing, which stays until a new one has been read. */
   function drawingOf(databaseId: string): Pick<DatabaseViewState, 'view'> {
     const view = state().databases.get(databaseId)?.view;
     return view ? { view } : {};
@@ -66,10 +66,10 @@ export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
       const databaseId = shownDatabase();
       if (databaseId === null) return false;
       const known = state().databases.get(databaseId);
-      // A message says why there is no newer drawing.
+      // A message means that the last attempt returned no new drawing.
       return !known || known.stale === true || known.message !== undefined;
     },
-    // Only the first answer can tell that Archicad is away.
+    // Without a connection, a view is read only once, to get the message that explains it.
     mayRead: () => state().live?.state === 'live' || !state().databases.has(shownDatabase() ?? ''),
     goal: () => `${shownDatabase()} ${parseRevision(state().live?.patchedTo)?.session}`,
     read: () => read(shownDatabase() ?? ''),

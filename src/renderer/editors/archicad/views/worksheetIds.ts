@@ -2,7 +2,7 @@ import type { ViewDatabase } from '../../../../shared/cad/plan';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 
 type Databases = readonly ViewDatabase[];
-/** Names that are about to be used, and stand in no list yet. */
+/** IDs that are about to be used and aren't in the list of databases yet. */
 type Names = readonly string[];
 
 const normal = (id: string) => id.trim().toLowerCase();
@@ -26,7 +26,7 @@ export function uniqueWorksheetId(list: Databases, id: string, extra: Names = []
   return free;
 }
 
-/** The one after the highest number. */
+/** Returns the ID that follows the one with the highest number. */
 export function nextWorksheetId(list: Databases, extra: Names = []): string {
   let last = 'W-00';
   let highest = 0n;

@@ -1,6 +1,9 @@
 import { circle, fullHead, head, icon, rect } from './drawIcon';
 
-/** The Info Box of texts, labels and dimensions. Those on 26 pixels are choices, the others stand beside fields. */
+/**
+ * Icons for the Info Box of texts, labels and dimensions. Icons with a size of 26 px are choices; the others
+ * are shown beside fields.
+ */
 
 export const BoldIcon = icon({ bold: 'M7 4h4a3 3 0 0 1 0 6h-4zM7 10h5a3.2 3.2 0 0 1 0 6.5h-5z' }, 26);
 export const ItalicIcon = icon({ heavy: 'M9 4h6M5 16h6M12 4l-4 12' }, 26);

@@ -3,7 +3,7 @@ import { circle, icon, plus } from './drawIcon';
 export const CheckIcon = icon({ bold: 'M2.5 7l3 3l5-7' }, 13);
 export const CloseIcon = icon({ heavy: 'M2.5 2.5l6 6M8.5 2.5l-6 6' }, 11);
 export const ChevronDownIcon = icon({ chevron: 'M1.5 3l3 3l3-3' }, 9);
-/** Of something that opens below; turned by 90° when it is open. */
+/** Marks something that opens below; rotated by 90° when it is open. */
 export const DisclosureIcon = icon({ solid: 'M3 1.5l4 3l-4 3z' }, 9);
 export const RefreshIcon = icon(
   {
@@ -18,13 +18,13 @@ export const StarIcon = icon(
   15,
 );
 
-// The status line and its popups
+// Status line and its popups
 
 export const EyeIcon = icon({ line: `M1.5 7.5q6-7.5 12 0q-6 7.5-12 0z${circle(7.5, 7.5, 1.9)}` }, 15);
 export const ClosedEyeIcon = icon({ line: 'M1.5 6q6 6.5 12 0M3.3 8l-1.3 2M7.5 9.3v2.5M11.7 8l1.3 2' }, 15);
-/** Beside what opens at the right. */
-/** For what has no room beside it. */
+/** Opens a menu with the items that don't fit. */
 export const OverflowIcon = icon({ heavy: 'M3 3l3.5 3.5l-3.5 3.5M7 3l3.5 3.5l-3.5 3.5' }, 13);
+/** Marks an entry that opens to the right. */
 export const MoreIcon = icon({ solid: 'M2.5 1.5l3.5 2.5l-3.5 2.5z' }, 8);
 export const AgentIcon = icon({ line: 'M1.5 2.5h10v7h-5.5l-2.5 2v-2h-2z', dots: 'M4 6h0M6.5 6h0M9 6h0' }, 13);
 export const WarningIcon = icon(

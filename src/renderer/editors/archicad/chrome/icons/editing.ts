@@ -1,6 +1,6 @@
 import { circle, type Drawing, type EditorIcon, head, icon, plus, rect } from './drawIcon';
 
-/** Icons of commands, for toolbars and menus. Those of one family share their motif. */
+/** Icons of commands, for toolbars and menus. Related commands share a motif. */
 
 const UNDO = 'M3.5 8h8.5a4.5 4.5 0 0 1 0 9h-4M7 4.5l-3.5 3.5l3.5 3.5';
 const REDO = 'M16.5 8h-8.5a4.5 4.5 0 0 0 0 9h4M13 4.5l3.5 3.5l-3.5 3.5';
@@ -180,7 +180,7 @@ export const GridBackgroundIcon = icon({
   faint: 'M7.5 2.5v15M12.5 2.5v15M2.5 7.5h15M2.5 12.5h15',
 });
 
-// The pet palette: what is done at a node, an edge or a dimension
+// Pet palette: actions for nodes, edges and dimensions
 
 export const MoveNodeIcon = icon({
   heavy: 'M2.5 17.5l5-6l10 4',

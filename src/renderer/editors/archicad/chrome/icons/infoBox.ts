@@ -1,10 +1,10 @@
 import { circle, fullHead, hatchOf, head, icon, rect } from './drawIcon';
 
-/** The Info Box: how things are selected and drawn, and pictures beside groups of fields. */
+/** Icons for the Info Box: selection and drawing methods, and icons beside groups of fields. */
 
-/** A pointer with its tip at the point. */
+/** Returns a mouse pointer with its tip at the point. */
 const pointer = (x: number, y: number) => `M${x} ${y}v7l2-1.7h3.2z`;
-/** A dimension with a head at both ends. */
+/** Returns a dimension line with an arrow at both ends. */
 const upAndDown = (x: number, top: number, bottom: number) =>
   `M${x} ${top}V${bottom}${head(x, top, 'up', 2.5)}${head(x, bottom, 'down', 2.5)}`;
 const leftAndRight = (y: number, left: number, right: number) =>
@@ -56,7 +56,7 @@ export const ReferenceLineIcon = icon({
   blue: 'M2.5 13.5h15',
 });
 
-// Ways to draw. Walls are two lines, slabs are tinted, fills are hatched.
+// Drawing methods: walls are shown by two lines, slabs with a tint, fills with a hatch.
 
 const NODES = 'M3 16h0M17 4h0';
 export const StraightWallIcon = icon(
@@ -124,7 +124,7 @@ export const SlabBottomIcon = side(14.5, false);
 export const SlabCoreTopIcon = side(8, true);
 export const SlabCoreBottomIcon = side(12, true);
 
-// Beside groups of fields
+// Icons beside groups of fields
 
 export const WallStructureIcon = icon(
   {

@@ -1,6 +1,6 @@
 import { circle, hatchOf, head, icon, plus, rect } from './drawIcon';
 
-/** The settings of Archicad's window and the ways around the drawing, in the Quick Options bar. */
+/** Icons for the Quick Options bar: settings of Archicad's window and navigation in the drawing. */
 
 const LENS = `${circle(7, 7, 5)}M10.7 10.7l4 4`;
 const CUBE = 'M2.5 5.5l6-3 6 3v6.5l-6 3-6-3zM2.5 5.5l6 3 6-3M8.5 8.5v6.5';

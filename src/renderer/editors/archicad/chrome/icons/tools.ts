@@ -1,6 +1,6 @@
 import { circle, fullHead, hatchOf, rect, toolIcon } from './drawIcon';
 
-/** The Toolbox: each shows the element that its tool makes. */
+/** Icons for the Toolbox. Each one shows the element that the tool creates. */
 
 export const ArrowToolIcon = toolIcon({
   tint: 'M9.5 3v14.5l3.7-3.4 2.5 5.4 2.3-1.1-2.5-5.2h5z',

@@ -1,6 +1,6 @@
 import { circle, head, icon, plus, rect } from './drawIcon';
 
-/** The kinds of view, in the Navigator and on the view tabs. */
+/** Icons for the kinds of views, in the Navigator and on the view tabs. */
 
 const SHEET = rect(2.5, 4.5, 14, 11);
 
@@ -88,11 +88,11 @@ export const LayoutIcon = icon(
   19,
 );
 
-// What else stands in the Navigator's trees
+// Other items in the Navigator's trees
 
 const HOUSE = 'M4.5 16.5v-7.5l5.5-4.5 5.5 4.5v7.5z';
 const FOLDER = 'M2.5 15.5v-11h5l1.5 2h7.5v9z';
-/** The mark of what is published. */
+/** Returns the arrow that marks published items. */
 const sent = (x: number, y: number) => `M${x} ${y}l4.5-4.5${head(x + 4.5, y - 4.5, -45, 3.5)}`;
 
 export const ProjectIcon = icon({ tint: HOUSE, line: `${HOUSE}M8.5 16.5v-4h3v4` });
@@ -142,7 +142,7 @@ export const ViewMapRootIcon = icon(
   19,
 );
 
-// The Navigator's buttons
+// Buttons of the Navigator
 
 export const NewFolderIcon = icon({
   tint: FOLDER,

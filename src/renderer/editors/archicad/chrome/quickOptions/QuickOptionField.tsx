@@ -19,11 +19,11 @@ const MENU = cn(
 export interface QuickOptionFieldProps {
   readonly setting: WindowSetting;
   readonly icon: EditorIcon;
-  /** Why it can't be set in this view, or from here at all. */
+  /** Reason why the setting can't be changed in this view or at all, or null. */
   readonly unavailable: string | null;
-  /** What its icon opens. */
+  /** Command of the icon. */
   readonly command?: EditorCommand;
-  /** Shown while Archicad has told nothing. */
+  /** Text shown until Archicad has reported a value. */
   readonly fallback?: string;
   readonly isListed?: boolean;
 }
@@ -110,10 +110,10 @@ export interface QuickOptionFrameProps {
   readonly value: string;
   readonly title: string;
   readonly disabled: boolean;
-  /** It stands below others, with its name, and not beside them. */
+  /** Whether the option is a row of a list, with its name, instead of a field in the bar. */
   readonly isListed?: boolean | undefined;
   onOpen?(): void;
-  /** Its menu, which opens above it. */
+  /** Content of the menu, which opens above the field. */
   readonly children: ReactNode;
 }
 

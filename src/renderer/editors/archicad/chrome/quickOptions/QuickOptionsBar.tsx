@@ -26,9 +26,9 @@ interface Row {
   readonly setting: WindowSettingId;
   readonly icon: EditorIcon;
   readonly offIn?: readonly ViewKind[];
-  /** What its icon opens. */
+  /** Command of the icon. */
   readonly command?: CommandId;
-  /** Older add-ons can't change it. */
+  /** Whether the setting is a filter, which older plugins can't change. */
   readonly isFilter?: boolean;
 }
 
@@ -54,7 +54,7 @@ const ROWS: readonly Row[] = [
   },
 ];
 
-/** How Archicad's window shows the project, to see and to change. */
+/** Shows and changes the display settings of Archicad's window. */
 export function QuickOptionsBar() {
   const view = useArchicadSelector((state) => viewKindOf(activeView(state)));
   return (
@@ -155,7 +155,7 @@ function QuickOptionButton({ id }: { readonly id: CommandId }) {
   );
 }
 
-/** Where the layout that is shown stands in the Layout Book. */
+/** Shows the position of the active layout in the Layout Book. */
 function LayoutPager() {
   const page = useArchicadSelector(layoutPage);
   return (
@@ -167,7 +167,7 @@ function LayoutPager() {
   );
 }
 
-/** "2/5". */
+/** Returns a text such as "2/5". */
 function layoutPage(state: ArchicadEditorState): string {
   const view = activeView(state);
   if (view?.kind !== 'database') return '—';

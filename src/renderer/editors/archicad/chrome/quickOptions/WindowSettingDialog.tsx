@@ -11,7 +11,7 @@ import {
   windowSettingOf,
 } from './windowSettings';
 
-/** Chooses one setting of Archicad's window from a list. */
+/** Creates a dialog for choosing a setting of Archicad's window from a list. */
 export const windowSettingDialog = (setting: WindowSettingId) => () => <Choices id={setting} />;
 
 function Choices({ id }: { readonly id: WindowSettingId }) {

@@ -9,14 +9,14 @@ import { MenuEntryList } from '../MenuEntryList';
 import { menuOf } from '../menuEntries';
 import { QuickOptionFrame } from './QuickOptionField';
 
-/** How many pixels of the screen Archicad counts for a millimetre on paper at 100 %, as pixels a metre. */
+/** Screen pixels per metre on paper at a zoom of 1 %, by Archicad's definition. */
 const ZOOM_PERCENT_DIVISOR = 720 / 14;
 
 const PRESETS = menuOf(
   ...([1000, 500, 200, 100, 50, 20, 10] as const).map((percent) => `qo.zoom${percent}` as const),
 );
 
-/** How large the drawing is shown, against its size on paper. */
+/** Shows the zoom of the drawing relative to its size on paper. */
 export function ZoomField() {
   const { store, canvas, drawn } = useArchicad();
   const isBusy = useArchicadSelector((state) => commandContext(state).command);

@@ -3,13 +3,13 @@ import { useArchicad, useArchicadSelector } from '../../editorContext';
 import { activeView } from '../../store/readers';
 import { type SettingChoices, settingsChanged, type WindowSetting } from './windowSettings';
 
-/** A setting as Archicad has it, read again with whatever may have changed it while `isOn`. */
+/** Returns a setting of Archicad's window. While `isOn`, it is read again whenever it may have changed. */
 export function useWindowSetting(setting: WindowSetting, isOn: boolean) {
   const { src, store } = useArchicad();
   const viewId = useArchicadSelector((state) => activeView(state)?.id);
   const [known, setKnown] = useState<SettingChoices | null>(null);
   const [hasFailed, setHasFailed] = useState(false);
-  /** What was chosen last, until Archicad confirms it. */
+  /** Label of the last choice, until Archicad confirms it. */
   const [applied, setApplied] = useState<string | null>(null);
   const latest = useRef(0);
 
@@ -29,7 +29,7 @@ export function useWindowSetting(setting: WindowSetting, isOn: boolean) {
   const loadNow = useEffectEvent(load);
 
   const readWith = setting.isSlow ? null : viewId;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is read again with these.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these values only trigger another read.
   useEffect(() => {
     if (isOn) void loadNow();
     return () => {

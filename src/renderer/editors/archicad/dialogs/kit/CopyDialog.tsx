@@ -8,18 +8,21 @@ import { ProjectDialog, type ProjectDialogProps, ReadState, useDiscardQuestion }
 import { type ProjectEdit, useProjectEdits } from './useProjectEdits';
 
 export interface CopyDialogProps extends Pick<ProjectDialogProps, 'title' | 'note' | 'className'> {
-  /** What OK sends: whatever differs from what was read. Null as long as nothing does. */
+  /** Edit that OK sends: all differences from the data that was read. Null if there are none. */
   readonly edit: ProjectEdit | null;
-  /** Archicad did not take all of it: what it left has to be in `edit` again, if the dialog is to stay. */
+  /**
+   * Called if Archicad did not carry out the whole edit. The dialog stays open, so `edit` should then contain
+   * what remains.
+   */
   onLeft?(outcome: ArchicadOutcome): void;
   readonly children: ReactNode;
 }
 
-/** People change a copy in it of what Archicad has; OK sends the difference as one step. */
+/** Dialog in which users change a copy of Archicad's data. OK sends the differences as one step. */
 export function CopyDialog({ edit, onLeft, children, ...look }: CopyDialogProps) {
   const { closeDialog } = useArchicad().store.getState();
   const { isSending, send } = useProjectEdits();
-  // What is on its way can't be called back.
+  // An edit that has been sent can't be cancelled, so there is nothing to discard.
   const askFirst = useDiscardQuestion(edit !== null && !isSending);
   const apply = () =>
     edit &&
@@ -45,12 +48,12 @@ export function CopyDialog({ edit, onLeft, children, ...look }: CopyDialogProps)
 
 export interface ReadFormProps<Value> {
   readonly answer: Answer<Value>;
-  /** With the layout of its grid. */
+  /** Must contain the columns of the grid. */
   readonly className: string;
   readonly children: (read: Value) => ReactNode;
 }
 
-/** The fields of such a dialog, once Archicad has told what belongs into them. */
+/** Fields of a `CopyDialog`, shown after the data has been read from Archicad. */
 export function ReadForm<Value>({ answer, className, children }: ReadFormProps<Value>) {
   const { value, isMissing } = answer;
   const form = useRef<HTMLDivElement>(null);

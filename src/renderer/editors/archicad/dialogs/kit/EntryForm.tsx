@@ -6,15 +6,15 @@ import type { Typed } from './managed';
 export interface EntryFormProps<Entry, Field extends string> {
   readonly entry: Entry;
   readonly typed: Typed<Entry, Field>;
-  /** Of its texts, in their order. */
+  /** Labels of the text fields, in the order in which they are shown. */
   readonly labels: Readonly<Record<Field, string>>;
   readonly canApply: boolean;
   onApply(): void;
-  /** Further rows. */
+  /** Additional rows. */
   readonly children?: ReactNode;
 }
 
-/** What an entry of a list is called, to be changed. Give it the entry's GUID for its key. */
+/** Form for the texts of a list entry. Use the entry's GUID as `key`. */
 export function EntryForm<Entry, Field extends string>(props: EntryFormProps<Entry, Field>) {
   const { entry, typed, labels, canApply, onApply, children } = props;
   const texts = typed.textsOf(entry);
@@ -39,13 +39,13 @@ export function EntryForm<Entry, Field extends string>(props: EntryFormProps<Ent
 
 export interface NewEntryButtonsProps {
   readonly canAdd: boolean;
-  /** Why it can't be added, where people might wonder. */
+  /** Reason why the entry can't be added, if it isn't obvious. */
   readonly problem: string | null;
   onAdd(): void;
   onCancel(): void;
 }
 
-/** Stand under the fields of a new entry. */
+/** Buttons below the fields of a new entry. */
 export const NewEntryButtons = ({ canAdd, problem, onAdd, onCancel }: NewEntryButtonsProps) => (
   <>
     <span className="col-start-2 flex gap-2">

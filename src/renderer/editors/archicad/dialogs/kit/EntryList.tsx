@@ -18,11 +18,11 @@ const ROW_HEIGHT = 24;
 
 export interface ListRow {
   readonly id: string;
-  /** Found by the letters that it begins with. */
+  /** Typed letters select the row whose name begins with them. */
   readonly name: string;
-  /** Stands over the rows after it, and can't be selected. */
+  /** Whether the row is a heading for the rows after it. Headings can't be selected. */
   readonly isHeading?: boolean;
-  /** How deep it lies under others. */
+  /** Level of indentation. */
   readonly depth?: number;
   readonly content: ReactNode;
 }
@@ -31,15 +31,16 @@ export interface EntryListProps {
   readonly label: string;
   readonly rows: readonly ListRow[];
   readonly selected: string | null;
-  /** Also called for a click on the one that is selected. */
+  /** Also called for a click on the selected row. */
   onSelect(id: string): void;
-  /** In place of rows, as long as there are none. */
+  /** Shown instead of the rows if there are none. */
   readonly children?: ReactNode;
 }
 
 /**
- * One of its rows is selected, by the pointer, the arrow keys or its first letters; Space means a click on the
- * selected one. There may be thousands.
+ * List with one selected row, which the user changes with the pointer, the arrow keys or by typing the first
+ * letters. Space acts as a click on the selected row. Only visible rows are rendered, because there may be
+ * thousands.
  */
 export function EntryList(props: EntryListProps) {
   const { label, rows, selected, onSelect, children } = props;
@@ -85,14 +86,14 @@ export function EntryList(props: EntryListProps) {
       onKeyDown={onKeyDown}
       onMouseDown={(event) => {
         if (event.target === event.currentTarget) return;
-        // The list itself holds the keyboard for its rows.
+        // Keeps the focus on the list itself, which handles the keys for its rows.
         event.preventDefault();
         event.currentTarget.focus({ preventScroll: true });
       }}
       onClick={({ target, detail }) => {
         const row = target instanceof Element ? target.closest('[role=option]') : null;
         const entry = row && rows[Number(row.id.slice(id.length + 1))];
-        // A double click means the same as one.
+        // A double click counts as a single click.
         if (entry && detail < 2) onSelect(entry.id);
       }}
     >
@@ -163,13 +164,13 @@ export interface AddDeleteButtonsProps {
   onDelete(): void;
 }
 
-/** Stand under a list. */
+/** Buttons below a list. */
 export function AddDeleteButtons(props: AddDeleteButtonsProps) {
   const { addLabel, canDelete, disabled, onAdd, onDelete } = props;
   const addButton = useRef<HTMLButtonElement>(null);
   const deleteButton = useRef<HTMLButtonElement>(null);
   useLayoutEffect(() => {
-    // Being disabled would take the keyboard away from it.
+    // A focused button that becomes disabled would lose the focus.
     if (!canDelete && document.activeElement === deleteButton.current) addButton.current?.focus();
   }, [canDelete]);
   return (
@@ -191,11 +192,11 @@ export function AddDeleteButtons(props: AddDeleteButtonsProps) {
 }
 
 export interface ListAndPaneProps {
-  /** Tells its height. */
+  /** Must set the height. */
   readonly className: string;
   readonly listWidth: number;
   readonly list: ReactNode;
-  /** About what is selected in the list. */
+  /** Details of the selected entry. */
   readonly children: ReactNode;
 }
 

@@ -4,13 +4,13 @@ import { useArchicad } from '../../editorContext';
 import { ProjectDialog, type ProjectDialogProps, useDiscardQuestion } from './ProjectDialog';
 
 export interface ManagerDialogProps extends Omit<ProjectDialogProps, 'onLeave'> {
-  /** Whether something was typed that closing the dialog would lose. */
+  /** Whether closing the dialog would lose typed text. */
   readonly hasUnsent: boolean;
   readonly isSending: boolean;
   readonly children: ReactNode;
 }
 
-/** What is done in it goes to Archicad at once, each thing as a step of its own. */
+/** Dialog that sends every change immediately, as a step of its own. */
 export function ManagerDialog({ hasUnsent, isSending, children, ...rest }: ManagerDialogProps) {
   const { closeDialog } = useArchicad().store.getState();
   const askFirst = useDiscardQuestion(hasUnsent);

@@ -6,16 +6,16 @@ import { useArchicad } from '../../editorContext';
 export interface ProjectDialogProps {
   readonly title: string;
   readonly note: string;
-  /** Tells its width. */
+  /** Must set the width. */
   readonly className: string;
-  /** For Escape and clicks beside it. */
+  /** Called for Escape and for clicks beside the dialog. */
   readonly onLeave: () => void;
-  /** What its main button does, which Enter presses from wherever it has no use of its own. */
+  /** Action of the main button. Enter triggers it unless the focused element uses Enter itself. */
   readonly onMain: () => void;
   readonly children: ReactNode;
 }
 
-/** The frame of the dialogs about the whole project. */
+/** Frame for dialogs about the whole project. */
 export function ProjectDialog(props: ProjectDialogProps) {
   const { title, note, className, onLeave, onMain, children } = props;
   return (
@@ -29,7 +29,10 @@ export function ProjectDialog(props: ProjectDialogProps) {
   );
 }
 
-/** Goes on at once, unless that would lose what somebody has typed and Archicad has not been given. */
+/**
+ * Returns a function that continues immediately, or asks first if there are changes that have not been sent
+ * to Archicad.
+ */
 export function useDiscardQuestion(isChanged: boolean): (goOn: () => void) => void {
   const { store } = useArchicad();
   return (onConfirm) => {
@@ -48,11 +51,11 @@ export function useDiscardQuestion(isChanged: boolean): (goOn: () => void) => vo
 
 export interface ReadStateProps {
   readonly isMissing: boolean;
-  /** What Archicad says by not answering. */
+  /** Text shown if Archicad does not respond. */
   readonly missingText?: string;
 }
 
-/** Stands where something will be that Archicad has yet to tell. */
+/** Placeholder for data that is being read from Archicad. */
 export function ReadState({ isMissing, missingText = 'Archicad did not answer.' }: ReadStateProps) {
   const text = `${missingText} Look there for a dialog, too; Dolva keeps asking.`;
   return (

@@ -4,16 +4,19 @@ import { numberIn, takeTyped } from '../../../../kit/typedNumber';
 import { useFocusOnShow } from '../../../../kit/useFocusOnShow';
 import { selectAll } from '../../../kit/useTypedText';
 
-/** Rows of a grid with two columns: a label and its field. What is typed counts at once. */
+/**
+ * The components in this file are rows of a grid with two columns: a label and its field. Typed text takes
+ * effect immediately.
+ */
 
 const LOOK = 'h-[22px] rounded-[5px] px-1.5 text-sm';
 
 interface TextRowProps {
   readonly label: string;
   readonly value: string;
-  /** With more than one, Enter begins a new one. */
+  /** If greater than 1, Enter inserts a line break. */
   readonly lines?: number;
-  /** It has the keyboard as soon as it appears. */
+  /** Whether the field receives the focus when it appears. */
   readonly isFirst?: boolean;
   onType(text: string): void;
 }
@@ -55,7 +58,7 @@ export const FormGrid = ({ children }: { readonly children: ReactNode }) => (
   <div className="grid grid-cols-[84px_1fr] items-center gap-x-3 gap-y-1.5">{children}</div>
 );
 
-/** For fields that bring their own name along. */
+/** Row for fields with an accessible name of their own. */
 export function FieldRow({ label, children }: { readonly label: string; readonly children: ReactNode }) {
   return (
     <>
@@ -69,13 +72,13 @@ export interface AmountFieldProps {
   readonly label: string;
   readonly value: number;
   readonly className?: string;
-  /** Returns the nearest value that is allowed. */
+  /** Returns the nearest allowed value. */
   readonly take?: (typed: number) => number;
   onType(value: number): void;
 }
 
 export function AmountField({ label, value, className, take = (typed) => typed, onType }: AmountFieldProps) {
-  // Half a number, such as "2.", stays as it is while somebody types.
+  // Typed text is kept, so that an incomplete number such as "2." doesn't change while the user types.
   const [typed, setTyped] = useState<string | null>(null);
   const change = (text: string) => {
     const number = text.trim() === '' ? 0 : numberIn(text);
@@ -83,7 +86,7 @@ export function AmountField({ label, value, className, take = (typed) => typed, 
     setTyped(text.trim() === '' || number === taken ? text : null);
     if (taken !== null) onType(taken);
   };
-  /** Returns false after it has refused the text; the value is the last one that was understood. */
+  /** Returns false if the text was refused. The value then stays at the last valid one. */
   const isTaken = () => typed === null || typed.trim() === '' || takeTyped('number', typed) !== null;
   return (
     <GlassInput
@@ -99,7 +102,7 @@ export function AmountField({ label, value, className, take = (typed) => typed, 
       }}
       onChange={({ target }) => change(target.value)}
       onKeyDown={(event) => {
-        // Enter would confirm the dialog.
+        // Otherwise Enter would confirm the dialog.
         if (event.key === 'Enter' && !isTaken()) event.preventDefault();
         const step = { ArrowUp: 1, ArrowDown: -1 }[event.key];
         if (step === undefined) return;

@@ -4,13 +4,13 @@ import { type Answer, useAnswer } from '../../../kit/useAnswer';
 import { useEntered } from './useEntered';
 import { type ProjectEdit, useProjectEdits } from './useProjectEdits';
 
-/** For dialogs that send each thing at once, and then show what has become of their list. */
+/** A list in a dialog that sends every change immediately and then reads the list again. */
 
 export interface ManagedList<Value> extends Answer<Value> {
   readAgain(): void;
 }
 
-/** The old list stays while the same one is read again. */
+/** Reads a list. The previous content stays while the same list is read again. */
 export function useManagedList<Value>(name: string, read: () => Promise<Value | null>): ManagedList<Value> {
   const [round, setRound] = useState(0);
   const { value: found, isMissing } = useAnswer(`${name} ${round}`, async () => {
@@ -31,7 +31,7 @@ export interface TextChange<Field extends string> {
   readonly before: Readonly<Partial<Record<Field, string>>>;
 }
 
-/** Null where nothing differs. */
+/** Returns null if nothing has changed. */
 export function textChange<Field extends string>(
   before: Readonly<Record<Field, string>>,
   typed: Readonly<Partial<Record<Field, string>>> | undefined,
@@ -46,9 +46,9 @@ export function textChange<Field extends string>(
 const typedTexts = eachOf(eachOf(text));
 
 export interface Typed<Entry, Field extends string> {
-  /** The GUID of the first entry with a change. */
+  /** GUID of the first entry with a change. */
   readonly first: string | null;
-  /** Whether entries other than these have a change. */
+  /** Whether any other entry has a change. */
   hasChangesBeside(guids: readonly string[]): boolean;
   changeOf(entry: Entry): TextChange<Field> | null;
   textsOf(entry: Entry): Readonly<Record<Field, string>>;
@@ -56,23 +56,27 @@ export interface Typed<Entry, Field extends string> {
   forget(entries: readonly Entry[]): void;
 }
 
-/** Texts that are typed over those of a list's entries. Going to another entry, or another list, loses none. */
+/**
+ * Manages text that the user types for the entries of a list. It is kept when another entry or list is
+ * selected.
+ */
 export function useTyped<Entry extends { readonly guid: string }, Field extends string>(
   entries: readonly Entry[] | null,
   textsOf: (entry: Entry) => Readonly<Record<Field, string>>,
 ): Typed<Entry, Field> {
   type Texts = Readonly<Partial<Record<Field, string>>>;
-  // Fields that are unknown by now are sent nowhere.
+  // The stored text may contain unknown fields. They are never sent.
   const [typed, setTyped] = useEntered('typed', typedTexts as Read<Readonly<Record<string, Texts>>>, {});
   const changeOf = (entry: Entry) => textChange(textsOf(entry), typed[entry.guid]);
   const forget = (guids: readonly string[]) =>
     setTyped(Object.fromEntries(Object.entries(typed).filter(([guid]) => !guids.includes(guid))));
-  // What has been applied is no change any more, also when somebody changes it in Archicad later.
+  // Typed text that has been applied is removed, so that it doesn't reappear as a change if the entry changes
+  // in Archicad later.
   const forgetApplied = useEffectEvent(() => {
     const applied = entries?.filter((entry) => typed[entry.guid] && !changeOf(entry)) ?? [];
     if (applied.length > 0) forget(applied.map(({ guid }) => guid));
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a list that was read anew tells what was applied.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a newly read list shows what has been applied.
   useEffect(() => forgetApplied(), [entries]);
   return {
     changeOf,
@@ -88,7 +92,7 @@ export function useTyped<Entry extends { readonly guid: string }, Field extends 
   };
 }
 
-/** Changes and deletions of entries, after which their list tells what has become of it. */
+/** Sends changes and deletions of entries, and then reads the list again. */
 export function useEntryEdits<Entry extends { readonly guid: string }>(
   { forget, hasChangesBeside }: Pick<Typed<Entry, string>, 'forget' | 'hasChangesBeside'>,
   readAgain: () => void,
@@ -97,7 +101,10 @@ export function useEntryEdits<Entry extends { readonly guid: string }>(
   const { sent } = edits;
   return {
     ...edits,
-    /** Whether something was typed that Archicad neither has nor is being sent. An edit on its way can't be called back. */
+    /**
+     * Whether there is typed text that Archicad doesn't have and that isn't being sent. An edit that has been
+     * sent can't be cancelled.
+     */
     hasUnsent(isNewEntryTyped: boolean): boolean {
       const isNewEntrySent = sent !== null && !sent.entries;
       return hasChangesBeside(sent?.entries ?? []) || (isNewEntryTyped && !isNewEntrySent);
@@ -105,10 +112,10 @@ export function useEntryEdits<Entry extends { readonly guid: string }>(
     change: (entry: Entry, edit: ProjectEdit) =>
       edits.send({ ...edit, entries: [entry.guid] }, ({ status }) => {
         if (status === 'waiting') forget([entry]);
-        // After a refusal, too: somebody else may have changed the entry.
+        // This also applies after a refusal, because the entry may have changed in Archicad.
         else readAgain();
       }),
-    /** `entries` has all that go with the deleted one. */
+    /** `entries` contains the deleted entry and all that are deleted with it. */
     remove: (entries: readonly Entry[], edit: ProjectEdit) =>
       edits.send({ ...edit, entries: entries.map(({ guid }) => guid) }, ({ status }) => {
         if (status === 'refused') return;

@@ -3,8 +3,8 @@ import type { Read } from '../../../../../shared/read';
 import { useArchicad } from '../../editorContext';
 
 /**
- * State of a dialog that holds what somebody has entered: it outlasts the page, and goes as the dialog closes. What
- * was kept may have been written by another version, so `read` checks it.
+ * State for the user's input in a dialog. It survives a reload of the page and ends when the dialog closes.
+ * `read` validates stored input, because another version of the app may have written it.
  */
 export function useEntered<Value extends object | null>(
   name: string,

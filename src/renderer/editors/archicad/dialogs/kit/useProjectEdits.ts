@@ -7,21 +7,21 @@ import type { ArchicadOutcome } from '../../editorTypes';
 export interface ProjectEdit {
   readonly ops: readonly ArchicadOp[];
   readonly label: string;
-  /** GUIDs of the listed entries that the edit changes or deletes; left out if it adds an entry. */
+  /** GUIDs of the listed entries that the edit changes or deletes. Omitted if it adds an entry. */
   readonly entries?: readonly string[];
-  /** Asked before it is sent, about what it deletes. */
+  /** Question about what the edit deletes, asked before it is sent. */
   readonly question?: { readonly title: string; readonly description: string };
 }
 
 export interface ProjectEdits {
   readonly isSending: boolean;
-  /** The edit that Archicad has yet to answer. */
+  /** Edit that Archicad has not responded to yet. */
   readonly sent: ProjectEdit | null;
-  /** Nothing is called when the question is declined, or the dialog is gone by then. */
+  /** `onEnd` is not called if the user declines the question or closes the dialog. */
   send(edit: ProjectEdit, onEnd: (outcome: ArchicadOutcome) => void): void;
 }
 
-/** For dialogs, which stay as they are until Archicad has answered. */
+/** Sends edits from a dialog, which stays unchanged until Archicad has responded. */
 export function useProjectEdits(): ProjectEdits {
   const { store, edits } = useArchicad();
   const [sent, setSent] = useState<ProjectEdit | null>(null);
@@ -45,7 +45,7 @@ export function useProjectEdits(): ProjectEdits {
         setSent(edit);
         const outcome = await edits.runEdit({ op: 'batch', specs: ops, label });
         if (!isShown.current) return;
-        // Fields can't keep the keyboard meanwhile.
+        // Fields lose the focus while the edit is being sent, so it is restored here.
         flushSync(() => setSent(null));
         if (focused instanceof HTMLElement && document.activeElement === document.body) focused.focus();
         onEnd(outcome);

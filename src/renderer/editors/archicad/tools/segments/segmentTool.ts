@@ -16,26 +16,29 @@ import { completedShape, continued, type DrawnSegment, straight, typedTarget } f
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** What becomes of the segments that somebody draws. */
+/** Describes elements that are drawn as straight or curved segments. */
 export interface SegmentKind<Name extends string, Item> {
   readonly noun: string;
   readonly curves: boolean;
-  /** In place of the method that its settings name. */
+  /** Method that is always used, for tools whose settings offer no choice. */
   readonly method?: string;
   payload(context: PayloadContext<Name>, segment: DrawnSegment): CreatedItem<Item>;
   ghost(segment: DrawnSegment, values: SettingValues<NoInfer<Name>>): PreviewShape;
-  /** Where a click comes to lie, of a straight piece that begins at `from`; it may warn of what lies there. */
+  /**
+   * Returns the position of a point, for tools that adjust it. `from` is the start of a straight segment. A
+   * click may also show a warning.
+   */
   place?(
     context: ArchicadToolContext<NoInfer<Name>>,
     pointer: ToolPointer,
     from: PlanPoint | null,
     isClick: boolean,
   ): PlanPoint;
-  /** Archicad's own words, in place of the hint. */
+  /** Returns a prompt in Archicad's own words that replaces the hint. */
   prompt?(label: string, hasPoints: boolean): string | undefined;
 }
 
-/** Shorter ones are slips of the hand. */
+/** Minimum length in metres. Shorter segments are unintended. */
 const SHORTEST = 0.01;
 
 const HINTS: Readonly<Record<string, (noun: string) => readonly string[]>> = {
@@ -46,7 +49,10 @@ const HINTS: Readonly<Record<string, (noun: string) => readonly string[]>> = {
   arc3: () => ['Click the start of the arc', 'Click the end of the arc', 'Click a point on the arc'],
 };
 
-/** Draws in straight and curved pieces, one by one or in a chain that is made as a whole. */
+/**
+ * Creates a tool that draws straight and curved segments, either single ones or a chain that is created as a
+ * whole.
+ */
 export function segmentTool<Name extends string, Item extends Fields>(
   kind: SegmentKind<Name, Item>,
 ): ArchicadToolSpec<Name>['create'] {
@@ -61,10 +67,12 @@ function drawsSegments<Name extends string, Item extends Fields>(
   let points: readonly PlanPoint[] = [];
   let chain: readonly DrawnSegment[] = [];
   let cursor: PlanPoint | null = null;
-  /** What has begun goes on as it is, whatever is chosen meanwhile. */
+  /** Method of the current shape. If the user chooses another method, it applies to the next shape. */
   let begun = '';
   let isCurving = false;
-  /** Of an arc about a centre: past the half turn it must not flip to the other side. */
+  /**
+   * Last sweep of an arc around a centre. An arc of more than half a turn must not flip to the other side.
+   */
   let sweep = 0;
   const isDoubleClick = doubleClickDetector();
 
@@ -124,7 +132,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
     cursor = point;
   }
 
-  /** What would be made if the next click were where the pointer is. */
+  /** Returns a preview of what the next click would draw. */
   function pending(at: PlanPoint): readonly PreviewShape[] {
     const first = points[0];
     const last = points.at(-1);

@@ -14,13 +14,13 @@ import { unitVector } from '../../geometry/points';
 export interface DrawnSegment {
   readonly a: PlanPoint;
   readonly b: PlanPoint;
-  /** 0 where it is straight; positive to the left of its chord, seen from a. */
+  /** 0 for a straight segment; positive if it turns left on the way from `a` to `b`. */
   readonly arcAngle: number;
 }
 
 export const straight = (a: PlanPoint, b: PlanPoint): DrawnSegment => ({ a, b, arcAngle: 0 });
 
-/** Clockwise and from its first corner on, so that walls have their outer faces outside. */
+/** Orders the corners clockwise, starting with the same one, so that walls have their outer faces outside. */
 function clockwise(ring: PlanRing): PlanRing {
   const [first, ...rest] = ring;
   return first && signedArea(ring) > 0 ? [first, ...rest.reverse()] : ring;
@@ -29,20 +29,23 @@ function clockwise(ring: PlanRing): PlanRing {
 export const cornerRectangle = (a: PlanPoint, b: PlanPoint): PlanRing =>
   clockwise([a, { x: b.x, y: a.y }, b, { x: a.x, y: b.y }]);
 
-/** The vector from the base, through a and b, to the point. */
+/** Returns the vector from the base line through `a` and `b` to the point. */
 function depthVector(a: PlanPoint, b: PlanPoint, point: PlanPoint): PlanPoint {
   const normal = segmentNormal(a, b);
   const depth = (point.x - a.x) * normal.x + (point.y - a.y) * normal.y;
   return { x: normal.x * depth, y: normal.y * depth };
 }
 
-/** On the base from a to b, as deep as the point lies aside of it. */
+/** Returns the rectangle on the base from `a` to `b` whose depth reaches to the point. */
 export function baseDepthRectangle(a: PlanPoint, b: PlanPoint, point: PlanPoint): PlanRing {
   const { x, y } = depthVector(a, b, point);
   return clockwise([a, b, { x: b.x + x, y: b.y + y }, { x: a.x + x, y: a.y + y }]);
 }
 
-/** Where a typed length leads: straight away from the base of a rotated rectangle, else towards the pointer. */
+/**
+ * Returns the point towards which a typed length is measured. For the depth of a rotated rectangle it lies
+ * perpendicular to the base, otherwise at the pointer.
+ */
 export function typedTarget(method: string, points: readonly PlanPoint[], pointer: PlanPoint): PlanPoint {
   const [a, b] = points;
   if (method !== 'rotatedRect' || !a || !b) return pointer;
@@ -54,7 +57,10 @@ function edgesOf(ring: PlanRing): readonly DrawnSegment[] {
   return ring.map((point, at) => straight(point, ring[(at + 1) % ring.length] ?? point));
 }
 
-/** From the end of a segment on in its direction; straight where the point lies ahead or behind. */
+/**
+ * Returns an arc that continues the previous segment without a corner. The result is straight if the point
+ * lies straight ahead or behind.
+ */
 export function continued(previous: DrawnSegment | undefined, to: PlanPoint): DrawnSegment | null {
   if (!previous) return null;
   const { a, b, arcAngle } = previous;
@@ -64,7 +70,7 @@ export function continued(previous: DrawnSegment | undefined, to: PlanPoint): Dr
   return arc ? { a: b, b: to, arcAngle: arc.sweep } : straight(b, to);
 }
 
-/** How many points have to be given before the one that completes the shape. */
+/** Number of points before the one that completes the shape. */
 const POINTS_BEFORE_LAST: Readonly<Record<string, 1 | 2>> = {
   single: 1,
   rectangle: 1,
@@ -74,8 +80,8 @@ const POINTS_BEFORE_LAST: Readonly<Record<string, 1 | 2>> = {
 };
 
 /**
- * What a click at the point would make of the points before it; null while more are needed, and always for a chain.
- * `sweep` is how far an arc about a centre has turned so far.
+ * Returns the segments that a click at the point would complete. Returns null while more points are needed,
+ * and always for a chain. `sweep` is the last sweep of an arc around a centre.
  */
 export function completedShape(
   method: string,

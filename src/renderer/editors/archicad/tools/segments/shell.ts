@@ -10,7 +10,7 @@ import { segmentTool } from './segmentTool';
 
 const USUAL_SPAN = 4;
 
-/** An arch along a line. */
+/** Draws a shell as an arch along a line. */
 export const shellTool = drawTool({
   tool: 'shell',
   label: 'Shell',
@@ -62,7 +62,9 @@ export const shellTool = drawTool({
   }),
 });
 
-/** One that is not positive would leave no arch. */
+/**
+ * Returns the span in metres. Values that aren't positive would leave no arch, so the default replaces them.
+ */
 function spanOf(span: unknown): number {
   const wished = number(span) ?? USUAL_SPAN;
   return wished > 0 ? wished : USUAL_SPAN;

@@ -74,8 +74,7 @@ export const wallTool = drawTool({
   create: segmentTool({
     noun: 'wall',
     curves: true,
-    // Archicad's curved walls turn to the left: one that turns to the right starts at its other end, with its sides
-    // changed.
+    // Archicad's curved walls always turn left. For a right turn, the ends and the sides are swapped.
     payload(context, { a, b, arcAngle }) {
       const { story, values, resolved } = context;
       const isTurned = arcAngle < 0;
@@ -113,7 +112,7 @@ export const wallTool = drawTool({
   }),
 });
 
-/** Between the faces that a wall of these settings would have. */
+/** Returns the outline between the two faces that a wall with these settings would have. */
 export function wallGhost({ a, b, arcAngle }: DrawnSegment, values: Fields): PreviewShape {
   const { left, right } = wallFaceOffsets(
     filledText(values.referenceLineLocation),

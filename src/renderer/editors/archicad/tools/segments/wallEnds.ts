@@ -9,12 +9,12 @@ import { activePlan } from '../../store/readers';
 import { scaleOf } from '../toolSession';
 
 const REACH_PX = 8;
-/** As near as two walls must end for Archicad to join them. */
+/** Maximum distance in metres between the ends of walls that Archicad joins. */
 const JOINED = 1e-5;
 
 type Context = Pick<ArchicadToolContext, 'storyElements' | 'canvas' | 'store'>;
 
-/** `except` is a wall that is being changed itself. */
+/** Returns the ends of all walls on the story, without the wall `except`, which is being changed. */
 function wallEnds({ storyElements }: Context, except?: string) {
   return storyElements().flatMap((element): { wall: PlanElement; at: PlanPoint }[] => {
     const { type, guid, wall } = element;
@@ -23,7 +23,7 @@ function wallEnds({ storyElements }: Context, except?: string) {
   });
 }
 
-/** The nearest end of another wall, or the point itself where there is none in reach. */
+/** Returns the nearest end of another wall, or the point itself if none is within reach. */
 function snapToWallEnd(context: Context, point: PlanPoint, except?: string): PlanPoint {
   let nearest = { at: point, distance: REACH_PX / scaleOf(context) };
   for (const { at } of wallEnds(context, except)) {
@@ -34,9 +34,9 @@ function snapToWallEnd(context: Context, point: PlanPoint, except?: string): Pla
 }
 
 /**
- * Where a wall begins or ends that is put there: at the nearest end of another wall, else on the reference line of the
- * wall under it. Archicad joins walls at these lines alone, and what merely lies in line with the pointer, such as an
- * inner corner of the room, would pull the wall off them. `from` is its other end, if it has one.
+ * Returns the point for the end of a wall: the nearest end of another wall, or a point on the reference line
+ * of the wall below. Archicad joins walls only at these lines. An alignment, for example with an inner corner
+ * of the room, would move the end off the line. `from` is the other end of the wall, if it exists.
  */
 export function joinedPlace(
   context: Context,
@@ -58,14 +58,17 @@ export function joinedPlace(
     .sort((one, other) => distanceTo(one) - distanceTo(other));
   if (!nearest) return point;
   const { a, b } = nearest;
-  // It keeps the direction in which it is drawn.
+  // The wall keeps its direction.
   const { x, y } = segmentNormal(a, b);
   const towards = from ?? { x: point.x + x, y: point.y + y };
   const crossing = segmentIntersection(towards, point, a, b)?.at;
   return crossing && pointDistance(crossing, point) <= 2 * reach ? crossing : point;
 }
 
-/** Archicad joins only walls of one intersection group, which hangs on their layers. */
+/**
+ * Warns if Archicad won't join the walls at a point. It joins only walls whose layers are in the same
+ * intersection group.
+ */
 export function warnOfJoinGroups(
   context: Context,
   layerIndex: unknown,

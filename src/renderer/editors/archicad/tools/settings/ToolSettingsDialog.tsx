@@ -14,7 +14,7 @@ import { toolOf } from '../table';
 
 const CONTROL_W = 260;
 
-/** What new elements of a tool start from; nothing changes before OK. */
+/** Dialog for the settings of new elements. Nothing changes before the user clicks OK. */
 export function ToolSettingsDialog({ tool: id }: { readonly tool: string }) {
   const { closeDialog } = useArchicad().store.getState();
   const tool = toolOf(id);

@@ -13,10 +13,10 @@ type ByTool = Readonly<Record<string, DrawSettings>>;
 
 const SAVE_AFTER_MS = 400;
 const MOST_PROJECTS = 40;
-/** Of these, only newer plugins can tell them. */
+/** Element types whose defaults only newer plugins can return. */
 const MODEL_TYPES = ['Shell', 'Stair', 'Railing', 'CurtainWall', 'Morph', 'Skylight'];
 
-/** By project, the one that was used last first. */
+/** Stored settings of each project, with the last used project first. */
 const KEPT = keptSettings({
   projects: [
     'ui.archicad.toolSettings',
@@ -25,7 +25,7 @@ const KEPT = keptSettings({
   ],
 });
 
-/** Without the entries that are none. */
+/** Reads all entries of a stored record and omits invalid ones. */
 function mapRecord<Value>(stored: unknown, read: (entry: unknown) => Value | null): Record<string, Value> {
   const entries = Object.entries(isRecord(stored) ? stored : {});
   return Object.fromEntries(
@@ -41,7 +41,7 @@ function drawSettingsIn(stored: unknown): DrawSettings | null {
   return typeof method === 'string' && isRecord(values) ? { method, values } : null;
 }
 
-/** Keeps what the tools of a project are set to, and knows what Archicad's own are. */
+/** Stores the tool settings of a project, and keeps Archicad's own defaults up to date. */
 export function followDrawSettings(store: ArchicadEditorStore, placed: PlacedElements): Stop {
   const { src } = store.getState();
   const owner = new Owner(`tool settings of ${src}`);
@@ -58,7 +58,7 @@ function keepDrawSettings(src: string, store: ArchicadEditorStore): Stop {
     timer = undefined;
     const { drawSettings } = store.getState();
     void KEPT.change('projects', ({ [src]: before, ...others }) => {
-      // What another tab of the project has set stays.
+      // Keeps the settings that another tab of the project has stored.
       const own: readonly [string, ByTool] = [src, { ...before, ...drawSettings }];
       return Object.fromEntries([own, ...Object.entries(others)].slice(0, MOST_PROJECTS));
     }).catch((error: unknown) => console.error('The tool settings could not be saved', error));
@@ -71,7 +71,7 @@ function keepDrawSettings(src: string, store: ArchicadEditorStore): Stop {
   });
   void KEPT.load().then(
     ({ projects: { [src]: kept } }) => {
-      // What was set meanwhile goes before.
+      // Settings changed in the meantime take precedence.
       if (kept && !isEnded) store.getState().restoreDrawSettings(kept);
     },
     () => {},
@@ -88,7 +88,7 @@ function keepDrawSettings(src: string, store: ArchicadEditorStore): Stop {
 function followToolDefaults(src: string, store: ArchicadEditorStore, placed: PlacedElements): Stop {
   const version = ({ live }: ArchicadEditorState) =>
     live?.state === 'live' ? live.addon?.version : undefined;
-  /** What makes Archicad's answer another one. */
+  /** Returns a key that changes when Archicad's defaults must be read again. */
   const occasion = (state: ArchicadEditorState) =>
     [
       version(state),
@@ -123,7 +123,7 @@ function followToolDefaults(src: string, store: ArchicadEditorStore, placed: Pla
   };
 }
 
-/** The tool whose settings are open. */
+/** Returns the tool whose settings dialog is open. */
 const toolInSettings = ({ dialog }: ArchicadEditorState) =>
   dialog?.id === 'toolSettings' ? dialog.tool : null;
 
@@ -144,7 +144,9 @@ async function readAll(src: string, version: string | undefined): Promise<Readon
   );
 }
 
-/** Older plugins tell nothing of tools, but what one has just made was made with its settings. */
+/**
+ * Reads the defaults from the element that was placed last, because older plugins can't return them directly.
+ */
 async function readLastPlaced(
   src: string,
   state: ArchicadEditorState,

@@ -7,11 +7,11 @@ import type { CreatedField } from '../creating/createdItem';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Details in which Archicad keeps the settings of its own tools. */
+/** Names of the details in which Archicad stores the defaults of its tools. */
 type KeptDetail = CreatedField | ElementFieldName | 'begThickness' | 'penIndex';
 
 interface SettingOptions extends Omit<ToolSetting, 'key' | 'label' | 'kind'> {
-  /** Where Archicad's own value is. */
+  /** Detail that contains Archicad's default value. */
   readonly from?: KeptDetail;
 }
 
@@ -25,21 +25,21 @@ export function toolSetting<const Name extends string>(
   return { kind, key, label, ...reads, ...options };
 }
 
-/** How large something is, which is never nothing or less. */
+/** Creates a setting for a length that must be greater than 0. */
 export const sizeSetting = <const Name extends string>(
   key: Name,
   label: string,
   options: SettingOptions = {},
 ) => toolSetting('length', key, label, { positive: true, ...options });
 
-/** The size of a text or marker in millimetres on paper, which is above 0. */
+/** Creates a setting for the size of a text or marker in mm on paper, which must be greater than 0. */
 export const paperSizeSetting = <const Name extends string>(
   key: Name,
   label: string,
   options: SettingOptions = { info: true },
 ) => toolSetting('number', key, label, { positive: true, ...options });
 
-/** Archicad tells an element's layer beside its details. */
+/** Returns the details of an element. Its layer is not among them: Archicad returns it separately. */
 const detailsOf = ({ details }: Fields): Fields => (isRecord(details) ? details : {});
 
 export const LAYER_SETTING = toolSetting('layer', 'layerIndex', 'Layer', {
@@ -54,7 +54,7 @@ export const structureSetting = (elementType: string) =>
     fromDefaults: (defaults) => structureIn(detailsOf(defaults)),
   });
 
-/** As choices name it. */
+/** Returns the structure in the format of the choices, such as "composite:" followed by a GUID. */
 function structureIn(details: Fields): string | undefined {
   const { structureType, compositeId, profileId, buildingMaterialId } = details;
   const composite = structureType === 'Composite' && guidOf(compositeId);
@@ -79,7 +79,7 @@ export const LIBRARY_PART_SETTING = toolSetting('library', 'libraryPartName', 'L
   },
 });
 
-/** Of all that is drawn with lines. */
+/** Settings that all tools for lines have in common. */
 export const LINE_SETTINGS = [
   toolSetting('select', 'lineTypeId', 'Line Type', {
     info: true,
@@ -95,7 +95,7 @@ export function initialDrawSettings({ draws }: Pick<ArchicadToolSpec, 'draws'>):
   return { method: draws?.defaultMethod ?? draws?.methods[0]?.id ?? '', values: {} };
 }
 
-/** What the user has set, else what Archicad would take; undefined where neither is known. */
+/** Returns the user's value, or else Archicad's default. Returns undefined if neither is known. */
 export function toolValue(setting: ToolSetting, values: Fields, defaults: Fields | null): unknown {
   return values[setting.key] ?? (defaults ? setting.fromDefaults?.(defaults) : undefined);
 }

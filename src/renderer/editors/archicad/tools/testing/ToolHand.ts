@@ -14,12 +14,12 @@ import { createArchicadEditorStore } from '../../store/createArchicadEditorStore
 import { initialDrawSettings } from '../settings/toolSettings';
 import { createToolSession, endUnavailableTools, noPlacedElements } from '../toolSession';
 
-/** Works with the tools of a project that is open in Archicad, and notes what they ask for. Nothing snaps. */
+/** Operates the tools of a project that is open in Archicad, and records their edits. Snapping is off. */
 export class ToolHand extends PlanHand<ArchicadEditorState> {
   readonly store = createArchicadEditorStore('/house.pln');
   readonly created: CreateSpec[] = [];
   readonly edited: { readonly spec: EditSpec; readonly ids: readonly string[] | undefined }[] = [];
-  /** What becomes of each edit. */
+  /** Result of every edit. */
   outcome: ArchicadOutcome = { status: 'waiting' };
   readonly placed = noPlacedElements();
   readonly tools;
@@ -40,7 +40,7 @@ export class ToolHand extends PlanHand<ArchicadEditorState> {
         return this.outcome;
       },
     };
-    // Tools use no other of them.
+    // Tools use only these two methods.
     this.tools = createToolSession(this.store, edits as ArchicadEdits, this.placed);
     endUnavailableTools(this.store, this.tools);
     this.store.getState().setPlan(planOf(elements, changes), null);
@@ -49,7 +49,7 @@ export class ToolHand extends PlanHand<ArchicadEditorState> {
     this.holdPlan();
   }
 
-  /** The last element that was made, as it goes to Archicad. */
+  /** Returns the data of the last created element, as it is sent to Archicad. */
   get lastMade() {
     return JSON.parse(JSON.stringify(this.created.at(-1)?.items[0] ?? null));
   }
