@@ -6,7 +6,10 @@ import { lookAtModel } from './lookAtModel';
 import { startModelLookBridge } from './startModelLookBridge';
 
 const file = await glbOf([{ name: 'Wall', mesh: 0 }]);
-/** Every model is this one wall, unless its name says that it is busy. */
+/**
+ * Simulates a core in which every model is a single wall. Preparing a model fails if its name contains
+ * "busy".
+ */
 function openCore() {
   const fake = fakeDolva({
     models: {
@@ -50,7 +53,7 @@ test.each<[string, readonly Partial<LookShot>[], string]>([
 
 test('a picture that fails says why, and keeps nothing from the others', async () => {
   const { calls } = openCore();
-  // There is no graphics card here, so that drawing fails.
+  // Drawing fails, because the test environment has no WebGL.
   const result = await lookAtModel(ask('a.glb', { view: 'plan' }, { view: 'drawing' }));
   expect(result).toMatchObject({
     ok: true,

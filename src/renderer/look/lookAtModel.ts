@@ -10,12 +10,12 @@ import { loadLookModel, releaseLookModels } from './models/loadLookModel';
 import { closeStudio } from './models/Studio';
 import { drawingsSummary, failedShot, modelSummary } from './summaries';
 
-/** The agent often looks several times in a row. */
+/** Time in ms for which models stay in memory. The agent often looks several times in a row. */
 const KEPT_MS = 240_000;
 
 let release: ReturnType<typeof setTimeout> | undefined;
 
-/** Draws what is asked for. It never rejects: what fails is told in the result. */
+/** Draws the requested shots. Never rejects; errors are part of the result. */
 export async function lookAtModel(request: LookRequest): Promise<LookResult> {
   clearTimeout(release);
   try {
@@ -34,7 +34,7 @@ function releaseAll(): void {
   closeStudio();
 }
 
-/** What pictures are drawn of, or why there is nothing. */
+/** Something to draw, or the reason why it is not available. */
 type Subject<Loaded> = { readonly loaded: Loaded } | { readonly failure: string };
 
 async function load<Loaded>(loading: () => Promise<Loaded>): Promise<Subject<Loaded>> {

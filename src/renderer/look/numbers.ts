@@ -1,12 +1,12 @@
 import { roundTo } from '../../shared/geometry/roundTo';
 import type { CountsByType } from '../../shared/records/look';
 
-/** A length as titles and notes write it. */
+/** Formats a length for titles and notes. */
 export const metres = (value: number): string => roundTo(value, 2).toFixed(2);
 
 const typeOf = ({ type }: { readonly type?: string }) => type || 'Element';
 
-/** Each type with its count, the most frequent first, else in the order in which they are met. */
+/** Returns the number of elements of each type, most frequent first. */
 export function typeCounts(
   elements: Iterable<{ readonly type?: string }>,
 ): readonly (readonly [type: string, count: number])[] {
@@ -22,7 +22,7 @@ export function countsByType(elements: Iterable<{ readonly type?: string }>, mos
   return Object.fromEntries(typeCounts(elements).slice(0, most));
 }
 
-/** The form in which types are compared: "IfcWallStandardCase", "walls" and "WALL" all become "wall". */
+/** Normalizes a type name for comparison: "IfcWallStandardCase", "walls" and "WALL" all become "wall". */
 export function normaliseTypeName(name: string, { revit = false } = {}): string {
   let type = name.toLowerCase().replace(/[\s_-]/g, '');
   if (revit) type = type.replace(/^ost/, '');
@@ -32,7 +32,10 @@ export function normaliseTypeName(name: string, { revit = false } = {}): string 
     .replace(/(?<=...)s$/, '');
 }
 
-/** Whether an entry, as the agent writes it, means this type. Few letters must be the whole name. */
+/**
+ * Whether an entry of the agent matches a type. Entries with fewer than four letters must match the whole
+ * name.
+ */
 export function matchesType(entry: string, type: string): boolean {
   return entry !== '' && (type === entry || (entry.length >= 4 && type.startsWith(entry)));
 }

@@ -3,8 +3,8 @@ import type { LookRequest, LookResult } from '../../shared/records/look';
 let started = false;
 
 /**
- * Answers the core's requests for pictures, one after the other, for the life of the page. What draws them loads
- * with the first request.
+ * Responds to the core's requests for images, one at a time. The code that draws them is loaded with the
+ * first request.
  */
 export function startModelLookBridge(): void {
   if (started) return;

@@ -44,7 +44,7 @@ export function drawingsSummary({ app, drawings, plan, warnings }: DrawingSet): 
   };
 }
 
-/** Stands for a picture that couldn't be drawn. */
+/** Returns the result for a shot that failed. */
 export function failedShot(
   { view }: LookShot,
   shot: number,

@@ -3,11 +3,14 @@ import type { DrawingEntry } from './loadDrawingSet';
 
 const NAMED_DRAWINGS = 30;
 
-/** A drawing's name after its reference, with which that of a sheet begins already. */
+/**
+ * Returns the name of a drawing with its reference in front. The name of a sheet already begins with its
+ * reference.
+ */
 export const fullName = ({ kind, ref, name }: DrawingEntry): string =>
   ref && kind !== 'sheet' ? `${ref} ${name}` : name;
 
-/** The drawing that a shot means. Throws when it names one that isn't there. */
+/** Returns the drawing that a shot asks for. Throws if it names one that doesn't exist. */
 export function chooseDrawing(
   drawings: readonly DrawingEntry[],
   { drawing, level }: Pick<LookShot, 'drawing' | 'level'>,

@@ -12,7 +12,7 @@ import type { DrawingEntry, DrawingSet } from './loadDrawingSet';
 const CAPTURE_MS = 120_000;
 const WIDEST_CAPTURE = 4096;
 
-/** Shows a part of a page or of a view that only comes as a picture. */
+/** Draws a part of a PDF page, or of a Revit view that is available only as an image. */
 export async function drawPictureShot(
   set: DrawingSet,
   entry: DrawingEntry,
@@ -83,7 +83,7 @@ async function drawPage(
   });
 }
 
-/** Has Revit draw a view, so large that the shown part is as fine as the picture. */
+/** Has Revit render a view, at a size at which the shown part fills the shot without upscaling. */
 async function captureView(
   path: string,
   view: number,

@@ -29,10 +29,10 @@ const MOST_TYPES = 25;
 const LONGEST_TEXT = 60;
 const FOCUS_FILL = 'rgba(232,89,12,0.30)';
 const FOCUS_LINE = 'rgb(232,89,12)';
-/** Added to a colour, lets what lies beneath shine through. */
+/** Alpha value, appended to a hex colour to make it transparent. */
 const THIN = '55';
 
-/** Draws one picture of a plan or another view, and finds out what can be seen on it. */
+/** Draws a shot of a plan or another drawing, and finds out which elements are visible in it. */
 export async function drawVectorDrawingShot(
   set: DrawingSet,
   entry: DrawingEntry,
@@ -115,7 +115,7 @@ export async function drawVectorDrawingShot(
   };
 }
 
-/** The drawing without what the shot leaves out, and the elements that it stresses. */
+/** Applies the filters of a shot. Returns the resulting scene and the elements in focus. */
 function filterScene({ buildScene, elements }: OpenDrawing, shot: LookShot, notes: string[]) {
   const whole = buildScene();
   const drawn = [...new Set(whole.hits.map(({ element }) => element))].flatMap(

@@ -23,11 +23,14 @@ interface PictureSize {
 
 export interface DrawingFrame {
   readonly view: PlanView;
-  /** What the picture shows of the drawing. */
+  /** The visible part of the drawing. */
   readonly area: Bounds2;
 }
 
-/** The part of a drawing that a picture shows: what is in focus, else the wanted area, else everything. */
+/**
+ * Returns the part of a drawing that a shot shows: the elements in focus, otherwise the requested area,
+ * otherwise everything.
+ */
 export function drawingFrame(
   scene: PlanScene,
   elements: ElementLookup,
@@ -61,7 +64,7 @@ export function drawingFrame(
   };
 }
 
-/** The part of a picture that a shot shows, in fractions from its top left corner. */
+/** Returns the part of an image that a shot shows, as fractions from the top left corner. */
 export function pictureFrame(shot: LookShot, notes: string[]): Bounds2 {
   const frame = rectangleOf(shot.area) ?? { minX: 0, minY: 0, maxX: 1, maxY: 1 };
   if (Object.values(frame).some((side) => side > 1.0001 || side < -0.0001)) {
@@ -71,7 +74,7 @@ export function pictureFrame(shot: LookShot, notes: string[]): Bounds2 {
   return { minX: x - width / 2, minY: y - height / 2, maxX: x + width / 2, maxY: y + height / 2 };
 }
 
-/** A frame after the shot has moved and magnified it. */
+/** Applies the centre and the zoom of a shot to a frame. */
 function placed(
   { minX, minY, maxX, maxY }: Bounds2,
   { center, zoom = 1 }: LookShot,
@@ -88,7 +91,7 @@ function placed(
   };
 }
 
-/** Of an area with heights only the plan counts. */
+/** Returns an area as a rectangle. The heights of a 3D area are ignored. */
 function rectangleOf(area: LookShot['area']): Bounds2 | null {
   if (!area) return null;
   const [x0 = 0, y0 = 0, x1 = 0, y1 = 0] = area.length === 6 ? [0, 1, 3, 4].map((at) => area[at]) : area;
@@ -110,7 +113,10 @@ const centreOf = ({ bounds: { minX, minY, maxX, maxY } }: PlanHit): PlanPoint =>
   y: (minY + maxY) / 2,
 });
 
-/** Something forgotten a kilometre away would leave the drawing a dot. */
+/**
+ * Returns the frame without distant elements. A single element left a kilometre away would reduce the drawing
+ * to a dot.
+ */
 function outlierFrame({ hits, bounds }: PlanScene, elements: ElementLookup, notes: string[]): Bounds2 {
   if (hits.length < FEWEST_HITS) return bounds;
   const centres = hits.map(centreOf);
@@ -138,7 +144,7 @@ function outlierFrame({ hits, bounds }: PlanScene, elements: ElementLookup, note
   return core;
 }
 
-/** Whether a value lies near those of the middle four fifths. */
+/** Returns a function that tells whether a value is close to the middle 80% of all values. */
 function usualRange(values: readonly number[]): (value: number) => boolean {
   const sorted = [...values].sort((one, other) => one - other);
   const [low = 0, high = 0] = [0.1, 0.9].map((part) => sorted[Math.floor(part * (sorted.length - 1))]);

@@ -56,7 +56,7 @@ test('waits until Revit has read a level, and takes the plan anew when it was em
   levelsDone = [312];
   await vi.advanceTimersByTimeAsync(1500);
   await opening;
-  // Once for the file's age, and twice for what it holds.
+  // The file is read once for its timestamp and twice for its contents.
   expect([reads('/cache/plan.json'), notes]).toEqual([3, []]);
 
   levelsDone = [];

@@ -13,7 +13,7 @@ const ARCHICAD_KINDS: Readonly<Record<string, string>> = {
   MasterLayout: 'master_layout',
 };
 
-/** Views of other types are no drawings. */
+/** Views of other types are not drawings. */
 const REVIT_KINDS: Readonly<Record<string, string>> = {
   FloorPlan: 'floor_plan',
   CeilingPlan: 'ceiling_plan',
@@ -79,7 +79,10 @@ export function listArchicadDrawings(plan: PlanDocument): readonly DrawingEntry[
   return [...byIndex(plan).map((story) => floorPlan(story, story.name)), ...views];
 }
 
-/** The floor plans come with the plan; everything else only while Revit answers. */
+/**
+ * Lists the drawings of a Revit project. Floor plans come from the plan file; all other drawings are
+ * available only while Revit responds.
+ */
 export async function listRevitDrawings(path: string, plan: PlanDocument): Promise<readonly DrawingEntry[]> {
   const views = await readRevitViews(path);
   const stories = byIndex(plan);
@@ -98,7 +101,7 @@ interface RevitView {
   readonly type: string;
   readonly isTemplate: boolean;
   readonly levelId: unknown;
-  /** The one that it is, or that it is placed on. */
+  /** The sheet itself, or the sheet on which the view is placed. */
   readonly sheet: { readonly number: string; readonly name: string } | null;
 }
 

@@ -12,7 +12,7 @@ import { listArchicadDrawings, listRevitDrawings } from './listDrawings';
 
 const SHOWN_WARNINGS = 5;
 
-/** Where a drawing comes from. */
+/** The source of a drawing. */
 export type DrawingSource =
   | { readonly kind: 'story'; readonly story: number }
   | { readonly kind: 'database'; readonly databaseId: string; readonly databaseKind: string }
@@ -29,9 +29,9 @@ export interface DrawingEntry extends ListedDrawing {
   readonly source: DrawingSource;
 }
 
-/** The floor plans of a project, as they were read last. */
+/** The floor plans of a project, as last read. */
 export interface ProjectPlan {
-  /** Its file. */
+  /** Path of the plan file. */
   readonly path: string;
   readonly document: PlanDocument;
   readonly maps: PlanStyleMaps;
@@ -44,13 +44,13 @@ export interface DrawingSet {
   readonly app: 'pdf' | 'archicad' | 'revit';
   readonly drawings: readonly DrawingEntry[];
   readonly warnings: readonly string[];
-  /** Absent for a PDF. Revit may finish a level later. */
+  /** Missing for a PDF. Replaced when Revit finishes another level. */
   plan?: ProjectPlan;
   readonly pdf?: PdfDocument;
   readonly release: () => void;
 }
 
-/** Only the last, which is the one that the agent looks at. */
+/** The set loaded last. Only one is kept, because the agent usually looks at one file at a time. */
 let kept: DrawingSet | null = null;
 
 export function releaseDrawingSet(): void {
@@ -58,7 +58,7 @@ export function releaseDrawingSet(): void {
   kept = null;
 }
 
-/** Throws with the reason for the agent. */
+/** Loads the drawings of a file. Errors contain a message for the agent. */
 export async function loadDrawingSet(path: string, refresh: boolean): Promise<DrawingSet> {
   const isPdf = pathExtension(path) === 'pdf';
   const set = isPdf ? await openPdf(path, refresh) : await openPlan(path, refresh);
@@ -133,7 +133,7 @@ export async function readPlan(path: string): Promise<ProjectPlan> {
   return { path, document: content, maps: planStyleMaps(content) };
 }
 
-/** The core writes these files; what says that it is one has its form. */
+/** Checks only the version, because the core writes these files itself. */
 function isPlanDocument(content: unknown): content is PlanDocument {
   return isRecord(content) && content.version === 1 && Array.isArray(content.elements);
 }

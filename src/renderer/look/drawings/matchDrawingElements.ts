@@ -2,15 +2,15 @@ import type { PlanElement } from '../../../shared/cad/plan';
 import { matchesType, normaliseTypeName } from '../numbers';
 
 export interface MatchedElements {
-  /** GUIDs. */
+  /** GUIDs of the elements. */
   readonly found: ReadonlySet<string>;
   readonly unmatched: readonly string[];
 }
 
-/** Programs spell an "Ä" in two ways. */
+/** Normalizes the text, because programs encode letters such as "Ä" in two ways. */
 const key = (text: string) => text.normalize('NFC').trim().toLowerCase();
 
-/** The elements that some entries mean, each a GUID, an ID as people number them, or a type. */
+/** Finds the elements that match entries of the agent. Each entry is a GUID, an element id, or a type. */
 export function matchDrawingElements(
   elements: readonly PlanElement[],
   entries: readonly string[],

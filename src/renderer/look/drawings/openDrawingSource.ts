@@ -8,18 +8,18 @@ import { type DrawingEntry, type DrawingSet, type ProjectPlan, readPlan } from '
 
 const PROGRESS_EVERY_MS = 1500;
 const PATIENCE_MS = 120_000;
-/** Their metres are those of the paper. */
+/** Drawings whose coordinates are metres on paper. */
 const PAPER_KINDS = ['Layout', 'MasterLayout'];
 
-/** A drawing that can be drawn with any of its elements left out. */
+/** A drawing that can be drawn with some of its elements hidden. */
 export interface OpenDrawing {
   readonly buildScene: (filter?: SceneFilter) => PlanScene;
   readonly elements: ElementLookup;
   readonly storyNames: ReadonlyMap<number, string>;
-  /** Its coordinates are metres in the building, not on paper. */
+  /** Whether coordinates are metres in the building instead of on paper. */
   readonly inModelUnits: boolean;
   readonly northUp: boolean;
-  /** What comes later hides what lies behind it. */
+  /** Whether later elements cover earlier ones. */
   readonly isLayered: boolean;
 }
 
@@ -90,7 +90,10 @@ function floorPlan({ document, maps }: ProjectPlan, story: number): Omit<OpenDra
   };
 }
 
-/** Revit hands over its plan level by level, and the file says how far it has come. */
+/**
+ * Waits until Revit has exported a level. Revit exports plans level by level and reports the progress in a
+ * file next to the plan.
+ */
 async function waitForRevitLevel(set: DrawingSet, story: number, notes: string[]): Promise<void> {
   const { plan } = set;
   if (!plan || isHttpUrl(plan.path)) return;

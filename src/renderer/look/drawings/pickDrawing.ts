@@ -5,14 +5,16 @@ import { tagRadius } from '../shot/drawShotOverlay';
 import { PICK_SCALE, type PickImage, pickSize } from '../shot/pickedElements';
 import { shotCanvas } from '../shot/shotCanvas';
 
-/** Spreads the numbers of elements over all colours: the blends at their edges then stand for none. */
+/**
+ * Spreads element numbers over all colours, so that blended colours at edges rarely match another element.
+ */
 const ID_HASH = 10368889;
 const COLOURS = 2 ** 24;
 const LINE = 1.5;
 
 /**
- * Finds out which element each pixel shows. The elements are told by their GUIDs, in the order of the result.
- * `isLayered` is for drawings in which what comes later hides what lies behind it, as in a section.
+ * Finds out which element each pixel shows. The result refers to elements by their index in `guids`.
+ * `isLayered` is used for drawings in which later elements cover earlier ones, such as sections.
  */
 export function pickDrawing(
   { hits, drawables }: Pick<PlanScene, 'hits' | 'drawables'>,
@@ -43,7 +45,7 @@ export function pickDrawing(
       paint(context, view, drawable);
     }
   } else {
-    // What is small lies on top, where it can be seen.
+    // Small elements are drawn last, so that they stay visible.
     for (const hit of [...hits].sort((one, other) => other.area - one.area)) {
       takeColourOf(hit.element);
       paintHit(context, view, hit);
@@ -72,7 +74,7 @@ function paintHit(context: CanvasRenderingContext2D, view: PlanView, hit: PlanHi
   context.stroke();
 }
 
-/** As the drawing shows it, but in one colour. */
+/** Draws a drawable as in the drawing, but in a single colour. */
 function paint(context: CanvasRenderingContext2D, view: PlanView, drawable: PlanDrawable): void {
   switch (drawable.kind) {
     case 'polygon': {
@@ -103,7 +105,7 @@ function paint(context: CanvasRenderingContext2D, view: PlanView, drawable: Plan
   }
 }
 
-/** The pixels on which a number would cover a text. */
+/** Returns the pixels at which a tag would cover a text. */
 function coveringTexts(
   drawables: readonly PlanDrawable[],
   view: PlanView,
@@ -116,7 +118,7 @@ function coveringTexts(
   for (const drawable of drawables) {
     if (drawable.kind !== 'text') continue;
     const { position, lines, minPx = 0 } = drawable;
-    // Some are never written smaller than can be read.
+    // Texts with `minPx` are enlarged to a readable size.
     const least = (Math.min(...lines.map(({ size }) => size)) * view.scale) / PICK_SCALE;
     const grown = Math.max(1, minPx / least);
     const box = textBlockBox(drawable).map(({ x, y }) => ({

@@ -20,37 +20,37 @@ import { splitByMaterial } from '../../models/viewer/splitByMaterial';
 import { readCurves } from './curves';
 import { CODE_ATTRIBUTE, elementCode } from './elementCodes';
 
-/** Models of more meshes are drawn without their edges. */
+/** Maximum number of meshes for which edges are drawn. */
 const MOST_OUTLINED_MESHES = 6000;
 
 const LINE_COLOUR = '#2b2f3a';
 const LINE_OPACITY = 0.7;
 
 export interface LookElement extends ElementDescriptor {
-  /** Absent when nothing of it can be drawn. */
+  /** Undefined if the element has no visible geometry. */
   readonly shape: SceneElement | undefined;
 }
 
-/** Tells one version of a model from another. */
+/** Identifies a version of a model. */
 export interface LookModelSource {
   readonly key: string;
-  /** As it was asked for. */
+  /** The path as requested. */
   readonly path: string;
   readonly prepared: PrepareResult;
 }
 
 /**
- * A model that pictures are drawn of. Its meshes are merged, one for each material, and never change: a picture
- * takes the parts that it shows.
+ * A model from which shots are drawn. Its meshes are merged by material and never change; each shot draws
+ * parts of them.
  */
 export class LookModel {
   readonly elements: readonly LookElement[];
   readonly #places: ReadonlyMap<string, number>;
   readonly #named = new Map<string, number[]>();
-  /** What belongs to no element. */
+  /** Shapes that belong to no element. */
   readonly rest: readonly SceneElement[];
   readonly bounds = new Box3();
-  /** Smooth models have none. Undefined until the first picture that shows them. */
+  /** Edge lines, or null if the model has none. Undefined until a shot needs them. */
   #lines: LineSegments<BufferGeometry, LineBasicMaterial> | null | undefined;
 
   constructor(
@@ -71,7 +71,7 @@ export class LookModel {
     this.#writeElementCodes();
   }
 
-  /** For each vertex the place of its element, from 1, as the three bytes of a colour. */
+  /** Writes a colour for each vertex that identifies its element. */
   #writeElementCodes(): void {
     const codes = this.merged.buckets.map(({ positions }) => new Uint8Array((positions.length / 3) * 4));
     this.elements.forEach(({ shape }, place) => {
@@ -88,7 +88,10 @@ export class LookModel {
     }
   }
 
-  /** The element with this id. Archicad's own id stands for the one that it has in IFC. */
+  /**
+   * Returns the index of an element by its id. Also accepts the GUID that Archicad uses instead of the IFC
+   * id.
+   */
   placeOf(id: string): number | undefined {
     return this.#places.get(id) ?? this.#places.get(uuidToIfcGuid(id) ?? '');
   }
@@ -98,7 +101,7 @@ export class LookModel {
     return key === '' ? [] : (this.#named.get(key) ?? []);
   }
 
-  /** Finds the edges before the first picture that shows them. Answers why there are none, if they can't be had. */
+  /** Detects the edges on first use. Returns the reason if edges can't be drawn. */
   async buildShotEdges(): Promise<string | null> {
     const { buckets, elements } = this.merged;
     const { meshCount } = this.model;
@@ -112,7 +115,7 @@ export class LookModel {
     return null;
   }
 
-  /** The edges of some shapes; the next call takes them back. */
+  /** Returns the edges of the given shapes. The result is valid until the next call. */
   linesOf(shapes: readonly SceneElement[], opacity = LINE_OPACITY): LineSegments | null {
     if (!this.#lines) return null;
     const ranges = shapes.map(({ edgeStart, edgeCount }) => [edgeStart, edgeCount] as const);
@@ -121,7 +124,10 @@ export class LookModel {
     return this.#lines;
   }
 
-  /** Some shapes in a material, or in their own. Give each mesh to `releasePart`. */
+  /**
+   * Returns meshes for the given shapes, in their own materials or in the given one. Each mesh must be passed
+   * to `releasePart`.
+   */
   partsOf(shapes: readonly SceneElement[], material?: Material): readonly Mesh[] {
     const { buckets } = this.merged;
     const ranges = buckets.map((): [number, number][] => []);
@@ -141,7 +147,7 @@ export class LookModel {
   };
 }
 
-/** Programs spell an "Ä" in two ways. */
+/** Normalizes a name, because programs encode letters such as "Ä" in two ways. */
 const nameKey = (name: string): string => name.normalize('NFC').trim().toLowerCase();
 
 export async function indexLookModel(source: LookModelSource, model: PreparedModel): Promise<LookModel> {
@@ -149,7 +155,7 @@ export async function indexLookModel(source: LookModelSource, model: PreparedMod
     splitByMaterial(model.root);
     const curves = readCurves(model.root, model.elements);
     const { buckets, elements } = await mergeMeshes(model, {});
-    // The merged meshes are copies.
+    // The merged meshes are copies, so the original geometry is no longer needed.
     model.root.traverse((object) => (object as Partial<Mesh>).geometry?.dispose());
     emptyObject(model.root);
     const indexed = new LookModel(source, model, { buckets, elements: [...elements, ...curves] });
@@ -185,7 +191,7 @@ function partOf({ geometry: whole }: MeshBucket, index: Uint32Array, material: M
 }
 
 export function releasePart({ geometry }: Mesh): void {
-  // Else the card would lose the vertices too, which the next picture needs.
+  // Otherwise `dispose` would also release the shared vertices, which the next shot needs.
   for (const name of Object.keys(geometry.attributes)) geometry.deleteAttribute(name);
   geometry.dispose();
 }

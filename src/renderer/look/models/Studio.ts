@@ -19,7 +19,7 @@ import type { SectionCaps } from './sectionCaps';
 const BACKGROUND = new Color('#f3f4f6');
 const BLACK = new Color(0);
 
-/** What a picture shows, and from where. */
+/** The contents of a shot, and its camera. */
 export interface StudioScene {
   readonly parts: readonly Mesh[];
   readonly lines: LineSegments | null;
@@ -28,7 +28,7 @@ export interface StudioScene {
   readonly camera: Camera;
 }
 
-/** Draws models on a canvas that nobody sees, so it needs neither a shown window nor its frames. */
+/** Draws models on an offscreen canvas, so it works without a visible window and without animation frames. */
 export class Studio {
   readonly #renderer = new WebGLRenderer({
     antialias: true,
@@ -47,19 +47,19 @@ export class Studio {
     this.#scene.add(this.#container, ...createLights());
   }
 
-  /** The graphics card can take everything back at any moment. */
+  /** Whether the browser has taken back the graphics context, which may happen at any time. */
   get isLost(): boolean {
     return this.#renderer.getContext().isContextLost();
   }
 
-  /** Made once under each name, since the card takes long to get ready for a new one. */
+  /** Returns a cached material, because compiling a new one is slow. */
   material(name: string, make: () => Material): Material {
     const material = this.#materials.get(name) ?? make();
     this.#materials.set(name, material);
     return material;
   }
 
-  /** The canvas keeps the picture until the next. */
+  /** Draws the scene. The returned canvas keeps the image until the next call. */
   draw(scene: StudioScene, width: number, height: number): HTMLCanvasElement {
     const renderer = this.#renderer;
     renderer.setSize(width, height, false);
@@ -132,7 +132,7 @@ export class Studio {
 
 let open: Studio | null = null;
 
-/** Opened with the first picture. */
+/** Returns the shared studio, creating it on first use. */
 export function openStudio(): Studio {
   if (open?.isLost) closeStudio();
   open ??= new Studio();

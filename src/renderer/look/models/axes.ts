@@ -3,7 +3,9 @@ import { roundTo } from '../../../shared/geometry/roundTo';
 import type { Point3 } from '../../../shared/records/look';
 
 /*
- * Models have z up and y to the north, as the agent knows them. In the scene y is up and z points south.
+ * Conversions between model and scene coordinates.
+ * In a model, as the agent knows it, Z points up and Y points north. In the scene, Y points up and Z points
+ * south.
  */
 
 export const toScene = ([x, y, z]: Point3): Vector3 => new Vector3(x, z, -y);

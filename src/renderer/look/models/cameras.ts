@@ -10,13 +10,13 @@ import { toScene } from './axes';
 
 const MARGIN = 1.08;
 export const UP = new Vector3(0, 1, 0);
-/** Up in a picture that looks down. */
+/** Upward direction of an image that looks down. */
 export const NORTH = new Vector3(0, 0, -1);
 
 export interface ViewDirection {
-  /** From the model to the eye, in the scene. */
+  /** Direction from the model to the camera, in scene coordinates. */
   readonly direction: Vector3;
-  /** Above the horizon, in degrees. */
+  /** Angle above the horizon, in degrees. */
   readonly elevation: number;
   readonly label: string;
 }
@@ -41,13 +41,13 @@ export function presetDirection({
   };
 }
 
-/** Stands as near as the whole box allows, or so many times nearer. */
+/** Places the camera so that the box fills the image, and then moves it closer by the factor `zoom`. */
 export function framePerspective(camera: PerspectiveCamera, box: Box3, direction: Vector3, zoom = 1): void {
   camera.up.copy(Math.abs(direction.y) > 0.97 ? NORTH : UP);
   fitPerspective(camera, box, { direction, zoom, least: 0.5 });
 }
 
-/** Answers how many metres a pixel shows. */
+/** Places the camera so that the box fills the image. Returns the size of a pixel in metres. */
 export function frameOrthographic(
   camera: OrthographicCamera,
   box: Box3,

@@ -29,7 +29,7 @@ export function readCurves(root: Object3D, elements: readonly ElementDescriptor[
 
 const point = new Vector3();
 
-/** Drawings have millions of lines, so all points of an element go into one list. */
+/** Appends all points to one array, because drawings may contain millions of lines. */
 function addPoints({ geometry, matrixWorld }: LineSegments, into: number[]): void {
   const { index } = geometry;
   const positions = geometry.getAttribute('position');

@@ -5,30 +5,31 @@ import type { LookModel } from './LookModel';
 import type { ShotLevel } from './selection';
 
 /**
- * Faces often lie exactly where somebody cuts, and would be left half there. So every cut lies this much beside them.
+ * Distance in metres by which every cut is shifted. Faces often lie exactly in the cutting plane and would be
+ * drawn only partly.
  */
 const HAIR = 0.001;
 
-/** Cuts a model along an axis of the scene. */
+/** A plane that cuts the model along an axis of the scene. */
 export interface CutPlane {
   readonly axis: 'x' | 'y' | 'z';
   readonly at: number;
-  /** 1 keeps what lies further along the axis, -1 the other part. */
+  /** 1 keeps the part with larger coordinates, -1 the part with smaller ones. */
   readonly keeps: 1 | -1;
-  /** The same for the 3D library. */
+  /** The same plane as an object of the 3D library. */
   readonly plane: Plane;
 }
 
-/** What a shot cuts away, and how it is told. */
+/** The cuts of a shot, with their description. */
 export interface ShotCut {
   readonly planes: readonly CutPlane[];
   readonly text: string;
 }
 
-/** How a section cuts, and from where it is looked at. */
+/** The cut of a section, and the direction from which it is viewed. */
 export interface SectionCut extends ShotCut {
   readonly title: string;
-  /** From the model to the eye, in the scene. */
+  /** Direction from the model to the camera, in scene coordinates. */
   readonly direction: Vector3;
 }
 
@@ -54,7 +55,10 @@ export function planCut(
   };
 }
 
-/** Everything between the floor of a level and the next, for a model whose elements don't tell their storey. */
+/**
+ * Returns a cut that keeps everything between the floor of a level and the next one. Used if the elements
+ * don't contain their storey.
+ */
 export function levelCut({ name, floor, next }: ShotLevel): ShotCut {
   const from = floor - 0.02;
   const planes = [cutPlane('y', from - HAIR, 1)];
@@ -82,7 +86,7 @@ export function sectionCut({ x, y, look: wanted }: ShotSection, visible: Box3, n
   }
   const look = wanted === 'south' ? 'south' : 'north';
   if (wanted && wanted !== look) notes.push(`a cut at y looks north or south; looking ${look}`);
-  // North lies against the scene's axis.
+  // North is the negative Z direction of the scene.
   const keeps = look === 'north' ? -1 : 1;
   return {
     planes: [cutPlane('z', -at + keeps * HAIR, keeps)],
@@ -92,7 +96,7 @@ export function sectionCut({ x, y, look: wanted }: ShotSection, visible: Box3, n
   };
 }
 
-/** What the cuts leave of a box; null when that is nothing. */
+/** Returns the part of a box that remains after the cuts, or null if there is none. */
 export function keptBox(box: Box3, planes: readonly CutPlane[]): Box3 | null {
   const kept = box.clone();
   for (const { axis, at, keeps } of planes) {

@@ -15,7 +15,7 @@ const TAG_THRESHOLD = { part: 0.0006, pixels: 4 };
 const GHOST_LINES = 0.3;
 const MOST_TYPES = 25;
 
-/** Draws one picture of a model, and finds out what can be seen on it. */
+/** Draws a shot of a model, and finds out which elements are visible in it. */
 export async function drawModelShot(
   model: LookModel,
   shot: LookShot,

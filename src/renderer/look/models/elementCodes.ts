@@ -1,20 +1,20 @@
 import { type Material, ShaderMaterial, type ShaderMaterialParameters } from 'three';
 
 /*
- * For picking, each element is drawn in a flat colour that stands for its place in the model's list. The colours
- * must arrive unchanged, so nothing lights, blends or converts them.
+ * To identify elements in an image, each element is drawn in a flat colour that encodes its index.
+ * The colours must not be changed by lighting, blending or colour conversion.
  */
 
-/** Of each vertex: the three bytes of `elementCode`, and one that fills up the four. */
+/** Vertex attribute with the three bytes of `elementCode`, padded to four bytes. */
 export const CODE_ATTRIBUTE = 'element';
 
-/** A colour that stands for the element at a place. Black stands for none. */
+/** Returns the colour that represents the element at an index. Black means that there is no element. */
 export function elementCode(place: number): readonly [red: number, green: number, blue: number] {
   const code = place + 1;
   return [(code >> 16) & 255, (code >> 8) & 255, code & 255];
 }
 
-/** The places that the pixels of a picture tell, -1 for none. */
+/** Returns the element index of each pixel, or -1 if there is none. */
 export function readElementCodes(pixels: Uint8Array, elementCount: number): Int32Array {
   const places = new Int32Array(pixels.length / 4);
   for (let at = 0; at < places.length; at += 1) {

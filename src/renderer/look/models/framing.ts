@@ -14,13 +14,13 @@ const SIDES: Readonly<Record<LookSide, Vector3>> = {
   east: new Vector3(1, 0, 0),
   west: new Vector3(-1, 0, 0),
 };
-/** Above it, a view from above has a north arrow. */
+/** Camera elevation in degrees above which the image gets a north arrow. */
 const STEEP = 80;
 
 export interface ShotFraming {
   readonly title: string;
   readonly camera: PerspectiveCamera | OrthographicCamera;
-  /** What is told of the camera. */
+  /** Description of the camera for the agent. */
   readonly told: NonNullable<ShotResult['camera']>;
   readonly planes: readonly CutPlane[];
   readonly cut?: string;
@@ -28,7 +28,7 @@ export interface ShotFraming {
   readonly metresPerPixel?: number;
 }
 
-/** Decides what is cut away and where the eye stands. */
+/** Determines the cuts and the camera of a shot. */
 export function frameShot(
   model: LookModel,
   shot: LookShot,
@@ -118,7 +118,10 @@ function visibleBox(model: LookModel, { shown, rest }: ShotSelection, notes: str
   return model.bounds.clone();
 }
 
-/** What the picture is to show: the elements in focus, else the wanted area, else everything. */
+/**
+ * Returns the box that the image shows: the elements in focus, otherwise the requested area, otherwise
+ * everything.
+ */
 function frameBox(model: LookModel, { area }: LookShot, { focus }: ShotSelection, visible: Box3): Box3 {
   const box = new Box3();
   for (const place of focus) {

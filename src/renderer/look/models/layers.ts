@@ -11,15 +11,15 @@ const CAP = '#4f5561';
 const WIRE = '#2b2f3a';
 const GHOST = '#8d96a6';
 
-/** Shapes that are drawn in one material, or each in its own. */
+/** Shapes drawn in the same material, or each in its own. */
 export interface Layer {
   readonly shapes: readonly SceneElement[];
   readonly material?: Material;
-  /** It can be looked through, so what lies behind counts as seen. */
+  /** Whether the shapes are transparent, so that elements behind them count as visible. */
   readonly isGhost?: boolean;
 }
 
-/** How a style shows the elements of a shot. */
+/** The elements of a shot, styled for drawing. */
 export interface StyledShot {
   readonly layers: readonly Layer[];
   readonly legend: readonly LegendEntry[];
@@ -84,7 +84,7 @@ export function styleShot(
   }
 }
 
-/** Shines a little, so that the lit colour still looks like its entry in the legend. */
+/** Adds some emission, so that the lit colour still matches the legend. */
 const typeMaterial = (color: string) => litMaterial(color, color, 0.45);
 
 function litMaterial(color: string, emissive: string, emissiveIntensity = 1): Material {

@@ -12,10 +12,10 @@ import { withPatches } from './withPatches';
 const MOST_KEPT = 2;
 const MIB = 1024 * 1024;
 
-/** The last was used last. */
+/** Models ordered from least to most recently used. */
 let kept: readonly LookModel[] = [];
 
-/** Makes a file into a model that pictures can be drawn of. Throws with the reason for the agent. */
+/** Loads a model for drawing shots. Errors contain a message for the agent. */
 export async function loadLookModel(path: string, refresh: boolean): Promise<LookModel> {
   const prepared = await prepareModel(path, { force: refresh, ofAgent: true }).catch((error) => {
     throw new Error(coreErrorMessage(error));

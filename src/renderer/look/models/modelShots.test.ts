@@ -27,7 +27,7 @@ const box = (id: string, type: string, storey: string, at: BoxElement['at']): Bo
   size: [2, 2, 2],
 });
 
-/** Two floors. The second row stands in the north. */
+/** Two floors with two rows each. The second row is further north. */
 const BOXES = [
   box('w1', 'IfcWallStandardCase', 'Ground', [1, 0, -1]),
   box('w2', 'IfcWall', 'Ground ', [5, 0, -1]),

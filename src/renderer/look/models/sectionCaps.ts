@@ -34,21 +34,23 @@ const SKIN = 0.005;
 const UNSEEN = { colorWrite: false, depthWrite: false, depthTest: false, stencilWrite: true } as const;
 const FILLED = { side: DoubleSide, stencilWrite: true, stencilFunc: NotEqualStencilFunc } as const;
 
-/** An element that a plane passes through. */
+/** An element that a plane cuts. */
 interface CutElement {
   readonly place: number;
   readonly shape: SceneElement;
 }
 
 /**
- * Fills cut elements, which are hollow, in the plane of the cut. Where a line of sight goes into an element without
- * coming out again, it passes through the cut: the back faces count up and the front faces down, and the cap is
- * drawn where something remains. Gaps in an element leave counts as well, which mustn't reach another. So only
- * elements that lie apart in the picture are counted together, and then wiped out.
+ * Fills the cut surfaces of elements, which are hollow.
+ * Wherever a line of sight enters an element through the cut, it meets one back face more than front faces.
+ * So back faces increment the stencil buffer, front faces decrement it, and the cap is drawn where the result
+ * is not zero.
+ * Gaps in an element leave wrong counts that must not affect other elements. So elements are processed in
+ * groups that don't overlap in the image, and the buffer is cleared after each group.
  */
 export class SectionCaps {
   readonly scene = new Scene();
-  /** Too many are cut to fill them all. */
+  /** Whether only some elements are filled, because too many are cut. */
   readonly isPartial: boolean;
   readonly #caps: { readonly mesh: Mesh; readonly colour: Material; readonly code: Material }[] = [];
   #order = 0;
@@ -71,7 +73,8 @@ export class SectionCaps {
     const capped = cut.slice(0, MOST_CAPPED);
     const wipe = plain('wipe', { side: DoubleSide, stencilZPass: ZeroStencilOp });
     for (const [number, plane] of planes.entries()) {
-      // An element that two planes cut is open at both, so each looks at it as if the other weren't there.
+      // An element cut by two planes is open on both sides. Each plane is therefore processed as if the other
+      // one didn't exist.
       const others = planes.filter((one) => one !== plane).map((one) => one.plane);
       const back = plain(`back ${number}`, { side: BackSide, stencilZPass: IncrementWrapStencilOp });
       const front = plain(`front ${number}`, { side: FrontSide, stencilZPass: DecrementWrapStencilOp });
@@ -104,26 +107,32 @@ export class SectionCaps {
     return mesh;
   }
 
-  /** Draws the caps from now on in their colours, or in those that stand for their elements. */
+  /** Switches the caps between their visible colours and the colours that identify their elements. */
   show(as: 'colour' | 'code'): void {
     for (const cap of this.#caps) cap.mesh.material = cap[as];
   }
 
   dispose(): void {
-    // Only meshes were added.
+    // The scene contains only meshes.
     for (const { geometry } of this.scene.children as Mesh[]) geometry.dispose();
     this.scene.clear();
   }
 }
 
-/** Of what the cut leaves a mere skin, the surface is shown, which the cap would cover. */
+/**
+ * Whether a plane cuts an element deeply enough to need a cap. If only a thin layer remains, its surface is
+ * shown instead.
+ */
 function isThrough({ axis, at, keeps }: CutPlane, { box }: SceneElement): boolean {
   const below = at - box.min[axis];
   const above = box.max[axis] - at;
   return Math.min(below, above) > 0 && (keeps > 0 ? above : below) > SKIN;
 }
 
-/** Puts elements together that don't touch in the picture. Of two that do, the later comes in a later group. */
+/**
+ * Groups elements that don't overlap in the image. If two elements overlap, the later one belongs to a later
+ * group.
+ */
 function groupsApart(elements: readonly CutElement[], camera: Camera): readonly (readonly CutElement[])[] {
   camera.updateMatrixWorld();
   const groups: CutElement[][] = [];
@@ -142,7 +151,7 @@ function groupsApart(elements: readonly CutElement[], camera: Camera): readonly 
   return groups;
 }
 
-/** Flat; everything when the box reaches behind the eye. */
+/** Returns the area of a box in the image, or the whole image if the box extends behind the camera. */
 function areaInPicture(box: Box3, camera: Camera): Box3 {
   const area = new Box3();
   const { min, max } = box.clone().expandByScalar(2 * MARGIN);
@@ -158,7 +167,7 @@ function areaInPicture(box: Box3, camera: Camera): Box3 {
   return area;
 }
 
-/** For each element the part of the plane that it can touch, a hair behind the cut. */
+/** Returns a rectangle in the plane for each element, slightly behind the cut. */
 function capsGeometry(
   elements: readonly CutElement[],
   { axis, at, keeps }: CutPlane,

@@ -5,30 +5,30 @@ import { matchesType, normaliseTypeName, typeCounts } from '../numbers';
 import type { LookModel } from './LookModel';
 
 const NAMED_TYPES = 15;
-/** A later storey this little higher is the same floor. */
+/** Minimum height difference in metres between two storeys that count as separate floors. */
 const LEAST_STOREY_HEIGHT = 0.5;
 
 export interface ShotLevel {
   readonly name: string;
   readonly floor: number;
-  /** Where the next one begins. */
+  /** Elevation of the next storey. */
   readonly next: number | undefined;
 }
 
-/** Which elements a shot shows and stresses; all by their places in the model's list. */
+/** The visible elements of a shot and those in focus, as indexes into the elements of the model. */
 export interface ShotSelection {
   readonly focus: ReadonlySet<number>;
   readonly focusMissing: readonly string[];
   readonly shown: readonly number[];
   readonly hiddenByFilter: number;
-  /** What belongs to no element, where it shows. */
+  /** Visible shapes that belong to no element. */
   readonly rest: readonly SceneElement[];
   readonly level: ShotLevel | null;
-  /** No element tells that it belongs to the level. */
+  /** Whether no element is assigned to the level. */
   readonly levelIsEmpty: boolean;
 }
 
-/** Adds to the notes what the agent should know about its wishes. */
+/** Selects the elements of a shot. Problems with the request are added to `notes`. */
 export function selectElements(model: LookModel, shot: LookShot, notes: string[]): ShotSelection {
   const focus = new Set<number>();
   const focusMissing: string[] = [];
@@ -60,7 +60,7 @@ export function selectElements(model: LookModel, shot: LookShot, notes: string[]
   };
 }
 
-/** The elements that some entries mean, each an id or a type. */
+/** Returns the elements that match the entries. Each entry is an id, a type or a name. */
 function matchModelElements(
   model: LookModel,
   entries: readonly string[],

@@ -4,7 +4,7 @@ import { pathExtension } from '../../app/tabs/tabKinds';
 import { loaderForPath } from '../../models/loading/loaderForPath';
 import type { PreparedModel } from '../../models/preparedModel';
 
-/** An export with what has changed since in its program: shapes go, and others take their place. */
+/** Applies patches to an exported model: changed and deleted shapes are removed, and new ones are added. */
 export async function withPatches(
   model: PreparedModel,
   patches: readonly ModelPatch[],

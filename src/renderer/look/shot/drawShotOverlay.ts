@@ -7,7 +7,7 @@ const PANEL = 'rgba(255, 255, 255, 0.94)';
 const PANEL_LINE = 'rgba(29, 33, 41, 0.22)';
 const FONT = 'Inter, "Inter Variable", system-ui, -apple-system, "Segoe UI", sans-serif';
 
-/** The picture's width at which the sizes below hold; larger pictures have larger tags. */
+/** Image width to which the sizes below apply. Larger images have larger tags. */
 const PLAIN_WIDTH = 1024;
 const TAG_RADIUS = 10;
 
@@ -19,14 +19,14 @@ export interface OverlayTag {
   readonly focus: boolean;
 }
 
-/** What is written over a picture. */
+/** Text and marks drawn over an image. */
 export interface ShotOverlay {
   readonly title: string;
   readonly tags: readonly OverlayTag[];
-  /** Whether a number there would cover something that has to be read. */
+  /** Whether a tag at this position would cover something that must stay readable. */
   readonly isCovering?: (at: OverlayTag['at']) => boolean;
   readonly northUp?: boolean;
-  /** Above 0, it gives the picture a scale. */
+  /** Size of a pixel in metres. If it is above 0, the image gets a scale bar. */
   readonly metresPerPixel?: number;
   readonly legend?: readonly LegendEntry[];
 }
@@ -191,7 +191,7 @@ class OverlayPen {
   }
 }
 
-/** Where the numbers stand: on their anchors, or beside them where others are in the way. */
+/** Returns the positions of the tags: at their anchors, or next to them if the place is taken. */
 export function placeTagLabels(
   anchors: readonly OverlayTag['at'][],
   radius: number,
@@ -226,7 +226,7 @@ export function placeTagLabels(
   return placed;
 }
 
-/** The longest of 1, 2, 5, 10, 20 … that isn't longer. */
+/** Returns the largest value of the series 1, 2, 5, 10, 20 … that is not larger than the given length. */
 export function niceScaleLength(length: number): number {
   if (!(length > 0)) return 1;
   const power = 10 ** Math.floor(Math.log10(length));

@@ -1,20 +1,20 @@
 import { roundTo } from '../../../shared/geometry/roundTo';
 import { LOOK_LIMITS, type LookShot } from '../../../shared/records/look';
 
-/** Elements are found on a smaller picture, which is enough to tell them apart. */
+/** Scale of the image in which elements are identified. A smaller image is sufficient and faster. */
 export const PICK_SCALE = 0.5;
 
 export const pickSize = (pixels: number): number => Math.max(1, Math.round(pixels * PICK_SCALE));
 
-/** Which element each pixel shows. */
+/** The element that each pixel shows. */
 export interface PickImage {
   readonly width: number;
   readonly height: number;
-  /** Row by row, the place of the element in the caller's list; -1 where there is none. */
+  /** Row by row, the index of the element in the caller's list, or -1 if there is none. */
   readonly elements: Int32Array;
-  /** The lowest row comes first, as graphics cards hand it over. */
+  /** Whether the lowest row comes first, as in data from the graphics card. */
   readonly upwards?: boolean;
-  /** Row by row from the top, 1 where a number would cover a text. */
+  /** Row by row from the top, 1 if a tag would cover a text. */
   readonly covering?: Uint8Array;
 }
 
@@ -25,12 +25,12 @@ export function coversText({ width, covering }: PickImage, [x, y]: ElementTag['a
 export interface VisibleElement {
   readonly element: number;
   readonly pixels: number;
-  /** The middle of its pixels, counted from the top left. */
+  /** Centre of the element's pixels, counted from the top left. */
   readonly column: number;
   readonly row: number;
 }
 
-/** In the order of the caller's list. */
+/** Returns the visible elements, in the order of the caller's list. */
 export function visibleElements({ width, height, elements, upwards }: PickImage): VisibleElement[] {
   const sums = new Map<number, { pixels: number; columns: number; rows: number }>();
   for (let line = 0; line < height; line += 1) {
@@ -55,23 +55,23 @@ export function visibleElements({ width, height, elements, upwards }: PickImage)
     }));
 }
 
-/** The number of an element on a picture. */
+/** The numbered tag of an element in an image. */
 export interface ElementTag {
   readonly tag: number;
   readonly element: number;
   readonly share: number;
-  /** A pixel of the full picture that shows the element. */
+  /** Position in the full-size image at which the element is visible. */
   readonly at: readonly [x: number, y: number];
   readonly focus: boolean;
 }
 
-/** How small an element may be to get a number: this part of all pixels, and so many pixels at least. */
+/** Minimum size of an element that gets a tag, as a fraction of all pixels and as a number of pixels. */
 export interface TagThreshold {
   readonly part: number;
   readonly pixels: number;
 }
 
-/** Chooses the elements that get a number: those in focus first, then the largest. */
+/** Chooses the elements that get a tag: first those in focus, then the largest ones. */
 export function chooseTags(
   image: PickImage,
   visible: readonly VisibleElement[],
@@ -99,10 +99,15 @@ export function chooseTags(
   }));
 }
 
-/** Of its own pixels, one on which a number covers a text is taken only when there is no other. */
+/**
+ * Penalty for pixels at which the tag would cover a text. They are used only if the element has no others.
+ */
 const COVERING = 1e9;
 
-/** For each element its own pixel nearest to its middle, which may lie in a gap. */
+/**
+ * Returns the anchor of each element: its own pixel that is nearest to its centre. The centre itself may lie
+ * in a gap.
+ */
 function anchorsOf(
   { width, height, elements, upwards, covering }: PickImage,
   tagged: readonly VisibleElement[],
@@ -128,7 +133,7 @@ function anchorsOf(
   return new Map([...nearest].map(([element, { at }]) => [element, at]));
 }
 
-/** Tells the agent of elements without a number, unless it wanted none. */
+/** Returns a note about visible elements without a tag, unless the agent asked for no tags. */
 export function untaggedNote(
   visible: number,
   tagged: number,

@@ -5,7 +5,10 @@ import { niceScaleLength, placeTagLabels } from './drawShotOverlay';
 import { chooseTags, type PickImage, untaggedNote, visibleElements } from './pickedElements';
 import { typeColours } from './typeColours';
 
-/** A picture of digits, each the place of an element; a dot shows none. */
+/**
+ * Returns an image from rows of digits. Each digit is the index of an element, and a dot means that there is
+ * none.
+ */
 function picture(...rows: readonly string[]): PickImage {
   const pixels = [...rows.join('')].map((digit) => (digit === '.' ? -1 : Number(digit)));
   return { width: rows[0]?.length ?? 0, height: rows.length, elements: Int32Array.from(pixels) };
@@ -20,7 +23,7 @@ describe('the numbers of elements', () => {
   test('go to those in focus first, then to the largest, on a pixel of their own', () => {
     expect(tagsOf(image, [2])).toEqual([
       { tag: 1, element: 2, focus: true, share: 4.17, at: [11, 1] },
-      // Its middle is a hole. Of the pixels around it the first is taken.
+      // The centre of the element is a hole, so the first of the surrounding pixels is used.
       { tag: 2, element: 0, focus: false, share: 33.33, at: [3, 1] },
       { tag: 3, element: 1, focus: false, share: 25, at: [9, 7] },
     ]);

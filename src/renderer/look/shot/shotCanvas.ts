@@ -3,7 +3,10 @@ export interface ShotCanvas {
   readonly context: CanvasRenderingContext2D;
 }
 
-/** Kept in plain memory, where its pixels can be read at once. Throws the failure when there is none to be had. */
+/**
+ * Returns a canvas in main memory, so that its pixels can be read quickly. Throws an error with the message
+ * `failure` if no canvas is available.
+ */
 export function shotCanvas(width: number, height: number, failure: string): ShotCanvas {
   const canvas = document.createElement('canvas');
   Object.assign(canvas, { width, height });

@@ -21,7 +21,7 @@ export interface TypeColours {
   readonly legend: readonly LegendEntry[];
 }
 
-/** A colour for each of the most frequent types. */
+/** Assigns a colour to each of the most frequent types. */
 export function typeColours(elements: Iterable<{ readonly type?: string }>): TypeColours {
   const types = typeCounts(elements).map(([type]) => type);
   const named = PALETTE.flatMap((color, at) => {

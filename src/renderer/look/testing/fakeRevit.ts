@@ -17,12 +17,12 @@ const VIEWS = [
 
 export interface RevitScript {
   readonly plan?: PlanDocument;
-  /** What the file says of the levels that were read; there is no such file without it. */
+  /** Contents of the progress file. Without it, there is no such file. */
   readonly progress?: () => object;
   readonly picture?: (width: number) => Promise<Uint8Array>;
 }
 
-/** A core whose Revit has a house open: its plan, views of several types and a sheet. */
+/** Simulates a core whose Revit has a house open, with its plan, views of several types and a sheet. */
 export function fakeRevit({ plan = revitHouse, progress, picture }: RevitScript = {}): FakeDolva {
   const stories = plan.stories.map((story) => ({ ...story, revitViewId: story.index === 0 ? 1 : null }));
   const json = (content: object) => new TextEncoder().encode(JSON.stringify(content));

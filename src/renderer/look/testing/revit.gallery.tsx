@@ -12,7 +12,7 @@ const SHOTS: readonly LookShot[] = [
   { view: 'drawing', drawing: 'Nowhere' },
 ];
 
-/** Each quarter has a colour of its own. */
+/** Returns an image with four quarters in different colours. */
 async function picture(width: number): Promise<Uint8Array> {
   const canvas = new OffscreenCanvas(width, width / 2);
   const context = canvas.getContext('2d');

@@ -39,7 +39,7 @@ async function look(): Promise<readonly string[]> {
 let renderer: WebGLRenderer | undefined;
 const bare = new Scene().add(sampleHouse().root, ...createLights());
 
-/** The same views, drawn as the 3D library draws a model by itself. */
+/** Draws the same views with the 3D library alone. */
 async function drawPlainly(): Promise<readonly string[]> {
   const model = await house();
   renderer ??= new WebGLRenderer({ antialias: true, preserveDrawingBuffer: true });
