@@ -12,7 +12,7 @@ const programs: Readonly<
     (options: RunOptions) => Promise<{
       readonly running: RunningProgram;
       readonly told: string;
-      /** One that can be made to fail. */
+      /** Command in the example of a planned failure. */
       readonly command: string;
     }>
   >
@@ -46,7 +46,7 @@ const examples = [
   ['dialog', { title: null }],
 ] as const;
 
-/** What `npm run simulate` does. Answers whether something runs now. */
+/** Starts a program for `npm run simulate`. Returns whether it is running. */
 export async function simulate(args: readonly string[]): Promise<boolean> {
   const options = runOptions(args);
   const start = programs[options.program ?? ''];

@@ -5,7 +5,7 @@ const path = 'projects/House.pln';
 
 test.each([
   [['archicad', '--project', path, '--port', '5'], {}, { program: 'archicad', project: path, port: 5 }],
-  // As npm hands them on when it took the options for its own.
+  // npm passes arguments in this form if they don't follow "--".
   [
     ['archicad', path, '5'],
     { npm_config_project: 'true', npm_config_port: 'true' },

@@ -8,8 +8,8 @@ export interface RunOptions {
 }
 
 /**
- * What stands behind `npm run simulate`. Without `--` before them npm takes options for its own: it leaves
- * `true` in the environment and hands on the bare value.
+ * Reads the options after `npm run simulate`. Without "--" before them, npm treats them as its own: it sets
+ * an environment variable to `true` and passes on only the value.
  */
 export function runOptions(args: readonly string[], env: NodeJS.ProcessEnv = process.env): RunOptions {
   const text = { type: 'string' } as const;

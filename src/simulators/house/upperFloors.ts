@@ -158,11 +158,13 @@ const west = -EAVES;
 const east = 12 + EAVES;
 const south = -EAVES;
 const north = 8.4 + EAVES;
-/** Half the depth of the roof: where the hips meet the ridge. */
+/**
+ * Half the depth of the roof, which is also the horizontal distance from the end of the roof to its ridge.
+ */
 const run = (north - south) / 2;
 const ridge = [point(west + run, 4.2), point(east - run, 4.2)] as const;
 
-/** A hipped roof: four planes that rise alike from the same eaves. */
+/** A hipped roof: four planes with the same pitch and the same eaves height. */
 export const roofs: readonly HousePart[] = [
   { ...roof, id: 'RF-01', outline: [point(west, south), point(east, south), ridge[1], ridge[0]] },
   { ...roof, id: 'RF-02', outline: [point(east, south), point(east, north), ridge[1]] },

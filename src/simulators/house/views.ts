@@ -5,7 +5,10 @@ export interface View {
   readonly kind: 'section' | 'elevation' | 'worksheet' | 'layout';
   readonly id: string;
   readonly name: string;
-  /** Where a section cuts or an elevation stands; it looks to the left of the way from `a` to `b`. */
+  /**
+   * Line at which a section cuts or an elevation stands. The view looks towards the left of the direction
+   * from `a` to `b`.
+   */
   readonly line?: { readonly a: Point; readonly b: Point };
 }
 
@@ -25,7 +28,7 @@ const layers = [
   { width: 0.015, fill: 'Empty', name: 'Plaster 15' },
 ];
 
-/** The outer wall, cut through and drawn five times as large as it is. */
+/** Section through the outer wall, drawn at five times its size. */
 export const wallDetail: readonly Drafting[] = layers.flatMap(
   ({ width, fill, name }, index): readonly Drafting[] => {
     const from = layers.slice(0, index).reduce((sum, layer) => sum + layer.width, 0) * 5;

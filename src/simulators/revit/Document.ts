@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { type CategoryId, type Element, type ElementType, isPlaced, type Shape } from './elements';
 
-/** One step of Revit's own undo list. */
+/** One step of Revit's undo list. */
 interface Transaction {
   readonly name: string;
   readonly before: readonly (readonly [id: number, element: Element | undefined])[];
@@ -21,7 +21,7 @@ export interface ChangeSet {
 
 type NewElement = Pick<Element, 'category' | 'shape'> & Partial<Omit<Element, 'id' | 'uniqueId' | 'version'>>;
 
-/** What a file holds. */
+/** Contents of a saved file. */
 export interface Content {
   readonly types: readonly ElementType[];
   readonly elements: readonly Element[];
@@ -32,28 +32,28 @@ export interface Content {
 const SETS_KEPT = 200;
 const FIRST_ID = 300_001;
 
-/** Everything of one open project. */
+/** An open project with its elements and its undo history. */
 export class Document {
   readonly serial: number;
-  /** New at each opening. */
+  /** Id of the session, which is new each time the document is opened. */
   readonly session = randomBytes(4).toString('hex');
   path: string;
   title: string;
   isWorkshared = false;
-  /** In milliseconds since 1970. */
+  /** Time in ms since 1970. */
   savedAt: number | null = null;
   syncedAt: number | null = null;
   saves = 1;
-  /** Of the last change that was saved. */
+  /** Value of `counter` at the last save. */
   savedCounter = 0;
-  /** Opened to be read, without anybody seeing it. */
+  /** Whether the document was opened only for reading, without showing it to the user. */
   isBackground = false;
   isModified = false;
   counter = 0;
-  /** The view that it shows. */
+  /** Id of the view that is shown. */
   activeView: number | null = null;
   selection: readonly number[] = [];
-  /** In the order of their making. */
+  /** Types in the order in which they were created. */
   types: readonly ElementType[] = [];
   sets: readonly ChangeSet[] = [];
 
@@ -88,7 +88,7 @@ export class Document {
     return this.types.find(({ id }) => id === type) ?? null;
   }
 
-  /** Makes the type when there is none of that name yet. */
+  /** Returns the type with this family and name, and creates it if it doesn't exist. */
   typeFor(type: Pick<ElementType, 'category' | 'family' | 'name'> & Partial<ElementType>): ElementType {
     const { category, family, name } = type;
     const ofCategory = this.types.filter((other) => other.category === category);
@@ -100,7 +100,7 @@ export class Document {
     return made;
   }
 
-  /** Levels from the lowest up. */
+  /** Returns the levels, lowest first. */
   levels(): readonly (Element & { readonly shape: Extract<Shape, { kind: 'level' }> })[] {
     return this.ofKind('level').toSorted((a, b) => a.shape.elevation - b.shape.elevation || a.id - b.id);
   }
@@ -127,7 +127,7 @@ export class Document {
     );
   }
 
-  /** One step of the user's undo, whatever `work` does to the elements; nothing at all when it fails. */
+  /** Runs `work` as one undo step. If it throws, all its changes are reverted. */
   change(transaction: string, source: ChangeSet['source'], work: () => void): ChangeSet | null {
     if (this.before) throw new Error('a change is under way');
     const before = new Map<number, Element | undefined>();
@@ -151,7 +151,7 @@ export class Document {
     return this.note(before, transaction, source, 'TransactionCommitted');
   }
 
-  /** Null when there is nothing to take back. */
+  /** Undoes the last step. Returns null if there is none. */
   undo(source: ChangeSet['source']): ChangeSet | null {
     const step = this.undoable.at(-1);
     if (!step) return null;
@@ -178,7 +178,7 @@ export class Document {
     return this.redoable.length > 0;
   }
 
-  /** As it is now, for the file. */
+  /** Returns the current contents, for saving. */
   content(): Content {
     const { types, nextId, saves } = this;
     return { types, elements: [...this.all.values()], nextId, saves };
@@ -189,7 +189,7 @@ export class Document {
     for (const element of elements) this.store({ ...element, version: this.counter });
   }
 
-  /** What was there at its opening can't be taken back. */
+  /** Clears the undo history after opening, because the initial contents can't be undone. */
   forgetHistory(): void {
     [this.undoable, this.redoable, this.sets] = [[], [], []];
     this.isModified = false;
@@ -224,7 +224,7 @@ export class Document {
     return stored;
   }
 
-  /** Takes along what hangs on it. Answers all that went. */
+  /** Deletes an element with everything that depends on it. Returns the ids of all deleted elements. */
   remove(id: number): readonly number[] {
     if (!this.all.has(id)) return [];
     this.remember(id);
@@ -233,7 +233,7 @@ export class Document {
     return [id, ...hanging.flatMap((other) => this.remove(other))];
   }
 
-  /** Those that measure to an element, and to how many others. */
+  /** Returns the dimensions that measure to an element, with the number of their other references. */
   dimensionsOf(id: number): readonly { readonly id: number; readonly others: number }[] {
     return [...(this.byCategory.get('OST_Dimensions') ?? [])].flatMap((own) => {
       const shape = this.all.get(own)?.shape;
@@ -243,12 +243,15 @@ export class Document {
     });
   }
 
-  /** What goes with an element; with a level all that stands on it, with a view all that is written there. */
+  /**
+   * Returns the ids of the elements that are deleted together with an element. For a level, these are all
+   * elements on it; for a view, all its annotations.
+   */
   dependentsOf(id: number): readonly number[] {
     const kind = this.all.get(id)?.shape.kind;
     const hanging = [
       ...(this.hosted.get(id) ?? []),
-      // Any other measures on between the rest.
+      // A dimension with at least two other references is kept, and measures between those.
       ...this.dimensionsOf(id).flatMap(({ id: own, others }) => (others < 2 ? own : [])),
     ];
     if (kind !== 'level' && kind !== 'view') return hanging;

@@ -10,31 +10,31 @@ interface Subscriber extends Listener {
   readonly until: number;
 }
 
-/** The running program: what it has open, and who listens. */
+/** The running program, with its open documents and the subscribers to its events. */
 export class Revit {
   readonly session = randomBytes(4).toString('hex');
   readonly startedAt = Date.now();
   port = 0;
-  /** What writes have to show; null when they need nothing. */
+  /** Token that requests must contain to change something; null if none is needed. */
   token: string | null = null;
   documents: readonly Document[] = [];
-  /** What the files hold that it has saved, by their paths in lower case. */
+  /** Contents of all saved files, keyed by path in lower case. */
   readonly saved = new Map<string, Content>();
   front: Document | null = null;
-  /** The title of the dialog that keeps it from answering. */
+  /** Title of the dialog that blocks all requests; null if none is open. */
   dialog: string | null = null;
   busyFrom = 0;
   busyUntil = 0;
-  /** Older bridges can't cut exactly, nor read views of their own. */
+  /** Feature level of the bridge. Levels below 5 read each plan through the first view of its level. */
   phase = 5;
   cutsExactly = true;
-  /** The answers to batches, by their keys: one that is sent twice is carried out once. */
+  /** Responses to batches, keyed by the batch's key. A batch that is sent twice is carried out only once. */
   readonly answered = new Map<string, object>();
 
   readonly events = new Events();
-  /** Longer lists of ids are cut off in what it tells. */
+  /** Maximum number of ids in an event. Longer lists are truncated. */
   mostIds = Number.MAX_SAFE_INTEGER;
-  /** So many of the next batches it takes back, and says so without an error. */
+  /** Number of the next batches that Revit rolls back without reporting an error. */
   rollsBack = 0;
 
   private subscribers: readonly Subscriber[] = [];
@@ -49,7 +49,7 @@ export class Revit {
     return Date.now() < this.busyUntil;
   }
 
-  /** Throws while its user has to finish something first. */
+  /** Throws if Revit is waiting for its user or busy. */
   checkFree(): void {
     if (this.dialog !== null) {
       throw new Refusal(503, 'busy', 'Revit shows a dialog', { modal: { open: true, title: this.dialog } });
@@ -75,7 +75,7 @@ export class Revit {
     if (this.front === document) this.front = this.documents[0] ?? null;
   }
 
-  /** One that subscribes again from the same place takes the place of the earlier one. */
+  /** Adds a subscriber. It replaces an earlier one with the same port and path. */
   subscribe(subscriber: Omit<Subscriber, 'id'>): string {
     this.unsubscribe(subscriber);
     const id = `${subscriber.port}-${randomBytes(3).toString('hex')}`;
@@ -93,7 +93,7 @@ export class Revit {
     this.subscribers = [];
   }
 
-  /** Tells of a change when there was one. */
+  /** Notifies subscribers of a change, if there was one. */
   tellOfChange(document: Document, set: ChangeSet | null): ChangeSet | null {
     if (!set) return null;
     const { added, modified, deleted, transaction, operation, source } = set;
@@ -121,7 +121,7 @@ export class Revit {
     };
     for (const subscriber of this.subscribers) {
       const { events, until, document: wanted } = subscriber;
-      // Whoever followed a document hears of it when it is opened again.
+      // Documents are compared by path, so that a subscription continues after the document is opened again.
       const isWanted = wanted === null || wanted.path === path;
       if (!isWanted || !events.includes(event) || until < Date.now()) continue;
       this.events.post(subscriber, body);

@@ -46,7 +46,7 @@ function locationOf(document: Document, element: Element): Location | null {
   }
 }
 
-/** Everything that the interface tells of one element, as it stands after a change as well. */
+/** Returns all details of an element that the API provides. Responses to changes contain the same details. */
 export function detailsOf(document: Document, element: Element) {
   const { id, uniqueId, category, name, level, view, host, pinned, shape } = element;
   const type = document.typeOf(element);

@@ -3,13 +3,13 @@ import type { Document } from './Document';
 import type { DimensionReference, Element, Shape } from './elements';
 import { placeOf, pointInWall } from './shapes';
 
-/** A line of an element, given by its middle and its direction. */
+/** A line of an element, given by its midpoint and direction. */
 export interface ReferenceLine {
   readonly at: Point;
   readonly way: Point;
 }
 
-/** What a dimension measures to; null where the element has no such line. */
+/** Returns the line that a dimension refers to, or null if the element has no such line. */
 export function referenceLine(
   document: Document,
   { element: id, face }: DimensionReference,
@@ -48,7 +48,7 @@ function lineOf(
   }
 }
 
-/** Where the elements are by now between which it measures. */
+/** Returns the current positions of the references between which a dimension measures. */
 export const measuredPoints = (
   document: Document,
   { points, references }: Extract<Shape, { kind: 'dimension' }>,

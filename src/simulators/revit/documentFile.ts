@@ -3,10 +3,13 @@ import { dirname } from 'node:path';
 import { Refusal } from '../frame/bridge';
 import { isReplaceable } from '../frame/standIn';
 
-/** What tells that there is no model behind the file. */
+/** Start of a simulated file, which says that it contains no model. */
 const BEGINNING = Buffer.from('Simulated, without a model', 'latin1');
 
-/** A stand-in for the project's file: nothing but the release that saved it can be read from it. */
+/**
+ * Returns a stand-in for a project file. The only information that can be read from it is the release that
+ * saved it.
+ */
 const documentFile = (year: number): Buffer =>
   Buffer.concat([BEGINNING, Buffer.alloc(38), Buffer.from(`Format: ${year}`, 'utf16le'), Buffer.alloc(64)]);
 

@@ -2,32 +2,32 @@ import type { Point, Ring } from '../geometry/points';
 import type { Corner } from '../geometry/solids';
 import type { Flight } from '../house/fittings';
 
-/** What an element looks like. Heights are in metres above its level unless told otherwise. */
+/** Geometry of an element. Heights are in metres above its level, unless a field says otherwise. */
 export type Shape =
   | {
       readonly kind: 'wall';
       readonly a: Point;
       readonly b: Point;
-      /** For a curved one; above zero when it turns left on its way from `a` to `b`. */
+      /** Angle of a curved wall, positive if it turns left from `a` to `b`. */
       readonly angle: number;
-      /** How far its faces lie from the line between its ends. */
+      /** Distances of the left and right faces from the line between `a` and `b`. */
       readonly left: number;
       readonly right: number;
-      /** Its outside is to the right of its way. */
+      /** Whether the exterior is on the right of the direction from `a` to `b`. */
       readonly flipped: boolean;
       readonly bottom: number;
       readonly height: number;
     }
   | {
       readonly kind: 'opening';
-      /** From the beginning of its wall to its middle. */
+      /** Distance from the start of the wall to the center of the opening. */
       readonly along: number;
       readonly width: number;
       readonly height: number;
       readonly sill: number;
-      /** Hinged at the side nearer to the wall's end. */
+      /** Whether the hinges are on the side closer to the end of the wall. */
       readonly handFlipped: boolean;
-      /** Opens to the right of the wall's way. */
+      /** Whether the door opens to the right of the wall's direction. */
       readonly facingFlipped: boolean;
     }
   | {
@@ -37,15 +37,18 @@ export type Shape =
       readonly top: number;
       readonly thickness: number;
     }
-  /** Heights above project zero. */
+  /** A roof, whose heights are above project zero. */
   | {
       readonly kind: 'roof';
       readonly corners: readonly Corner[];
       readonly thickness: number;
-      /** In degrees, of each edge, 0 for none; without them it is one plane. */
+      /**
+       * Slope of each edge in degrees; 0 if no plane rises from it. Without slopes, the roof is a single
+       * plane.
+       */
       readonly slopes?: readonly number[];
     }
-  /** Without an outline it lies in no enclosed region. */
+  /** A room. Its outline is empty if it isn't in an enclosed region. */
   | { readonly kind: 'room'; readonly at: Point; readonly outline: Ring }
   | {
       readonly kind: 'column';
@@ -65,21 +68,21 @@ export type Shape =
       readonly depth: number;
       readonly top: number;
     }
-  /** A duct, a pipe, a cable tray or a conduit; its ends lie at heights above project zero. */
+  /** A duct, pipe, cable tray or conduit. The heights of its ends are above project zero. */
   | {
       readonly kind: 'run';
       readonly a: Corner;
       readonly b: Corner;
-      /** Of a round one its diameter. */
+      /** Width, or the diameter of a round run. */
       readonly width: number;
       readonly height: number;
       readonly isRound: boolean;
-      /** Null for what carries cables. */
+      /** Name of the system; null for cable trays and conduits. */
       readonly system: string | null;
-      /** From the line that was drawn to the middle of its body, where that is not the same. */
+      /** Offset from the drawn line to the center of the run, if they differ. */
       readonly shift?: Corner;
     }
-  /** Joins runs; its middle lies at a height above project zero. */
+  /** A fitting that connects runs. The height of its center is above project zero. */
   | {
       readonly kind: 'fitting';
       readonly at: Corner;
@@ -93,7 +96,7 @@ export type Shape =
       readonly bottom: number;
       readonly height: number;
     }
-  /** A closed one ends at its first point. */
+  /** A railing. If it is closed, the line ends at its first point. */
   | { readonly kind: 'railing'; readonly line: Ring; readonly height: number; readonly bottom?: number }
   | {
       readonly kind: 'object';
@@ -109,26 +112,28 @@ export type Shape =
       readonly text: string;
       readonly mm: number;
       readonly leader?: Point;
-      /** About its point. */
+      /** Alignment of the text relative to its point. */
       readonly align?: 'left' | 'center' | 'right';
-      /** On paper, in millimetres; without one it never wraps. */
+      /** Width on paper in millimetres. Without it, the text doesn't wrap. */
       readonly width?: number;
     }
   | { readonly kind: 'lines'; readonly points: Ring; readonly style?: string }
   | { readonly kind: 'region'; readonly outline: Ring; readonly holes?: readonly Ring[] }
-  /** With the number of its revision. */
+  /** A revision cloud, with the sequence number of its revision. */
   | { readonly kind: 'cloud'; readonly outline: Ring; readonly revision: number }
   | {
       readonly kind: 'dimension';
       readonly points: Ring;
       readonly way: Point;
       readonly line: Point;
-      /** With them it follows what it measures, in place of its points. */
+      /** Elements that the dimension measures. If present, they determine its points. */
       readonly references?: readonly DimensionReference[];
     }
-  /** Its leader goes from the point over the first of these to the second. */
+  /**
+   * A spot elevation. Its leader runs from the point through the first of the leader's points to the second.
+   */
   | { readonly kind: 'spot'; readonly at: Point; readonly level: number; readonly leader?: Ring }
-  /** Names the element that it hangs on, or says its keynote. */
+  /** A tag, which shows the name of its host element or a keynote. */
   | {
       readonly kind: 'tag';
       readonly at: Point;
@@ -136,27 +141,30 @@ export type Shape =
       readonly isUpright?: boolean;
       readonly key?: string;
     }
-  /** Above project zero. */
+  /** A level, whose elevation is above project zero. */
   | { readonly kind: 'level'; readonly elevation: number }
   | {
       readonly kind: 'view';
       readonly type: 'FloorPlan' | 'CeilingPlan' | 'Section' | 'ThreeD' | 'DrawingSheet';
       readonly scale: number;
       readonly isTemplate: boolean;
-      /** The number of a sheet, or the id of the one that a view lies on. */
+      /** Number of a sheet. For other views, `sheet` is the id of the sheet that contains them. */
       readonly number?: string;
       readonly sheet?: number;
     };
 
 export interface DimensionReference {
   readonly element: number;
-  /** "exterior", "interior", "start" or "end" of a wall, "center" of a door or window; null for a grid. */
+  /** "exterior", "interior", "start" or "end" for a wall, "center" for a door or window; null for a grid. */
   readonly face: string | null;
 }
 
 export type ShapeKind = Shape['kind'];
 
-/** Of one of its own connectors to that of another element; a fitting has none, and a run may be met midway. */
+/**
+ * Connection between a connector of this element and one of another element. `own` is null for fittings, and
+ * `connector` is null if a run is joined between its ends.
+ */
 export interface Join {
   readonly own: number | null;
   readonly to: number;
@@ -167,21 +175,24 @@ export interface Element {
   readonly id: number;
   readonly uniqueId: string;
   readonly category: CategoryId;
-  /** Null for what has no type, such as a room. */
+  /** Null for elements without a type, such as rooms. */
   readonly type: number | null;
   readonly name: string;
   readonly level: number | null;
-  /** The view that it is written onto. */
+  /** Id of the view that contains an annotation; null for elements of the model. */
   readonly view: number | null;
-  /** It goes when this one is deleted. */
+  /** Id of the host. If the host is deleted, this element is deleted as well. */
   readonly host: number | null;
   readonly pinned: boolean;
-  /** Those that came with it; what it was joined to later is told there. */
+  /**
+   * Connections that were created together with the element. Later ones are stored with the element that was
+   * added.
+   */
   readonly joins?: readonly Join[];
-  /** Parameters that say nothing of the shape, by their built-in names. */
+  /** Parameters that don't affect the shape, keyed by their built-in names. */
   readonly values: Readonly<Record<string, unknown>>;
   readonly shape: Shape;
-  /** The number of the change that made it so. */
+  /** Value of the document's counter at the last change of the element. */
   readonly version: number;
 }
 
@@ -246,7 +257,7 @@ export type CategoryId = keyof typeof categories;
 
 export const isCategory = (id: string): id is CategoryId => Object.hasOwn(categories, id);
 
-/** The elements that a plan, a model or an index have to do with, and not the levels and views themselves. */
+/** Whether an element is part of plans, models and the index. Levels and views are not. */
 export const isPlaced = ({ shape }: Element): boolean => shape.kind !== 'level' && shape.kind !== 'view';
 
 export interface ElementType {
@@ -255,8 +266,8 @@ export interface ElementType {
   readonly family: string;
   readonly name: string;
   readonly isDefault: boolean;
-  /** How its family is placed, for those that have one. */
+  /** Placement type of the family; null if the type has no family of its own. */
   readonly placement: string | null;
-  /** In metres, by the names that Revit's interface gives them. */
+  /** Dimensions in metres, keyed by their names in Revit's API. */
   readonly dims: Readonly<Record<string, number>>;
 }

@@ -3,13 +3,12 @@ import type { Corner, Solid } from '../geometry/solids';
 import type { Document } from './Document';
 import type { CategoryId, Element, Join, Shape } from './elements';
 
-/** Ducts, pipes, cable trays and conduits, what joins them, and the equipment that they begin at. */
-
+/** A duct, pipe, cable tray or conduit. */
 export type Run = Extract<Shape, { kind: 'run' }>;
 type Section = Pick<Run, 'width' | 'height' | 'isRound'>;
 
 interface Service {
-  /** As plans name it, and as connectors do. */
+  /** Name of the domain in plans. `connector` is its name in connectors. */
   readonly domain: string;
   readonly connector: string;
   readonly fitting: CategoryId;
@@ -33,13 +32,16 @@ export const isRunCategory = (category: CategoryId): category is RunCategory =>
 export interface Connector extends Section {
   readonly index: number;
   readonly at: Corner;
-  /** Away from its element. */
+  /** Direction that points away from the element. */
   readonly way: Corner;
   readonly domain: string;
   readonly system: string | null;
 }
 
-/** A connector of equipment, from the middle of its foot and as shares of its size. */
+/**
+ * A connector of mechanical equipment. Its position is measured from the center of the base, in fractions of
+ * the equipment's size.
+ */
 interface Port extends Section {
   readonly at: Corner;
   readonly way: Point;
@@ -90,13 +92,13 @@ export function connectorsOf(document: Document, element: Element): readonly Con
   });
 }
 
-/** Whatever it is joined to, from either side. */
+/** Returns all elements that are connected to an element, whichever of them stores the connection. */
 export function joinedWith(document: Document, { id, joins = [] }: Element): readonly Element[] {
   const others = [...document.elements.values()].filter((other) => other.joins?.some(({ to }) => to === id));
   return [...joins.flatMap(({ to }) => document.elements.get(to) ?? []), ...others];
 }
 
-/** Whoever is deleted leaves the ends free that it was joined to. */
+/** Whether a connector is in use. Connections to deleted elements don't count. */
 export function isTaken(document: Document, { id, joins = [] }: Element, index: number): boolean {
   const isJoin = (join: Join) => join.own === index && document.elements.has(join.to);
   return (
@@ -107,7 +109,7 @@ export function isTaken(document: Document, { id, joins = [] }: Element, index: 
   );
 }
 
-/** Where a run passes a point that lies on it, or beside it. */
+/** Returns the point of a run that is closest to the given point in plan. */
 export function placeOnRun({ a, b }: Run, at: Point): Corner {
   const way = minus(b, a);
   const share = ((at.x - a.x) * way.x + (at.y - a.y) * way.y) / (way.x ** 2 + way.y ** 2 || 1);
@@ -115,7 +117,7 @@ export function placeOnRun({ a, b }: Run, at: Point): Corner {
   return { ...plus(a, way, along), z: a.z + (b.z - a.z) * along };
 }
 
-/** How far beside the line the corners of a run lie, seen from above. */
+/** Returns the corners of a run in plan. */
 function edges({ a, b, width }: Run): Ring {
   const aside = leftOf(unit(minus(b, a)));
   return [plus(a, aside, width / 2), plus(b, aside, width / 2), plus(b, aside, -width / 2)].concat(
@@ -123,7 +125,10 @@ function edges({ a, b, width }: Run): Ring {
   );
 }
 
-/** Null for one that lies level or stands upright, whose outline and heights are enough. */
+/**
+ * Returns the solid of a sloping run. Returns null for horizontal and vertical runs, which are fully
+ * described by their outline and heights.
+ */
 export function slopingSolid(run: Run, surface: string): Solid | null {
   const { a, b, height } = run;
   if (isVertical(run) || Math.abs(a.z - b.z) < 0.001) return null;
@@ -132,13 +137,16 @@ export function slopingSolid(run: Run, surface: string): Solid | null {
   return { kind: 'plate', surface, corners, thickness: height };
 }
 
-/** What joins these ends, as its family is called; a run that is met midway counts as two. */
+/**
+ * Returns the family of the fitting that connects these ends. A run that is joined between its ends counts as
+ * two.
+ */
 export function fittingFor(ends: readonly Connector[], isTap: boolean): string {
   const [first, second] = ends;
   if (isTap || !first || !second || ends.length > 2) {
     return ['Cap', 'Elbow', 'Tee', 'Cross'][ends.length + (isTap ? 1 : -1)] ?? 'Cross';
   }
-  // They look at each other.
+  // The ends of a straight connection point in opposite directions.
   if (distanceInSpace(first.way, second.way) < 1.99) return 'Elbow';
   return first.width === second.width && first.height === second.height ? 'Union' : 'Transition';
 }

@@ -2,11 +2,10 @@ import type { CategoryId, Element } from './elements';
 import { isVertical, type Run } from './mep';
 import type { Parameter } from './parameters';
 
-/** What can be read and set of ducts, pipes, cable trays and conduits. */
-
+/** Whether an element is a duct, pipe, cable tray or conduit. */
 const isRun = ({ shape }: Element): boolean => shape.kind === 'run';
 
-/** One side of the section, or both where it is round. */
+/** Returns a parameter for the width, the height or the diameter of a run. */
 function size(category: CategoryId, key: string, name: string, side: 'width' | 'height' | 'both'): Parameter {
   const isRound = side === 'both';
   return {

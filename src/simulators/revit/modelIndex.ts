@@ -38,7 +38,7 @@ function entityOf(document: Document, element: Element): Fields {
   };
 }
 
-/** Everything of these elements but the outlines of rooms. */
+/** Returns an index batch with all data of the elements, except the outlines of rooms. */
 function elementsBatch(document: Document, elements: readonly Element[]): Fields {
   const keys = new Map<string, Fields>();
   const props = elements.flatMap((element) =>
@@ -86,7 +86,7 @@ function geometryOf(document: Document, element: Element): readonly Fields[] {
   ];
 }
 
-/** The outlines of rooms, and the walls around each. */
+/** Returns an index batch with the outlines of rooms and the walls around them. */
 function spatialBatch(document: Document, elements: readonly Element[]): Fields {
   const rooms = elements.filter(({ shape }) => shape.kind === 'room');
   const walls = placedElements(document).filter(({ shape }) => shape.kind === 'wall');
@@ -123,7 +123,7 @@ const documentBatch = (document: Document): Fields => ({
   meta: { units: 'm' },
 });
 
-/** Levels, views and the categories themselves. */
+/** Returns an index batch with levels, views and, on request, the categories. */
 function catalogBatch(document: Document, elements: readonly Element[], withCategories: boolean): Fields {
   const named = withCategories ? Object.entries(categories) : [];
   return {
@@ -182,7 +182,7 @@ const catalogOf = (document: Document) => [...document.elements.values()].filter
 const isRoom = ({ shape }: Element): boolean => shape.kind === 'room';
 
 interface Domain {
-  /** What its pages are cut from; one page where there are none. */
+  /** Elements that are divided into pages. Domains without elements have a single page. */
   readonly items: (document: Document) => readonly Element[];
   readonly batch: (document: Document, items: readonly Element[]) => Fields;
 }
@@ -196,7 +196,10 @@ export const indexDomains: Readonly<Record<string, Domain>> = {
   health: { items: () => [], batch: healthBatch },
 };
 
-/** Writes anew what still exists of these, each in its own domain, and deletes the rest. */
+/**
+ * Returns the index batches for some elements. Existing elements are written again, each in its own domain,
+ * and the others are deleted.
+ */
 export function batchesFor(document: Document, ids: readonly string[]): readonly Fields[] {
   const elements = ids.flatMap((id) => document.elements.get(Number(id)) ?? []);
   const placed = elements.filter((element) => !inCatalog(element));

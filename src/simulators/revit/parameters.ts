@@ -10,7 +10,7 @@ import { risersOf } from './stairs';
 
 type Value = number | string | null;
 
-/** One that can't be written is worked out from the rest. */
+/** A parameter of elements. Parameters without `write` are computed and read-only. */
 export interface Parameter {
   readonly key: string;
   readonly name: string;
@@ -27,7 +27,7 @@ const ofKind =
   ({ shape }: Element): boolean =>
     kinds.includes(shape.kind);
 
-/** Kept as it stands, without a say in the element's shape. */
+/** Returns a parameter whose value is only stored, and doesn't affect the shape of the element. */
 const kept = (
   key: string,
   name: string,
@@ -45,7 +45,7 @@ const kept = (
   write: (element, value) => ({ ...element, values: { ...element.values, [key]: value } }),
 });
 
-/** A length that is a field of the shape. */
+/** Returns a parameter for a length that is a field of the shape. */
 function length<Kind extends ShapeKind>(
   kind: Kind,
   key: string,
@@ -60,7 +60,7 @@ function length<Kind extends ShapeKind>(
     unit: 'm',
     isOf: ofKind(kind),
     read: ({ shape }) => Number((shape as Extract<Shape, { kind: Kind }>)[field]),
-    // `isOf` has seen that it is of this kind, whose field is a number.
+    // `isOf` has checked the kind of the shape, and its field is a number.
     write: (element, value) => ({ ...element, shape: { ...element.shape, [field]: value } as Shape }),
   };
 }
@@ -187,7 +187,7 @@ const lists: Readonly<Record<string, string>> = {
   ELEM_PARTITION_PARAM: 'worksets',
 };
 
-/** What a value points to is shown by its name. */
+/** Returns the name of the element or list entry that a value refers to. */
 function nameOf(document: Document, key: string, value: Value): string | undefined {
   const list = lists[key];
   if (list) return lookUp(document, list, null).find(({ id }) => id === value)?.name;
@@ -229,7 +229,10 @@ export function typeParametersOf(type: ElementType | null) {
   );
 }
 
-/** A value as a request holds it: an element's comes in a record with its id. */
+/**
+ * Returns the element with a changed parameter. A value that refers to another element may be given as a
+ * record with its id.
+ */
 export function withParameter(document: Document, element: Element, key: string, given: unknown): Element {
   const parameter = parameters.find((known) => known.key === key && known.isOf(element));
   if (!parameter) throw new Refusal(422, 'not_found', `The element has no parameter ${key}`);

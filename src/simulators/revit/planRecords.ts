@@ -24,13 +24,13 @@ import { climbOf, footprintOf, landingsOf, risersOf } from './stairs';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** One plan as it is read: what lies on a level, through one of its views. */
+/** A plan to read: the elements of a level, as one of its views shows them. */
 export interface PlanView {
   readonly level: Element;
-  /** Null for a level without such a view. */
+  /** Null if the level has no view of this kind. */
   readonly view: Element | null;
   readonly kind: 'floor' | 'ceiling';
-  /** Above project zero. */
+  /** Height of the cut plane above project zero. */
   readonly cut: number;
 }
 
@@ -47,13 +47,16 @@ const recordKinds: Partial<Record<Shape['kind'], string>> = {
   lines: 'line',
 };
 
-/** Where the shape alone doesn't tell. */
+/** Kinds of records for categories that can't be distinguished by their shape. */
 const kindOfCategory: Partial<Record<CategoryId, string>> = {
   OST_Ceilings: 'ceiling',
   OST_MEPSpaces: 'space',
 };
 
-/** Elements that show on the floor above as well. */
+/**
+ * Whether an element is visible on a level. This includes stairs that end there, and walls and columns from
+ * below that its plan cuts.
+ */
 function isSeenFrom(document: Document, element: Element, { level, cut }: PlanView): boolean {
   if (element.level === level.id) return true;
   const { kind } = element.shape;
@@ -64,7 +67,7 @@ function isSeenFrom(document: Document, element: Element, { level, cut }: PlanVi
 
 const notOnCeilings = new Set<Shape['kind']>(['plate', 'stair', 'railing', 'grid']);
 
-/** What hangs from ceilings, or above them. */
+/** Categories that are attached to ceilings or are above them. */
 const hungCategories: ReadonlySet<string> = new Set(['OST_LightingFixtures', 'OST_MechanicalEquipment']);
 
 export function isShown(document: Document, element: Element, plan: PlanView): boolean {
@@ -72,7 +75,7 @@ export function isShown(document: Document, element: Element, plan: PlanView): b
   if (view !== null) return view === plan.view?.id;
   if (shape.kind === 'level' || shape.kind === 'view') return false;
   if (shape.kind === 'grid') return plan.kind === 'floor';
-  // One looks up at them.
+  // Ceilings are visible only from below, in ceiling plans.
   if (category === 'OST_Ceilings') return plan.kind === 'ceiling' && element.level === plan.level.id;
   if (plan.kind === 'ceiling') {
     const isHung = shape.kind !== 'object' || hungCategories.has(category);
@@ -81,13 +84,13 @@ export function isShown(document: Document, element: Element, plan: PlanView): b
   return isSeenFrom(document, element, plan);
 }
 
-/** The element as the interface tells it to whoever draws a plan. */
+/** Returns the record of an element in a plan, as Revit's API returns it. */
 export function planRecord(document: Document, element: Element, plan: PlanView): Fields {
   const { id, uniqueId, category, shape, name, view } = element;
   const type = document.typeOf(element);
   const [bottom, top] = heightsOf(document, element);
   const isStood = boxOf(document, element);
-  // Roofs are seen from above, though the cut may run through them.
+  // Roofs are shown from above, even if the cut plane crosses them.
   const isBelow = top <= plan.cut || shape.kind === 'roof';
   const rep = bottom >= plan.cut ? 'overhead' : isBelow ? 'projected' : 'cut';
   return {
@@ -259,7 +262,10 @@ const middleOf = (ring: Ring): Point | null => {
   return first && opposite ? middle(first, opposite) : null;
 };
 
-/** With the lines of its family: a leaf and its swing, or a frame and a pane. */
+/**
+ * Returns the fields of a door or window. The symbol contains the door's leaf and its swing, or the window's
+ * frame and pane.
+ */
 function openingFields(
   document: Document,
   element: Element,
@@ -321,7 +327,10 @@ function objectSymbol(family: string, { at, angle, size }: Extract<Shape, { kind
   });
 }
 
-/** Seen from the floor above, all flights lie below; on its own floor the cut crosses one. */
+/**
+ * Returns the fields of a stair. On its own level, the cut plane crosses one of the flights. On the level
+ * above, all flights are below the cut plane.
+ */
 function stairFields(
   { level }: Element,
   shape: Extract<Shape, { kind: 'stair' }>,

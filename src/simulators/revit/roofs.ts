@@ -4,7 +4,10 @@ import type { Shape } from './elements';
 
 type RoofShape = Extract<Shape, { kind: 'roof' }>;
 
-/** How high a roof rises above a point, from each edge that has a slope. */
+/**
+ * Returns a function for each sloping edge, which gives the height at a point of the plane that rises from
+ * this edge.
+ */
 function rises(outline: Ring, slopes: readonly number[]): readonly ((at: Point) => number)[] {
   return outline.flatMap((a, place) => {
     const slope = slopes[place] ?? 0;
@@ -15,7 +18,10 @@ function rises(outline: Ring, slopes: readonly number[]): readonly ((at: Point) 
   });
 }
 
-/** The corners of a roof over a counter-clockwise outline. `slopes` has the degrees of each edge, 0 for none. */
+/**
+ * Returns the corners of a roof over a counter-clockwise outline. `slopes` contains the slope of each edge in
+ * degrees, or 0.
+ */
 export function roofCorners(outline: Ring, slopes: readonly number[], eaves: number): readonly Corner[] {
   const heights = rises(outline, slopes);
   return outline.map((at) => ({
@@ -24,7 +30,10 @@ export function roofCorners(outline: Ring, slopes: readonly number[], eaves: num
   }));
 }
 
-/** Its planes: from each edge with a slope up to where that of another one lies lower. */
+/**
+ * Returns the planes of a roof. Each starts at a sloping edge, and ends where the plane of another edge is
+ * lower.
+ */
 export function roofPlanes({ corners, slopes = [] }: RoofShape): readonly (readonly Corner[])[] {
   const heights = rises(corners, slopes);
   if (heights.length < 2) return [corners];
@@ -38,7 +47,7 @@ export function roofPlanes({ corners, slopes = [] }: RoofShape): readonly (reado
   });
 }
 
-/** What is left of an area where `excess` is not above zero. */
+/** Returns the part of an area in which `excess` isn't positive. */
 function cutOff(ring: Ring, excess: (at: Point) => number): Ring {
   return ring.flatMap((a, place) => {
     const b = ring[(place + 1) % ring.length] ?? a;

@@ -6,7 +6,7 @@ import { type Content, Document } from './Document';
 import type { CategoryId, Element, Shape } from './elements';
 import { loadTagTypes } from './operations/tags';
 
-/** Inside and outside faces as the house tells them: outer walls lie within their line, the others about it. */
+/** Type name and width in metres for each kind of wall. */
 const walls: Readonly<Record<WallBuild, { readonly type: string; readonly width: number }>> = {
   outer: { type: 'Exterior - Brick 365', width: 0.365 },
   bearing: { type: 'Interior - Brick 175', width: 0.175 },
@@ -27,7 +27,7 @@ const mm = (length: number): string => String(Math.round(length * 1000));
 
 type Made = Pick<Element, 'category' | 'shape'> &
   Partial<Pick<Element, 'type' | 'values' | 'name' | 'host'>> & {
-    /** Written onto the plan instead of standing on the level. */
+    /** Whether the element is an annotation on the plan instead of part of the model. */
     readonly isDrafted?: boolean;
   };
 
@@ -40,14 +40,14 @@ function wallShape(
   return { kind: 'wall', a, b, angle, ...faces, bottom, height };
 }
 
-/** A project with the house in it, or with another building. */
+/** Returns a project that contains the house or another building. */
 export function seedDocument(path: string, title: string, serial: number, building: House = house): Document {
   const document = new Document(path, title, serial);
   document.change('Open', 'revit', () => fill(document, building));
   return begun(document);
 }
 
-/** The project as it was saved. */
+/** Returns a project with the contents that were saved. */
 export function reopened(path: string, title: string, serial: number, content: Content): Document {
   const document = new Document(path, title, serial);
   document.fill(content);
@@ -85,7 +85,7 @@ function fill(document: Document, building: House): void {
   const plans = levels.map((level) =>
     view(level.name, 'FloorPlan', level, level === ground ? { sheet: sheet.id } : {}),
   );
-  // The roof has none.
+  // The roof level has no ceiling plan.
   for (const level of [ground, ...upper.slice(0, -1)]) {
     if (level) view(`${level.name} Ceiling`, 'CeilingPlan', level);
   }
@@ -131,7 +131,7 @@ function fill(document: Document, building: House): void {
   equipment(document, ground.id);
 }
 
-/** Those of which the house has none. */
+/** Types that no element of the house uses. */
 const unusedTypes = [
   { category: 'OST_Ceilings', family: 'Compound Ceiling', name: 'Plasterboard 50' },
   { category: 'OST_Roofs', family: 'Basic Roof', name: 'Warm Roof 300' },
@@ -143,7 +143,9 @@ const unusedTypes = [
 const textType = (document: Document, height: number): number =>
   document.typeFor({ category: 'OST_TextNotes', family: 'Text', name: `${height} mm Arial` }).id;
 
-/** What ventilates the bath: the house itself tells of no services. */
+/**
+ * Adds the duct that ventilates the bath, because the description of the house contains no building services.
+ */
 function services(document: Document, level: number): void {
   document.typeFor({
     category: 'OST_DuctCurves',
@@ -173,7 +175,10 @@ function services(document: Document, level: number): void {
   }
 }
 
-/** Where new ducts and pipes can begin, and what else they can be. */
+/**
+ * Adds an air handling unit, to which new ducts and pipes can be connected, and types for pipes, cable trays
+ * and conduits.
+ */
 function equipment(document: Document, level: number): void {
   const types = [
     ['OST_PipeCurves', 'Pipe Types', 'Standard', { diameter_m: 0.05 }],
@@ -193,7 +198,10 @@ function equipment(document: Document, level: number): void {
   });
 }
 
-/** Null for what Revit keeps in other ways, such as section marks. */
+/**
+ * Returns the element for a part of the house, or null for parts that this simulator doesn't support, such as
+ * section marks.
+ */
 function partOf(
   document: Document,
   building: House,
@@ -343,7 +351,7 @@ function opening(
   };
 }
 
-/** Its first edge is the eaves, from which the plane rises. */
+/** Returns the plane of a roof, which rises from its first edge, the eaves. */
 function roof({ outline, eaves, pitch, thickness }: Roof, level: number): Shape {
   const [a = point(0, 0), b = a] = outline;
   const way = unit(minus(b, a));
@@ -381,7 +389,7 @@ function lineOf(
   }
 }
 
-/** Cuts the corners twice, which reads as a curve at the scale of a plan. */
+/** Returns a rounded line by cutting off each corner twice. At the scale of a plan, it looks like a curve. */
 function smooth(line: Ring): Ring {
   const once = (points: Ring): Ring => {
     const cut = points.flatMap((a, place) => {

@@ -42,7 +42,10 @@ const bodyOfWall = (id: number, { a, b, angle, left, right }: WallShape): WallBo
   right,
 });
 
-/** Made anew after any change, since a wall's corners hang on its neighbours. */
+/**
+ * Joints between the walls of each level. They are computed again after every change, because the corners of
+ * a wall depend on its neighbours.
+ */
 const nets = new WeakMap<
   Document,
   { readonly counter: number; readonly byLevel: Map<number | null, WallNet> }
@@ -66,8 +69,9 @@ function netOf(document: Document, level: number | null): WallNet {
 }
 
 /**
- * What looks different with it: the wall of a door, the walls that end where this one does, whatever a run or a
- * fitting is joined to, and what measures to any of it.
+ * Returns the elements whose appearance changes together with an element: the wall of a door, the walls that
+ * end at the same point, everything that a run or fitting is connected to, and the dimensions that measure
+ * any of these.
  */
 export function changedWith(document: Document, element: Element): readonly Element[] {
   const moved = [element, ...document.hostedBy(element.id)];
@@ -98,7 +102,10 @@ export function placeOf(document: Document, { host, shape }: Element): PlaceInWa
   return { wall: bodyOfWall(owner.id, owner.shape), along: shape.along, width: shape.width };
 }
 
-/** The faces of a wall at a height above its level, between the openings that are there. */
+/**
+ * Returns the polygons in which a horizontal plane cuts a wall, with gaps for the openings at that height.
+ * The height is measured from the wall's level.
+ */
 export function wallFaces(document: Document, wall: Element, height: number): readonly Ring[] {
   const { shape, id, level } = wall;
   if (shape.kind !== 'wall') return [];
@@ -112,7 +119,7 @@ export function wallFaces(document: Document, wall: Element, height: number): re
 const circle = (center: Point, radius: number): Ring =>
   Array.from({ length: 24 }, (_, step) => polar(center, radius, (step * Math.PI) / 12));
 
-/** What the element covers, seen from above; empty for what is only drawn. */
+/** Returns the outline of an element in plan. It is empty for annotations. */
 export function outlineOf(document: Document, element: Element): Ring {
   const { shape, id, level } = element;
   switch (shape.kind) {
@@ -153,7 +160,7 @@ export function outlineOf(document: Document, element: Element): Ring {
   }
 }
 
-/** From where to where it stands, above project zero. */
+/** Returns the heights of an element's underside and top above project zero. */
 export function heightsOf(document: Document, element: Element): readonly [bottom: number, top: number] {
   const { shape, level } = element;
   const base = document.elevationOf(level);
@@ -194,7 +201,7 @@ export function heightsOf(document: Document, element: Element): readonly [botto
   }
 }
 
-/** Null for what is only drawn. */
+/** Returns the bounding box of an element, or null for annotations. */
 export function boxOf(document: Document, element: Element): Box | null {
   const bounds = boundsOf(outlineOf(document, element));
   if (!bounds) return null;
@@ -209,7 +216,10 @@ const surfaces: Partial<Record<Shape['kind'], string>> = {
   fitting: 'Steel',
 };
 
-/** The element as the 3D view shows it, its openings cut out; nothing for rooms and what is only drawn. */
+/**
+ * Returns the solids of an element as the 3D view shows them, with its openings cut out. The list is empty
+ * for rooms and annotations.
+ */
 export function solidsOf(document: Document, element: Element): readonly Solid[] {
   const { shape, category } = element;
   const [bottom, top] = heightsOf(document, element);
@@ -265,7 +275,10 @@ export function solidsOf(document: Document, element: Element): readonly Solid[]
   }
 }
 
-/** Whole between the openings, and what is left below and above each. */
+/**
+ * Returns the solids of a wall: one for each part between two openings, and those below and above each
+ * opening.
+ */
 function wallSolids(
   document: Document,
   wall: Element,
@@ -295,6 +308,6 @@ function wallSolids(
   ];
 }
 
-/** The point that lies so far along a wall and so far to its left. */
+/** Returns the point at a distance along a wall and to its left. */
 export const pointInWall = ({ wall }: PlaceInWall, along: number, left: number): Point =>
   alongCourse(wall.course, along, left).at;

@@ -6,7 +6,7 @@ import type { Shape } from './elements';
 type StairShape = Extract<Shape, { kind: 'stair' }>;
 
 const LANDING_DEPTH = 0.2;
-/** Flights that lie nearer to each other go on without a landing. */
+/** Minimum depth of a landing in metres. */
 const LEAST_LANDING = 0.1;
 
 export const footprintOf = ({ from, to, width }: Flight): Ring => band([from, to], width);
@@ -14,7 +14,7 @@ export const footprintOf = ({ from, to, width }: Flight): Ring => band([from, to
 export const risersOf = ({ flights }: Pick<StairShape, 'flights'>): number =>
   flights.reduce((sum, { risers }) => sum + risers, 0);
 
-/** From where to where each flight rises, above the foot of the stair. */
+/** Returns the heights at which each flight starts and ends, measured from the foot of the stair. */
 export function climbOf(stair: Pick<StairShape, 'flights' | 'height'>) {
   const riser = stair.height / risersOf(stair);
   let done = 0;
@@ -25,7 +25,10 @@ export function climbOf(stair: Pick<StairShape, 'flights' | 'height'>) {
   });
 }
 
-/** After each flight but the last: as wide as both, and as deep as the next one reaches. */
+/**
+ * Returns the landings between the flights. Each is as wide as both flights together, and extends to the far
+ * edge of the next one.
+ */
 export function landingsOf({ flights }: Pick<StairShape, 'flights'>): readonly Ring[] {
   return flights.slice(1).map((next, place) => {
     const before = flights[place] ?? next;
@@ -40,7 +43,7 @@ export function landingsOf({ flights }: Pick<StairShape, 'flights'>): readonly R
   });
 }
 
-/** All that it covers; with several flights, the rectangle around them. */
+/** Returns the outline of a stair. If it has several flights, this is the rectangle around them. */
 export function stairOutline(stair: StairShape): Ring {
   const footprints = [...stair.flights.map(footprintOf), ...landingsOf(stair)];
   const [only, ...others] = footprints;

@@ -18,14 +18,17 @@ import { elementNamed, userActions } from './userActions';
 
 const PORTS = Array.from({ length: 11 }, (_, index) => 48884 + index);
 
-/** Longer answers come as a text inside a small record. */
+/**
+ * Maximum length of a plain response in characters. Longer ones are sent as a string inside a small record if
+ * the client asks for that.
+ */
 const LONGEST_PLAIN = 20_000;
 
 export interface RevitSimulator extends RunningProgram {
   readonly revit: Revit;
-  /** What it has in front. */
+  /** The active document. */
   readonly document: Document;
-  /** The id of an element, by the mark or name that people know it by. */
+  /** Returns the id of an element by the mark or name that users see. */
   idOf(name: string): number;
 }
 

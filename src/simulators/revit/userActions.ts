@@ -7,7 +7,7 @@ import { withParameter } from './parameters';
 import type { Revit } from './Revit';
 import { activateView, openDocument, saveDocument } from './routes/program';
 
-/** Elements by their ids, by the marks that people know them by, or by their names. */
+/** Returns an element by its id, its mark or its name. */
 export function elementNamed(document: Document, name: unknown): Element {
   const all = [...document.elements.values()];
   const found =
@@ -18,13 +18,13 @@ export function elementNamed(document: Document, name: unknown): Element {
   return found;
 }
 
-/** What a person does in the program itself. */
+/** Returns the actions that a user can perform in Revit. */
 export function userActions(revit: Revit): Readonly<Record<string, Action>> {
   const document = () => revit.document;
   const named = (ids: unknown) =>
     (Array.isArray(ids) ? ids : [ids]).map((id) => elementNamed(document(), id));
   const told = (set: ChangeSet | null) => revit.tellOfChange(document(), set);
-  /** The same operations that the interface knows, but in the name of Revit's own user. */
+  /** Runs an operation of the API, but as a change by Revit's own user. */
   const run = (operation: object, transaction: string) => {
     const { set } = runBatch(document(), { operations: [operation] }, { name: transaction, source: 'revit' });
     return told(set);
@@ -45,7 +45,7 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
       const [x, y, z] = itemsOf(by);
       return update(ids, { move: { by: [numberOf(x), numberOf(y), numberOf(z)] } }, 'Move');
     },
-    /** Parameters by their built-in names. */
+    /** Sets parameters, given by their built-in names. */
     set: ({ ids, ...values }) => update(ids, { set: values }, 'Modify element attributes'),
     rename: ({ ids, to }) =>
       told(
@@ -59,7 +59,7 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
       const element_ids = named(ids).map(({ id }) => id);
       return run({ op: 'revit.delete', element_ids, cascade: 'allow' }, 'Delete Selection');
     },
-    /** From the fields that the interface's own operation takes. */
+    /** Creates an element from the same fields as the API's create operation. */
     draw: ({ kind = 'Wall', ...data }) => {
       const [level] = document().levels();
       const fields = { level: { id: level?.id }, line: { a: [1, -5], b: [4, -5] }, ...data };
@@ -76,7 +76,10 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
     dialog: ({ title }) => {
       revit.dialog = title === null ? null : textOf(title, 'Save Project');
     },
-    /** Told as a long command once it has run for more than twenty seconds, which `since` can pretend. */
+    /**
+     * Makes Revit busy. `since` is the number of seconds for which it has already been busy: after more than
+     * 20 s, clients report a long task.
+     */
     busy: ({ seconds, since }) => {
       revit.busyFrom = Date.now() - numberOf(since) * 1000;
       revit.busyUntil = Date.now() + numberOf(seconds, 10) * 1000;
@@ -95,7 +98,7 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
     'roll-back': ({ times }) => {
       revit.rollsBack = numberOf(times, 1);
     },
-    /** What wasn't saved is gone, and with it all that it knew of its listeners and of what it had done. */
+    /** Discards unsaved changes, all subscriptions, and the responses to earlier batches. */
     restart: () => {
       const { path } = document();
       revit.forgetSubscribers();

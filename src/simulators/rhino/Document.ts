@@ -5,14 +5,14 @@ import type { State } from './state';
 export interface ChangeSet {
   readonly counter: number;
   readonly revision: string;
-  /** In seconds since 1970. */
+  /** Time in seconds since 1970. */
   readonly at: number;
   readonly source: 'editor' | 'rhino';
   readonly label: string;
   readonly added: readonly string[];
   readonly modified: readonly string[];
   readonly deleted: readonly string[];
-  /** What else has changed, such as "layers". */
+  /** Other parts of the document that have changed, such as "layers". */
   readonly tables: readonly string[];
 }
 
@@ -23,9 +23,9 @@ interface Step {
 
 const SETS_KEPT = 200;
 
-/** One open document and how it came to be as it is. */
+/** An open document with its undo history. */
 export class Document {
-  /** New at each opening. */
+  /** Id of the session, which is new each time the document is opened. */
   readonly session = randomBytes(4).toString('hex');
   counter = 0;
   saves = 1;
@@ -33,7 +33,7 @@ export class Document {
   selection: readonly string[] = [];
   sets: readonly ChangeSet[] = [];
 
-  /** The last change of each object. */
+  /** Value of `counter` at the last change of each object. */
   private readonly versions = new Map<string, number>();
   private undoable: readonly Step[] = [];
   private redoable: readonly Step[] = [];
@@ -61,7 +61,7 @@ export class Document {
     return this.versions.get(id) ?? 0;
   }
 
-  /** One step of Rhino's undo. Null when it leaves everything as it was. */
+  /** Replaces the state in one undo step. Returns null if nothing has changed. */
   change(label: string, source: ChangeSet['source'], next: State): ChangeSet | null {
     const before = this.current;
     const set = this.become(next, label, source);
@@ -71,7 +71,7 @@ export class Document {
     return set;
   }
 
-  /** Null when there is nothing to take back. */
+  /** Undoes the last step. Returns null if there is none. */
   undo(source: ChangeSet['source']): ChangeSet | null {
     const step = this.undoable.at(-1);
     if (!step) return null;

@@ -14,26 +14,26 @@ interface Subscriber {
 
 const IDLE: RhinoCommandState = { active: false, depth: 0, name: null, prompt: '', dialog: false };
 
-/** The running program: what it has open, and who listens. */
+/** The running program, with its open documents and the subscribers to its events. */
 export class Rhino {
-  /** What changes have to show; null when they need nothing. */
+  /** Token that requests must contain to change something; null if none is needed. */
   token: string | null = null;
   documents: readonly Document[] = [];
   front: Document | null = null;
   version = '1.0.0';
   protocol = 1;
-  /** What it waits for its user to finish. */
+  /** Command that is running and may wait for the user's input. */
   command: RhinoCommandState = IDLE;
-  /** The key of the command that runs. */
+  /** Key of the running command. */
   commandKey = '';
   busyUntil = 0;
-  /** Everything that its command line has shown. */
+  /** All lines that the command line has shown. */
   history: readonly string[] = [];
-  /** The answers to batches, by their keys: one that is sent twice is carried out once. */
+  /** Responses to batches, keyed by the batch's key. A batch that is sent twice is carried out only once. */
   readonly answered = new Map<string, object>();
 
   readonly events = new Events();
-  /** Longer lists of ids are cut off in what it tells. */
+  /** Maximum number of ids in an event. Longer lists are truncated. */
   mostIds = 5000;
 
   private subscribers: readonly Subscriber[] = [];
@@ -45,13 +45,13 @@ export class Rhino {
     return this.front;
   }
 
-  /** Throws while its user has to finish something first. */
+  /** Throws if Rhino shows a dialog or is busy. */
   checkFree(): void {
     if (this.command.dialog) throw new Refusal(409, 'dialog', 'Rhino is showing a dialog.');
     if (Date.now() < this.busyUntil) throw new Refusal(503, 'busy', 'Rhino is busy.');
   }
 
-  /** Changes also have to wait for a command. */
+  /** Throws if a command is running. Changes have to wait until it ends. */
   checkIdle(): void {
     const { active, name, prompt } = this.command;
     if (!active) return;
@@ -75,7 +75,7 @@ export class Rhino {
     if (this.front === document) this.front = this.documents[0] ?? null;
   }
 
-  /** One that subscribes again from the same place takes the place of the earlier one. */
+  /** Adds a subscriber. It replaces an earlier one with the same port and path. */
   subscribe(subscriber: Omit<Subscriber, 'id'>): string {
     const { port, path } = subscriber;
     this.subscribers = this.subscribers.filter((known) => known.port !== port || known.path !== path);
@@ -106,7 +106,7 @@ export class Rhino {
     this.tell(event, document);
   }
 
-  /** Tells of a change when there was one. */
+  /** Notifies subscribers of a change, if there was one. */
   tellOfChange(document: Document, set: ChangeSet | null): ChangeSet | null {
     if (!set) return null;
     const { added, modified, deleted, tables, counter, revision, source, label } = set;
@@ -142,7 +142,10 @@ export class Rhino {
     this.tell({ type: 'command-finished', key: this.commandKey, ok, output });
   }
 
-  /** Without a document all hear of it. */
+  /**
+   * Sends an event to the subscribers of a document, or to all subscribers if it doesn't belong to a
+   * document.
+   */
   tell(event: object, document?: Document): void {
     for (const subscriber of this.subscribers) {
       if (subscriber.until < Date.now() || (document && subscriber.document !== document)) continue;

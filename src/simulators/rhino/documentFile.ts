@@ -10,12 +10,15 @@ import { drawingIn } from './records';
 import { type Drawing, drawingOf, type Shape } from './shapes';
 import type { State, Thing } from './state';
 
-/** Ends a file that was written here; before it stand the document's whole state and its length. */
+/**
+ * Mark at the end of files that the simulator has written. It follows the document's state and the length of
+ * that state.
+ */
 const MARK = Buffer.from('simulated by Dolva');
 
 let library: Promise<RhinoModule> | undefined;
 
-/** What was saved is read again just so. Null for a file that another program wrote. */
+/** Reads the state that was saved in a file. Returns null if another program wrote the file. */
 export function readDocumentFile(path: string): State | null {
   const file = readFileSync(path);
   const end = file.length - MARK.length - 4;
@@ -24,10 +27,10 @@ export function readDocumentFile(path: string): State | null {
   return { ...state, objects: new Map(state.objects) };
 }
 
-/** Most tests begin with the same house. */
+/** Files that were already created, keyed by their state. Most tests start with the same house. */
 const written = new WeakMap<State, Uint8Array>();
 
-/** Throws rather than replace a model that somebody has made. */
+/** Saves a document. Throws if the path contains a file of another program, which could be a real model. */
 export async function saveDocumentFile(path: string, state: State): Promise<void> {
   if (existsSync(path) && !readDocumentFile(path)) {
     throw new Refusal(422, 'rejected', `${path} holds something real, so it stays as it is`);
@@ -39,7 +42,7 @@ export async function saveDocumentFile(path: string, state: State): Promise<void
   writeFileSync(path, file);
 }
 
-/** Readers stop where the model ends. */
+/** Appends the state to a model file. Other readers ignore everything after the end of the model. */
 function withState(model: Uint8Array, state: State): Uint8Array {
   const text = Buffer.from(JSON.stringify({ ...state, objects: [...state.objects] }));
   const length = Buffer.alloc(4);
@@ -89,12 +92,12 @@ function fileOf(rhino: RhinoModule, state: State): Uint8Array {
     return geometry ? [[file.objects().add(geometry, attributes), thing.id] as const] : [];
   });
   const bytes = Buffer.from(file.toByteArray());
-  // Nothing but this gives its memory back.
+  // The garbage collector doesn't free the memory of the library's objects.
   (file as unknown as { delete(): void }).delete();
   return withIds(bytes, ids);
 }
 
-/** For what the library's types say can be made of nothing. */
+/** Calls a constructor whose parameters are missing in the library's type declarations. */
 const made = <Made>(what: new () => Made, ...from: readonly unknown[]): Made => Reflect.construct(what, from);
 
 const rgba = ([r, g, b]: readonly number[]) => ({ r, g, b, a: 255 });
@@ -117,7 +120,7 @@ function attributesOf(rhino: RhinoModule, state: State, thing: Thing): ObjectAtt
   return attributes;
 }
 
-/** Null for what the library can't write. */
+/** Returns the geometry of a shape for the file, or null if the library can't write it. */
 function geometryOf(rhino: RhinoModule, shape: Shape, drawing: Drawing): GeometryBase | null {
   const at = (point: RhinoPoint) => [...moved(shape.matrix, point)];
   switch (shape.kind) {
@@ -143,7 +146,7 @@ function prismOf(
   drawing: Drawing,
 ): Brep {
   const ring = (points: typeof outline) => {
-    // One that runs clockwise would be extruded downwards.
+    // An outline that runs clockwise would be extruded downwards.
     const turned = signedArea(points) > 0 ? points : points.toReversed();
     return new rhino.PolylineCurve([...turned, ...turned.slice(0, 1)].map(({ x, y }) => [x, y, 0]));
   };
@@ -151,7 +154,7 @@ function prismOf(
   for (const hole of holes) extrusion.addInnerProfile(ring(hole));
   const brep = extrusion.toBrep(true);
   brep.transform(xform(rhino, matrix));
-  // As Rhino keeps the meshes that it has drawn, but all at the first face.
+  // Rhino also stores render meshes in the file, but with a separate mesh for each face.
   const face = brep.faces().get(0) as unknown as { setMesh(mesh: unknown, type: unknown): boolean };
   face.setMesh(meshOf(rhino, drawing), rhino.MeshType.Render);
   return brep;
@@ -169,14 +172,18 @@ function meshOf(rhino: RhinoModule, { triangles }: Drawing) {
 
 const CHUNK_HEADER = 8;
 
-/** The library gives every object that it writes an id of its own, but Rhino keeps them. */
+/**
+ * Replaces the ids in a file by those of the document. The library assigns a new id to each object that it
+ * writes, whereas Rhino keeps the ids.
+ */
 function withIds(file: Buffer, ids: readonly (readonly [written: string, own: string])[]): Uint8Array {
   let from = 0;
   for (const [written, own] of ids) {
     const at = file.indexOf(bytesOf(written), from);
     if (at < 0) throw new Error('an object is missing in the file');
     bytesOf(own).copy(file, at);
-    // The id comes first in its record, behind a byte that tells the version; a checksum ends the record.
+    // The id is at the start of its record, after a byte with the version. The record ends with a checksum,
+    // which has to be updated.
     const begin = at - 1;
     const end = begin + Number(file.readBigUInt64LE(begin - CHUNK_HEADER)) - 4;
     file.writeUInt32LE(crc32(file.subarray(begin, end)), end);
@@ -185,7 +192,10 @@ function withIds(file: Buffer, ids: readonly (readonly [written: string, own: st
   return file;
 }
 
-/** The first three of its parts are numbers, and stored as such. */
+/**
+ * Returns the bytes of an id as they are stored in the file. Its first three groups are little-endian
+ * numbers.
+ */
 function bytesOf(id: string): Buffer {
   const [a = '', b = '', c = '', ...others] = id.split('-').map((part) => Buffer.from(part, 'hex'));
   return Buffer.concat([...[a, b, c].map((part) => Buffer.from(part).reverse()), ...others]);

@@ -1,6 +1,6 @@
 import type { RhinoPoint } from '../../shared/cad/rhino/document';
 
-/** Four rows of four, one after the other. */
+/** A 4 × 4 matrix, row by row. */
 export type Matrix = readonly number[];
 
 export const identity: Matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
@@ -26,14 +26,17 @@ export const translation = ([x, y, z]: RhinoPoint): Matrix => [
 
 export const scaling = (by: number): Matrix => [by, 0, 0, 0, 0, by, 0, 0, 0, 0, by, 0, 0, 0, 0, 1];
 
-/** About the upright axis. */
+/** Returns a rotation around the vertical axis. */
 export function rotation(angle: number): Matrix {
   const c = Math.cos(angle);
   const s = Math.sin(angle);
   return [c, -s, 0, 0, s, c, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 }
 
-/** From coordinates of a plane to those of the model; its third direction is the plane's normal. */
+/**
+ * Returns the matrix that converts coordinates on a plane to those of the model. `z` is the normal of the
+ * plane.
+ */
 export const placing = (at: RhinoPoint, x: RhinoPoint, y: RhinoPoint, z: RhinoPoint): Matrix => [
   x[0],
   y[0],
@@ -53,7 +56,7 @@ export const placing = (at: RhinoPoint, x: RhinoPoint, y: RhinoPoint, z: RhinoPo
   1,
 ];
 
-/** Does the last one first. */
+/** Returns the product of several matrices. The last one is applied first. */
 export function combined(...matrices: readonly Matrix[]): Matrix {
   return matrices.reduce((a, b) =>
     Array.from({ length: 16 }, (_, place) => {

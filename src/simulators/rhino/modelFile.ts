@@ -12,7 +12,7 @@ import { colorOf, drawingIn, layerPath, UNITS } from './records';
 import { boundsOf, typeNames } from './shapes';
 import type { State, Thing } from './state';
 
-/** The half length of the cross that marks a point. */
+/** Half the length of the cross that marks a point, in millimetres. */
 const CROSS = 50;
 
 export function frameOf({ state }: Document): RhinoModelFrame {
@@ -25,7 +25,7 @@ export function frameOf({ state }: Document): RhinoModelFrame {
   return rhinoFrameAround([corner(0, Math.min), corner(1, Math.max)], UNITS.scale);
 }
 
-/** The objects as the viewer draws them; those with nothing to draw are in it, too. */
+/** Returns the objects in the form that the viewer draws. Objects with nothing to draw are included. */
 export function nodesOf(
   state: State,
   things: readonly Thing[],

@@ -4,7 +4,7 @@ import { Document } from './Document';
 import { readDocumentFile } from './documentFile';
 import type { Rhino } from './Rhino';
 
-/** In the state in which it was saved. */
+/** Opens a document in the state in which it was saved. */
 export function openDocument(rhino: Rhino, path: string): Document {
   const open = rhino.documents.find((document) => document.path === path);
   if (open) {

@@ -135,7 +135,7 @@ export function catalogRecord(document: Document, hasCommands: boolean): RhinoCa
 const indexed = <Item extends object>(items: readonly Item[]) =>
   items.map((item, index) => ({ ...item, index }));
 
-/** Null for a panel that Dolva has no view of. */
+/** Returns the data of a panel, or null if Dolva doesn't support the panel. */
 export function panelData(rhino: Rhino, { state }: Document, name: string): RhinoPanelData | null {
   const panels: { readonly [Name in RhinoPanelName]: () => RhinoPanelData } = {
     named_views: () => indexed(state.views),

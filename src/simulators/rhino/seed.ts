@@ -12,10 +12,13 @@ import { combined, identity, type Matrix, rotation, scaling, translation } from 
 import type { Shape } from './shapes';
 import { type Block, emptyState, type Layer, plainAttributes, type State, type Thing } from './state';
 
-/** The house is told in metres, the document is in millimetres. */
+/** Converts the metres of the house to the millimetres of the document. */
 const MILLIMETRES = scaling(1000);
 
-/** The same for the same name, so that a document made twice has the same objects. */
+/**
+ * Returns an id derived from a name. It is always the same, so that a document that is created twice contains
+ * the same objects.
+ */
 export function idFor(name: string): string {
   const digits = createHash('sha1').update(name).digest('hex');
   return [0, 8, 12, 16, 20].map((from, place) => digits.slice(from, [8, 12, 16, 20, 32][place])).join('-');
@@ -60,7 +63,8 @@ function shapeOf(solid: Solid, matrix: Matrix): Shape {
     const place = combined(matrix, translation([0, 0, bottom]));
     return { kind: 'prism', outline, holes, height: top - bottom, matrix: place };
   }
-  // Its upright sides stay upright: what is inclined is a prism that leans with its plane.
+  // A sloping plate has vertical sides, so it is represented by a horizontal prism with a matrix that shears
+  // it.
   const { corners, thickness } = solid;
   const [a, b, c] = corners;
   if (!a || !b || !c) return { kind: 'point', matrix };
@@ -81,7 +85,7 @@ function shapeOf(solid: Solid, matrix: Matrix): Shape {
 const circle = (center: { readonly x: number; readonly y: number }, radius: number): Ring =>
   Array.from({ length: 65 }, (_, step) => polar(center, radius, (step * Math.PI) / 32));
 
-/** Null for what is no line. */
+/** Returns the curve for a part of the house, or null for parts that aren't lines. */
 function curveOf(part: HousePart, z: number): Omit<Extract<Shape, { kind: 'curve' }>, 'matrix'> | null {
   const curve = (points: Ring) => ({ kind: 'curve', points: ring3(points, z) }) as const;
   switch (part.kind) {
@@ -111,7 +115,7 @@ function curveOf(part: HousePart, z: number): Omit<Extract<Shape, { kind: 'curve
 
 let seeded: State | undefined;
 
-/** A document with the house in it, or with another building. */
+/** Returns a document that contains the house or another building. */
 export function seedState(building: House = house): State {
   if (building !== house) return stateOf(building);
   seeded ??= stateOf(house);

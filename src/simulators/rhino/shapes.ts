@@ -4,17 +4,20 @@ import type { Solid } from '../geometry/solids';
 import { trianglesOf } from '../geometry/triangles';
 import { combined, dot, type Matrix, minus, moved, unit } from './matrix';
 
-/** What an object looks like before its matrix puts it in its place. */
+/** Geometry of an object. Its matrix places it in the model. */
 export type Shape = { readonly matrix: Matrix } & (
   | { readonly kind: 'point' }
   | { readonly kind: 'dot'; readonly text: string }
   | {
       readonly kind: 'curve';
       readonly points: readonly RhinoPoint[];
-      /** Of a circle or an arc; its corners are none. */
+      /**
+       * Center of a circle or an arc. The points of such a curve only approximate it, and can't be snapped to
+       * as corners.
+       */
       readonly center?: RhinoPoint;
     }
-  /** Stands on the plane of its outline. */
+  /** A prism that stands on the plane of its outline. */
   | {
       readonly kind: 'prism';
       readonly outline: Ring;
@@ -26,7 +29,7 @@ export type Shape = { readonly matrix: Matrix } & (
   | { readonly kind: 'instance'; readonly block: string }
 );
 
-/** The names that Rhino gives them. */
+/** Names of the shapes in Rhino. */
 export const typeNames: Readonly<Record<Shape['kind'], readonly [type: string, description: string]>> = {
   point: ['Point', 'point'],
   dot: ['TextDot', 'text dot'],
@@ -38,16 +41,22 @@ export const typeNames: Readonly<Record<Shape['kind'], readonly [type: string, d
 };
 
 export interface Drawing {
-  /** Three corners each, counter-clockwise as seen from outside. */
+  /** Three corners for each triangle, counter-clockwise as seen from outside. */
   readonly triangles: readonly (readonly [RhinoPoint, RhinoPoint, RhinoPoint])[];
   readonly lines: readonly (readonly RhinoPoint[])[];
 }
 
 const EMPTY: Drawing = { triangles: [], lines: [] };
-/** Edges stand only where two sides meet at more than that. */
+/**
+ * Cosine of the largest angle between two sides that look like one smooth surface. The edge between such
+ * sides isn't drawn.
+ */
 const SMOOTH = Math.cos((20 * Math.PI) / 180);
 
-/** The shape where it stands. Blocks are looked up by their ids. */
+/**
+ * Returns the triangles and lines of a shape in model coordinates. `blockShapes` returns the contents of a
+ * block.
+ */
 export function drawingOf(shape: Shape, blockShapes: (id: string) => readonly Shape[]): Drawing {
   const local = localDrawing(shape, blockShapes);
   const place = (point: RhinoPoint) => moved(shape.matrix, point);
@@ -107,7 +116,7 @@ function prism({ outline, holes, height }: Extract<Shape, { kind: 'prism' }>): D
 
 const STEPS = 24;
 
-/** A profile turned about the upright axis. */
+/** Returns the surface of a profile that is rotated around the vertical axis. */
 function turned(shape: Extract<Shape, { kind: 'sphere' | 'cone' }>): Drawing['triangles'] {
   const { radius } = shape;
   const profile =
@@ -154,7 +163,10 @@ export function boundsOf(shape: Shape, drawing: Drawing): readonly [RhinoPoint, 
   return [corner(Math.min, Infinity), corner(Math.max, -Infinity)];
 }
 
-/** The ends and middles of its edges, and what is round has a center. */
+/**
+ * Returns the snap points of a shape: the ends and midpoints of its edges, and the center of circles and
+ * arcs.
+ */
 export function snapPointsOf(shape: Shape, { lines }: Drawing): RhinoSnapPoints['points'] {
   if (shape.kind === 'point' || shape.kind === 'dot') {
     return [{ kind: 'point', p: moved(shape.matrix, [0, 0, 0]) }];
@@ -195,7 +207,7 @@ export function snapPointsOf(shape: Shape, { lines }: Drawing): RhinoSnapPoints[
   );
 }
 
-/** The nearest point on the edges. */
+/** Returns the point on the edges that is closest to the given one, or null if there are no edges. */
 export function closestPoint(lines: Drawing['lines'], to: RhinoPoint): RhinoPoint | null {
   let best: RhinoPoint | null = null;
   let nearest = Infinity;

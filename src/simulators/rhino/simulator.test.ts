@@ -135,7 +135,7 @@ test('the saved file tells the same as the running program', async () => {
       layer_path,
       color,
       user_text,
-      // Around a block that was turned the file's is too wide.
+      // For rotated blocks, the bounding box in the file is too large.
       bounds: type === 'InstanceReference' ? null : bounds?.flat().map(length),
     }));
   const { objects } = await read('objects', { offset: 0, limit: 2000 });

@@ -17,9 +17,9 @@ const PORTS = Array.from({ length: 20 }, (_, index) => 48910 + index);
 
 export interface RhinoSimulator extends RunningProgram {
   readonly rhino: Rhino;
-  /** What it has in front. */
+  /** The active document. */
   readonly document: Document;
-  /** The first object of a name. */
+  /** Returns the id of the first object with this name. */
   idOf(name: string): string;
 }
 

@@ -10,7 +10,7 @@ export interface Thing {
   readonly id: string;
   readonly shape: Shape;
   readonly name: string;
-  /** The id of its layer. */
+  /** Id of the layer. */
   readonly layer: string;
   readonly hidden: boolean;
   readonly locked: boolean;
@@ -36,7 +36,7 @@ export interface Material {
   readonly transparency: number;
 }
 
-/** Everything that an undo takes back. It is never changed, only replaced. */
+/** All contents of a document that undo restores. A state is never modified, only replaced. */
 export interface State {
   readonly objects: ReadonlyMap<string, Thing>;
   readonly layers: readonly Layer[];
@@ -56,7 +56,7 @@ export interface State {
     readonly name: string;
     readonly layers: readonly Pick<Layer, 'id' | 'visible' | 'locked'>[];
   }[];
-  /** What panels show that is nothing but a record of settings. */
+  /** Data of the panels that only show settings. */
   readonly settings: Pick<
     RhinoPanels,
     'notes' | 'document_text' | 'lights' | 'layouts' | 'sun' | 'ground_plane' | 'safe_frame' | 'focal_blur'

@@ -8,7 +8,10 @@ import type { Rhino } from './Rhino';
 import { layerPath, UNITS } from './records';
 import { runCommand, saveDocument } from './routes/edits';
 
-/** By their ids or by the names that people know them by; a wall has several pieces of one name. */
+/**
+ * Returns the ids of objects, which are given by their ids or names. Several objects can share a name, such
+ * as the pieces of a wall.
+ */
 export function idsNamed({ state }: Document, names: unknown): readonly string[] {
   return (Array.isArray(names) ? names : [names]).flatMap((name) => {
     if (state.objects.has(textOf(name))) return [textOf(name)];
@@ -18,10 +21,10 @@ export function idsNamed({ state }: Document, names: unknown): readonly string[]
   });
 }
 
-/** What a person does in the program itself. */
+/** Returns the actions that a user can perform in Rhino. */
 export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
   const document = () => rhino.document;
-  /** The same operations that the interface knows, but in the name of Rhino's own user. */
+  /** Runs an operation of the API, but as a change by Rhino's own user. */
   const run = (label: string, operation: Fields) => {
     const { results, set } = runBatch(document(), { label, operations: [operation] }, 'rhino');
     rhino.tellOfChange(document(), set);
@@ -45,7 +48,7 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
         kind: shape.kind,
         layer: layerPath(document().state, layer),
       })),
-    /** In metres, as in all simulated programs. */
+    /** Moves objects by a distance in metres, as in all simulated programs. */
     move: ({ ids, by }) => {
       const [x, y, z] = itemsOf(by);
       const units = (length: unknown) => numberOf(length) / UNITS.scale;
@@ -53,7 +56,7 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
       return run('Move', { op: 'rh.transform', ids: idsNamed(document(), ids), matrix });
     },
     delete: ({ ids }) => run('Delete', { op: 'rh.delete', ids: idsNamed(document(), ids) }),
-    /** Attributes by the names that the interface gives them. */
+    /** Sets attributes, named as in the API. */
     set: ({ ids, ...set }) => run('Properties', { op: 'rh.attributes', ids: idsNamed(document(), ids), set }),
     draw: ({ kind = 'box', ...fields }) => {
       const corners = kind === 'box' ? { min: [0, -6000, 0], max: [2000, -4000, 1000] } : {};
@@ -79,7 +82,7 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
     token: ({ token }) => {
       rhino.token = token === null ? null : textOf(token, 'another');
     },
-    /** Of the plug-in. */
+    /** Sets the version and the protocol of the plug-in. */
     plugin: ({ protocol, version }) => {
       rhino.protocol = numberOf(protocol, rhino.protocol);
       rhino.version = textOf(version, rhino.version);
@@ -88,7 +91,7 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
       rhino.mostIds = numberOf(most, 1);
     },
     'forget-listeners': () => rhino.forgetSubscribers(),
-    /** What wasn't saved is gone, and with it all that it knew of its listeners and of what it had done. */
+    /** Discards unsaved changes, all subscriptions, and the responses to earlier batches. */
     restart: () => {
       const { path } = document();
       rhino.forgetSubscribers();

@@ -24,7 +24,10 @@ import { sketchedMakers } from './sketched';
 import { stairs } from './stairs';
 import { tagMakers } from './tags';
 
-/** A wall between each two points, round and round when it is closed. */
+/**
+ * Creates a wall between each pair of consecutive points. If `closed` is set, the last point is connected to
+ * the first.
+ */
 const walls: Maker = (document, data) => {
   const level = requiredElement(document, data.level, 'level');
   const type = typeIn(document, data, 'OST_Walls');
@@ -124,7 +127,7 @@ const column: Maker = (document, data) => {
   ];
 };
 
-/** Whatever stands at a point by itself: its type says what it is. */
+/** Creates an element that is placed at a single point. Its type determines the category. */
 const instance: Maker = (document, data) => {
   const level = requiredElement(document, data.level, 'level');
   const { id } = recordOf(data.type);
@@ -197,7 +200,7 @@ const grid: Maker = (document, data) => {
       category: 'OST_Grids',
       type: typeIn(document, data, 'OST_Grids').id,
       name: textOf(data.name),
-      // A grid shows on every level; it is kept with the lowest.
+      // A grid is visible on every level, but is stored with the lowest one.
       level: document.levels()[0]?.id ?? null,
       shape: { kind: 'grid', a: requiredPoint(a, 'line.a'), b: requiredPoint(b, 'line.b') },
     }),

@@ -14,7 +14,7 @@ const fail = (): never => {
   throw new Error('There is none');
 };
 
-/** What the plan tells of each element that was made. */
+/** Creates elements and returns their records in the plan. */
 function create(kind: string, data: Readonly<Record<string, unknown>>) {
   const plan = planOf(document, document.levels()[0] ?? fail(), {});
   const operation = { op: 'revit.create', key: 'a', kind, data: { view: { id: plan.view?.id }, ...data } };

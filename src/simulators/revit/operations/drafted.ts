@@ -15,10 +15,9 @@ import {
   typeIn,
 } from './making';
 
-/** What is written and drawn onto a view. */
-
+/** Minimum length of a line in metres. */
 const SHORTEST = 0.0008;
-/** The sine of the angle up to which two lines count as parallel. */
+/** Sine of the largest angle between two lines that count as parallel. */
 const PARALLEL = 0.01;
 
 const onto = (view: Element) => ({ view: view.id, level: view.level });
@@ -33,7 +32,8 @@ const text: Maker = (document, data) => {
   const width = numberOf(data.width_mm);
   const mm = Number.parseFloat(type.name) || 2.5;
   if (width > 0 && width < mm) throw refuse('The text note is too narrow', 'failed');
-  // One that wraps is given by its upper left corner, and told by the point that its lines are aligned to.
+  // For a text that wraps, the request contains the upper left corner. The plan contains the point that its
+  // lines are aligned to.
   const scale = view.shape.kind === 'view' ? view.shape.scale : 100;
   const aside = (width * scale * (align === 'center' ? 0.5 : align === 'right' ? 1 : 0)) / 1000;
   const at = plus(requiredPoint(data.point, 'point'), { x: aside, y: 0 });
@@ -76,7 +76,7 @@ function requiredLine(document: Document, reference: DimensionReference): Refere
   throw refuse(`Element ${reference.element} has no reference "${reference.face ?? ''}"`, 'not_found');
 }
 
-/** The same line, on whose way one reads from below or from the right. */
+/** Returns the direction of a line in which text along it can be read from below or from the right. */
 const readable = ({ x, y }: Point): Point => (x < -1e-6 || (x < 1e-6 && y < 0) ? { x: -x, y: -y } : { x, y });
 
 const dimension: Maker = (document, data) => {

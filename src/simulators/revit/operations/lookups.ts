@@ -20,13 +20,13 @@ export const systems: Readonly<Record<'OST_DuctCurves' | 'OST_PipeCurves', reado
   ],
 };
 
-/** The newest last. */
+/** Revisions of the project, oldest first. */
 export const revisions = [
   { id: 841, sequence: 1, name: 'Permit drawings' },
   { id: 842, sequence: 2, name: 'Changed bathrooms' },
 ] as const;
 
-/** The one that the data of a new element names; undefined for the usual one. */
+/** Returns the name of the line style in the data of a new element, or undefined for the default style. */
 export function lineStyleIn(document: Document, data: Readonly<Record<string, unknown>>): string | undefined {
   const name = textOf(recordOf(data.line_style).name);
   if (name === '') return undefined;
@@ -34,7 +34,7 @@ export function lineStyleIn(document: Document, data: Readonly<Record<string, un
   throw new Refusal(422, 'not_found', `There is no line style "${name}"`);
 }
 
-/** Lists of a project that are no elements of its model. */
+/** Returns lists of a project whose items aren't elements of the model. */
 export function lookUp(document: Document, what: unknown, category: unknown): readonly Item[] {
   switch (what) {
     case 'phases':

@@ -4,11 +4,13 @@ import type { Point, Ring } from '../../geometry/points';
 import type { Document } from '../Document';
 import { type CategoryId, categories, type Element, type ElementType } from '../elements';
 
-/** What the data of a new element says, for those who make it. */
-
+/** Data of a new element, as the request contains it. */
 export type Fields = Readonly<Record<string, unknown>>;
 
-/** Resolves what another operation of the batch has made. */
+/**
+ * Returns the id of an element that another operation of the batch has created, or null if the value isn't
+ * such a reference.
+ */
 export type Made = (reference: Fields) => number | null;
 
 export type Maker = (document: Document, data: Fields, made: Made) => readonly Element[];
@@ -28,7 +30,10 @@ export function requiredPoint(value: unknown, name: string): Point {
 
 export const ringIn = (value: unknown): Ring => itemsOf(value).flatMap((entry) => pointIn(entry) ?? []);
 
-/** An element that must be of one of these kinds, by `{ id }` or a bare number. */
+/**
+ * Returns the element with the given id, which may be a number or a record. Throws if it isn't of the
+ * expected kind.
+ */
 export function requiredElement(document: Document, value: unknown, kind: Element['shape']['kind']): Element {
   const id = numberOf(recordOf(value).id ?? value, -1);
   const element = document.elements.get(id);
@@ -47,7 +52,7 @@ export function typeIn(document: Document, data: Fields, category: CategoryId): 
   });
 }
 
-/** Up to a level, or so and so high. */
+/** Returns the height of a new element, which is given either directly or by its top level. */
 export function heightFrom(document: Document, data: Fields, level: Element, otherwise: number): number {
   if (data.top_level === undefined) return numberOf(data.height, otherwise);
   const top = requiredElement(document, data.top_level, 'level');

@@ -18,7 +18,7 @@ import {
 import { systems } from './lookups';
 import { type Fields, type Made, type Maker, refuse, requiredElement, requiredPoint, typeIn } from './making';
 
-/** No fitting reaches farther. */
+/** Maximum distance in metres between ends that a fitting can connect. */
 const REACH = 0.01;
 
 interface FreeEnd {
@@ -26,7 +26,10 @@ interface FreeEnd {
   readonly connector: Connector;
 }
 
-/** An open connector, by its place or as "start" or "end"; null for data that names no element. */
+/**
+ * Returns an unconnected connector, which is given by its index or as "start" or "end". Returns null if the
+ * data doesn't refer to an element.
+ */
 function freeEndIn(document: Document, value: unknown, made: Made): FreeEnd | null {
   const reference = recordOf(value);
   const id = made(reference) ?? reference.element_id;
@@ -42,7 +45,7 @@ function freeEndIn(document: Document, value: unknown, made: Made): FreeEnd | nu
   return { element, connector };
 }
 
-/** Where a run begins or ends, and what it is joined to there. */
+/** End point of a run, with the connector or run that it is joined to. */
 interface End {
   readonly at: Corner;
   readonly join?: Omit<Join, 'own'>;
@@ -74,7 +77,10 @@ function requiredRun(document: Document, id: unknown): { readonly element: Eleme
   return { element, shape: element.shape };
 }
 
-/** From the line that was drawn to the middle of the body: to its right when the line is its left edge. */
+/**
+ * Returns the offset from the drawn line to the center of a run. If the line is the left edge, the center is
+ * on its right.
+ */
 function shiftIn(
   { justification }: Fields,
   a: Corner,
@@ -131,7 +137,9 @@ const run =
     ];
   };
 
-/** Ends meet where they were drawn, or where their bodies are. */
+/**
+ * Whether an end can be connected at a point. Either its drawn end or the center of its body must be there.
+ */
 function canMeet(one: FreeEnd, place: Corner): boolean {
   const { shape } = one.element;
   const { at } = one.connector;

@@ -31,7 +31,7 @@ const roomMaker =
     if (height <= 0) throw refuse('The upper limit must be above the base of the room', 'failed');
     const name = textOf(data.name, usual);
     const values = { ROOM_NAME: name, ROOM_NUMBER: textOf(data.number) };
-    // One that lies in no region is made as well; whoever asked says whether that will do.
+    // Revit also creates rooms that aren't in an enclosed region. The caller decides whether to accept them.
     const shape = { kind: 'room', at, outline: enclosedRegion(document, level.id, at) } as const;
     return [document.add({ category, level: level.id, name, values, shape })];
   };
@@ -41,7 +41,7 @@ export const roomMakers: Readonly<Record<string, Maker>> = {
   Space: roomMaker('OST_MEPSpaces', 'Space'),
 };
 
-/** What Revit says of a new room, though it makes it. */
+/** Returns the warnings that Revit reports when it creates a room. */
 export function roomWarnings(
   document: Document,
   { id, category, level, shape, values }: Element,

@@ -25,11 +25,14 @@ interface Outcome {
 
 interface Done {
   readonly results: readonly Outcome[];
-  /** Null for a batch that changed nothing. */
+  /** Null if the batch changed nothing. */
   readonly set: ChangeSet | null;
 }
 
-/** All operations or none: a refusal names the one that failed. */
+/**
+ * Runs all operations of a batch, or none of them if one fails. The error then contains the index of that
+ * operation.
+ */
 export function runBatch(document: Document, batch: Fields, by = authorOf(batch)): Done {
   const operations = recordsOf(batch.operations);
   checkUnchanged(document, operations, recordOf(batch.expected).revision);
@@ -47,7 +50,7 @@ export function runBatch(document: Document, batch: Fields, by = authorOf(batch)
 }
 
 interface Author {
-  /** As Revit's undo list tells it. */
+  /** Name of the step in Revit's undo list. */
   readonly name: string;
   readonly source: ChangeSet['source'];
 }
@@ -67,7 +70,7 @@ function rejection({ code, message, detail }: Refusal, before: readonly Outcome[
 const idsOf = ({ element_ids }: Fields): readonly number[] =>
   Array.isArray(element_ids) ? element_ids.filter((id) => typeof id === 'number') : [];
 
-/** Whoever edits must have seen the last change of each element. */
+/** Throws if one of the elements has changed since the revision that the batch is based on. */
 function checkUnchanged(document: Document, operations: readonly Fields[], expected: unknown): void {
   if (typeof expected !== 'string') return;
   const [session, counter] = expected.split('.');
@@ -141,7 +144,7 @@ function update(document: Document, operation: Fields): Outcome {
   return { status: 'ok', element_ids: ids, readback };
 }
 
-/** Counts as modified, since it is cut differently now. */
+/** Marks an element as modified, because a related element has changed. */
 function touch(document: Document, { id }: Element): void {
   const element = document.elements.get(id);
   if (element) document.put(element);
@@ -175,7 +178,7 @@ function changed(document: Document, element: Element, changes: Fields): Element
   throw new Refusal(422, 'bad_data', 'There is no such change');
 }
 
-/** Takes the sizes of its new type. */
+/** Changes the type of an element, which takes the dimensions of the new type. */
 function withType(document: Document, element: Element, id: number): Element {
   const type = document.types.find((other) => other.id === id);
   if (type?.category !== element.category) throw new Refusal(422, 'not_found', `There is no such type ${id}`);
@@ -222,7 +225,7 @@ function readBack(
   });
 }
 
-/** The paths at which a value differs from what was expected; more than that may be there. */
+/** Returns the paths of all values that differ from the expected ones. Additional fields are allowed. */
 function differences(expected: unknown, actual: unknown, tolerance: number, path = ''): readonly string[] {
   if (typeof expected === 'number' && typeof actual === 'number') {
     return Math.abs(expected - actual) <= tolerance ? [] : [path];

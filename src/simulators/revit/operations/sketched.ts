@@ -7,14 +7,13 @@ import { roofCorners } from '../roofs';
 import { lineStyleIn, revisions } from './lookups';
 import { type Fields, type Maker, refuse, requiredElement, requiredPoint, ringIn, typeIn } from './making';
 
-/** What is made of outlines and paths. */
-
+/** Minimum length of a line in metres. */
 const SHORTEST = 0.0008;
 
 const thicknessOf = ({ name }: ElementType, usual: number): number =>
   Number(/\d+$/.exec(name)?.[0] ?? usual * 1000) / 1000;
 
-/** Whether lines that are no neighbours meet. */
+/** Whether two edges that aren't neighbours meet. */
 function crossesItself(line: Ring, isClosed: boolean): boolean {
   const edges = (isClosed ? line : line.slice(0, -1)).map(
     (a, place) => [a, line[(place + 1) % line.length] ?? a] as const,
@@ -35,7 +34,7 @@ function checkedLine(line: Ring, isClosed: boolean): Ring {
   return line;
 }
 
-/** The outline, then its holes. */
+/** Returns the outline followed by its holes. */
 function loopsIn({ outline, loops }: Fields): readonly [Ring, ...Ring[]] {
   const [first = [], ...holes] = outline === undefined ? itemsOf(loops).map(ringIn) : [ringIn(outline)];
   for (const ring of [first, ...holes]) {
@@ -55,7 +54,7 @@ const plate =
     const type = typeIn(document, data, category);
     const thickness = thicknessOf(type, usual);
     const offset = numberOf(data.offset);
-    // A ceiling is measured to what one sees of it.
+    // The offset of a ceiling is measured to its underside.
     const top = category === 'OST_Ceilings' ? offset + thickness : offset;
     const shape = { kind: 'plate', outline, holes, top, thickness } as const;
     return [document.add({ category, type: type.id, level: level.id, shape })];

@@ -2,7 +2,10 @@ import { numberOf, recordsOf, textOf } from '../../frame/values';
 import { distance, leftOf, minus, plus, unit } from '../../geometry/points';
 import { type Maker, refuse, requiredElement, requiredPoint, typeIn } from './making';
 
-/** With the drawn line at the left edge of a flight, in its middle or at its right edge. */
+/**
+ * Offset of a flight from the drawn line in multiples of its width, depending on whether the line is the left
+ * edge, the center or the right edge.
+ */
 const SIDES: Readonly<Record<string, number>> = { left: -0.5, center: 0, right: 0.5 };
 
 export const stairs: Maker = (document, data) => {

@@ -28,7 +28,7 @@ const recordOf = (element: Element | undefined) => element && planRecord(documen
 
 test('all doors that have no tag in the view get one, and after that none', () => {
   const untagged = { category: 'OST_Doors' };
-  // One has a tag from the beginning.
+  // One door already has a tag.
   expect(create('Tag', { untagged })).toHaveLength(all('OST_Doors').length - 1);
   expect(create('Tag', { untagged })).toEqual([]);
   expect(document.undo('revit')?.deleted).toHaveLength(all('OST_Doors').length - 1);

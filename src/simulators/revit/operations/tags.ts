@@ -8,8 +8,7 @@ import { planOf } from '../routes/plans';
 import { heightsOf, outlineOf } from '../shapes';
 import { type Fields, type Maker, pointIn, refuse, requiredElement, requiredPoint, typeIn } from './making';
 
-/** What is written onto a view beside an element, and goes with it. */
-
+/** Categories of the tags for each element category. */
 const tagCategories: Partial<Record<CategoryId, CategoryId>> = {
   OST_Doors: 'OST_DoorTags',
   OST_Windows: 'OST_WindowTags',
@@ -30,7 +29,7 @@ const tagCategories: Partial<Record<CategoryId, CategoryId>> = {
   OST_Stairs: 'OST_StairsTags',
 };
 
-/** The families that a new project has loaded. */
+/** Adds the tag families that are loaded in a new project. */
 export function loadTagTypes(document: Document): void {
   for (const category of [...Object.values(tagCategories), 'OST_KeynoteTags'] as const) {
     const family = categories[category].name.replace(/s$/, '');
@@ -46,7 +45,7 @@ function viewIn(document: Document, data: Fields) {
   return { view, isSeen: (element: Element) => isShown(document, element, plan) };
 }
 
-/** The element that the data names, which has to show in the view. */
+/** Returns the element in the data of an annotation. Throws if the view doesn't show it. */
 function pointedAt(document: Document, data: Fields) {
   const element = document.elements.get(Number(data.element));
   if (!element) throw refuse(`There is no element ${data.element}`, 'not_found');
@@ -55,7 +54,7 @@ function pointedAt(document: Document, data: Fields) {
   return { element, view };
 }
 
-/** It stands on the view, and goes with the element. */
+/** Returns the fields that place an annotation on a view and delete it together with its element. */
 const beside = ({ id: host }: Element, { id: view, level }: Element) => ({ host, view, level });
 
 const lookOf = ({ leader, orientation }: Fields) => ({
@@ -74,7 +73,9 @@ function addTag(document: Document, element: Element, view: Element, at: Point, 
   return document.add({ category, type: type.id, ...beside(element, view), shape });
 }
 
-/** With a leader it stands beside the element. */
+/**
+ * Returns the position of a tag that is placed automatically. With a leader, the tag is next to the element.
+ */
 function ownPlace(document: Document, element: Element, data: Fields): Point {
   const bounds = boundsOf(outlineOf(document, element));
   if (element.shape.kind === 'room') return element.shape.at;
@@ -98,7 +99,7 @@ const tag: Maker = (document, data) => {
     .map((element) => addTag(document, element, view, ownPlace(document, element, data), data));
 };
 
-/** What the types of a category say of themselves. */
+/** Keynotes of the types in each category. */
 const keynotes: Partial<Record<CategoryId, string>> = {
   OST_Walls: '04 20 00',
   OST_Floors: '03 30 00',
@@ -118,7 +119,10 @@ const keynote: Maker = (document, data) => {
   return [document.add({ category: 'OST_KeynoteTags', type, ...beside(element, view), shape })];
 };
 
-/** Of the side that was asked for, above project zero; null beside the element. */
+/**
+ * Returns the height above project zero of an element's top or underside at a point, or null if the point
+ * isn't on the element.
+ */
 function elevationAt(document: Document, element: Element, at: Point, isTop: boolean): number | null {
   const { shape } = element;
   if (shape.kind === 'plate') {

@@ -5,7 +5,7 @@ import type { Element, Shape } from '../elements';
 
 export interface Motion {
   readonly to: (at: Point) => Point;
-  /** Counter-clockwise. */
+  /** Angle of rotation, counter-clockwise. */
   readonly turn: number;
   readonly rise: number;
 }
@@ -18,7 +18,7 @@ export const turnedBy = (turn: number, around: Point): Motion => ({
   to: (at) => turned(at, turn, around),
 });
 
-/** A door slides along its wall, and can't leave it. */
+/** Moves an element. Doors and windows slide along their wall and can't leave it. */
 export function moved(document: Document, element: Element, motion: Motion): Element {
   const { shape, host } = element;
   if (shape.kind !== 'opening') return { ...element, shape: movedShape(shape, motion) };

@@ -27,7 +27,7 @@ interface Face {
   readonly fill: string;
 }
 
-/** Plans from above, everything else from the south. */
+/** Returns the polygons that a view shows. Plans are drawn from above, and all other views from the south. */
 function facesOf(document: Document, view: ReturnType<typeof viewIn>): readonly Face[] {
   const level = document.elements.get(view.level ?? -1);
   const elements = placedElements(document);
@@ -58,7 +58,10 @@ function facesOf(document: Document, view: ReturnType<typeof viewIn>): readonly 
 const escaped = (text: string): string =>
   text.replace(/[&<>]/g, (sign) => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[sign] ?? sign);
 
-/** With the view's name, and a mark in one corner: a part of the picture can be told from another. */
+/**
+ * Returns the SVG image of a view. The name of the view and a mark in one corner make it possible to tell
+ * which part of the image is shown.
+ */
 function drawing(document: Document, view: ReturnType<typeof viewIn>, width: number): string {
   const height = Math.round(width * HEIGHT_OF_WIDTH);
   const faces = facesOf(document, view).filter(({ ring }) => ring.length > 1);

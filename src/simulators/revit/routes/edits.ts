@@ -6,7 +6,7 @@ import { runBatch, staleness } from '../operations/runBatch';
 import type { Revit } from '../Revit';
 import { documentIn, type Route, write } from './route';
 
-/** Revit takes a step back when it next has time, after it has answered. */
+/** Time in ms until Revit carries out an undo or redo. It responds to the request before that. */
 const IDLE_MS = 30;
 
 function edit(revit: Revit, asked: Asked) {
@@ -38,7 +38,7 @@ const step = (kind: 'undo' | 'redo') => (revit: Revit, asked: Asked) => {
   const document = documentIn(revit, asked);
   const { steps, expected } = asked.body;
   const { revision } = recordOf(expected);
-  // Somebody else's change would be taken back instead.
+  // Without this check, Revit might undo a change that someone else made in the meantime.
   if (typeof revision === 'string' && revision !== document.revision) throw staleness(document, revision);
   const posted = kind === 'undo' ? document.canUndo : document.canRedo;
   if (posted) void takeSteps(revit, document, kind, numberOf(steps, 1));

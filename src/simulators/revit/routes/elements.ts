@@ -27,7 +27,7 @@ function brief({ id, uniqueId, category, name, level, type, values }: Element) {
   };
 }
 
-/** All parameters, or those that were asked for by name. */
+/** Returns the details with all parameters, or only with the requested ones. */
 function withParameters(details: ReturnType<typeof detailsOf>, wanted: unknown): Fields {
   if (!Array.isArray(wanted)) return details;
   const parameters = Object.entries(details.parameters).filter(
@@ -46,7 +46,7 @@ const revisionRecord = ({ id, sequence, name }: (typeof revisions)[number]) => (
   },
 });
 
-/** Every field that is given has to fit. */
+/** Returns the elements that match all fields of a filter. */
 function queried(document: Document, filter: Fields): readonly Element[] {
   const wanted = [filter.category, filter.categories].flat().filter((entry) => entry !== undefined);
   const { level = filter.level_id, type = filter.type_id, class: ofClass } = filter;

@@ -14,7 +14,7 @@ const revisionOf = ({ revision, counter, session, serial }: Document) => ({
   serial: String(serial),
 });
 
-/** Names the saved state, whoever has it open. */
+/** Returns a GUID for the saved state of a document. It doesn't depend on the session. */
 const versionGuid = ({ path, saves }: Document): string =>
   createHash('sha1').update(`${path.toLowerCase()} ${saves}`).digest('hex').slice(0, 32);
 
@@ -45,7 +45,7 @@ export const indexRoutes: Readonly<Record<string, Route>> = {
   }, 'POST'),
   'index/changed_since': read((revit, asked) => {
     const document = documentIn(revit, asked);
-    // Only the changes since the last saving are known here.
+    // The simulator knows only the changes since the last save.
     if (asked.body.guid !== versionGuid(document)) return { supported: false };
     const since = placedElements(document).filter(({ version }) => version > document.savedCounter);
     const added = new Set(
@@ -117,14 +117,14 @@ export const indexRoutes: Readonly<Record<string, Route>> = {
     const isOpen = revit.documents.some((document) => document.path.toLowerCase() === path.toLowerCase());
     const before = revit.front;
     const document = openDocument(revit, path);
-    // Unseen: what its user looks at stays in front.
+    // The document is opened in the background, so the active document stays the same.
     revit.front = before;
     document.isBackground ||= !isOpen;
     return { background: !isOpen, serial: document.serial, title: basename(path) };
   }),
   'index/close': write((revit, { body }) => {
     const document = revit.documents.find(({ serial }) => String(serial) === String(body.serial));
-    // What a person has open stays open.
+    // Documents that the user has opened stay open.
     if (document?.isBackground) revit.close(document);
     return { closed: document?.isBackground === true };
   }),

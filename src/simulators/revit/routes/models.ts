@@ -29,7 +29,10 @@ function nodesOf(document: Document, elements: readonly Element[]): readonly Glb
   });
 }
 
-/** A folder on this machine that is there, and a name for the file in it. */
+/**
+ * Returns the output folder and the name of the file. Throws if the folder doesn't exist or the name is
+ * invalid.
+ */
 function outputOf(body: Fields) {
   const { dir, prefix } = recordOf(body.output);
   const folder = textOf(dir);
@@ -40,7 +43,10 @@ function outputOf(body: Fields) {
   return { folder, name, file: join(folder, `${name}.glb`) };
 }
 
-/** Page by page, since Revit hands out its geometry only while it does nothing else. */
+/**
+ * Returns the bounds of a page. Geometry is exported in pages, because Revit can do nothing else during the
+ * export.
+ */
 function pageOf(elements: readonly unknown[], { cursor, limit }: Fields) {
   const to = Math.min(elements.length, Number(textOf(cursor, '0')) + numberOf(limit, 150));
   const done = to >= elements.length;

@@ -17,7 +17,9 @@ const sheetOf = (document: Document, view: Element | null) => {
   return sheet?.shape.kind === 'view' ? { number: sheet.shape.number ?? '', name: sheet.name } : null;
 };
 
-/** The level through one of its views: the one that was asked for, or the first of that kind. */
+/**
+ * Returns the plan of a level through the requested view, or through the first view of the requested kind.
+ */
 export function planOf(document: Document, level: Element, { view_kind, view_ids }: Fields): PlanView {
   const kind = view_kind === 'ceiling' ? 'ceiling' : 'floor';
   const type = kind === 'ceiling' ? 'CeilingPlan' : 'FloorPlan';
@@ -50,7 +52,9 @@ const shown = new WeakMap<
   { readonly counter: number; readonly lists: Map<string, readonly Element[]> }
 >();
 
-/** Listed once for all pages of a read. */
+/**
+ * Returns the elements that a plan shows. The list is cached, so that it is computed only once for all pages.
+ */
 function shownOn(document: Document, plan: PlanView): readonly Element[] {
   let known = shown.get(document);
   if (known?.counter !== document.counter) {
@@ -82,7 +86,10 @@ function levelPage(document: Document, body: Fields) {
   };
 }
 
-/** What looks different with these: doors with their walls, walls with their doors and neighbours. */
+/**
+ * Returns the ids of elements whose appearance depends on an element, for example its doors, or the walls
+ * that it is joined to.
+ */
 const alsoChanged = (document: Document, element: Element): readonly number[] =>
   [...document.hostedBy(element.id), ...changedWith(document, element)].map(({ id }) => id);
 
@@ -96,7 +103,7 @@ function givenIds(document: Document, ids: readonly unknown[], body: Fields) {
   const records = [...asked, ...expanded.flatMap(elementOf)].flatMap((element) => {
     const seen = plans.filter((plan) => isShown(document, element, plan));
     const { view, level } = element;
-    // What is written onto another view is told as well, with its owner.
+    // Annotations on other views are included as well, with the id of the view that contains them.
     const own = plans.find((plan) => plan.level.id === level);
     const isElsewhere = seen.length === 0 && view !== null && body.view_ids === undefined;
     return (isElsewhere && own ? [own] : seen).map((plan) => ({
@@ -124,7 +131,7 @@ function givenIds(document: Document, ids: readonly unknown[], body: Fields) {
 
 function readPlan(revit: Revit, asked: Asked) {
   const document = documentIn(revit, asked);
-  // Older bridges read each level through its first view alone.
+  // Older bridges always read a level through its first view.
   const { view_ids, ...rest } = asked.body;
   const body = revit.phase >= 5 ? asked.body : rest;
   if (body.cut_mode === 'exact' && !revit.cutsExactly) {

@@ -8,7 +8,7 @@ import type { Revit } from '../Revit';
 import { reopened, seedDocument } from '../seed';
 import { documentIn, type Route, read, write } from './route';
 
-/** What Revit has in front, as the interface names it. */
+/** Returns the active view in the form of Revit's API. */
 function activeView({ front }: Revit) {
   const view = front?.views().find(({ id }) => id === front.activeView);
   if (!view) return null;
@@ -57,7 +57,7 @@ export function saveDocument(revit: Revit, document: Document, isSync: boolean):
   revit.tell(isSync ? 'doc-synced' : 'doc-saved', document);
 }
 
-/** Changes what Revit shows, and tells of it. */
+/** Changes the active view and notifies subscribers. */
 export function activateView(revit: Revit, document: Document, view: number): void {
   if (!document.views().some(({ id }) => id === view)) {
     throw new Refusal(404, 'not_found', `There is no view ${view}`);

@@ -5,7 +5,10 @@ import type { Revit } from '../Revit';
 
 export type Route = BridgeRoute<Revit>;
 
-/** By its path or its serial, as a text, a number or a record; the one in front when none is named. */
+/**
+ * Returns the document with the path or serial number in a request, which may be a string, a number or a
+ * record. Without one, returns the active document.
+ */
 export function documentIn(revit: Revit, { query, body }: Asked): Document {
   const named = query.document ?? body.document;
   const { path, serial } = recordOf(named);

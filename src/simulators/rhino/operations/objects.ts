@@ -37,7 +37,7 @@ function pointsOf(fields: Fields): readonly RhinoPoint[] {
   return all.length > 1 ? all : refuse('"points" must hold two points or more');
 }
 
-/** Stands the shape on the construction plane that the user drew in. */
+/** Returns the matrix that places a shape on the construction plane in which the user drew it. */
 function onPlane(fields: Fields, center: RhinoPoint): Matrix {
   const plane = recordOf(fields.plane);
   const x = unit(pointOf(plane, 'x'));
@@ -189,7 +189,7 @@ const changed =
     ),
   });
 
-/** What is set is the object's own from then on. */
+/** Fields with the source of each attribute. Setting an attribute changes its source to the object itself. */
 const ownSources: Readonly<Record<string, string>> = {
   color: 'color_source',
   linetype: 'linetype_source',

@@ -7,7 +7,7 @@ export type Fields = Readonly<Record<string, unknown>>;
 
 export interface Done {
   readonly state: State;
-  /** What the reply tells of the operation. */
+  /** Result of the operation in the response. */
   readonly result?: Fields;
 }
 
@@ -53,7 +53,10 @@ export function withoutThings(state: State, ids: readonly string[]): State {
   return { ...state, objects };
 }
 
-/** The item of a list that has a field of that value, replaced or taken out. */
+/**
+ * Returns a list in which the matching items are changed, or removed if `change` returns null. Throws if no
+ * item matches.
+ */
 export function replaced<Item>(
   items: readonly Item[],
   isWanted: (item: Item, index: number) => boolean,

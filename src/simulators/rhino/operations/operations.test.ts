@@ -14,7 +14,7 @@ const walls = idFor('Ground Floor::Walls');
 const roofs = idFor('Ground Floor::Roofs');
 const floor = idFor('Ground Floor');
 
-/** What pages see of the column, of the layer of walls, and of the panels that are named. */
+/** Returns what pages see of the column, of the layer with the walls, and of the given panels. */
 function seen(document: Document, ...panels: readonly string[]) {
   const { state } = document;
   const thing = state.objects.get(column);

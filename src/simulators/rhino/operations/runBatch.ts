@@ -8,7 +8,7 @@ import { tableOperations } from './tables';
 
 const operations = { ...objectOperations, ...layerOperations, ...tableOperations };
 
-/** All operations or none. */
+/** Runs all operations of a batch, or none of them if one fails. */
 export function runBatch(
   document: Document,
   batch: Fields,
@@ -29,7 +29,7 @@ export function runBatch(
   return { results, set: document.change(textOf(batch.label, 'Edit'), source, next) };
 }
 
-/** Whoever edits must have seen the last change of each object. */
+/** Throws if one of the objects has changed since the state that the batch is based on. */
 function checkUnchanged(document: Document, asked: readonly Fields[], expected: Fields): void {
   if (expected.counter === undefined) return;
   const counter = numberOf(expected.counter);

@@ -11,7 +11,7 @@ interface Named {
   readonly name: string;
 }
 
-/** By its number, its id or its name, as the operation tells it. */
+/** Returns a test for the item that an operation refers to by its index, id or name. */
 const isNamed =
   ({ index, id, name }: Fields) =>
   (item: Named, place: number): boolean =>
@@ -39,7 +39,7 @@ const find = <Item extends Named>(items: readonly Item[], fields: Fields): Item 
 const add = (list: ListName, make: (state: State, fields: Fields) => Named): Operation => {
   return (state, fields) => {
     const item = make(state, fields);
-    // Saving under a name that is taken replaces what it stood for.
+    // An existing item with the same name is replaced.
     const others = (state[list] as readonly Named[]).filter(({ name }) => name !== item.name);
     return { state: { ...state, [list]: [...others, item] } };
   };
@@ -48,7 +48,7 @@ const add = (list: ListName, make: (state: State, fields: Fields) => Named): Ope
 const placesOf = (state: State, fields: Fields) =>
   Object.fromEntries(thingsIn(state, fields).map(({ id, shape }) => [id, shape.matrix]));
 
-/** What Rhino's own window shows of it needs no change of the document. */
+/** Only affects what Rhino's own window shows, so the document stays the same. */
 const shown: Operation = (state) => ({ state });
 
 const setting =

@@ -40,7 +40,10 @@ export async function saveDocument(rhino: Rhino, document: Document): Promise<vo
   rhino.tell({ type: 'document', state: 'saved' }, document);
 }
 
-/** What is typed into the command line; underscores and hyphens before a name only say how it is meant. */
+/**
+ * Runs a command as if it was typed in the command line. Prefixes such as "_" and "-" only change how Rhino
+ * runs a command, and are ignored.
+ */
 export function runCommand(rhino: Rhino, document: Document, script: string, key = randomUUID()): string {
   rhino.checkIdle();
   const typed = script.trim().replace(/^[_!\-'\s]+/, '');
@@ -93,7 +96,7 @@ export const editRoutes: Readonly<Record<string, Route>> = {
     rhino.select(document, asked.body.add === true ? [...document.selection, ...ids] : ids);
     return { ok: true, selected: document.selection.length };
   }),
-  // Its own window is nothing that anybody sees.
+  // The simulator has no window in which a view or panel could be shown.
   view: write((rhino, asked) => ({ ok: true, document: documentIn(rhino, asked).serial })),
   'panel/open': write((rhino, asked) => ({ ok: true, document: documentIn(rhino, asked).serial })),
 };

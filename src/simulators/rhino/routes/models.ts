@@ -13,7 +13,10 @@ import { documentIn, type Route, read } from './route';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Rhino hands out its geometry only while it does nothing else, so it comes in steps. */
+/**
+ * An export of the 3D model. Rhino can't do anything else while it reads geometry, so the export is divided
+ * into steps.
+ */
 interface Job {
   readonly document: Document;
   readonly request: Fields;

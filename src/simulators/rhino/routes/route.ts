@@ -5,7 +5,7 @@ import type { Rhino } from '../Rhino';
 
 export type Route = BridgeRoute<Rhino>;
 
-/** By its path or its serial. */
+/** Returns the document with the path or serial number in a request. */
 export function documentIn(rhino: Rhino, { query, body }: Asked): Document {
   const wanted = query.document ?? body.document;
   const found = rhino.documents.find(
