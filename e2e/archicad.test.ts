@@ -16,7 +16,7 @@ afterEach(async () => {
   await archicad?.stop();
 });
 
-/** Where the wall stands and is, in the simulated house. */
+/** The id of a wall in the simulated house, and a point on it. */
 const WALL = { id: 'IW-03', x: 7, y: 5 };
 
 const wall = () => [...(archicad?.house.elements.values() ?? [])].find(({ id }) => id === WALL.id);
@@ -26,7 +26,7 @@ function wallX(): number {
   return isRecord(begin) && typeof begin.x === 'number' ? begin.x : Number.NaN;
 }
 
-/** Opens the simulated house in a new app. */
+/** Starts the app and opens the simulated house in it. */
 async function openHouse() {
   app = await App.start();
   const { person } = app;
@@ -58,7 +58,7 @@ test('a wall is dragged, put back and moved by others while its project is open 
   await person.sees('Drag / Ground Floor - Undo has been Done');
   expect(wallX()).toBeCloseTo(WALL.x, 6);
 
-  // What somebody moves meanwhile can be taken hold of in its new place.
+  // A wall that someone else moves meanwhile can be dragged from its new position.
   await person.key('Escape');
   await app.process.until('nothing is selected', () => program.house.selection.size === 0);
   await person.click('notes.txt');
@@ -73,7 +73,8 @@ test('a wall is dragged, put back and moved by others while its project is open 
   await plan.drag(moved, WALL);
   await app.process.until('the wall is back', () => Math.abs(wallX() - WALL.x) < 0.1);
 
-  // Beside explorer and chat there is no room for the Navigator, which gives way again once a view is chosen.
+  // Between the explorer and the chat there is no space for the Navigator, so it closes once a view is
+  // chosen.
   await person.press('Project Map');
   const navigator = '::-p-aria([name="Search Project Map"])';
   await person.page.waitForSelector(navigator);
@@ -103,7 +104,7 @@ test('commands reach Archicad from menus, keys and the toolbar, as do the settin
   await person.press('Undo Lock');
   await arrives('UnlockElements');
 
-  // What is pressed while somebody reads in the chat is not meant for the wall.
+  // Keys pressed while the chat has the focus must not affect the wall.
   await person.click('What are we building');
   await person.key('Delete');
   await plan.click(WALL);
@@ -144,7 +145,7 @@ test('sections open from the Navigator, where worksheets are made and stories ge
   await person.sees('1. Attic');
 });
 
-/** Without a graphics card, a busy machine takes long to draw a model. */
+/** Without a graphics card, drawing a model takes long on a busy machine. */
 const DRAWN = { timeout: 90_000 };
 
 test('the 3D view follows what changes in Archicad, and waits behind other tabs as it was left', async () => {
@@ -189,7 +190,7 @@ test('a surface gets another name and a classification is added, and both are ta
   await isClosed();
   expect(surfaces()).toContain('Larch');
 
-  // Whoever takes back a deletion has only taken back that.
+  // Undoing a deletion in the dialog restores only the deleted surface.
   await openSurfaces();
   await person.press('New');
   await page.keyboard.type('Clay');
@@ -214,7 +215,7 @@ test('a surface gets another name and a classification is added, and both are ta
   await person.key('Enter');
   await person.press('1.9 Foundation', 'option');
 
-  // Closing the dialog while one change is on its way asks about the text typed for another entry.
+  // Closing the dialog while a change is being sent asks about the text typed for another entry.
   await person.fill('Name', 'Foundations');
   await person.press('1 Structure', 'option');
   await person.fill('Name', 'Structures');
@@ -270,7 +271,7 @@ test('walls without a fire rating are found and get one, a design option is adde
   await person.press('OK');
   await app.process.until('they have one', () => rated().length === before + count);
 
-  // It stays open beside the plan, can be dragged off it, and follows what is undone.
+  // The palette stays open beside the plan, can be dragged away, and is updated after Undo.
   await person.press('Document', 'menuitem');
   await person.press('Design Options', 'menuitem');
   await person.press('Terrace', 'option');

@@ -11,7 +11,7 @@ import { App } from './driver/App';
 import type { Person } from './driver/Person';
 import { ShownPlan } from './driver/ShownPlan';
 
-/** One day at a plan: each test goes on where the one before it stopped. */
+/** The tests form one working session: each test continues where the previous one ended. */
 let app: App;
 let archicad: ArchicadSimulator;
 let person: Person;
@@ -23,7 +23,7 @@ beforeAll(async () => {
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
   project = join(app.machine.home, 'Harbour House', 'House.pln');
   archicad = await startArchicadSimulator({ project });
-  // Nobody can aim at a door on a plan as small as a stamp.
+  // In a small window, the doors on the plan would be too small to click.
   await person.page.setViewport({ width: 2000, height: 1200 });
   await person.click('House.pln');
   await person.sees('Live');
@@ -36,11 +36,11 @@ afterAll(async () => {
 
 type Details = Readonly<Record<string, unknown>>;
 
-/** Details of the last element of a type that Archicad has. */
+/** Returns the details of the newest element of a type in Archicad. */
 const newest = (type: string): Details =>
   [...archicad.house.elements.values()].findLast((element) => element.type === type)?.details ?? {};
 
-/** The place where a wall begins. */
+/** Returns the start point of a wall. */
 function startOf({ begCoordinate: at }: Details): { x: number; y: number } {
   return isRecord(at) ? { x: Number(at.x), y: Number(at.y) } : { x: Number.NaN, y: Number.NaN };
 }
@@ -56,19 +56,20 @@ async function withKey(held: 'Control' | 'Shift', press: () => Promise<void>): P
   await person.page.keyboard.up(held);
 }
 
-// In the garden, where there is nothing to snap to.
+// Points in the garden, where there is nothing to snap to.
 const from = { x: -3, y: -6 };
 const DOOR = { x: -1.7, y: -6 };
 
 test('a wall is drawn, gets a door that stays in it, and another thickness', async () => {
   const { process } = app;
   const before = archicad.house.elements.size;
-  // A click into the void begins a selection, which must not be in the tool's way.
+  // A click beside all elements starts a selection box, which must not interfere with the tool.
   await plan.click({ x: -3, y: -5 });
   await person.press('Wall');
   await person.sees('Enter First Node of Wall');
   await plan.click(from);
-  // As when a notice comes up below: the plan stays under the hand.
+  // A smaller window has the same effect as a notice below the plan: the plan must stay in place under the
+  // pointer.
   await person.page.setViewport({ width: 2000, height: 1100 });
   await person.page.evaluate(
     () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
@@ -84,7 +85,7 @@ test('a wall is drawn, gets a door that stays in it, and another thickness', asy
   await plan.click({ x: DOOR.x, y: -5 });
   await process.until('it has a door', () => archicad.house.elements.size === before + 2);
   await settled();
-  // With the tool given up, what it has made is selected, and the Info Box tells of it.
+  // Ending the tool selects the created elements, and the Info Box shows them.
   await person.key('Escape');
   await person.sees('Home Story');
 
@@ -126,7 +127,7 @@ test('wall and door are moved as one, and put back as one', async () => {
 
 test('a corner of the slab goes where it is put, the next one is rounded, and the slab turns by what is typed', async () => {
   const { process } = app;
-  // The one on the floor that is shown.
+  // Returns the slab of the visible story.
   const slab = () => [...archicad.house.elements.values()].find(({ type }) => type === 'Slab');
   const corner = (at: number) => {
     const outline = slab()?.details.polygonOutline;

@@ -5,9 +5,9 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { App } from './driver/App';
 
-/** The whole page is one thing to press. */
+/** Makes an element fill the whole page, so that a click anywhere hits it. */
 const FILLING = 'style="position:fixed;inset:0;background:#008000"';
-/** All that a page could try to get at a file of this machine, and then something that it may do. */
+/** Tries two ways to open a local file, and then an allowed link. */
 const BREAK_OUT = `
   window.open('file:///etc/hostname');
   location.href = 'file:///etc/hostname';
@@ -27,7 +27,8 @@ beforeEach(async () => {
       const cookie = `name=${searchParams.get('name')}; Max-Age=3600`;
       response.writeHead(303, { 'set-cookie': cookie, location: '/' }).end();
     } else if (pathname === '/details') {
-      // It asks for more windows than the user wants: one before any click, and one too many with it.
+      // The page tries to open more windows than allowed: one before any click, and one too many with the
+      // click.
       const greedy = `<script>open('/film')</script><a href="/new" target="_blank" onmouseup="setTimeout(open, 500, '/film')"`;
       response.end(`<title>Details</title>${greedy} ${FILLING}>New window</a>`);
     } else if (pathname === '/locked') {
@@ -62,7 +63,7 @@ afterEach(async () => {
   site.close();
 });
 
-/** Where the picture of the shown web page is, and the colour in its lower half. */
+/** Returns the centre of the canvas that shows the web page, and the colour in its lower half. */
 const picture = ({ person }: App) =>
   person.page.evaluate(() => {
     const canvas = [...document.querySelectorAll('canvas')].find((one) =>
@@ -80,7 +81,7 @@ async function pressPage(used: App): Promise<void> {
   await used.person.page.mouse.click(x, y);
 }
 
-/** Opens a page of the site in a tab, as a link in a message does. */
+/** Opens a page of the test site in a tab, as a link in a message does. */
 async function openSite(path = ''): Promise<App> {
   const started = await App.start();
   app = started;
@@ -110,7 +111,7 @@ test('a web site that can’t be framed shows, is used like in any browser, and 
   await person.key('Enter');
   await person.sees('2/2');
 
-  // Its button tries to open a file first.
+  // The button first tries to open a local file.
   await pressPage(shown);
   await person.sees('Details');
   expect(await person.shown()).not.toContain('hostname');
@@ -139,7 +140,7 @@ test('a page that can’t be had says so until another one is there, and the key
   nobody.close();
   await goTo(`http://127.0.0.1:${port}/`);
   await person.sees(message);
-  // The browser tries again by itself after a second.
+  // The browser retries automatically after one second.
   for (let look = 0; look < 20; look += 1) {
     expect(await person.shown()).toContain(message);
     await new Promise((wait) => setTimeout(wait, 100));
@@ -199,7 +200,7 @@ test('a web site that a local page frames can’t have files of this machine ope
   await expect.poll(async () => (await picture(shown)).colour, { timeout: 10_000 }).toBe('0,0,128,255');
 
   await person.page.keyboard.down('Control');
-  // The first press asks for the file, the second for a page of the site.
+  // The first click requests the local file, the second a page of the site.
   await pressPage(shown);
   await pressPage(shown);
   await person.page.keyboard.up('Control');
@@ -212,7 +213,7 @@ test('a link for another program leaves the web page as it is', async () => {
   const colour = async () => (await picture(shown)).colour;
   await expect.poll(colour, { timeout: 10_000 }).toBe('0,0,128,255');
   await pressPage(shown);
-  // By then the engine would have asked the user, out of sight.
+  // After this time, the browser engine would have asked the user in an invisible dialog.
   await new Promise((wait) => setTimeout(wait, 3000));
   await pressPage(shown);
   await shown.person.sees('Opened apart');

@@ -51,7 +51,7 @@ test('a file in the text is deleted, brought back, cut and pasted with all that 
   await control('v');
   await person.key('Enter');
   await person.sees('wood.txt reads:');
-  // Sent without its attachment, it would stand there as a path.
+  // Without its attachment, the message would show the path of the file.
   expect(await person.shown()).not.toContain(folder);
 });
 
@@ -109,7 +109,8 @@ test('what was said goes out with the rest of the message', async () => {
       return microphone.stream;
     };
   });
-  // The local service has no ears, and so the app shows no button.
+  // The local service can't transcribe speech, so the app hides the button. This setting pretends that the
+  // service is hosted.
   await page.$eval('meta[name="dolva-settings"]', (meta) => {
     meta.setAttribute('content', (meta.getAttribute('content') ?? '').replace('"local"', '"hosted"'));
   });

@@ -11,7 +11,7 @@ let env: Readonly<Record<string, string>>;
 let app: App;
 
 beforeEach(async () => {
-  // It outlives the app, as a hosted one does.
+  // The service keeps running when the app ends, like a hosted one.
   service = await TestService.start({ accessMs: ACCESS_MS });
   env = { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` };
   const terminal = vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -76,7 +76,7 @@ test('of a lost connection the chat tells, but not of each new token', async () 
     .then(() => true)
     .catch(() => false);
   expect(await isShown).toBe(false);
-  // Where nobody looks for it.
+  // The restarted service has another port, so the app can't reach it.
   await service.restart();
   await person.sees(banner);
 });

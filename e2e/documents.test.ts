@@ -99,7 +99,10 @@ test('pages of a PDF that one scrolls back to are as they were', async () => {
   await app.person.sees('1 / 21');
   const sheet = await page.waitForSelector('[data-page="1"]');
   const { x = 0, y = 0, width = 0, height = 0 } = (await sheet?.boundingBox()) ?? {};
-  /** The text under the drawing is there in any case, so that only pixels tell. */
+  /**
+   * Counts dark pixels in a screenshot. The text layer under the drawing exists in any case, so only pixels
+   * show whether the page is drawn.
+   */
   const inkOnSheet = async () => {
     const { data, width: line } = PNG.sync.read(Buffer.from(await page.screenshot()));
     let dark = 0;
@@ -115,7 +118,7 @@ test('pages of a PDF that one scrolls back to are as they were', async () => {
   await page.mouse.move(x + width / 2, y + 100);
   await page.mouse.wheel({ deltaY: 3000 });
   await expect.poll(inkOnSheet).toBe(0);
-  // The canvas of a worker takes its drawing with it.
+  // A canvas of a worker loses its drawing when it is garbage collected, so this forces a collection.
   for (const worker of page.workers()) await worker.client.send('HeapProfiler.collectGarbage');
   await page.mouse.wheel({ deltaY: -3000 });
   await expect.poll(inkOnSheet).toBe(drawn);
@@ -130,7 +133,7 @@ test('a wall of an IFC model goes to the chat; the model follows its file, and s
   });
   await person.click('house.ifc');
   await person.sees('2 meshes');
-  // From the middle, where the windows are, to the wall below them.
+  // Moves from the centre of the view, where the windows are, to the wall below them.
   await person.page.focus('canvas[aria-label="3D view"]');
   await person.key('ArrowDown', 'ArrowDown', 'Enter');
   await person.press('Add to request');
@@ -178,7 +181,7 @@ test('a picture of the web loads once somebody wants it, and nothing of it is as
     await app.openFolderWith({ 'notes.md': `Before\n\n![plan](${address})` });
     await person.click('notes.md');
     await person.sees(`Load picture from ${host}`);
-    // Nor by any other way that a planted text might find.
+    // Other ways to load the image, such as scripts in injected text, must be blocked as well.
     await person.page.evaluate((src) => {
       new Image().src = src;
     }, address);

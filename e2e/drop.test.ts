@@ -7,7 +7,10 @@ import type { Person } from './driver/Person';
 let app: App | undefined;
 afterEach(() => app?.end());
 
-/** And ends the drag without a word, as systems do when what lay below the pointer has gone. */
+/**
+ * Drags a file over the chat and then ends the drag without an event, as some systems do when the element
+ * under the pointer has disappeared.
+ */
 async function holdOverChat({ page }: Person, path: string): Promise<void> {
   const session = await page.createCDPSession();
   const box = await (await page.$('[data-composer]'))?.boundingBox();

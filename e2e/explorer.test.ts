@@ -27,7 +27,7 @@ test('files are made, renamed, moved, brought in and handed to the chat by hand'
   await person.sees('Report.docx');
   expect(statSync(join(model, 'Report.docx')).size).toBeGreaterThan(0);
 
-  // The button's hint comes with the focus, and lies over the first row.
+  // The hint of the focused button covers the first row.
   await person.press('New file');
   await person.sees('Word document');
   await person.key('Escape');
@@ -39,7 +39,7 @@ test('files are made, renamed, moved, brought in and handed to the chat by hand'
   await person.isOn('Report.docx');
   await person.page.keyboard.type('Overview');
   await person.key('Enter');
-  // Its tab has followed.
+  // The open tab also has the new name.
   await person.press('Close Overview.docx');
 
   await person.drag('brief.txt', 'Model');
@@ -91,7 +91,7 @@ test('tabs follow a folder that is renamed, and are there after a restart', asyn
   await app.person.click('Harbour House');
   await app.person.sees('What are we building');
   await app.person.sees('The client has called.');
-  // Whoever goes to the files at once stays there when the chat comes.
+  // If the user focuses the file tree while the project is opening, the chat must not take the focus.
   expect(await page.evaluate(() => document.activeElement?.getAttribute('role'))).toBe('tree');
   await app.person.press('doors.csv', 'tab');
   await app.person.sees('D-01');

@@ -18,7 +18,7 @@ afterEach(async () => {
 
 const WALL = { x: 7, y: 5 };
 
-/** In a window with room for all palettes. */
+/** Starts the app in a window that is large enough for all palettes. */
 async function startApp(name: string) {
   const started = await App.start();
   app = started;
@@ -73,7 +73,7 @@ test('in Archicad, a value, Undo, a tool and Escape need no mouse, whatever pale
     await hides('Enter First Node of Wall.');
   }
 
-  // The explorer, from which the project was opened, has long been left.
+  // The explorer, from which the project was opened, no longer has the focus.
   await plan.click(WALL);
   await person.sees('All Selected: 1');
   await person.key('Delete');
@@ -99,7 +99,7 @@ test('in Revit, a value, Undo, a tool and Escape need no mouse, whatever palette
   await person.key('Enter');
   const isAsked = (wanted: string) => revit.requests.some(({ command }) => command === wanted);
   await app.process.until('Revit is asked', () => isAsked('ops'));
-  // It is refused for as long as the edit is on its way.
+  // Undo is refused while the edit is being sent.
   for (let look = 0; look < 40 && !isAsked('undo'); look += 1) {
     await undo();
     await wait(250);
@@ -132,7 +132,7 @@ test('in Rhino, a command, Undo and Escape need no mouse, whatever panel was cli
   const before = count();
 
   const panels = [
-    // Nobody has pressed anything in the document yet.
+    // Nothing in the document has been clicked yet.
     null,
     '[role=tablist][aria-label="Documents"] [aria-selected=true]',
     '[role=tab][aria-label^="Layers"]',
@@ -192,7 +192,7 @@ test('F6 leads through the panes, and Tab passes the conversation in one step', 
   await person.key('Escape');
   expect(await place()).toBe('chat: Conversation');
 
-  // Letters are for the message, whatever was clicked in the chat or in the header.
+  // Letters go to the message, whatever was clicked in the chat or in the header.
   const message = '::-p-aria([name="Message Dolva"][role="textbox"])';
   await person.page.click('[aria-label=Conversation]');
   await person.page.keyboard.type('And the ');

@@ -13,7 +13,7 @@ test('a confirm dialog stays while its action runs and when it fails, then gives
   await gallery.show('kit/dialogs');
   await person.press('Delete and fail');
   await person.key('Tab');
-  // Both at once, so that the second finds the dialog busy.
+  // Both keys are pressed together, so that the dialog is busy when it receives the second one.
   await Promise.all([person.key('Enter'), person.key('Escape')]);
   await person.isOn('Delete');
   await person.press('Cancel');
@@ -58,7 +58,7 @@ test('a key goes to a menu, a field, the document that is shown, and only then t
   expect(await takerOf('Draw in Plan', 'KeyW')).toBe('document');
   expect(await takerOf('Tab of Plan', 'KeyW')).toBe('document');
   expect(await takerOf('Draw in Plan', 'Enter')).toBe('button');
-  // Whoever has clicked on it goes on in the document, until the keyboard comes back to it by keys.
+  // After a click on the button, keys go to the document until the button is focused with the keyboard.
   await person.press('Draw in Plan');
   await person.key('Enter');
   await person.sees(/^document/m);
@@ -67,7 +67,7 @@ test('a key goes to a menu, a field, the document that is shown, and only then t
   await person.page.keyboard.up('Shift');
   await person.key('Enter');
   await person.sees(/^button/m);
-  // Tab moves the focus on now. After the next click it is the document's again.
+  // Now Tab moves the focus. After the next click, it goes to the document again.
   await person.key('Tab');
   await person.sees(/^button/m);
   await person.press('Draw in Plan');
@@ -95,7 +95,7 @@ test('a list beside a drawing, once chosen from, and a notice leave the keyboard
   await gallery.show('kit/commands/keys');
   const list = '[aria-label=Level]';
   const level = () => person.page.$eval(list, (field) => (field as HTMLSelectElement).value);
-  // While the list is open, it has the keys.
+  // While the list is open, it receives the keys.
   await person.page.click(list);
   await person.key('ArrowDown', 'Enter');
   expect(await level()).toBe('Roof');
@@ -105,13 +105,13 @@ test('a list beside a drawing, once chosen from, and a notice leave the keyboard
 
   await person.press('Again');
   await person.page.click(list);
-  // The same entry again.
+  // Chooses the same entry again.
   await person.key('Enter');
   await person.key('ArrowUp', 'Digit1', 'Enter');
   await person.sees(/^document/m);
   expect(await level()).toBe('Roof');
 
-  // Without the mouse, the keys that move through it still do.
+  // If the list was focused with the keyboard, the arrow keys still change its value.
   await person.press('Again');
   await person.page.focus(list);
   await person.key('ArrowDown');
@@ -144,7 +144,7 @@ test('a context menu lies wholly in the window, and a submenu opens where there 
   await person.isOn('New file');
   await person.key('ArrowRight');
   await person.isOn('Text file.txt');
-  // At the left of the menu, which is 212 wide.
+  // The submenu opens to the left of the menu, which is 212 px wide.
   expect((await gaps())[1]?.right).toBeGreaterThan(212);
   await person.key('Escape');
   await expect.poll(gaps).toEqual([]);
@@ -160,7 +160,7 @@ test('a menu at a point takes the keyboard until it is closed', async () => {
   expect(await menus()).toBe(0);
 
   await person.press('Edit');
-  // "Paste" can't be had.
+  // "Paste" is disabled, so the arrow keys skip it.
   await person.key('ArrowDown', 'ArrowDown');
   await person.isOn('Delete⌫');
   await person.key('Enter');
@@ -245,7 +245,7 @@ test('a model’s elements are selected where they are drawn, also by keyboard a
   await person.press('Clear');
   await canvas?.click();
   await person.sees('Slab 300');
-  // As it was left, though the viewer was gone in between.
+  // The viewer keeps its selection and its cut after it has been closed and opened again.
   await gallery.show('kit/tokens');
   await gallery.show('viewers/model/models');
   await person.sees('Slab 300');
@@ -286,7 +286,7 @@ test('elements of a project in 3D are clicked and boxed, and Escape leaves a box
   await page.mouse.up();
   await vi.waitFor(async () => expect(await selected()).toBeGreaterThan(50));
   const all = await selected();
-  // Only what is shown can be taken. To the left, a box takes all that it touches.
+  // Only visible elements can be selected. A box drawn to the left selects everything that it touches.
   await person.press('Next story');
   await drag([right, bottom], [left, top]);
   await page.mouse.up();
@@ -300,7 +300,7 @@ test.each(['Light', 'Dark'])(
     await gallery.person.press(theme, 'radio');
     for (const file of await gallery.files()) await gallery.show(file);
     expect(gallery.errors).toEqual([]);
-    // Some of them load large models and plans.
+    // Some gallery files load large models and plans.
   },
   180_000,
 );

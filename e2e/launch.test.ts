@@ -14,7 +14,7 @@ test('the first start shows the film once, and leads to a window that can be use
   mkdirSync(folder);
   await app.signIn();
   await person.press('Skip intro');
-  // Out of reach until the launch is over.
+  // This region is not accessible until the intro is over.
   await person.page.waitForSelector('::-p-aria([name="Recent projects"][role="region"])');
   await app.openFolder(folder);
 

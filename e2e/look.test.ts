@@ -13,7 +13,7 @@ afterEach(async () => {
   end = [];
 });
 
-/** How many pixels have this colour, within what light does to it. */
+/** Returns the number of pixels with this colour. The tolerance allows for lighting. */
 function count({ data }: PNG, wanted: readonly [red: number, green: number, blue: number]): number {
   let pixels = 0;
   for (let at = 0; at < data.length; at += 4) {
@@ -22,7 +22,7 @@ function count({ data }: PNG, wanted: readonly [red: number, green: number, blue
   return pixels;
 }
 
-/** Without a graphics card, a busy machine takes long to draw a model. */
+/** Without a graphics card, drawing a model takes long on a busy machine. */
 const DRAWN = { timeout: 60_000 };
 
 test('the agent looks at models and drawings while the window is minimised', async () => {
@@ -64,7 +64,7 @@ test('the agent looks at models and drawings while the window is minimised', asy
   const [plan, drawing] = pictures().map((path) => PNG.sync.read(readFileSync(join(chats, path))));
   if (!plan || !drawing) throw new Error('Pictures are missing.');
   expect([plan.width, plan.height]).toEqual([1024, 768]);
-  // The cut walls are filled, and the wall in focus shines.
+  // The cut walls are filled, and the wall in focus is highlighted.
   expect(count(plan, [79, 85, 97])).toBeGreaterThan(5000);
   expect(count(drawing, [232, 89, 12])).toBeGreaterThan(100);
 }, 180_000);
@@ -95,7 +95,7 @@ test('a Revit project is seen in its plans, and as pictures of its other views',
     .slice(3)
     .map((source) => PNG.sync.read(Buffer.from(source.split(',')[1] ?? '', 'base64')));
   if (!section || !sheet) throw new Error('Pictures are missing.');
-  // Of the four quarters of a view, the section shows only the last.
+  // The section shows only the last of the four quarters.
   const quarters = [
     [255, 0, 0],
     [0, 128, 0],

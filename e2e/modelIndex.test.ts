@@ -28,7 +28,7 @@ test('the agent answers from the index of a project, which follows what is done 
   await person.sees(/has 5 doors on Ground Floor without fire rating/i);
   await person.sees('That is the model as it is now.');
 
-  // A place that the model doesn't know would have nothing in it.
+  // A count for an unknown place must not be reported as zero.
   for (const [question, answer] of [
     ['how many windows are in House.pln', 'House.pln has 17 windows'],
     ['how many doors are in the kitchen', 'House.pln has 1 door in Kitchen'],

@@ -14,7 +14,7 @@ let tab: Page;
 let page: PageConnection;
 const errors: string[] = [];
 
-// No shell on this system has windows that lie over the desktop, so the page stands in a plain one.
+// On this system, no window can cover the desktop, so the test uses a normal browser window.
 beforeAll(async () => {
   door = await Door.open({
     wantedPort: 0,
@@ -38,7 +38,7 @@ afterAll(async () => {
   door.close();
 });
 
-// The machine may be busy.
+// Longer than usual, because the machine may be busy.
 const PATIENCE = { timeout: 10_000 };
 const draw = (event: OverlayEvent) => page.push('OVERLAY_EVENT', event);
 const shows = (selector: string, text: string) =>

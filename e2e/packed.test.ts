@@ -23,13 +23,13 @@ import { Machine } from './driver/AppProcess';
 const ROOT = resolve(import.meta.dirname, '..');
 const run = promisify(execFile);
 
-/** Packs a copy of the sources as any version. Its feed offers what it packed last. */
+/** Packs copies of the app with any version number, and serves the latest one as an update. */
 class Publisher {
   readonly asked: string[] = [];
   readonly #sources: string;
   readonly #key: string;
   readonly #server: Server;
-  /** Sends only half of the program, and then nothing more. */
+  /** Whether the server sends only half of the program and then stalls. */
   stalls = false;
 
   constructor(folder: string) {
@@ -39,7 +39,7 @@ class Publisher {
       cpSync(join(ROOT, name), join(this.#sources, name), { recursive: true });
     }
     mkdirSync(join(this.#sources, '.cache/pack'), { recursive: true });
-    // Installed and compiled once for all.
+    // Shared with the original sources, so that nothing is installed or compiled again.
     for (const name of ['node_modules', '.cache/pack/app', '.cache/pack/supplies']) {
       symlinkSync(join(ROOT, name), join(this.#sources, name));
     }
@@ -59,7 +59,7 @@ class Publisher {
     await new Promise<void>((done) => this.#server.listen(0, '127.0.0.1', done));
   }
 
-  /** Only the version changes, as for a release without anything else. */
+  /** Packs the app with a new version number and no other changes. */
   async pack(version: string): Promise<string> {
     const manifest = join(this.#sources, 'package.json');
     writeFileSync(manifest, JSON.stringify({ ...JSON.parse(readFileSync(manifest, 'utf8')), version }));
@@ -77,7 +77,10 @@ class Publisher {
   }
 }
 
-/** Asks whatever app runs on the machine, and ends it if told to. */
+/**
+ * Returns the version of the app that is running on the machine, or null if none responds. With `ends`, also
+ * closes the app.
+ */
 async function runningVersion(machine: Machine, { ends = false } = {}): Promise<string | null> {
   try {
     const [port, path] = readFileSync(join(machine.userData, 'browser/DevToolsActivePort'), 'utf8').split(
@@ -90,18 +93,18 @@ async function runningVersion(machine: Machine, { ends = false } = {}): Promise<
     await browser.disconnect();
     return version ?? null;
   } catch {
-    // It is on its way out, or in.
+    // The app is starting or ending.
     return null;
   }
 }
 
-// It packs twice, and that takes a while.
+// Packs the app twice, which takes several minutes.
 test.runIf(process.env.DOLVA_PACKED)(
   'a packed build becomes the next version by itself, also after it was killed on the way there',
   async () => {
     const machine = new Machine();
     onTestFinished(() => machine.remove());
-    // Some users keep their caches on another disk.
+    // Some users keep their cache on another disk.
     const caches = join(machine.folder, 'caches');
     mkdirSync(caches);
     symlinkSync(caches, join(machine.home, '.cache'));
@@ -124,7 +127,7 @@ test.runIf(process.env.DOLVA_PACKED)(
     expect(await runningVersion(machine)).toBe('0.1.0');
     await expect.poll(() => runningVersion(machine), { timeout: 30_000, interval: 500 }).toBe('0.2.0');
 
-    // The new one looks for updates as well, and finds that it is the newest.
+    // The new version also checks for updates and finds none.
     const looks = () => publisher.asked.filter((url) => url === '/latest.json').length;
     const before = looks();
     await expect.poll(looks, { timeout: 30_000 }).toBeGreaterThan(before + 1);

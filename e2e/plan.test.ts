@@ -9,7 +9,10 @@ beforeAll(async () => {
 });
 afterAll(() => gallery?.end());
 
-/** The first plan of a piece, and the mouse over it: places are shares of its width and height. */
+/**
+ * Shows a gallery file and returns functions that use the mouse on its first plan. Positions are fractions of
+ * the plan's width and height.
+ */
 async function openPlan(file: string) {
   const { page } = gallery.person;
   await gallery.show(file);
@@ -37,7 +40,7 @@ test('elements are picked, boxed and annotated, and the pin goes where they go',
   const plan = await openPlan('plans/plan');
   await plan.click(0.4, 0.5);
   await person.sees('Zone 01');
-  // The field for the note has the keyboard.
+  // The note field has the focus.
   await person.page.keyboard.type('Make it warmer');
   await person.key('Enter');
   await person.sees('Nothing selected');
@@ -57,9 +60,9 @@ test('elements are picked, boxed and annotated, and the pin goes where they go',
 
 test('a plan that was moved looks like one that is drawn anew', async () => {
   const plan = await openPlan('plans/plan');
-  // By whole repetitions of a hatch, whose dots begin at the corner of a new picture.
+  // The distance is a multiple of the pattern size, because a new image starts its patterns at the corner.
   await plan.drag([0.2, 0.9], 160, -96);
-  // Also takes the pointer off the plan, where it marks what lies under it.
+  // This also moves the pointer off the plan, which removes the highlight.
   await gallery.person.press('Light', 'radio');
   await new Promise((wait) => setTimeout(wait, 300));
   const moved = await pixelsOf(plan.canvas);
@@ -86,13 +89,13 @@ test('walls are drawn by mouse and keyboard, and Escape ends it step by step', a
 async function pixelsOf(canvas: ElementHandle<HTMLCanvasElement>): Promise<Buffer> {
   const picture = await canvas.evaluate((element) => {
     const { data } = element.getContext('2d')?.getImageData(0, 0, element.width, element.height) ?? {};
-    // One channel is enough.
+    // Compares only the red channel.
     return btoa(Array.from(data ?? [], (value, at) => (at % 4 ? '' : String.fromCharCode(value))).join(''));
   });
   return Buffer.from(picture, 'base64');
 }
 
-/** The share of pixels that differ by more than rounding. */
+/** Returns the fraction of pixels that differ by more than rounding errors. */
 function differing(one: Buffer, other: Buffer): number {
   const count = one.reduce((sum, value, at) => sum + (Math.abs(value - (other[at] ?? 0)) > 40 ? 1 : 0), 0);
   return count / one.length;

@@ -11,7 +11,10 @@ afterEach(async () => {
   app = undefined;
 });
 
-/** Every process whose command line names this machine's folder: the browser and the service among them. */
+/**
+ * Returns all processes whose command line contains the machine's folder, including the browser and the
+ * service.
+ */
 function processesOf({ folder }: { readonly folder: string }): string[] {
   const all = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n');
   return all.filter((line) => line.includes(folder));
@@ -95,7 +98,7 @@ test('what a page saves as it leaves is kept by a quit', async () => {
   await app.person.sees('Enter your email');
   await app.person.page.evaluate(async () => {
     addEventListener('pagehide', () => void dolva.store.set('last word', 'good night'));
-    // The browser has to hear of the listener first.
+    // Waits until the browser knows about the listener.
     await dolva.app.info();
   });
   await app.quit();

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openRevitHouse } from './driver/openRevitHouse';
 import { ShownPlan } from './driver/ShownPlan';
 
-/** Where the wall stands and is, in the simulated house. */
+/** The mark of a wall in the simulated house, and a point on it. */
 const WALL = { mark: 'IW-03', x: 7, y: 5 };
 const DOOR = { x: 5, y: 8.2 };
 
@@ -49,7 +49,8 @@ test('a wall is moved and put back and a door deleted, while others work in Revi
   await person.key('Delete');
   await app.process.until('the door is gone', () => !revit.document.elements.has(door));
 
-  // It stays readable, and is read anew when it is back without what was not saved.
+  // The plan stays readable. When the document is opened again without its unsaved changes, the plan is read
+  // again.
   revit.act('close');
   await person.sees('Not live');
   expect(await page.$('canvas[aria-label="Floor plan of Ground Floor"]')).not.toBeNull();
@@ -73,7 +74,7 @@ test('whatever keeps Revit from an edit is told, and the edit goes on once it is
   expect(revit.document.elements.has(door)).toBe(true);
 
   revit.act('token', { token });
-  // The answer gets lost on its way.
+  // The response is lost on its way.
   revit.act('lose', { command: 'ops' });
   await person.press('Retry');
   await app.process.until('the door is gone', () => !revit.document.elements.has(door));
@@ -224,12 +225,12 @@ test('a dimension, a line and a text are put onto a plan, the text is written an
   await person.sees('82 elements');
   await person.key('Escape', 'Escape');
 
-  // Without snaps, the text stands where the click is.
+  // "SO" turns off snapping for the next point, so the text is placed exactly at the click.
   await person.key('KeyT', 'KeyX', 'KeyS', 'KeyO');
   await plan.click({ x: -3, y: 7 });
   await page.waitForSelector('::-p-aria([name="New text note"]):focus');
   await page.keyboard.type('By others');
-  // Another view: the text is written where it was begun.
+  // After a change of the view, the text is still written in the view where it was started.
   await person.press('3D View: {3D}', 'tab');
   await app.process.until('the text is there', () => notes().includes('By others'));
   await person.press('Floor Plan: Ground Floor', 'tab');
@@ -239,7 +240,7 @@ test('a dimension, a line and a text are put onto a plan, the text is written an
   await page.keyboard.type('By the client');
   await person.key('Enter');
   await app.process.until('the text is another', () => notes().includes('By the client'));
-  // Nothing can be taken back before Revit has answered.
+  // Undo is possible only after Revit has responded.
   await person.sees(`rev ${revit.document.revision.split('.', 2).join('.')}`);
 
   await undo('revit.update');
@@ -276,7 +277,7 @@ test('properties are typed one after the other, and another view is opened from 
   await person.sees('Placing Wall');
   await person.key('Escape', 'Escape');
 
-  // Read from Revit only now, and shown whole as soon as it is there.
+  // This view is read from Revit only now. It must be fitted to the window as soon as it appears.
   await page.locator('::-p-aria([name="Furniture Layout"][role="treeitem"])').click({ count: 2 });
   await person.sees('Furniture Layout · ');
   const drawing = () =>
@@ -284,7 +285,7 @@ test('properties are typed one after the other, and another view is opened from 
   const first = await drawing();
   await person.press('Fit to view (ZE)');
   expect(await drawing()).toBe(first);
-  // Whoever draws and looks something up comes back to the same place.
+  // Switching to another tab and back keeps the tool and the position of the plan.
   await person.key('KeyW', 'KeyA');
   await person.sees('Placing Wall');
   await person.click('notes.txt');

@@ -19,7 +19,7 @@ test('a duct runs from equipment around a bend, up and on to a tee, and is taken
   await plan.click({ x: 6.5, y: -1.5 });
   await person.key('Escape', 'KeyD', 'KeyT');
   await person.sees('Click to enter the duct start point');
-  // Where the air handling unit has a connector.
+  // The air handling unit has a connector at this point.
   await plan.click({ x: 2.1, y: 6.6 });
   await plan.click({ x: 5, y: 6.6 });
   await has(1, 0);
@@ -31,7 +31,7 @@ test('a duct runs from equipment around a bend, up and on to a tee, and is taken
   await person.sees('87 elements');
   await person.key('Escape');
 
-  // The pointer snapped to this and that on the way.
+  // The exact position depends on the snaps, so it is read from the duct.
   const last = all('OST_DuctCurves').at(-1)?.shape;
   if (last?.kind !== 'run') throw new Error('There is no duct.');
   const on = { x: (last.a.x + last.b.x) / 2, y: (last.a.y + last.b.y) / 2 };

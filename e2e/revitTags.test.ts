@@ -38,7 +38,7 @@ test('a room is placed between new walls and tagged with all others, by keyboard
   };
   await tagAllRooms();
   await isAsked(true);
-  // Back from Continue to Cancel.
+  // Moves the focus from "Continue" to "Cancel".
   await page.keyboard.down('Shift');
   await person.key('Tab');
   await page.keyboard.up('Shift');

@@ -74,7 +74,7 @@ test('a document shows as it was saved, follows Rhino once that has it open, and
   await person.click('House.3dm');
   await person.sees('Showing the saved file. Rhino 8 is not installed on this computer.');
 
-  /** Draws a rectangle around all that the view from above shows, and tells what Rhino then has selected. */
+  /** Draws a selection box around everything in the top view, and checks what is then selected in Rhino. */
   const selects = async ({ document }: RhinoSimulator, isWanted: (thing: Thing) => boolean) => {
     const wanted = [...document.state.objects.values()].filter(isWanted).map(({ id }) => id);
     const view = await page.waitForSelector('[data-rhino-view=Top]');
@@ -94,7 +94,7 @@ test('a document shows as it was saved, follows Rhino once that has it open, and
     await person.sees(/^Live$/m);
     return rhino;
   };
-  // Texts have no lines by which they could be taken.
+  // Text dots have no lines by which they could be selected.
   const isDrawn = ({ shape }: Thing) => shape.kind !== 'dot';
 
   const title = page.locator('::-p-aria([name="Front"][role="button"])');
@@ -110,7 +110,7 @@ test('a document shows as it was saved, follows Rhino once that has it open, and
   const isInSight = (thing: Thing) => isDrawn(thing) && thing.name !== 'C-01' && thing.layer !== hidden;
   await selects(first, isInSight);
 
-  // Here the column is where it was saved, and so it is in the next Rhino.
+  // In the saved file, and therefore in the next Rhino, the column is at its original position.
   first.act('close');
   await first.stop();
   await person.sees('Not live');
@@ -152,10 +152,11 @@ test('commands are typed, clicks snap to what is there, and handles move the sel
   const { x = 0, y = 0, width = 0, height = 0 } = (await view?.boundingBox()) ?? {};
   const middle = x + width / 2;
   const across = y + height / 2;
-  // The line has to be drawn here before it can be looked at, and Rhino tells its points once it is pointed at.
+  // The line must first be drawn in the view, and Rhino returns its snap points only after the pointer has
+  // been on it.
   for (let look = 0; look < 30 && !(await person.shown()).includes('mid'); look += 1) {
     await page.keyboard.press('Escape');
-    // That has given up the selection, too, unless it ended a command.
+    // Escape also clears the selection, unless it has ended a command.
     rhino.act('select', { ids: [line] });
     await person.sees('1 selected');
     await page.keyboard.type('zoomselected\ncircle\n');

@@ -48,7 +48,7 @@ test('what is typed in the panels reaches Rhino, however its field is left, and 
   await process.until('Rhino has undone it', () => !has(' of oak'));
   expect(names()).toEqual(before);
 
-  // The panel goes with what was typed in it.
+  // Clicking another tab removes the panel while its text has not been submitted yet.
   await press('textbox', 'Name');
   await page.keyboard.type(' of steel');
   await page.evaluate(() =>

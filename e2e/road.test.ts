@@ -23,7 +23,7 @@ test('a message travels the whole road, and is there after a restart', async () 
   expect(existsSync(copy)).toBe(false);
   await app.person.press('Run command');
 
-  // What the command prints is there while it still runs.
+  // The output is visible while the command is still running.
   await app.person.click('Running command');
   await app.person.sees('D-02,1010');
   expect(existsSync(copy)).toBe(false);

@@ -21,11 +21,11 @@ test('a command of the user’s own is made, renamed, and there after a restart'
   await openCommands(app);
   await person.press('New command');
   await person.fill('Title', 'Door schedule');
-  // The keyboard is now where something is missing.
+  // Enter moves the focus to the missing field.
   await person.key('Enter');
   await person.sees('Write what Dolva should do');
   await person.page.keyboard.type('List every door.');
-  // A click beside the dialog closes it, and what was typed is there again.
+  // A click outside closes the dialog. The typed text is kept.
   await person.page.mouse.click(5, 5);
   await person.page.waitForSelector('[role=dialog]', { hidden: true });
   await openCommands(app);
@@ -38,7 +38,7 @@ test('a command of the user’s own is made, renamed, and there after a restart'
 
   await person.press('Edit');
   await person.fill('Name', 'Doors');
-  // In these fields it closes nothing: what was typed would be lost.
+  // In these fields, Escape doesn't close the dialog, because the typed text would be lost.
   await person.key('Escape');
   await person.press('Save');
   await person.sees(/Door schedule\s+\/doors\s/);

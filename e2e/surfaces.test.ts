@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => gallery?.end());
 
-/** Whatever the light makes of it. */
+/** Returns the name of a colour, regardless of the lighting. */
 function nameOf([red = 0, green = 0, blue = 0]: Iterable<number> & {
   readonly [at: number]: number;
 }): string {
@@ -27,7 +27,7 @@ test('surfaces show their pictures upright, and what lies behind them where they
       const pixel = (Math.round(y) * width + Math.round(x)) * 4;
       return nameOf(data.subarray(pixel, pixel + 3));
     };
-    // Six boxes a metre wide, with a metre between them.
+    // The surface shows six boxes, each 1 m wide, with gaps of 1 m.
     const metre = width / 12;
     return [0, 1, 2, 3, 4, 5].map((at) => {
       const middle = width / 2 + (at * 2 - 5) * metre * 0.93;

@@ -64,7 +64,7 @@ test('tables, texts, pictures and archives open in tabs, and what is selected go
     await person.click(name);
     await person.sees(shown);
   }
-  // The tab comes back on the sheet where it was left.
+  // The tab opens again with the sheet that was shown last.
   await person.click('areas.xlsx');
   await person.sees('Flat 3');
 });
@@ -85,7 +85,7 @@ test('a table of a million rows leaves the page free, and is copied as it stands
   await person.click('walls.csv');
   await person.sees('rows 1–500 of 1,000,000');
   const longest = await page.evaluate(() => (window as unknown as { longest: number }).longest);
-  // How long anything takes depends on the machine.
+  // Absolute times depend on the machine, so the limit is relative.
   expect(longest).toBeLessThan((Date.now() - start) / 4);
 
   const copied = () =>
@@ -97,7 +97,7 @@ test('a table of a million rows leaves the page free, and is copied as it stands
     });
   const wholePage = [500, '501\tWall 501\tConcrete, C30', '1000\tWall 1000\tConcrete, C30'];
   await person.press('Next page');
-  // Where the selection begins is out of view when it ends.
+  // The start of the selection is scrolled out of view before the selection ends.
   await person.click('Wall 501');
   await person.key('End');
   await page.keyboard.down('Shift');

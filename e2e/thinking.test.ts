@@ -24,7 +24,7 @@ beforeEach(async () => {
   model = await ScriptedModel.start();
   end.push(() => model.end());
   const machine = new Machine();
-  // As people set such things.
+  // Users often set such variables in their profile.
   writeFileSync(join(machine.home, '.profile'), `export DOLVA_MODEL_KEY=${KEY}\n`);
   app = await App.start({ machine, env: envOf(model) });
   end.push(() => app.end());
@@ -42,7 +42,7 @@ test('the first questions about the models of a new project are answered, one of
   const archicad = await startArchicadSimulator({ project: join(folder, 'House.pln') });
   end.push(() => archicad.stop());
 
-  /** Rows of the last query. What the model says and does next depends on them. */
+  /** Returns the rows of the last query. The next responses of the scripted model depend on them. */
   const rows = (): readonly Record<string, unknown>[] =>
     JSON.parse(model.requests.at(-1)?.messages.at(-1).content).rows;
   const asks = (name: string, sql: string) => calls(['model_query', { model: name, sql }]);
@@ -74,7 +74,7 @@ test('the first questions about the models of a new project are answered, one of
   await person.press('Rooms.xlsx', 'treeitem');
   await person.sees(/Bedroom\s+20\.36/);
 
-  // A 3DM file has layers in place of types of elements.
+  // A 3DM file has layers instead of element types.
   model.will(asks('Shape', 'SELECT category, count(*) AS n FROM entities GROUP BY 1'), (...by) => {
     const walls = rows().filter(({ category }) => /wall/i.test(String(category)));
     says(walls.map(({ category, n }) => `${n} on ${category}`).join(', '))(...by);

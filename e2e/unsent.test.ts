@@ -19,7 +19,7 @@ async function control(...keys: Parameters<App['person']['key']>): Promise<void>
   await person.page.keyboard.up('Control');
 }
 
-/** The message in view, with the names of its chips. */
+/** Returns the text of the visible message box, including the names of its chips. */
 const written = () =>
   app.person.page.$$eval(BOX, (boxes) =>
     boxes
@@ -41,7 +41,7 @@ test('unsent messages are there again after going back, loading anew and a crash
   await app.person.click('Harbour House');
   await expect.poll(written).toMatch(whole);
 
-  // The keys with which a browser would load the page anew or close it.
+  // These keys would reload or close the page in a browser.
   await app.person.key('F5');
   await control('r');
   expect(await written()).toMatch(whole);

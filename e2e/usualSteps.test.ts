@@ -15,17 +15,17 @@ type Fields = Readonly<Record<string, unknown>>;
 interface Work {
   readonly project: string;
   readonly program: { act(action: string, fields?: Fields): unknown };
-  /** What keeps the program from an edit, and what ends that. */
+  /** An action that prevents the program from accepting edits, with the fields that begin and end it. */
   readonly hindrance?: readonly [action: string, begins: Fields, ends: Fields];
-  /** The label of a list beside the drawing. */
+  /** Label of a list beside the drawing. */
   readonly list: string;
-  /** Shows the list. */
+  /** Selects something, so that the list appears. */
   begin?(plan: ShownPlan): Promise<void>;
-  /** What was chosen from the list, as the program has it. */
+  /** Returns the value chosen in the list, as stored by the program. */
   chosen(): unknown;
-  /** The number of elements. */
+  /** Returns the number of elements. */
   count(): number;
-  /** Types the tool's letters, and draws with what is typed. */
+  /** Types the shortcut of a tool and draws with typed values. */
   draw(app: App, plan: ShownPlan | null): Promise<void>;
 }
 
@@ -35,7 +35,7 @@ async function drawWall(letters: string, { person }: App, plan: ShownPlan | null
   await plan?.click({ x: 2, y: 2 });
   if (plan) await mouse.move(...plan.place({ x: 3, y: 2.5 }));
   await keyboard.type(`9'10 1/2"`);
-  // The second one ends a chain.
+  // The second Enter ends a chain of walls.
   await person.key('Enter', 'Enter', 'Escape', 'Escape');
 }
 
@@ -107,7 +107,7 @@ test.each([
       await draw(app, plan);
       await process.until(`there are ${wanted} elements`, () => count() === wanted);
     };
-    /** An edit that is still on its way can't be undone yet. */
+    /** Presses Undo until it takes effect, because an edit can't be undone while it is being sent. */
     const undo = async (isUndone: () => boolean) => {
       await expect
         .poll(

@@ -46,7 +46,7 @@ test('an edit that waits for the agent outlasts its tab and the page, and whoeve
 
   const cancel = async () => {
     await person.press('Cancel');
-    // While it fades, it still takes clicks.
+    // The dialog still receives clicks while it fades out.
     await person.page.waitForFunction(() => !document.querySelector('[role=dialog]'));
   };
   await person.press('Close House.rvt');
@@ -67,7 +67,7 @@ test('an edit that waits for the agent outlasts its tab and the page, and whoeve
   expect(wallX()).toBe(before);
   setBusy(false);
   await person.sees('Dolva has finished. Apply 1 queued edit in House.rvt?');
-  // The Properties have such a button, too.
+  // The Properties palette also has a button with this name.
   await person.page.locator('[data-sonner-toast] button::-p-text(Apply)').click();
   await app.process.until('the wall has moved', () => wallX() > before + 0.5);
 });

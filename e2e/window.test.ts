@@ -8,7 +8,7 @@ test('while an agent runs, the window can be loaded anew, but not taken elsewher
   app = await App.start();
   const { page } = app.person;
   const address = page.url();
-  // The browser asks no page that nobody has touched.
+  // The browser asks for confirmation only if the user has interacted with the page.
   const touch = () => page.mouse.click(5, 5);
   await page.evaluate(() => dolva.runs.reportActive(1));
   await touch();
@@ -16,7 +16,7 @@ test('while an agent runs, the window can be loaded anew, but not taken elsewher
   await touch();
 
   const opened = page.evaluate(() => new Promise((resolve) => dolva.browser.onOpenTab(resolve)));
-  // As a framed page or the browser itself would do it; the page's own scripts never get so far.
+  // A framed page or the browser itself can navigate like this. Scripts of the page can't.
   await page.goto('http://localhost:1/').catch(() => {});
   expect(await opened).toBe('http://localhost:1/');
   expect(page.url()).toBe(address);
@@ -53,7 +53,7 @@ test('a page that crashes is loaded anew, until it has crashed too often', async
   const { page } = app.person;
   const session = await page.createCDPSession();
   for (const text of ['Enter your email', 'Enter your email', 'This window has stopped']) {
-    // The answer never comes: the page has gone.
+    // This call never resolves, because the page has crashed.
     session.send('Page.crash').catch(() => {});
     await page.waitForNavigation({ waitUntil: 'load' });
     await app.person.sees(text);
@@ -74,7 +74,7 @@ test('what one window changes shows in the others, and a project deleted there c
   await other.press('Save');
   await person.sees('Grace Hopper');
   await other.press('Close settings');
-  // A menu that is opened while the dialog fades would go with it.
+  // A menu opened while the dialog fades out would close with it.
   await other.page.waitForSelector('[role="dialog"]', { hidden: true });
 
   await other.press('Project menu');

@@ -8,13 +8,15 @@ import { App } from '../driver/App';
 import { ShownPlan } from '../driver/ShownPlan';
 import { alternate, type Figure, timed } from './figure';
 
-// Like those of the editor, this figure is for a machine that has nothing else to do.
+// This figure is measured on a machine that does nothing else, like those of the editor.
 
 const ELEMENTS = 10_000;
-/** Edits that follow each other are read together, so each waits for the next. */
+/**
+ * Time in ms for which Archicad's changes are collected. Changes that follow each other are read together.
+ */
 const STATED_WAIT_MS = 700;
 const ALLOWED_MS = 200;
-/** With these every app on the machine looks for its projects, at any time. */
+/** Commands with which any app on the machine may look for its projects at any time. */
 const LOOKS = ['GetProductInfo', 'GetProjectInfo'];
 
 export const archicadChange: Figure = {
@@ -66,7 +68,7 @@ export const archicadChange: Figure = {
   },
 };
 
-/** How the drawing looks around a place of the window, once that is not as before. */
+/** Returns the pixels around a position in the window, as soon as they differ from `before`. */
 function pictureAfter(
   canvas: ElementHandle<HTMLCanvasElement>,
   at: readonly [x: number, y: number],

@@ -8,7 +8,7 @@ import { alternate, type Figure, median } from './figure';
 export const archicadDrag: Figure = {
   name: 'A frame while 500 of 20,000 elements are dragged in the Archicad editor',
   baseline: 'while nothing moves',
-  // Both wait for the screen, so more means that frames were left out.
+  // Both sides wait for the screen, so a higher value means that frames were dropped.
   atMost: 1.1,
   async measure() {
     const app = await App.start();
@@ -46,7 +46,7 @@ export const archicadDrag: Figure = {
   },
 };
 
-/** The pointer moves a little with every frame, if at all. */
+/** Returns the time per frame. If `from` is given, the pointer moves a little with every frame. */
 function frameTime(page: Page, from: { readonly x: number; readonly y: number } | null): Promise<number> {
   return page
     .evaluate(async (start) => {

@@ -24,7 +24,7 @@ export const archicadEdit: Figure = {
       const edits = createEditRequests(facts, {
         instances,
         journals,
-        // Nobody looks at the plan.
+        // No plan is open.
         plans: { noteCreatedElements: () => {} },
         watches: {
           noteArchicadStoriesEdited: () => {},

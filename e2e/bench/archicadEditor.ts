@@ -4,11 +4,11 @@ import { startArchicadSimulator } from '../../src/simulators/archicad/startArchi
 import { App } from '../driver/App';
 import { alternate, type Figure, median } from './figure';
 
-// Unlike the other figures, these are for a machine that has nothing else to do.
+// Unlike the other figures, these are measured on a machine that does nothing else.
 
-/** Beyond reading its file, a plan may take that long to be there. */
+/** Maximum time in ms that opening a plan may take, besides reading its file. */
 const OPENING_MS = 300;
-/** What takes longer no longer feels as if the hand had done it. */
+/** Time in ms below which a response feels immediate. */
 const ANSWER_MS = 100;
 
 async function openBuilding(elements?: number) {
@@ -28,7 +28,7 @@ async function openBuilding(elements?: number) {
   return { app, page, archicad, project, end };
 }
 
-/** Until something can be seen that was not there before. */
+/** Returns the time between an action and the appearance of an element. */
 function timeTo(page: Page, act: 'click' | 'dblclick' | 'pointerdown', on: string, seen: string) {
   return page.evaluate(
     async (type, name, selector) => {
@@ -39,7 +39,7 @@ function timeTo(page: Page, act: 'click' | 'dblclick' | 'pointerdown', on: strin
       if (type === 'click') target?.click();
       else target?.dispatchEvent(new PointerEvent(type, { bubbles: true }));
       while (!document.querySelector(selector)) await new Promise(requestAnimationFrame);
-      // The frame that shows it has to be drawn, too.
+      // The frame that shows the element must be drawn as well.
       await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
       return performance.now() - start;
     },

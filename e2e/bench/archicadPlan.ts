@@ -31,7 +31,7 @@ export const archicadPlan: Figure = {
     }),
 };
 
-/** What is asked of a port while `work` talks to another that passes everything on. */
+/** Returns the requests that `work` sends. They are recorded by a proxy that forwards them to `port`. */
 async function recordRequests(port: number, work: (port: number) => Promise<void>): Promise<unknown[]> {
   const bodies: unknown[] = [];
   const server = createServer(async (incoming, response) => {

@@ -2,7 +2,7 @@ import type { Page } from 'puppeteer-core';
 import { Gallery } from '../driver/Gallery';
 import { alternate, type Figure } from './figure';
 
-/** Older messages are added a few at a time, so that many frames pass until all are there. */
+/** Older messages are added gradually, so many frames pass until all of them are loaded. */
 const FRAMES = 120;
 const THREAD = '[aria-label=Conversation]';
 const TEXT = 'body > pre';
@@ -41,9 +41,9 @@ export const chatScrolling: Figure = {
   },
 };
 
-/** Returns what the browser needs for a frame besides running scripts, in ms. */
+/** Returns the time in ms that the browser needs per frame, without the time for scripts. */
 async function drawingTime(page: Page, selector: string): Promise<number> {
-  // What lies under the pointer is looked for after every frame.
+  // The browser looks for the element under the pointer after every frame.
   await page.hover(selector);
   const drawn = async () => {
     const { TaskDuration = 0, ScriptDuration = 0 } = await page.metrics();

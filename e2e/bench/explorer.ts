@@ -4,12 +4,12 @@ import { join } from 'node:path';
 import { App } from '../driver/App';
 import { alternate, type Figure, timed } from './figure';
 
-/** As many as the explorer lists of one folder. */
+/** Maximum number of files that the explorer lists per folder. */
 const FILES = 5000;
 const FOLDERS = 4;
 const FRAMES = 300;
 
-/** Opens a folder that holds `folders`, each with so many files. */
+/** Starts the app with a folder that contains `folders`, each with the given number of files. */
 async function openFolders(folders: readonly string[], files: number): Promise<{ app: App; root: string }> {
   const app = await App.start();
   const root = join(app.machine.home, 'Archive');
@@ -54,7 +54,7 @@ export const scrolling: Figure = {
     const folders = Array.from({ length: FOLDERS }, (_, index) => `Building ${index + 1}`);
     const { app } = await openFolders(folders, FILES);
     const { page } = app.person;
-    // From below, as each pushes those under it out of view.
+    // Opened from the last to the first, because each opened folder moves those below it out of view.
     for (const folder of folders.toReversed()) await app.person.press(folder, 'treeitem');
     await page.waitForFunction(
       (height) => (document.querySelector('[role=tree]')?.scrollHeight ?? 0) > height,

@@ -1,10 +1,10 @@
-/** One figure of the benchmark: what the app needs, against the plainest way to do the same. */
+/** A figure of the benchmark: the time that the app needs, compared with the simplest way to do the same. */
 export interface Figure {
   readonly name: string;
   readonly baseline: string;
-  /** Both in milliseconds, measured in one run, since machines are noisy. */
+  /** Returns both times in ms, measured in the same run because the speed of machines varies. */
   measure(): Promise<{ readonly ours: number; readonly plain: number }>;
-  /** The ratio that must hold; null where it is only told. */
+  /** Maximum ratio of the two times, or null if the ratio is only reported. */
   readonly atMost: number | null;
 }
 
@@ -19,7 +19,7 @@ export async function timed(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - start;
 }
 
-/** Takes turns, so that a slow moment of the machine hits both sides. */
+/** Measures both sides in turn, so that a temporary slowdown of the machine affects both. */
 export async function alternate(
   rounds: number,
   ours: () => Promise<number>,

@@ -55,7 +55,10 @@ export const FIGURES: readonly Figure[] = [
   ifcFile,
 ];
 
-/** The names of those that are meant, each by a word of its name. With a word that none has, those of all. */
+/**
+ * Returns the names of the figures that contain one of the words. If a word matches no figure, it is returned
+ * as unknown, together with all names.
+ */
 export function figuresFor(words: readonly string[]) {
   const names = FIGURES.map(({ name }) => name);
   const has = (name: string, word: string) => name.toLowerCase().includes(word.toLowerCase());
@@ -64,7 +67,7 @@ export function figuresFor(words: readonly string[]) {
   return { names: unknown.length > 0 ? names : names.filter(isWanted), unknown };
 }
 
-/** Prints its row; answers whether its ratio holds. */
+/** Measures a figure and prints the result. Returns whether the ratio is within its limit. */
 export async function runFigure(name: string): Promise<boolean> {
   const figure = FIGURES.find((each) => each.name === name);
   if (!figure) throw new Error(`There is no figure "${name}"`);

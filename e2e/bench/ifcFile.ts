@@ -9,7 +9,7 @@ const ROUNDS = 3;
 const STOREYS = 10;
 const WALLS = 1000;
 
-/** Nothing but the calls without which there is nothing to draw. */
+/** A script that calls only what is necessary to get the geometry. */
 const PLAIN = `
   const { IfcAPI } = require('web-ifc');
   const api = new IfcAPI();
@@ -43,7 +43,7 @@ export const ifcFile: Figure = {
     const app = await App.start();
     const { person, machine } = app;
     const names = Array.from({ length: ROUNDS + 1 }, (_, round) => `house-${round}.ifc`);
-    // A model that was shown before is kept, so that each round needs a file of its own.
+    // The app caches models that it has shown, so each round needs a new file.
     const file = ifcOfWalls(STOREYS, WALLS);
     await app.openFolderWith(Object.fromEntries(names.map((name) => [name, file])));
     const path = join(machine.folder, 'plain.ifc');

@@ -11,7 +11,7 @@ export const look: Figure = {
     await gallery.show('look/testing/sixShots');
     const ours = () => timeOf(gallery.person.page, 'Look');
     const plain = () => timeOf(gallery.person.page, 'Draw plainly');
-    // The first time each prepares its tools.
+    // The first call of each also prepares its tools.
     await ours();
     await plain();
     const result = await alternate(7, ours, plain);

@@ -19,7 +19,7 @@ const PROPS = 12;
 
 const idOf = (index: number) => `8C1F${String(index).padStart(8, '0')}-0000-4000-8000-000000000000`;
 
-/** Elements as Archicad's add-on tells of them, in pages. */
+/** Pages of elements in the format of Archicad's add-on. */
 const pages: readonly IndexBatch[] = Array.from({ length: ELEMENTS / PAGE }, (_, page) => {
   const numbers = Array.from({ length: PAGE }, (_, index) => page * PAGE + index);
   return {
@@ -72,7 +72,7 @@ function sessionOfPages(model: MemoryModel): IndexSession {
   };
 }
 
-/** The same rows, by the shortest way there is. */
+/** Inserts the same rows directly into the database. */
 function insertRows(file: string): void {
   const database = new Database(file);
   database.pragma('journal_mode = WAL');
@@ -162,7 +162,7 @@ export const indexChange: Figure = {
     }),
 };
 
-/** As the agent's tools ask for "walls with a 7 in their number that are wider than 500". */
+/** The query that the agent's tools generate for "walls with a 7 in their number that are wider than 500". */
 const FILTER = `
   SELECT e.native_id, e.name, e.category, e.level_ref,
     (SELECT p.text FROM props p JOIN prop_keys k USING (kid) WHERE p.eid = e.eid AND k.key = 'prop-1') AS brick

@@ -21,7 +21,7 @@ export const modelView: Figure = {
   },
 };
 
-/** Goes around the model, a little with every frame. */
+/** Returns the time per frame while the camera moves around the model. */
 async function frameTime(page: Page, name: string): Promise<number> {
   const canvas = await page.waitForSelector(`canvas[aria-label="${name}"][data-shown]`, { timeout: 60_000 });
   if (!canvas) throw new Error(`There is no canvas called ${name}.`);
@@ -34,7 +34,7 @@ async function frameTime(page: Page, name: string): Promise<number> {
       const frames: number[] = [];
       let last = await new Promise(requestAnimationFrame);
       for (let frame = 0; frame < 15; frame++) {
-        // The mouse is always the first pointer.
+        // The id of the mouse pointer is always 1.
         element.dispatchEvent(
           new PointerEvent('pointermove', { pointerId: 1, clientX: from.x + frame * 4, clientY: from.y }),
         );

@@ -49,7 +49,7 @@ export const pdf: Figure = {
   },
 };
 
-/** Until the first line of the first page can be seen in its canvas; the same for both sides. */
+/** Returns the time until the first line of the first page is visible. Used for both sides. */
 async function timeUntilDrawn(page: Page, open: () => void, close: () => void): Promise<number> {
   const start = await page.evaluate(() => performance.now());
   await page.evaluate(open);

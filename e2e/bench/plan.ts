@@ -5,7 +5,7 @@ import { alternate, type Figure, median } from './figure';
 export const plan: Figure = {
   name: 'A frame of a plan of 20,000 elements while it is moved and zoomed',
   baseline: 'of an empty canvas',
-  // Both wait for the screen, so more means that frames were left out.
+  // Both sides wait for the screen, so a higher value means that frames were dropped.
   atMost: 1.1,
   async measure() {
     const gallery = await Gallery.start();
@@ -21,7 +21,7 @@ export const plan: Figure = {
   },
 };
 
-/** Drags the plan about and turns the wheel over it, a little with every frame. */
+/** Returns the time per frame while the plan is panned and zoomed. */
 async function frameTime(page: Page, name: string): Promise<number> {
   const canvas = await page.$(`canvas[aria-label="${name}"]`);
   if (!canvas) throw new Error(`There is no canvas called ${name}.`);

@@ -17,7 +17,7 @@ import { alternate, type Figure, timed } from './figure';
 import { withSimulated } from './simulatedProgram';
 
 const ELEMENTS = 10_000;
-/** Edits that follow each other are read together, so each waits for the next. */
+/** Time in ms for which Revit's changes are collected. Changes that follow each other are read together. */
 const STATED_WAIT_MS = 700;
 const ALLOWED_MS = 200;
 
@@ -31,7 +31,7 @@ export const revitChange: Figure = {
       const bridge = createRevitBridge(facts);
       const held = await bridge.documents.find(path);
       if (held.status !== 'open') throw new Error('the document is not open');
-      // Nothing else is asked of it.
+      // The tested code calls only this method.
       const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...held.holder }) };
       const known = { bridge, opener: opener as RevitOpener, pages: createDocumentPages() };
       const plans = createRevitPlans(facts, known);

@@ -15,7 +15,7 @@ import { alternate, type Figure, timed } from './figure';
 import { withSimulated } from './simulatedProgram';
 
 const ELEMENTS = 2000;
-/** Edits that follow each other are read together, so each waits for the next. */
+/** Time in ms for which Rhino's changes are collected. Changes that follow each other are read together. */
 const STATED_WAIT_MS = 80;
 const ALLOWED_MS = 200;
 

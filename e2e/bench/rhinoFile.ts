@@ -9,10 +9,10 @@ import { saveDocumentFile } from '../../src/simulators/rhino/documentFile';
 import { seedState } from '../../src/simulators/rhino/seed';
 import { alternate, type Figure, timed } from './figure';
 
-/** That many make a file of 100 MB. */
+/** Number of elements that results in a file of 100 MB. */
 const ELEMENTS = 3700;
 
-/** Nothing but the calls without which there is nothing to draw. */
+/** A script that calls only what is necessary to get the geometry. */
 const PLAIN = `
   require('rhino3dm')().then(({ File3dm, MeshType, ObjectType }) => {
     const objects = File3dm.fromByteArray(require('node:fs').readFileSync(process.argv[1])).objects();

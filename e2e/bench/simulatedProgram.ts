@@ -7,12 +7,15 @@ import { createInterface } from 'node:readline';
 
 interface Simulated {
   readonly port: number;
-  /** A new home folder, in which the document lies. */
+  /** A new home folder, which contains the document. */
   readonly home: string;
   readonly path: string;
 }
 
-/** Opens a large document in a process of its own, as a CAD program is, which works while ours does. */
+/**
+ * Opens a large document in a simulated CAD program. The program runs in its own process, so that it works in
+ * parallel with the app.
+ */
 export async function withSimulated<Result>(
   program: 'archicad' | 'revit' | 'rhino',
   name: string,

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { App } from '../driver/App';
 import { alternate, type Figure, timed } from './figure';
 
-// A hundred million characters in lines of eighty.
+// Prints 100 million characters in lines of 80.
 const COMMAND =
   "yes 'IFCWALL 0123456789 0123456789 0123456789 0123456789 0123456789 0123456789 012' | head -c 100000000";
 
@@ -27,7 +27,7 @@ export const terminal: Figure = {
           ctx: { project_id: null, roots: [], run_id: crypto.randomUUID(), chat_id: 'bench' },
         });
         stop();
-        // The page gets no more than it keeps.
+        // The page receives only the part of the output that it keeps.
         if (!answer.ok || received < 100_000)
           throw new Error(`${received} ${JSON.stringify(answer).slice(0, 200)}`);
         return performance.now() - start;

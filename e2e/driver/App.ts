@@ -5,12 +5,12 @@ import { AppProcess, Machine } from './AppProcess';
 import { Person } from './Person';
 
 export interface AppOptions {
-  /** Give the same machine again to restart the app on it. */
+  /** Pass the machine of a previous app to restart the app on it. */
   readonly machine?: Machine;
   readonly env?: Readonly<Record<string, string>>;
 }
 
-/** The running app and the person in front of it. */
+/** The running app with its user. */
 export class App {
   private constructor(
     readonly process: AppProcess,
@@ -68,7 +68,7 @@ export class App {
     await person.page.waitForSelector('::-p-aria([name="Message Dolva"][role="textbox"])');
   }
 
-  /** Signs in and opens a new folder with these files. */
+  /** Signs in and opens a new folder with the given files. */
   async openFolderWith(
     files: Readonly<Record<string, string | Uint8Array>>,
     codeSent?: () => Promise<string>,
@@ -80,7 +80,7 @@ export class App {
     await this.openFolder(folder);
   }
 
-  /** Opens it as a person does, and answers who sits in front of it. */
+  /** Opens a second window with the keyboard and returns its user. */
   async openSecondWindow(): Promise<Person> {
     const { page } = this.person;
     for (const key of ['Control', 'Shift'] as const) await page.keyboard.down(key);
@@ -100,7 +100,7 @@ export class App {
     await this.person.key('Enter');
   }
 
-  /** Quits, and keeps the machine for a restart. */
+  /** Quits the app and keeps the machine, so that the app can be started again. */
   async quit(): Promise<void> {
     await this.browser.disconnect().catch(() => {});
     await this.process.stop();

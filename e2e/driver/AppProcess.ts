@@ -6,13 +6,13 @@ import { join, resolve } from 'node:path';
 const CORE = resolve(import.meta.dirname, '../../dist/main/index.js');
 const PATIENCE_MS = 20_000;
 
-/** A home and a user-data folder of their own, which outlive the app's restarts. */
+/** A home folder and a user data folder, which are kept between restarts of the app. */
 export class Machine {
   readonly folder = mkdtempSync(join(tmpdir(), 'dolva-app-'));
   readonly home = join(this.folder, 'home');
   readonly userData = join(this.folder, 'data');
 
-  /** The first window of a fresh one begins with the film; the others are past it. */
+  /** Creates the folders. With `fresh`, the first window starts with the intro film. */
   constructor({ fresh = false } = {}) {
     mkdirSync(this.home);
     mkdirSync(this.userData);
@@ -25,7 +25,7 @@ export class Machine {
   }
 }
 
-/** The app as `npm start` runs it, or as it is packed, with a headless browser and its inspection port open. */
+/** Runs the app as `npm start` does, or as a packed build, with a headless browser that can be inspected. */
 export class AppProcess {
   readonly #process: ChildProcess;
   #printed = '';
@@ -70,7 +70,7 @@ export class AppProcess {
     return this.#process.exitCode;
   }
 
-  /** Everything on the terminal so far. */
+  /** All output of the app so far. */
   get printed(): string {
     return this.#printed;
   }
@@ -79,7 +79,7 @@ export class AppProcess {
     return join(this.machine.userData, 'browser', 'DevToolsActivePort');
   }
 
-  /** Where the browser can be inspected, once it runs. */
+  /** Returns the address at which the browser can be inspected, once it is running. */
   async inspectionAddress(): Promise<string> {
     await this.until('the browser runs', () => existsSync(this.#portFile) && this.#inspection.length === 2);
     const [port, path] = this.#inspection;
@@ -90,7 +90,7 @@ export class AppProcess {
     return readFileSync(this.#portFile, 'utf8').trim().split('\n');
   }
 
-  /** Waits for a text on the terminal and answers what its groups caught. */
+  /** Waits until the output matches a pattern, and returns the captured groups. */
   async prints(pattern: RegExp): Promise<readonly string[]> {
     await this.until(`the terminal shows ${pattern}`, () => pattern.test(this.#printed));
     return pattern.exec(this.#printed)?.slice(1) ?? [];

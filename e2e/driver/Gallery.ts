@@ -10,10 +10,10 @@ import { Person } from './Person';
 
 const PAGES = resolve(import.meta.dirname, '../../src/renderer');
 
-/** The kit page, which shows the pieces of the pages without the app, and the person in front of it. */
+/** Shows the gallery page, which displays the components without the app. */
 export class Gallery {
   readonly person: Person;
-  /** Whatever the page complained of. */
+  /** Errors reported by the page. */
   readonly errors: string[] = [];
 
   private constructor(
@@ -51,7 +51,7 @@ export class Gallery {
     return new Gallery(page, browser, server);
   }
 
-  /** Such as `kit/dialogs`. */
+  /** Returns the names of the gallery files, such as `kit/dialogs`. */
   files(): Promise<string[]> {
     return this.page.$$eval('nav a', (links) => links.map(({ textContent }) => textContent));
   }

@@ -2,7 +2,7 @@ import type { Page } from 'puppeteer-core';
 
 const PATIENCE = { timeout: 15_000 };
 
-/** Does with a page what a person does: finds things by their names, and looks. */
+/** Simulates a user of a page, who finds elements by their names and checks what is visible. */
 export class Person {
   constructor(readonly page: Page) {}
 
@@ -13,21 +13,21 @@ export class Person {
       .click();
   }
 
-  /** Clicks on what reads so. */
+  /** Clicks the element with this text. */
   async click(text: string): Promise<void> {
     await this.page.locator(`::-p-text(${text})`).setTimeout(PATIENCE.timeout).click();
   }
 
-  /** Draws the mouse across what reads so, or from there to the end of another text. */
+  /** Selects text with the mouse, from the start of one text to the end of the same or another one. */
   async selectText(text: string, last = text): Promise<void> {
     const boxOf = async (wanted: string) => {
       const place = `::-p-text(${wanted})`;
-      // Once it has come to rest.
+      // `hover` waits until the element has stopped moving.
       await this.page.locator(place).setTimeout(PATIENCE.timeout).hover();
       const element = await this.page.$(place);
       const box = await element?.boundingBox();
       if (!element || !box) throw new Error(`There is no way to select ${wanted}.`);
-      // A message may lie over it for some seconds.
+      // A notification may cover the text for some seconds.
       await this.page.waitForFunction(
         (target, x, y) => target.contains(document.elementFromPoint(x, y)),
         PATIENCE,
@@ -46,7 +46,7 @@ export class Person {
     await mouse.up();
   }
 
-  /** Puts a text into the field of this name, in place of what it held. */
+  /** Replaces the contents of the text field with this name. */
   async fill(name: string, text: string): Promise<void> {
     const field = await this.page.waitForSelector(`::-p-aria([name="${name}"][role="textbox"])`, PATIENCE);
     await field?.click({ count: 3 });
@@ -57,7 +57,7 @@ export class Person {
     for (const key of keys) await this.page.keyboard.press(key);
   }
 
-  /** Lets files or folders of the disk fall on what has this name, or on the middle of the window. */
+  /** Drops files or folders on the element with this name, or on the centre of the window. */
   async drop(path: string | readonly string[], name?: string): Promise<void> {
     const { x, y } = name
       ? await this.#pointOf(name)
@@ -70,14 +70,14 @@ export class Person {
     await session.detach();
   }
 
-  /** Drags with the mouse from what has one name to what has another. */
+  /** Drags one element to another with the mouse. Both are given by their names. */
   async drag(name: string, target: string): Promise<void> {
     const from = await this.#pointOf(name);
     const to = await this.#pointOf(target);
     const { mouse } = this.page;
     await mouse.move(from.x, from.y);
     await mouse.down();
-    // The browser begins a drag only after a few pixels, and tells its target a moment after it has got there.
+    // The browser starts a drag only after a few pixels, and notifies its target with a short delay.
     await mouse.move(to.x, to.y, { steps: 10 });
     await new Promise((wait) => setTimeout(wait, 100));
     await mouse.move(to.x, to.y + 1);
@@ -107,7 +107,7 @@ export class Person {
       });
   }
 
-  /** Waits until the keyboard is on what reads so, or in a field that holds this. */
+  /** Waits until the focused element has this text or value. */
   async isOn(text: string): Promise<void> {
     await this.page.waitForFunction(
       (wanted) => {
@@ -119,13 +119,14 @@ export class Person {
     );
   }
 
-  /** Waits until a piece of the kit, told by its `data-slot`, is there and nothing covers its middle. */
+  /** Waits until the component with this `data-slot` is visible and nothing covers its centre. */
   async seesOnTop(slot: string): Promise<void> {
     await this.page.waitForFunction(
       (wanted) => {
         const piece = document.querySelector(`[data-slot="${wanted}"]`);
         if (!piece) return false;
-        // Whatever an open menu has made deaf to the pointer would not count otherwise.
+        // An open menu disables pointer events for the rest of the page. Elements without them would not be
+        // found.
         const style = document.createElement('style');
         style.textContent = '* { pointer-events: auto !important }';
         document.head.append(style);

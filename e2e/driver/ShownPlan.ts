@@ -6,11 +6,11 @@ import { planStyleMaps } from '../../src/renderer/plans/scene/planStyleMaps';
 import type { PlanDocument, PlanPoint } from '../../src/shared/cad/plan';
 import type { App } from './App';
 
-/** A floor plan in the window as it was fitted into it: where a hand finds what lies at a point of the house. */
+/** A floor plan as fitted into the window. Converts points of the building to positions in the window. */
 export class ShownPlan {
   private constructor(
     private readonly app: App,
-    /** In the window. */
+    /** Returns the position of a point in the window. */
     readonly place: (point: PlanPoint) => readonly [x: number, y: number],
   ) {}
 

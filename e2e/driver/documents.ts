@@ -2,7 +2,7 @@ import { buildStoredZip } from '../../src/main/files/blank/storedZip';
 
 const A4 = [595, 842] as const;
 
-/** A PDF with a line of text on each page. Sizes are in points, A4 where none is given. */
+/** Returns a PDF with a line of text on each page. Sizes are in points, A4 by default. */
 export function makePdf(
   lines: readonly string[],
   sizes: readonly (readonly [width: number, height: number])[] = [],
@@ -36,7 +36,7 @@ export function makePdf(
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
 const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 
-/** A Word document with a line of text on each page. */
+/** Returns a Word document with a line of text on each page. */
 export function makeDocx(lines: readonly string[]): Buffer {
   const paragraphs = lines.map((line) => `<w:p><w:r><w:t>${line}</w:t></w:r></w:p>`);
   const pageBreak = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';

@@ -1,6 +1,6 @@
 import puppeteer, { type Browser } from 'puppeteer-core';
 
-/** A browser for pages that are shown without the app. */
+/** Starts a browser for pages that run without the app. */
 export function launchBrowser(): Promise<Browser> {
   return puppeteer.launch({
     executablePath: process.env.DOLVA_BROWSER,

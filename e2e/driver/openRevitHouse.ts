@@ -4,7 +4,7 @@ import { startRevitSimulator } from '../../src/simulators/revit/startRevitSimula
 import { App } from './App';
 import { ShownPlan } from './ShownPlan';
 
-/** The simulated house, open in Revit and in a new app. Both end with the test. */
+/** Opens the simulated house in Revit and in a new app. Both end with the test. */
 export async function openRevitHouse() {
   const app = await App.start();
   onTestFinished(() => app.end());
