@@ -7,14 +7,17 @@ import type { EditSpec, EditSpecOf, EditStep } from '../editorTypes';
 type Ids = readonly string[];
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Of each id its element type; none for an element that the plan does not have. */
+/** Returns the type of each element, keyed by id. Elements that the plan doesn't contain are missing. */
 export function elementTypesOf(plan: PlanDocument | null, ids: Ids): ReadonlyMap<string, string> {
   const asked = new Set(ids);
   const found = plan?.elements.filter(({ guid }) => asked.has(guid)) ?? [];
   return new Map(found.map(({ guid, type }) => [guid, type]));
 }
 
-/** What the core is asked for: `ids` where the edit names no elements. Nothing where it concerns none of them. */
+/**
+ * Returns the operations for the core. `ids` are used for operations that name no elements. The result is
+ * empty if the edit applies to none of them.
+ */
 export function operationsOf(
   spec: EditStep,
   ids: Ids,
@@ -35,7 +38,7 @@ export function operationsOf(
     }
     default: {
       const { label, named, keepSelection, ...op } = spec;
-      // The compiler can't tell that all others are whole as they are.
+      // TypeScript can't infer that all remaining operations are already complete.
       return [(subjectOfOp(op.op) === 'elements' ? { ids, ...op } : op) as ArchicadOp];
     }
   }
@@ -47,27 +50,29 @@ export function isTransformSpec(spec: EditStep): spec is TransformSpec {
   return ['ac.move', 'ac.rotate', 'ac.mirror', 'ac.multiply'].includes(spec.op);
 }
 
-/** Returns the edit as it is when it runs later: it then selects its copies. */
+/** Returns the edit for a later run, in which it selects its copies. */
 export function withoutKeepSelection(spec: EditSpec): EditSpec {
   if (!('keepSelection' in spec)) return spec;
   const { keepSelection, ...rest } = spec;
   return rest;
 }
 
-/** Whether it is for elements and names none. */
+/** Whether the edit applies to elements but doesn't name them. */
 export function specNeedsElements(spec: EditStep): boolean {
   if (spec.op === 'batch') return spec.specs.some(specNeedsElements);
   if (spec.op === 'create') return false;
   return spec.op === 'modify' || (subjectOfOp(spec.op) === 'elements' && !('ids' in spec));
 }
 
-/** Changes the project rather than elements, so it never goes to a worksheet. */
+/** Whether the edit changes the project instead of elements. Such an edit is never sent to a worksheet. */
 export function isOfProject(spec: EditStep): boolean {
   if (spec.op === 'batch') return spec.specs.every(isOfProject);
   return spec.op !== 'create' && spec.op !== 'modify' && subjectOfOp(spec.op) === 'project';
 }
 
-/** Changes an opening in its wall: a wall that somebody else has changed meanwhile makes it stale. */
+/**
+ * Changes an opening in its wall. The edit is refused as stale if the wall has been changed in the meantime.
+ */
 export function modifyOpForHost(
   elementType: string,
   ids: Ids,
@@ -83,7 +88,7 @@ export interface ReshapedOpening {
   readonly centerOffset: number;
 }
 
-/** Gives a wall another shape; `openings` tell where its doors and windows stand then. */
+/** Changes the shape of a wall. `openings` contains the new positions of its doors and windows. */
 export function wallReshapeSpec(
   wallId: string,
   fields: Fields,
@@ -104,7 +109,9 @@ export function wallReshapeSpec(
 
 export const emptyBatchSpec = (): EditSpec => ({ op: 'batch', specs: [] });
 
-/** Records of both become one; everything else is the later one's. */
+/**
+ * Merges two sets of fields. Nested records are merged, too; all other values of `b` replace those of `a`.
+ */
 export function mergeFieldSets(a: Fields, b: Fields): Fields {
   const merged: Record<string, unknown> = { ...a };
   for (const [key, value] of Object.entries(b)) {
@@ -114,7 +121,7 @@ export function mergeFieldSets(a: Fields, b: Fields): Fields {
   return merged;
 }
 
-/** Makes few edits of many that set fields; where two set the same, the later one holds. */
+/** Combines edits that set fields. If two edits set the same field, the later one takes precedence. */
 export function mergeEditSpecs(specs: readonly EditSpec[]): readonly EditSpec[] {
   const merged: EditSpec[] = [];
   for (const spec of specs) {

@@ -14,7 +14,7 @@ export interface PreparedEdit {
   readonly operations: readonly ArchicadOp[];
   /** Types of the edited elements, keyed by their ids. */
   readonly types: ReadonlyMap<string, string>;
-  /** For doors and windows that are dragged along their walls: how far each of them moves. */
+  /** For doors and windows that are dragged along their walls: the movement of each one. */
   readonly offsets: OpeningOffsets | undefined;
 }
 

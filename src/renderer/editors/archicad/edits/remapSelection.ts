@@ -1,6 +1,6 @@
 import type { ArchicadEditorStore } from '../editorTypes';
 
-/** Lets the selection follow elements that Archicad made again under other ids. */
+/** Updates the selection when Archicad has replaced elements with new ones under other ids. */
 export function remapSelection(
   store: ArchicadEditorStore,
   replaced: readonly (readonly [old: string, now: string])[] = [],
@@ -9,7 +9,8 @@ export function remapSelection(
   if (replaced.length === 0) return;
   const names = new Map(replaced);
   const { selected, holdSelectionEcho, setSelected } = store.getState();
-  // A patch may have taken the old ones out of the selection already; what the user chose since holds.
+  // A patch may already have removed the old elements from the selection. If the user has selected something
+  // else since, that selection stays.
   const isUntouched = selected.every((id) => before.includes(id));
   const next = (isUntouched ? before : selected).map((id) => names.get(id) ?? id);
   if (next.join() === selected.join()) return;

@@ -3,18 +3,18 @@ import { isRecord } from '../../../../shared/isRecord';
 import type { PendingEdit } from '../editorTypes';
 
 /**
- * An edit that has waited since an earlier version of the app. Those had a `type` and not the operation's name, called
- * some of their arguments otherwise, and spelt GUIDs as Archicad does.
+ * Converts an edit that has been held since an earlier version of the app. Those versions used a `type`
+ * instead of `op`, other names for some arguments, and GUIDs in Archicad's spelling.
  */
 export function renewedEdit(kept: PendingEdit): PendingEdit {
   const { spec, ids, databaseId } = kept;
   if ('op' in spec) return kept;
   const { spec: old, ...named } = withUpperGuids({ spec, ids, databaseId });
-  // Each of them was checked by the compiler when it was made.
+  // The specs were type-checked by the version that created them.
   return { ...kept, ...named, spec: renewedSpec(old) as PendingEdit['spec'] };
 }
 
-/** What people wrote is hardly ever a GUID and nothing else. */
+/** Also replaces texts that consist of nothing but a GUID, which users hardly ever write. */
 const withUpperGuids = <Value>(value: Value): Value =>
   JSON.parse(JSON.stringify(value).replace(/"[\da-f-]{36}"/gi, upperGuids));
 

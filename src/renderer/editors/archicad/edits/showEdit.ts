@@ -14,8 +14,8 @@ const WORKSHEET_EMPTY_NOTICE =
   'The new worksheet is empty: the Archicad plugin cannot copy the drawing into it.';
 
 /**
- * Shows what an edit does before Archicad responds. Returns a function that takes the response, and updates the
- * drawing and the selection accordingly.
+ * Shows the effect of an edit before Archicad responds. Returns a function that takes the response, and
+ * updates the drawing and the selection accordingly.
  */
 export function showEdit(
   store: ArchicadEditorStore,
@@ -35,7 +35,7 @@ export function showEdit(
   if (spec.op === 'ac.delete') state().hide(ids);
   else if (moved) state().setMoved(moved);
   if (spec.op === 'ac.delete' || moved) {
-    // If no patch arrives, the drawing shows again what the plan says.
+    // If no patch arrives, the drawing shows the state of the plan again.
     later(MOVE_HOLD_MS + 50, () => {
       if ((state().moved?.until ?? Number.POSITIVE_INFINITY) <= Date.now()) state().setMoved(null);
       if (spec.op === 'ac.delete') state().unhide(ids);
@@ -74,7 +74,7 @@ export function showEdit(
       if (isTransformSpec(spec)) actions.setMoved(null);
     }
     if (isTransformSpec(spec)) {
-      // Repeat applies to what is selected then.
+      // Repeat applies to the selection at that time.
       const { ids: _ids, keepSelection, ...lastTransform } = spec;
       actions.setLastTransform(lastTransform);
     }

@@ -1,6 +1,4 @@
-/** What Archicad's answers have in common. */
-
-/** Archicad takes longer with more elements than it may before others have to wait. */
+/** Maximum number of elements in one request. Larger ones would delay other requests to Archicad. */
 const MOST_ELEMENTS = 500;
 
 export function batches<Item>(items: readonly Item[], size = MOST_ELEMENTS): readonly (readonly Item[])[] {
@@ -9,7 +7,7 @@ export function batches<Item>(items: readonly Item[], size = MOST_ELEMENTS): rea
   );
 }
 
-/** Null where they differ, or one of them is not known. */
+/** Returns null if the values differ or one of them is unknown. */
 export function commonValue<Value>(values: readonly (Value | undefined)[]): Value | null {
   const [first] = values;
   return first !== undefined && values.every((value) => value === first) ? first : null;

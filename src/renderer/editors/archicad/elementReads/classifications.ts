@@ -8,10 +8,12 @@ import { elementRefs, readArchicad } from '../archicadReads';
 import type { FieldOption } from '../editorTypes';
 import { batches } from './answers';
 
-/** As wide as a letter, which lists don't fold. */
+/** Em space, which lists don't collapse. */
 const LEVEL_INDENT = '\u2003';
 
-/** All items of a system, each before those under it; null when Archicad did not answer. */
+/**
+ * Returns all items of a system, with parents before their children, or null if Archicad does not respond.
+ */
 export async function readClassificationItems(
   src: string,
   system: string,
@@ -23,7 +25,10 @@ export async function readClassificationItems(
 
 export const UNCLASSIFIED: FieldOption = { value: '', label: 'Unclassified' };
 
-/** The same to choose from, each level indented, after the choice for none. */
+/**
+ * Returns the items of a system as choices. Each level is indented, and the first choice is for unclassified
+ * elements.
+ */
 export async function readClassificationTree(
   src: string,
   system: string,
@@ -42,7 +47,9 @@ export const readClassifications = (src: string, ids: readonly string[], systems
     classificationSystemIds: systems.map((guid) => ({ classificationSystemId: { guid } })),
   });
 
-/** Of many elements their items in one system, by their GUIDs; null when Archicad did not tell all of them. */
+/**
+ * Returns the items of elements in one system, keyed by the element's GUID, or null if a response is missing.
+ */
 export async function readElementClassifications(
   src: string,
   ids: readonly string[],

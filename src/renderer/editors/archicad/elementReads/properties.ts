@@ -5,7 +5,7 @@ import { batches } from './answers';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Of an entry of "GetPropertyValuesOfElements"; undefined where the element has none, or can't have one. */
+/** Reads an entry of "GetPropertyValuesOfElements". Returns undefined if the element has no such property. */
 export function propertyValueIn(value: Fields | undefined): string | undefined {
   if (!value || value.error || value.isAvailable === false || !isRecord(value.propertyValue))
     return undefined;
@@ -19,7 +19,7 @@ export const readPropertyValues = (src: string, ids: readonly string[], properti
     includeAvailability: true,
   });
 
-/** One property of many elements, by their GUIDs; null when Archicad did not tell all of them. */
+/** Returns one property of many elements, keyed by GUID, or null if a response is missing. */
 export async function loadPropertyValues(
   src: string,
   ids: readonly string[],

@@ -17,7 +17,7 @@ import {
   keepOptionsFor,
 } from './favorites';
 
-/** Archicad's favorites, over the drawing: for the selected elements, or for the tool in hand. */
+/** Palette with Archicad's favorites, which are applied to the selected elements or the active tool. */
 export function FavoritesPalette({ command }: PanelProps) {
   const { store } = useArchicad();
   const plan = useArchicadSelector((state) => state.plan);
@@ -175,7 +175,7 @@ function useFavorites(elementType: string): Answer<FoundFavorites> {
   });
 }
 
-/** A picture of the favorite that is pointed at. Each is asked for once. */
+/** Returns a preview image of the favorite below the pointer. Each image is requested once. */
 function usePreview(favorite: string | null): string | undefined {
   const { src } = useArchicad();
   const [pictures, setPictures] = useState<Readonly<Record<string, string>>>({});

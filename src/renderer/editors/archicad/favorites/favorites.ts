@@ -7,12 +7,12 @@ import { toolOf } from '../tools/table';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** What elements can keep of their own when they take over a favorite. */
+/** A group of settings that elements can keep when a favorite is applied to them. */
 export interface KeepOption {
   readonly id: string;
   readonly label: string;
   readonly fields: readonly string[];
-  /** Without them, it is for all. */
+  /** Element types that have the option. Default: all types. */
   readonly types?: readonly string[];
   readonly isUsual: boolean;
 }
@@ -46,7 +46,7 @@ const KEEP_OPTIONS: readonly KeepOption[] = [
 export const keepOptionsFor = (type: string): readonly KeepOption[] =>
   KEEP_OPTIONS.filter(({ types }) => !types || types.includes(type));
 
-/** Archicad makes these without settings of a favorite. */
+/** Types that Archicad creates without the settings of a favorite. */
 const WITHOUT_FAVORITES: readonly (string | null | undefined)[] = [
   'Roof',
   'Skylight',
@@ -59,7 +59,7 @@ export function drawsWithFavorites({ draws }: Pick<ArchicadToolSpec, 'draws'>): 
   return !!draws?.kind && !WITHOUT_FAVORITES.includes(draws.kind);
 }
 
-/** Whose favorites are shown: those of the tool in hand, or of what is selected. */
+/** Determines which favorites are shown: those for the active tool or for the selected elements. */
 export type FavoritesOf =
   | { readonly kind: 'tool'; readonly type: string; readonly tool: ArchicadToolSpec }
   | { readonly kind: 'selection'; readonly type: string }
@@ -91,7 +91,7 @@ export function favoritesOf({
       };
 }
 
-/** In an answer of "GetFavoritesByType", without those that nobody has made. */
+/** Reads the names from a response to "GetFavoritesByType", without the ones that are only used for undo. */
 export function favoriteNames(answer: Fields | null): readonly string[] {
   const names: readonly unknown[] = Array.isArray(answer?.favorites) ? answer.favorites : [];
   return names
@@ -99,7 +99,7 @@ export function favoriteNames(answer: Fields | null): readonly string[] {
     .filter((name) => name !== '' && !name.startsWith(UNDO_FAVORITE));
 }
 
-/** Of each favorite the folders that it lies in, from the answer of "GetFavoriteFolders". */
+/** Reads the folder path of each favorite from a response to "GetFavoriteFolders". */
 export function favoriteFolders(answer: Fields | null): ReadonlyMap<string, string> {
   const paths = new Map<string, string>();
   function walk(folder: Fields, path: readonly string[]): void {
@@ -114,12 +114,12 @@ export function favoriteFolders(answer: Fields | null): ReadonlyMap<string, stri
 }
 
 export interface FavoriteGroup {
-  /** Empty for those that lie in no folder. */
+  /** Empty for favorites outside of folders. */
   readonly folder: string;
   readonly names: readonly string[];
 }
 
-/** What matches the query; those outside of folders come first. */
+/** Returns the favorites that match the query. Those outside of folders come first. */
 export function groupFavorites(
   names: readonly string[],
   folders: ReadonlyMap<string, string>,

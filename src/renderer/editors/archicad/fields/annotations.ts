@@ -28,7 +28,7 @@ const runsOf = (element: PlanElement, details: Details): number => {
   return Array.isArray(details?.runs) ? details.runs.length : ((text ?? label)?.runs ?? 0);
 };
 
-/** A text can have parts in styles of their own, which the plugin can't tell apart. */
+/** Warns if a text has several styles. The plugin can't change them separately. */
 const warnsOfStyles = (_value: FieldValue, { elements, details }: FieldContext): string | null =>
   elements.some((element) => runsOf(element, details.get(element.guid)) > 1)
     ? 'This text had several styles: the Archicad plugin gave it one.'
@@ -42,7 +42,10 @@ const symbolBlock = ({ elements, details }: FieldContext): string | null =>
     ? "A symbol label's text is its library part's: change it in Archicad."
     : null;
 
-/** A flag of a text's style; Archicad has some under another name than its own plans. */
+/**
+ * Field for a flag of a text style. Archicad's details and its plan use different names for some of these
+ * flags.
+ */
 const styleFlag = (
   key: string,
   label: string,
@@ -167,7 +170,7 @@ export const labelFields: readonly InfoField[] = [
 
 type Settings = NonNullable<PlanElement['dimension']>['settings'];
 
-/** What the plan knows of it has the same name. */
+/** Options for settings that have the same name in the plan. */
 const setting = <Key extends keyof Settings>(key: Key) => ({
   info: true,
   planned: ({ dimension }: PlanElement): Settings[Key] | undefined => dimension?.settings[key],
@@ -205,7 +208,7 @@ const PLACED: Readonly<Record<string, string>> = {
   AngleDimension: 'Angle Dimension',
 };
 
-/** Why nothing of such a dimension can be changed; undefined for elements of all other types. */
+/** Returns why a dimension of this type can't be changed. Undefined for all other element types. */
 export function placedDimensionText(type: string): string | undefined {
   const name = PLACED[type];
   return name && `The Archicad plugin cannot change a placed ${name}: Drag, Rotate, Mirror and Delete work.`;

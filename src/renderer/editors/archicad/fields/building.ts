@@ -5,7 +5,7 @@ import { PITCH } from './choices';
 import { setsParameter } from './edits';
 import { measure, onOff, words } from './makers';
 
-/** Elements of the building whose fields are little more than details of Archicad's. */
+/** Fields of building elements that mostly correspond directly to Archicad's details. */
 
 const INFO = { info: true } as const;
 
@@ -23,7 +23,9 @@ export const beamFields: readonly InfoField[] = [
   measure('length', 'level', 'Reference Line Offset to Story'),
 ];
 
-/** Sizes of library parts are parameters of theirs, and are told together. */
+/**
+ * Field for the size of a library part. It is set as a parameter, but Archicad returns the sizes together.
+ */
 const size = (axis: 'x' | 'y', name: string, label: string): InfoField => ({
   key: name,
   label,

@@ -2,7 +2,7 @@ import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { FieldOption } from '../editorTypes';
 import { infoUnits } from './units';
 
-/** What the settings of elements and of tools can be. */
+/** Choices for the settings of elements and tools. */
 
 export const noPluginCommandText = (name: string): string =>
   `${name}: the Archicad plugin has no command for this`;
@@ -36,14 +36,14 @@ export const STRUCTURE_TYPES: readonly { readonly value: StructureType; readonly
   { value: 'Profile', label: 'Complex Profile' },
 ];
 
-/** What a structure is called in choices, as in "composite:" and the composite's GUID. */
+/** Prefixes in the values of structure choices, such as "composite:" followed by a GUID. */
 export const STRUCTURE_PREFIX: Readonly<Record<StructureType, string>> = {
   Basic: 'material',
   Composite: 'composite',
   Profile: 'profile',
 };
 
-/** What elements of a type can be built of; of one kind of structure only, if it is named. */
+/** Returns the structures available for an element type, or only those of one kind. */
 export function structureChoices(
   plan: PlanDocument,
   elementType: string,
@@ -67,7 +67,10 @@ export function structureChoices(
   return only ? of[only]() : [...of.Composite(), ...of.Basic(), ...of.Profile()];
 }
 
-/** Which stories above their own walls can reach up to. `homes` are the stories on which they stand. */
+/**
+ * Returns the upper stories that the tops of walls can be linked to. `homes` are the stories on which the
+ * walls stand.
+ */
 export function topLinkChoices(plan: PlanDocument, homes: readonly number[]): readonly FieldOption[] {
   const indices = plan.stories.map(({ index }) => index);
   const top = indices.length > 0 ? Math.max(...indices) : 0;
@@ -92,7 +95,7 @@ export function topLinkChoices(plan: PlanDocument, homes: readonly number[]): re
   ];
 }
 
-/** The topmost first, as they stand. */
+/** Returns the stories from top to bottom. */
 export function storyOptions({ stories }: PlanDocument): readonly FieldOption[] {
   return stories
     .toReversed()
@@ -133,10 +136,10 @@ export const MARKER_TYPES = spaced(
 export const WITNESS_FORMS = spaced('None', 'Small', 'Large', 'Fix');
 export const TEXT_POSITIONS = spaced('Above', 'In', 'Below');
 
-/** Limits of the pitch of a roof in radians. An upright roof would have no height. */
+/** Limits for the pitch of a roof, in radians. A vertical roof would have no area in the plan. */
 export const PITCH = { min: 0, max: (89.9 * Math.PI) / 180 } as const;
 
-/** Archicad numbers the markers of level dimensions. */
+/** The markers of level dimensions have no names, only numbers. */
 export const LEVEL_MARKERS: readonly FieldOption[] = Array.from({ length: 20 }, (_, form) => ({
   value: String(form),
   label: `Marker Type ${form}`,

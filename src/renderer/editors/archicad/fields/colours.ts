@@ -9,7 +9,7 @@ function hexOf(parts: readonly number[]): string {
   return `#${digits.map((pair) => pair.padStart(2, '0')).join('')}`;
 }
 
-/** Archicad's parts are shares of 1. */
+/** Converts a colour from Archicad, whose components are between 0 and 1. */
 export function colourHex(colour: unknown): string | undefined {
   const parts = CHANNELS.map((name) => number(isRecord(colour) ? colour[name] : undefined));
   return parts.includes(undefined) ? undefined : hexOf(parts.map((part = 0) => part));

@@ -13,7 +13,7 @@ type Details = Readonly<Record<string, unknown>> | undefined;
 
 const INFO = { info: true } as const;
 
-/** What Archicad alone can change: which kind of drawing an element belongs to. */
+/** Field for the category of a drawing element, which only Archicad can change. */
 const category = (
   key: string,
   label: string,
@@ -56,10 +56,10 @@ const fillIdOf = (details: Details, { hatch }: PlanElement): string | undefined 
   return guid === NULL_GUID ? undefined : guid;
 };
 
-/** In the order of the categories' numbers. */
+/** Ordered by the numbers of the categories. */
 const USES = ['forDraft', 'forCut', 'forCover'] as const;
 
-/** Those that fills of their category can have, and those that they have already. */
+/** Returns the fills that suit the category of the selected elements, and those that they already use. */
 function fillOptions({ plan, elements, details }: FieldContext) {
   const [of, ...others] = new Set(elements.map((element) => fillCategoryField.read(undefined, element)));
   const use = others.length === 0 ? USES[Number(of)] : undefined;
@@ -81,7 +81,7 @@ const colour = (key: string, label: string): InfoField => ({
   }),
 });
 
-/** Pens of a fill that has a colour of its own say nothing. */
+/** Field for a pen of a fill. It has no value if the fill has a colour of its own, which replaces the pen. */
 const fillPen = (
   key: 'fillPenIndex' | 'fillBackgroundPenIndex',
   label: string,
@@ -123,7 +123,7 @@ export const fillFields: readonly InfoField[] = [
 const lineOf = ({ line, arc, polyline, spline }: PlanElement): LineStyle | undefined =>
   line ?? arc ?? polyline ?? spline;
 
-/** All that lines of every kind have. */
+/** Fields that all kinds of lines have in common. */
 export const lineFamilyFields: readonly InfoField[] = [
   {
     key: 'lineTypeId',
@@ -157,7 +157,7 @@ export const lineFields: readonly InfoField[] = [
   ),
 ];
 
-/** A length that is told, and follows from what is drawn. */
+/** Read-only field for a length that results from the drawn shape. */
 const drawnLength = (key: string, label: string, read: InfoField['read']): InfoField => ({
   key,
   label,
@@ -210,7 +210,7 @@ const endAngle = measure('angle', 'endAngle', 'End Angle', {
 
 function arcLength(details: Details, element: PlanElement): number | undefined {
   const [r, from, to] = [radius, begAngle, endAngle].map(({ read }) => number(read(details, element)));
-  // That of an ellipse is no product of these.
+  // The length of an elliptical arc can't be calculated like this.
   if (r === undefined || from === undefined || to === undefined || ratio.read(details, element) !== 1)
     return undefined;
   return r * normalizedAngle(to - from);

@@ -7,36 +7,38 @@ import { emptyBatchSpec } from '../edits/operations';
 
 type FieldEdit = InfoField['edit'];
 
-/** For fields that can only be looked at. */
+/** For read-only fields. */
 export const noEdit: FieldEdit = emptyBatchSpec;
 
-/** Sets the details that `change` makes of a value. */
+/** Sets the details that `change` returns for a value. */
 export function modifies(change: (value: FieldValue) => ElementFields): FieldEdit {
   return (type, value) => ({ op: 'modify', fields: { [type]: change(value) } });
 }
 
 export const setsField = (key: ElementFieldName): FieldEdit => modifies((value) => ({ [key]: value }));
 
-/** Values of choices such as Yes and No are texts. */
+/**
+ * Sets a boolean. The choices of such a field, for example Yes and No, have the values "true" and "false".
+ */
 export const setsFlag = (key: ElementFieldName): FieldEdit =>
   modifies((value) => ({ [key]: value === 'true' }));
 
-/** A reference to an attribute, by its GUID. */
+/** Sets a reference to an attribute, by its GUID. */
 export const setsAttribute = (key: ElementFieldName): FieldEdit => modifies((guid) => ({ [key]: { guid } }));
 
-/** Sets a detail inside of a record of them. */
+/** Sets a value within a nested record. */
 export const setsNestedDetail = (
   record: ElementFieldName,
   key: string,
   change = (value: FieldValue): unknown => value,
 ) => modifies((value) => ({ [record]: { [key]: change(value) } }));
 
-/** A parameter of an element's library part. */
+/** Sets a parameter of an element's library part. */
 export const setsParameter =
   (name: string): FieldEdit =>
   (_type, value) => ({ op: 'ac.gdl', params: [{ name, value }] });
 
-/** Undo then tells what was set: "Set Pen of 3 elements". */
+/** Adds a label, so that undo names the change: "Set Pen of 3 elements". */
 export function named(action: string, edit: FieldEdit): FieldEdit {
   return (type, value, context) => {
     const spec = edit(type, value, context);
@@ -46,7 +48,7 @@ export function named(action: string, edit: FieldEdit): FieldEdit {
   };
 }
 
-/** For what differs from element to element. Those for which there is nothing to change are left out. */
+/** For changes that differ between elements. If `change` returns null, the element is omitted. */
 export function modifiesEach(
   change: (value: FieldValue, element: PlanElement, context: FieldContext) => ElementFields | null,
 ): FieldEdit {

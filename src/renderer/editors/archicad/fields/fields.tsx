@@ -8,23 +8,27 @@ import { type FieldUnit, infoUnits } from './units';
 
 export const VARIES_TEXT = '<varies>';
 
-/** False when the value was refused: the field then shows its old one again. */
+/** False if the value was refused. The field then shows its previous value again. */
 type Committed = Promise<boolean> | boolean | undefined;
 
-/** `commit` is called once, when the field is left with another text. */
+/** `commit` is called once, when the field loses the focus with a changed text. */
 function useDraft(shown: string, commit: (draft: string) => Committed) {
   const { typed, field } = useTypedText(shown, (draft) => commit(draft) ?? true);
-  // Dialogs leave Escape to a field with a draft.
+  // Dialogs don't close on Escape while a field has this attribute.
   return { ...field, 'data-draft': typed === null || typed === shown ? undefined : '' };
 }
 
-/** For a dialog: Escape in a field that is being changed is meant for the field. */
+/**
+ * Prevents a dialog from closing on Escape while a field has unsaved text, because Escape resets the field.
+ */
 export function keepsDraft(event: { readonly target: EventTarget | null; preventDefault(): void }): void {
   if (event.target instanceof Element && event.target.matches('[data-draft]')) event.preventDefault();
 }
 
 interface FieldLook extends Pick<ComponentProps<'input'>, 'disabled' | 'title' | 'ref' | 'aria-label'> {
-  /** Of a dialog, as wide as what it stands in, or filling it. */
+  /**
+   * "dialog" has a fixed width, "nav" fills the width of its parent, and "info" fills its parent completely.
+   */
   readonly variant?: 'dialog' | 'nav' | 'info';
   readonly width?: number;
   readonly placeholder?: string;
@@ -39,7 +43,7 @@ const look = (variant: FieldLook['variant'], className = '') =>
   );
 
 export interface TextFieldProps extends FieldLook {
-  /** Null where the selected elements differ. */
+  /** Null if the selected elements differ. */
   readonly value: string | null;
   onCommit(value: string): Committed;
   readonly allowEmpty?: boolean;
@@ -63,11 +67,11 @@ export function TextField(props: TextFieldProps) {
 }
 
 export interface NumberFieldProps extends FieldLook {
-  /** In the model's unit; null where the selected elements differ. */
+  /** In the unit of the model; null if the selected elements differ. */
   readonly value: number | null;
   readonly unit?: FieldUnit;
   onCommit(value: number): Committed;
-  /** For a value that may be absent. */
+  /** Called when the field is cleared. Only for optional values. */
   onClear?(): Committed;
 }
 
@@ -103,9 +107,9 @@ export function NumberField(props: NumberFieldProps) {
 }
 
 export interface ColourFieldProps extends Omit<FieldLook, 'ref'> {
-  /** "#" and six digits; null where the selected elements differ, or nothing is chosen. */
+  /** A colour such as "#a0b1c2"; null if the selected elements differ or nothing is chosen. */
   readonly value: string | null;
-  /** Shown as long as there is no value. */
+  /** Colour shown while there is no value. */
   readonly colour?: string;
   onCommit(value: string): Committed;
   onClear?(): Committed;
@@ -121,7 +125,8 @@ export function ColourField(props: ColourFieldProps) {
   });
   useEffect(() => {
     const element = input.current;
-    // React tells of every colour that the pointer passes; this comes once, with the one that is taken.
+    // React's `onChange` reports every colour while the user picks one. The native event fires once, with the
+    // final colour.
     const taken = () => element && commit(element.value);
     element?.addEventListener('change', taken);
     return () => element?.removeEventListener('change', taken);
@@ -163,18 +168,18 @@ export function ColourField(props: ColourFieldProps) {
 }
 
 export interface SelectFieldProps extends Omit<FieldLook, 'ref'> {
-  /** Null where the selected elements differ. */
+  /** Null if the selected elements differ. */
   readonly value: string | null;
   readonly options: readonly FieldOption[];
   onCommit(value: string): Committed;
-  /** Lists an empty value under this name. */
+  /** If set, the list contains an empty value with this label. */
   readonly emptyLabel?: string;
-  /** Before the text, or in place of it. */
+  /** Shown before the text, or instead of it with `iconOnly`. */
   readonly icon?: EditorIcon;
   readonly iconOnly?: boolean;
 }
 
-/** A GUID, maybe behind the name of what it stands for. */
+/** Matches a GUID with an optional prefix. */
 const GUID_LIKE = /^([a-z]+:)?[0-9a-f]{8}-[0-9a-f]{4}-/i;
 
 export function SelectField(props: SelectFieldProps) {
@@ -196,14 +201,14 @@ export function SelectField(props: SelectFieldProps) {
           'field size-full appearance-none truncate rounded-[5px] pr-4 pl-1.5 text-sm disabled:text-(--ac-text-off)',
           Icon && 'pl-7',
           iconOnly && 'text-transparent!',
-          // It is not one's own choice.
+          // The text is only a placeholder, not a choice of the user.
           value === null && 'text-(--ac-text-3)',
         )}
         onChange={({ currentTarget }) => void onCommit(currentTarget.value)}
       >
         {emptyLabel !== undefined && <option value="">{emptyLabel}</option>}
         {emptyLabel === undefined && value === null && (
-          // It can't be chosen.
+          // Hidden, so that the placeholder can't be selected.
           <option hidden value={VARIES_TEXT}>
             {placeholder}
           </option>

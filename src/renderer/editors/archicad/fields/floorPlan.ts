@@ -36,7 +36,7 @@ function showOnStoriesMode({ visibility }: PlanElement): string | undefined {
   return showOnHome && !showAllAbove && !showAllBelow && !showRelAbove && !showRelBelow ? 'home' : 'custom';
 }
 
-/** Empty while the element's own pen is not overridden. */
+/** Field for a pen that can override the element's own. Empty if it doesn't. */
 function cutFillPenField(
   key: 'cutFillPen' | 'cutFillBackgroundPen',
   label: string,
@@ -87,7 +87,7 @@ export const cutFillPenFields: readonly InfoField[] = [
 const DISPLAY = { section: 'floorPlan', group: 'FLOOR PLAN DISPLAY', kind: 'select' } as const;
 const OUTLINES = { section: 'floorPlan', group: 'OUTLINES' } as const;
 
-/** How a wall is drawn on floor plans. */
+/** Fields for the display of a wall on floor plans. */
 export const floorPlanDisplayFields: readonly InfoField[] = [
   {
     key: 'showOnStories',
@@ -167,7 +167,7 @@ export const floorPlanDisplayFields: readonly InfoField[] = [
   },
 ];
 
-/** A surface of its own for one side, or that of the structure. */
+/** Field for the surface of one side, which can override the surface of the structure. */
 export function surfaceField(key: ElementFieldName, label: string): InfoField {
   return {
     key,

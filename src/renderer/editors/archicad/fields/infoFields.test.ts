@@ -63,7 +63,7 @@ test('doors and windows are changed together, and only as far as their wall has 
     one.refusal('centerOffset', 2),
     one.refusal('centerOffset', 4),
     both.refusal('centerOffset', 4),
-    // Alone, each of them would still have room beside the other as it was.
+    // Each one alone would fit beside the other with its previous width.
     one.refusal('width', 1.6),
     both.refusal('width', 1.6),
   ];
@@ -88,7 +88,7 @@ test('what the add-on can not change yet is not offered', () => {
 
 // Drafting
 
-/** From the left over the bottom. */
+/** A half circle, from the left through the bottom to the right. */
 const HALF = { radius: 2, ratio: 1, begAngle: Math.PI, endAngle: 0 };
 
 test('lines of all kinds have a type and a pen in common, and undo tells which was set', () => {

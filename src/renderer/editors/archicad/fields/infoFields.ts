@@ -27,7 +27,7 @@ import { openingFields } from './openings';
 import { slabFields } from './slab';
 import { wallFields } from './wall';
 
-/** What can be set of placed elements, by their type. Each type has a list of its own, and a line here. */
+/** Fields of placed elements by their type. To add a type, list its fields here. */
 const INFO_FIELDS: Readonly<Record<string, readonly InfoField[]>> = {
   Wall: wallFields,
   Slab: slabFields,

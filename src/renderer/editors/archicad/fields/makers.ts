@@ -4,7 +4,10 @@ import { filledText, flag, number } from '../../../../shared/read';
 import type { FieldOption, InfoField } from '../editorTypes';
 import { setsField, setsFlag } from './edits';
 
-/** Most fields are a detail that Archicad keeps under the field's own key. Until it is read, the plan may know it. */
+/**
+ * The functions in this file create fields for details of the same name. Until Archicad has returned the
+ * details, `planned` reads the value from the plan.
+ */
 
 type Options = Partial<Omit<InfoField, 'key' | 'label' | 'kind'>>;
 
@@ -57,7 +60,7 @@ export function choice(
 
 const SWITCHES = { On: ['On', 'Off'], Yes: ['Yes', 'No'] } as const;
 
-/** The names of both states, as texts of a choice. */
+/** Returns the choices for a boolean field. */
 export function switchOptions(name: keyof typeof SWITCHES): readonly FieldOption[] {
   const [on, off] = SWITCHES[name];
   return [

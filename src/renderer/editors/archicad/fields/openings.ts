@@ -22,7 +22,7 @@ function placeOf(element: PlanElement, { details }: FieldContext): Place {
 const hostOf = ({ plan }: FieldContext, { opening }: PlanElement): PlanElement | undefined =>
   opening && plan.elements.find(({ wall, guid }) => wall && guid === opening.owner);
 
-/** Why an opening can't be there; `elements` are those that may be in its way. */
+/** Returns why an opening can't be at a position, or null. `elements` are the ones that may be in its way. */
 function refusalAt(
   host: PlanElement | undefined,
   { width, centerOffset }: Place,
@@ -38,7 +38,7 @@ function refusalAt(
   return problem && OPENING_PROBLEMS[problem];
 }
 
-/** All of them get the width at once, so each may come to be in another's way. */
+/** Checks the new width for all selected openings together, because they may get in each other's way. */
 function widthRefusal(width: number, context: FieldContext): string | null {
   const changed = new Set(context.elements);
   const widened = context.plan.elements.map((element) =>
@@ -69,7 +69,7 @@ function offsetRefusal(centerOffset: number, context: FieldContext): string | nu
 
 const INFO = { info: true } as const;
 
-/** Doors and windows are changed together. */
+/** Fields for doors and windows, which can be changed together. */
 export const openingFields: readonly InfoField[] = [
   measure('length', 'width', 'Width', {
     info: true,

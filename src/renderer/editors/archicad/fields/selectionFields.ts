@@ -6,7 +6,7 @@ import type { FieldUnit } from './units';
 
 const LINES = ['Line', 'PolyLine', 'Arc', 'Circle', 'Spline'];
 
-/** Under which type elements of several can be changed together; null where they have nothing in common. */
+/** Returns the type whose fields apply to all selected elements, or null if they have none in common. */
 export function commonEditType(types: readonly string[]): string | null {
   const areAll = (known: readonly string[]) => types.every((type) => known.includes(type));
   if (types.length < 2) return types[0] ?? null;
@@ -27,9 +27,9 @@ export function selectionFields(
 
 export type SharedValue =
   | { readonly kind: 'known'; readonly value: FieldValue }
-  /** The elements differ. */
+  /** The elements have different values. */
   | { readonly kind: 'varies' }
-  /** Of one of them, at least, it is not known. */
+  /** The value of at least one element is unknown. */
   | { readonly kind: 'unread' };
 
 const isSame = (a: FieldValue, b: FieldValue) =>
@@ -43,7 +43,7 @@ export function sharedFieldValue({ read }: InfoField, { elements, details }: Fie
   return known.every((value) => isSame(first, value)) ? { kind: 'known', value: first } : { kind: 'varies' };
 }
 
-/** One edit for elements of all these types. */
+/** Returns a single edit for elements of all given types. */
 export function fieldEditSpec(
   field: InfoField,
   types: readonly string[],
@@ -59,7 +59,10 @@ export function fieldEditSpec(
   return specs[0] ?? emptyBatchSpec();
 }
 
-/** Why a value can't be taken; empty when there is nothing to say about it, and null when it can. */
+/**
+ * Returns why a value is refused, or null if it is accepted. An empty text means that there is no explanation
+ * to show.
+ */
 export function refusalOfValue(field: InfoField, value: FieldValue, context: FieldContext): string | null {
   if (value === '' && field.clearable) return null;
   return isWithin(field, Number(value)) ? (field.refuse?.(value, context) ?? null) : '';

@@ -15,7 +15,7 @@ type Details = Readonly<Record<string, unknown>> | undefined;
 const areComposite = ({ elements, details }: FieldContext) =>
   elements.map((element) => structureTypeOf(element, details.get(element.guid)) === 'Composite');
 
-/** Only composites have a core. */
+/** Returns the positions of the reference plane. Only composites have a core. */
 export const referencePlanes = (isComposite: boolean): readonly FieldOption[] =>
   isComposite ? REFERENCE_PLANE_OPTIONS : REFERENCE_PLANE_OPTIONS.slice(0, 2);
 
@@ -81,7 +81,7 @@ export const slabFields: readonly InfoField[] = [
     info: true,
     inject: false,
     planned: ({ slab }) => slab?.level,
-    // Archicad is told the height in the project, which only an element's own story tells.
+    // Archicad expects the height relative to the project, which depends on the element's own story.
     edit: modifiesEach((offset, { story }, { plan }) => {
       const home = plan.stories.find(({ index }) => index === story);
       return home ? { zCoordinate: roundCoord(home.level + Number(offset)), floorIndex: home.index } : null;

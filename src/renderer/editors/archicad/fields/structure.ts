@@ -19,7 +19,7 @@ export function structureTypeOf(element: PlanElement, details: Details): Structu
   return element.material ? 'Basic' : undefined;
 }
 
-/** As choices name it: what an element is built of. */
+/** Returns the structure of an element in the format of the choices. */
 function structureAttributeOf(element: PlanElement, details: Details): string | undefined {
   const type = structureTypeOf(element, details) ?? 'Basic';
   const guid = {
@@ -30,7 +30,7 @@ function structureAttributeOf(element: PlanElement, details: Details): string | 
   return guid && `${STRUCTURE_PREFIX[type]}:${guid}`;
 }
 
-/** Null when the elements differ, or it is not known. */
+/** Returns null if the elements differ or the structure is unknown. */
 function sharedStructureType({ elements, details }: FieldContext): StructureType | null {
   const types = new Set(elements.map((element) => structureTypeOf(element, details.get(element.guid))));
   const [type] = types;

@@ -4,11 +4,11 @@ export type FieldUnit = 'mm' | 'deg' | 'num' | 'pen';
 
 interface Unit {
   readonly toText: (value: number) => string;
-  /** Returns the value to store for a typed text, or null after it was refused. */
+  /** Returns the value for a typed text, or null if the text was refused. */
   readonly read: (typed: string) => number | null;
 }
 
-/** Never with an exponent, and without a negative zero. */
+/** Returns a number without an exponent and without a negative zero. */
 function numberText(value: number): string {
   const text = String(value === 0 ? 0 : value);
   return text.includes('e') ? value.toFixed(20).replace(/\.?0+$/, '') : text;
@@ -18,7 +18,7 @@ const rounded = (value: number, steps: number) => numberText(Math.round(value * 
 
 const takeNumber = (typed: string) => takeTyped('number', typed);
 
-/** How numbers of the model are shown and typed. */
+/** Conversions between the numbers of the model and their text in fields. */
 export const infoUnits: Readonly<Record<FieldUnit, Unit>> = {
   mm: { toText: (metres) => rounded(metres * 1000, 10), read: (typed) => takeTyped('length', typed) },
   deg: {

@@ -13,7 +13,7 @@ import { pointValue } from './values';
 type Details = Readonly<Record<string, unknown>> | undefined;
 
 const MIN_WALL_LENGTH = 0.01;
-/** So near another wall an end meets it. */
+/** Maximum distance in metres at which the end of a wall meets another wall. */
 const JOINED = 2e-4;
 const POLYGONAL = "This wall's outline is a polygon: change it in Archicad.";
 
@@ -38,7 +38,7 @@ function wallLength(details: Details, element: PlanElement): number | undefined 
 const topLinkOf = (element: PlanElement, details: Details): number =>
   number(details?.relativeTopStory) ?? element.wall?.topLink ?? 0;
 
-/** What the first element to give one says. */
+/** Returns the first reason given for any of the elements. */
 function firstReason(
   { elements, details }: FieldContext,
   reasonOf: (element: PlanElement, details: Details) => string | null,
@@ -70,7 +70,7 @@ const lengthBlock = (context: FieldContext) =>
     return details ? null : 'Reading the wall from Archicad…';
   });
 
-/** An opening has to stay in its wall. */
+/** Returns why the walls can't have this length, or null. Their doors and windows must still fit. */
 function lengthRefusal(length: number, { plan, elements }: FieldContext): string | null {
   if (length < MIN_WALL_LENGTH) return 'A wall must be at least 10 mm long.';
   const walls = new Set(elements.map(({ guid }) => guid));
@@ -83,7 +83,7 @@ function lengthRefusal(length: number, { plan, elements }: FieldContext): string
   return `A door or window sits past that length: move it first, or keep the wall at least ${least} mm long.`;
 }
 
-/** Its start stays, and with it the places of its openings. */
+/** Changes the length at the end of a wall. The start stays in place, so its openings don't move. */
 const lengthens: InfoField['edit'] = (_type, value, { elements, details }) => {
   const label = modifyLabel('Wall');
   const specs = elements.flatMap((element) => {
@@ -99,7 +99,7 @@ const lengthens: InfoField['edit'] = (_type, value, { elements, details }) => {
   return { op: 'batch', specs, label };
 };
 
-/** A wall that now ends elsewhere no longer joins the one that it met. */
+/** Warns if the changed end of a wall no longer meets the wall that it was joined to. */
 function joinWarning(length: number, { plan, elements, details }: FieldContext): string | null {
   const isApart = elements.some((element) => {
     const { wall, story, guid } = element;

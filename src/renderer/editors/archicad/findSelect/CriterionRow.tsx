@@ -21,9 +21,9 @@ const VALUE_W = 200;
 export interface CriterionRowProps {
   readonly criterion: Criterion;
   readonly plan: PlanDocument;
-  /** Of its elements. */
+  /** Element types in the plan. */
   readonly types: readonly string[];
-  /** Null until Archicad has told them. */
+  /** Null until Archicad has returned them. */
   readonly properties: readonly PropertyDefinition[] | null;
   readonly systems: readonly ClassificationSystem[] | null;
   onField(field: CriterionField): void;
@@ -31,7 +31,7 @@ export interface CriterionRowProps {
   onRemove(): void;
 }
 
-/** What it is about, how it compares, and with what. */
+/** Row with the field of a criterion, the comparison, and the value. */
 export function CriterionRow(props: CriterionRowProps) {
   const { criterion, onField, onChange, onRemove } = props;
   const kind = criterionFields.find(({ field }) => field === criterion.field);
@@ -72,7 +72,7 @@ export function CriterionRow(props: CriterionRowProps) {
   );
 }
 
-/** Which property, or which system of classifications. */
+/** Menu for the property or the classification system. */
 function Subject({ criterion: { field, key }, properties, systems, onChange }: CriterionRowProps) {
   if (field !== 'property' && field !== 'classification') return null;
   const isProperty = field === 'property';

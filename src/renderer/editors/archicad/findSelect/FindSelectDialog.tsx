@@ -25,9 +25,9 @@ import {
 } from './criteria';
 import { findElements, searchedElements } from './findElements';
 
-/** Until somebody has stopped typing. */
+/** Time in ms without a change after which the search starts. */
 const DEBOUNCE_MS = 350;
-/** Until Archicad is asked again that did not answer. */
+/** Time in ms between attempts while Archicad does not respond. */
 const AGAIN_MS = 3000;
 
 export function FindSelectDialog() {
@@ -35,7 +35,7 @@ export function FindSelectDialog() {
   return plan && <FindSelect plan={plan} />;
 }
 
-/** What each tab looks for. */
+/** Current search of each tab. */
 const searches = new WeakMap<ArchicadEditor, ElementSearch>();
 
 type Taking = 'replace' | 'add' | 'remove';
@@ -44,7 +44,7 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
   const { store } = useArchicad();
   const [search, setSearch] = useTabMemory(searches, findSelectMemory.search);
   const { criteria, allStories } = search;
-  /** Enter was pressed before anything was found. */
+  /** Whether the user pressed Enter before the search had finished. */
   const [isEntered, setIsEntered] = useState(false);
   function change(changes: Partial<ElementSearch>): void {
     setIsEntered(false);
@@ -62,14 +62,14 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
 
   const types = useMemo(() => typesInPlan(plan), [plan]);
   const { properties, systems, isMissing } = useLists();
-  // A new criterion may be there before what it can be about.
+  // A new criterion may exist before the list of properties or classification systems has been read.
   const keyed = criteria.map((criterion): Criterion => {
     const { field, key } = criterion;
     const [first] = (field === 'property' && properties) || (field === 'classification' && systems) || [];
     return first && key === undefined ? { ...criterion, key: first.guid } : criterion;
   });
   const searched = useFound(elements, keyed.filter(criterionComplete));
-  // Without it, more would be found than somebody has asked for.
+  // Such a criterion would be ignored, and the search would find too many elements.
   const isUnsettled = keyed.some(
     ({ field }) => (field === 'property' && !properties) || (field === 'classification' && !systems),
   );
@@ -113,7 +113,7 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
           </DialogDescription>
           {keyed.map((criterion, at) => (
             <CriterionRow
-              // biome-ignore lint/suspicious/noArrayIndexKey: two may ask the same.
+              // biome-ignore lint/suspicious/noArrayIndexKey: criteria can be identical.
               key={at}
               criterion={criterion}
               {...{ plan, types, properties, systems }}
@@ -198,7 +198,7 @@ function TakeButton({ how, icon: Icon, label, title, disabled, onTake }: TakeBut
   );
 }
 
-/** What properties and classifications the project has. */
+/** Reads the properties and classification systems of the project. */
 function useLists() {
   const { src } = useArchicad();
   const properties = useAnswer(`properties ${src}`, () => readPropertyDefinitions(src));
@@ -222,7 +222,7 @@ function foundText(found: Found): string {
     : countLabel(found.length, 'element');
 }
 
-/** The GUIDs of the elements that meet them all, looked for anew with each change. */
+/** Returns the GUIDs of the elements that meet all criteria. Searches again after each change. */
 function useFound(elements: readonly PlanElement[], criteria: readonly Criterion[]): Found {
   const { src } = useArchicad();
   const [found, setFound] = useState<Found>('looking');

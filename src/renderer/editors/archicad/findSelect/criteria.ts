@@ -1,6 +1,6 @@
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 
-/** By what Find & Select finds elements. */
+/** Criteria by which Find & Select searches. */
 
 export type CriterionField = 'type' | 'layer' | 'story' | 'id' | 'property' | 'classification';
 export type CriterionOp = 'is' | 'isNot' | 'contains';
@@ -8,9 +8,9 @@ export type CriterionOp = 'is' | 'isNot' | 'contains';
 export interface Criterion {
   readonly field: CriterionField;
   readonly op: CriterionOp;
-  /** Layers and stories by their index, as text. */
+  /** Layers and stories are given by their index as text. */
   readonly value: string;
-  /** The GUID of the property, or of the classification's system. */
+  /** GUID of the property or of the classification system. */
   readonly key?: string;
 }
 
@@ -43,7 +43,7 @@ export interface ElementSearch {
   readonly allStories: boolean;
 }
 
-/** What was last searched for and taken, in whichever editor; a new one begins with it. */
+/** Last search whose result was selected, in any editor. New tabs start with it. */
 export const findSelectMemory: { search: ElementSearch } = {
   search: { criteria: [{ field: 'type', op: 'is', value: 'Wall' }], allStories: false },
 };
@@ -51,7 +51,7 @@ export const findSelectMemory: { search: ElementSearch } = {
 export const typesInPlan = (plan: PlanDocument): readonly string[] =>
   [...new Set(plan.elements.map(({ type }) => type))].sort();
 
-/** What people start from once they have said what it is about. `story` is the one that is shown, if any. */
+/** Returns the initial criterion for a field. `story` is the displayed story, if any. */
 export function newCriterion(field: CriterionField, plan: PlanDocument, story: number | null): Criterion {
   const starts: Partial<Record<CriterionField, string | number>> = {
     type: typesInPlan(plan)[0],
@@ -61,13 +61,16 @@ export function newCriterion(field: CriterionField, plan: PlanDocument, story: n
   return { field, op: 'is', value: String(starts[field] ?? '') };
 }
 
-/** Only complete criteria take part in a search. */
+/** Whether a criterion is complete. Incomplete ones are ignored in a search. */
 export function criterionComplete({ field, value, key }: Criterion): boolean {
   if (field === 'property' || field === 'classification') return Boolean(key);
   return field === 'id' || value !== '';
 }
 
-/** As far as the plan can tell: of properties and classifications, only Archicad knows. */
+/**
+ * Whether an element meets a criterion as far as the plan shows. Properties and classifications are only
+ * known to Archicad.
+ */
 export function criterionMatchesLocally(element: PlanElement, criterion: Criterion): boolean {
   const is = (value: string) => (value === criterion.value) === (criterion.op !== 'isNot');
   switch (criterion.field) {
@@ -78,7 +81,7 @@ export function criterionMatchesLocally(element: PlanElement, criterion: Criteri
     case 'story':
       return is(String(element.story));
     case 'id':
-      // Plans write an empty text for elements that have no such field.
+      // In plans, an empty text stands for elements without this field.
       return criterionTextMatch(element.id || undefined, criterion);
     case 'property':
     case 'classification':
@@ -86,7 +89,7 @@ export function criterionMatchesLocally(element: PlanElement, criterion: Criteri
   }
 }
 
-/** An element without the text is never found, not even by what it is not. */
+/** Whether a text meets a criterion. An element without the text never does, not even with "is not". */
 export function criterionTextMatch(text: string | undefined, { op, value }: Criterion): boolean {
   if (text === undefined) return false;
   const [found, wanted] = [text, value].map((side) => side.trim().toLocaleLowerCase());

@@ -11,7 +11,7 @@ const FIRE: Criterion = { field: 'property', key: 'FIRE', op: 'is', value: '' };
 const ITEM: Criterion = { field: 'classification', key: 'SYSTEM', op: 'is', value: 'WALL-ITEM' };
 const NO_ITEM = '00000000-0000-0000-0000-000000000000';
 
-/** Of w3 Archicad can't tell, and w4 can't have the property. */
+/** Archicad can't read w3, and w4 can't have the property. */
 const fireRatings: Readonly<Record<string, Fields>> = {
   w1: { propertyValues: [{ isAvailable: true, propertyValue: { value: '' } }] },
   w2: { propertyValues: [{ isAvailable: true, propertyValue: { value: 'F60' } }] },
@@ -20,7 +20,7 @@ const fireRatings: Readonly<Record<string, Fields>> = {
 };
 const items: Readonly<Record<string, string>> = { w1: 'WALL-ITEM', w2: NO_ITEM };
 
-/** What was asked for, as "command: elements". */
+/** Runs a search. `asked` lists the requests as "command: elements". */
 async function search(criteria: readonly Criterion[], isAnswering = true) {
   const asked: string[] = [];
   globalThis.dolva = fakeDolva({

@@ -4,7 +4,10 @@ import { loadPropertyValues } from '../elementReads/properties';
 import { stylesOf } from '../root/useShownScene';
 import { type Criterion, criterionMatchesLocally, criterionTextMatch } from './criteria';
 
-/** Nothing that is hidden, since nobody would see what they change. `story` is null for all of them. */
+/**
+ * Returns the elements to search. Hidden ones are excluded, because the user would change them unseen. With
+ * `story` null, all stories are searched.
+ */
 export function searchedElements(
   plan: PlanDocument,
   story: number | null,
@@ -16,7 +19,10 @@ export function searchedElements(
   );
 }
 
-/** The GUIDs of those that meet every criterion; null when Archicad did not tell all that this takes. */
+/**
+ * Returns the GUIDs of the elements that meet every criterion, or null if Archicad did not return all the
+ * data needed.
+ */
 export async function findElements(
   src: string,
   elements: readonly PlanElement[],
@@ -30,7 +36,7 @@ export async function findElements(
     const { field, key, op, value } = criterion;
     if (key === undefined || found.length === 0) continue;
     const isProperty = field === 'property';
-    // Each is read of those alone that are still in question.
+    // Values are only read for elements that met the previous criteria.
     const values = await (isProperty ? loadPropertyValues : readElementClassifications)(
       src,
       found,

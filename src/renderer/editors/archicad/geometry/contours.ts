@@ -12,14 +12,14 @@ import { unitVector } from './points';
 
 export type PointPair = readonly [a: PlanPoint, b: PlanPoint];
 
-/** One ring of an element, or an open line, with the segments that are curved. */
+/** A ring of an element, or an open line, with its curved segments. */
 export interface Contour {
   readonly pts: PlanRing;
   readonly arcs: readonly OutlineArc[];
   readonly closed: boolean;
 }
 
-/** Without a last point that repeats the first. */
+/** Removes a last point that repeats the first. */
 export function openRing(points: PlanRing): PlanRing {
   const first = points[0];
   const last = points.at(-1);
@@ -46,14 +46,14 @@ export function ringEdges(points: PlanRing): PointPair[] {
 const outlineOf = ({ slab, hatch, zone, roof }: PlanElement): PlanOutline | undefined =>
   slab ?? roof ?? hatch ?? zone;
 
-/** The ends of a straight wall, a beam or a line. */
+/** Returns the ends of a straight wall, a beam or a line. */
 export function straightSegment({ wall, beam, line }: PlanElement): PointPair | null {
   if (wall) return wall.arc ? null : [wall.a, wall.b];
   const ends = beam ?? line;
   return ends ? [ends.begin, ends.end] : null;
 }
 
-/** Curved edges count as their chords. */
+/** Returns the segments of an element. Curved edges are replaced by their chords. */
 export function elementSegments(element: PlanElement): PointPair[] {
   const straight = straightSegment(element);
   if (straight) return [straight];
@@ -66,14 +66,16 @@ export function isLinearElement(element: PlanElement): boolean {
   return straightSegment(element) !== null || element.polyline !== undefined;
 }
 
-/** A polyline that ends where it begins is a ring: its first corner is its last one, too. */
+/**
+ * Returns the contour of a polyline. If it ends at its start, it becomes a ring without the repeated point.
+ */
 export function polylineContour(points: PlanRing, arcs: readonly OutlineArc[]): Contour {
   const ring = openRing(points);
   const closed = ring.length < points.length && ring.length >= 3;
   return { pts: closed ? ring : points, arcs, closed };
 }
 
-/** The first is the outline, the others are the holes. */
+/** Returns the outline followed by the holes. */
 export function elementContours(element: PlanElement): Contour[] {
   if (element.polyline) return [polylineContour(element.polyline.points, element.polyline.arcs ?? [])];
   const area = outlineOf(element) ?? element.mesh;
@@ -89,12 +91,18 @@ export function segmentArcAngle(arcs: readonly OutlineArc[], segment: number): n
   return arcs.find(({ b }) => b === segment)?.angle ?? 0;
 }
 
-/** Whether the outside of a contour lies to the right of its edges; the outside of a hole is the hole. */
+/**
+ * Whether the outside of a contour lies to the right of its edges. For a hole, the outside of the area is
+ * inside the contour.
+ */
 export function outwardIsRight(points: PlanRing, contour: number): boolean {
   return signedArea(points) > 0 === (contour === 0);
 }
 
-/** Of the lines through a and b and through c and d; `t` and `u` are 0 and 1 at their ends. */
+/**
+ * Returns the intersection of the lines through `a` and `b` and through `c` and `d`. `t` and `u` are its
+ * positions on them, from 0 at the first point to 1 at the second.
+ */
 export function segmentIntersection(
   a: PlanPoint,
   b: PlanPoint,
@@ -113,7 +121,7 @@ export function segmentIntersection(
   return { t, u: (x * ry - y * rx) / cross, at: { x: a.x + rx * t, y: a.y + ry * t } };
 }
 
-/** Where an endless line crosses the elements. */
+/** Returns the points where an infinite line crosses the elements. */
 export function lineCrossings([p, q]: PointPair, elements: readonly PlanElement[]): PlanPoint[] {
   return elements.flatMap(elementSegments).flatMap(([a, b]) => {
     const found = segmentIntersection(p, q, a, b);
@@ -121,7 +129,7 @@ export function lineCrossings([p, q]: PointPair, elements: readonly PlanElement[
   });
 }
 
-/** From the first witness line to the last. */
+/** Returns the part of the dimension line between the first and the last witness line. */
 export function dimensionLineExtent({ direction, linePos, witnesses }: DimensionBlock): PointPair | null {
   const along = unitVector(direction);
   if (!along || witnesses.length === 0) return null;
@@ -136,7 +144,7 @@ export function dimensionLineExtent({ direction, linePos, witnesses }: Dimension
   return [at(from), at(to)];
 }
 
-/** The edges that meet in a point of a contour, curved ones as many points. */
+/** Returns the edges that meet at a point of a contour. Curved edges are divided into points. */
 export function vertexEdges({ pts, arcs, closed }: Contour, index: number): PlanRing[] {
   const edge = (segment: number): PlanRing[] => {
     const from = (segment + pts.length) % pts.length;
@@ -152,7 +160,7 @@ export function vertexEdges({ pts, arcs, closed }: Contour, index: number): Plan
   ];
 }
 
-/** Lets the neighbours of an edge meet in its place; null where they can't. */
+/** Removes an edge by extending its neighbours until they meet. Returns null if they can't. */
 export function removeEdgeAt(
   points: PlanRing,
   arcs: readonly OutlineArc[],

@@ -11,15 +11,18 @@ import {
   segmentIntersection,
 } from './contours';
 
-/** Edges that are cut, moved out or moved in. */
+/** Part of an element that can be trimmed. */
 
 export interface SplitPiece {
   readonly piece: PointPair;
-  /** The segments that cut it off. */
+  /** Segments of other elements at the ends of the part. */
   readonly cuts: readonly PointPair[];
 }
 
-/** The piece of an element between the elements that cross it on either side; null when none does. */
+/**
+ * Returns the part of an element between the elements that cross it on either side of a point, or null if
+ * none does.
+ */
 export function splitPieceAt(
   element: PlanElement,
   elements: readonly PlanElement[],
@@ -58,11 +61,11 @@ export interface OutlineEdge {
   readonly edge: number;
   readonly a: PlanPoint;
   readonly b: PlanPoint;
-  /** Out of the element's area, a metre long. */
+  /** Unit vector that points out of the element's area. */
   readonly outward: PlanPoint;
 }
 
-/** Of an area; curved edges count as their chords. */
+/** Returns the edges of an area. Curved edges are replaced by their chords. */
 export function outlineEdges(element: PlanElement): OutlineEdge[] {
   if (element.mesh || element.polyline) return [];
   return elementContours(element).flatMap(({ pts }, contour) => {
@@ -97,12 +100,12 @@ export function nearestOutlineEdge(
   return best;
 }
 
-/** What an edge lies on once it is moved out. */
+/** Line or circle on which an edge lies after it has been offset. */
 export type OffsetCurve =
   | { readonly line: true; readonly p: PlanPoint; readonly d: PlanPoint }
   | { readonly line: false; readonly c: PlanPoint; readonly r: number };
 
-/** Of two points the nearer one; null when the curves don't meet. */
+/** Returns the intersection closest to `near`, or null if the curves don't meet. */
 function intersectOffsetCurves(a: OffsetCurve, b: OffsetCurve, near: PlanPoint): PlanPoint | null {
   const [first, second] = meetings(a, b);
   if (!first || !second) return first ?? null;
@@ -149,7 +152,10 @@ function circleAndCircle(a: Circle, b: Circle): PlanPoint[] {
   ];
 }
 
-/** A contour with all its edges moved out, or in for a negative distance; null when it can't be. */
+/**
+ * Moves all edges of a contour outwards, or inwards for a negative distance. Returns null if that is
+ * impossible.
+ */
 export function offsetPolygon(
   points: PlanRing,
   arcs: readonly OutlineArc[],
@@ -193,7 +199,7 @@ function offsetCurve(
 ): OffsetCurve | null {
   const arc = arcFromChord(from, to, angle);
   if (arc) {
-    // Seen along a counter-clockwise arc, its centre lies to the left.
+    // The centre of a counter-clockwise arc lies on its left side.
     const r = arc.r + toRight * Math.sign(arc.sweep);
     return r > 1e-6 ? { line: false, c: arc.c, r } : null;
   }
@@ -202,7 +208,10 @@ function offsetCurve(
   return { line: true, p: moved, d: { x: (to.x - from.x) / length, y: (to.y - from.y) / length } };
 }
 
-/** Where two edges went on into each other and no longer meet: out from the arc's centre. */
+/**
+ * Returns the new corner between two edges that continued each other smoothly and no longer intersect. It
+ * lies on the circle of the arc, in the direction of the old corner.
+ */
 function pointWithout(before: OffsetCurve, curve: OffsetCurve, from: PlanPoint): PlanPoint | null {
   const circle = curve.line ? before : curve;
   if (circle.line) return null;
@@ -215,7 +224,7 @@ function pointWithout(before: OffsetCurve, curve: OffsetCurve, from: PlanPoint):
   };
 }
 
-/** In the direction of the former sweep. */
+/** Returns the angle from one point to another around a centre, in the direction of the former sweep. */
 function sweepBetween(from: PlanPoint, to: PlanPoint, centre: PlanPoint, former: number): number {
   const angleOf = ({ x, y }: PlanPoint) => Math.atan2(y - centre.y, x - centre.x);
   const turn = 2 * Math.PI;

@@ -4,12 +4,12 @@ import { segmentArcAngle } from './contours';
 import { roundCoord, roundPoint } from './points';
 
 const SMALLEST_TURN = 1e-6;
-/** So much of an edge must be left between its rounded ends. */
+/** Minimum length in metres that must remain between two rounded corners. */
 const LEAST_LEFT = 1e-6;
 
 export interface Fillet {
   readonly mode: 'fillet' | 'chamfer';
-  /** Of a chamfer, the distance along the edge before the corner. */
+  /** For a chamfer, the distance along the edge before the corner. */
   readonly radius: number;
   readonly distance2?: number;
 }
@@ -21,7 +21,10 @@ interface Corner {
   readonly angle: number;
 }
 
-/** Rounds or cuts off corners of an outline; those beside curved edges and on straight runs stay. */
+/**
+ * Rounds or chamfers corners of an outline. Corners next to curved edges and on straight runs stay unchanged.
+ * Returns a text with the reason if nothing can be changed.
+ */
 export function filletNodes(
   points: PlanRing,
   arcs: readonly OutlineArc[],

@@ -10,7 +10,7 @@ const line = (guid: string, x0: number, y0: number, x1: number, y1: number): Pla
   planElement('Line', guid, { line: { begin: at(x0, y0), end: at(x1, y1), pen: 1 } });
 const SLAB = {
   outline: rectangle(0, 0, 10, 10),
-  // Wound either way, programs send both.
+  // Programs send holes in both directions.
   holes: [rectangle(2, 2, 4, 4), rectangle(6, 6, 8, 8).reverse()],
 };
 const slab = planElement('Slab', 'S', { slab: { ...SLAB, level: 0, thickness: 0.2 } });
@@ -53,7 +53,7 @@ test('a witness line is found along its whole length, but not on the line of its
 });
 
 test('beyond the end of an arc its end is the nearest', () => {
-  // A quarter of a circle about the origin.
+  // The arc is a quarter circle around the origin.
   const distance = (x: number, y: number) => distanceToCurve(at(x, y), at(1, 0), at(0, 1), Math.PI / 2);
   expect(distance(2, 2)).toBeCloseTo(Math.sqrt(8) - 1);
   expect(distance(1, -1)).toBeCloseTo(1);
@@ -117,7 +117,7 @@ test('a contour grows and shrinks with its arcs', () => {
     '1.100,1.100',
     '-0.100,1.100',
   ]);
-  // Its right side bulges out, half a circle of radius 0.5.
+  // The right edge is a half circle with a radius of 0.5 that curves outwards.
   const arcs = [{ b: 1, e: 2, angle: Math.PI }];
   expect(offsetPolygon(rectangle(0, 0, 1, 1), arcs, 0.2, 0)?.arcs[0]?.angle).toBeCloseTo(Math.PI);
   expect(offsetPolygon(rectangle(0, 0, 1, 1), arcs, -0.5, 0)).toBeNull();

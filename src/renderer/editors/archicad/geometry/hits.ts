@@ -15,7 +15,10 @@ import {
 } from './contours';
 import { elementHotspots } from './hotspots';
 
-/** Where elements are taken hold of. Tolerances are metres. */
+/**
+ * Returns the distance of a point from a segment or arc. As in this whole file, lengths and tolerances are in
+ * metres.
+ */
 
 export function distanceToCurve(point: PlanPoint, a: PlanPoint, b: PlanPoint, angle: number): number {
   const arc = arcFromChord(a, b, angle);
@@ -37,7 +40,7 @@ function footOn([a, b]: PointPair, point: PlanPoint): PlanPoint {
   return { x: a.x + dx * share, y: a.y + dy * share };
 }
 
-/** The nearest within reach; of equal ones the last. */
+/** Returns the nearest item within the tolerance. Of equally distant ones, the last is returned. */
 function nearest<Item>(
   items: readonly Item[],
   tolerance: number,
@@ -52,7 +55,10 @@ function nearest<Item>(
   return best;
 }
 
-/** Which witness line of a dimension; none on the dimension's own line, which is taken as a whole. */
+/**
+ * Returns the index of the witness line at a point. On the dimension line itself it returns null, because
+ * that line is selected as a whole.
+ */
 export function nearestWitness(
   { dimension }: PlanElement,
   point: PlanPoint,
@@ -67,7 +73,10 @@ export function nearestWitness(
   return found?.[0] ?? null;
 }
 
-/** What of an element lies at a point: points before lines. A `contour` leaves only that one to be hit. */
+/**
+ * Returns the part of an element at a point. Points take precedence over lines. If `contour` is given, only
+ * this contour is tested.
+ */
 export function hitTestElement(
   element: PlanElement,
   point: PlanPoint,
@@ -79,7 +88,7 @@ export function hitTestElement(
   const { guid: id, dimension, mesh } = element;
   if (dimension) {
     const extent = dimensionLineExtent(dimension);
-    // Its witness lines are taken by their own points.
+    // The ends of the witness lines can be grabbed separately.
     const isOnNode = dimension.witnesses.some(({ onLine }) => pointDistance(onLine, point) <= tolerance);
     if (!extent || isOnNode || pointSegmentDistance(point, ...extent) > tolerance) return null;
     return { id, kind: 'dimLine', a: extent[0], b: extent[1], at: footOn(extent, point) };
@@ -126,7 +135,7 @@ function hitOfEdge(id: string, contours: Numbered, point: PlanPoint, tolerance: 
   return nearest(edges, tolerance, ({ a, b, angle }) => distanceToCurve(point, a, b, angle));
 }
 
-/** The segment at a point, with the middle that can be snapped to. */
+/** Returns the segment at a point, with the midpoint that the pointer can snap to. */
 export function hitSnapPoints(
   element: PlanElement,
   point: PlanPoint,

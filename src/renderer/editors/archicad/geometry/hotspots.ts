@@ -4,16 +4,19 @@ import { elementContours, straightSegment } from './contours';
 import { doorHandOf } from './openings';
 import { rotatePoint } from './points';
 
-/** The points by which an element can be taken hold of. */
+/** Points at which an element can be grabbed. */
 export interface ElementHotspots {
   readonly nodes: PlanRing;
-  /** They look different: where a door opens to. */
+  /** Points that are drawn differently, such as the end of an open door leaf. */
   readonly special: PlanRing;
-  /** The box of a text. */
+  /** Box around a text. */
   readonly outline?: PlanRing;
 }
 
-/** `scale` is one millimetre on paper in metres. A `contour` leaves only the points of that one. */
+/**
+ * Returns the grab points of an element. `scale` is the length of one millimetre on paper, in metres. If
+ * `contour` is given, only its points are returned.
+ */
 export function elementHotspots(
   element: PlanElement,
   lookup?: ElementLookup,
@@ -60,7 +63,7 @@ export function elementHotspots(
   ]);
 }
 
-/** The centre, and where it begins and ends. */
+/** Returns the centre, start and end of an arc. */
 function arcNodes({
   origin,
   radius,
@@ -80,7 +83,10 @@ function arcNodes({
   return [origin, at(begAngle), at(endAngle)];
 }
 
-/** Its ends and its middle on the wall's line, and where a door's leaf points when it is open. */
+/**
+ * Returns the ends and the centre of an opening on the wall's reference line, and for a door the end of its
+ * open leaf.
+ */
 export function openingNodes(
   opening: OpeningBlock,
   { a, b }: WallBlock,
@@ -101,13 +107,13 @@ export function openingNodes(
 }
 
 export interface TextBox {
-  /** From its lower left corner on, as its text reads. */
+  /** Counter-clockwise from the lower left corner, in the direction of the text. */
   readonly corners: PlanRing;
   readonly anchor: PlanPoint;
   readonly centre: PlanPoint;
 }
 
-/** Null for what has no text, or one whose size nobody knows. */
+/** Returns null for elements without text, and for texts of unknown size. */
 export function textBoxCorners({ text, label }: PlanElement, scale?: number): TextBox | null {
   const written = text ?? label;
   const { boxWidth = 0, boxHeight = 0, anchor, angle } = written?.style ?? {};
@@ -115,7 +121,7 @@ export function textBoxCorners({ text, label }: PlanElement, scale?: number): Te
   const width = boxWidth * scale;
   const height = boxHeight * scale;
   const place = anchor ?? (text ? 'LeftTop' : 'LeftMiddle');
-  // "LeftTop" as well as "TopLeft".
+  // Handles both "LeftTop" and "TopLeft".
   const x = place.includes('Left') ? 0 : place.includes('Right') ? -width : -width / 2;
   const y = place.includes('Top') ? -height : place.includes('Bottom') ? 0 : -height / 2;
   const { position } = written;

@@ -2,7 +2,7 @@ import type { OpeningBlock, PlanDocument, PlanElement, PlanPoint } from '../../.
 import type { DoorHand } from '../../../plans/tools/openingShapes';
 import { roundCoord } from './points';
 
-/** Where a wall's reference line can lie, in the order of Archicad's own list. */
+/** Positions of a wall's reference line, in the order of Archicad's list. */
 export const REFERENCE_LINE_OPTIONS = [
   { value: 'Outside', label: 'Exterior Face' },
   { value: 'Center', label: 'Center' },
@@ -12,7 +12,7 @@ export const REFERENCE_LINE_OPTIONS = [
   { value: 'CoreInside', label: 'Core Interior' },
 ] as const;
 
-/** How far a wall's faces lie from its reference line, seen along the wall. */
+/** Returns the distances of a wall's faces from its reference line, as seen from the start of the wall. */
 export function wallFaceOffsets(
   referenceLine: string | undefined,
   flipped: boolean,
@@ -37,12 +37,12 @@ export function doorHandOf({ oSide, reflected }: OpeningFlags): DoorHand {
   return { side: oSide ? 'left' : 'right', hinge: oSide === reflected ? 'start' : 'end' };
 }
 
-/** To the other side of the wall, hinged at the same end. */
+/** Moves a door leaf to the other side of the wall. It stays hinged at the same end. */
 export function flipOpeningSide({ oSide, reflected }: OpeningFlags): OpeningFlags {
   return { oSide: !oSide, reflected: !reflected };
 }
 
-/** Where an opening stands in its wall so that it stays in place while the wall's start moves. */
+/** Returns the offset that keeps an opening in place while the start of its wall moves. */
 export function offsetOnReshapedWall(
   centerOffset: number,
   oldStart: PlanPoint,
@@ -61,7 +61,7 @@ export function offsetOnReshapedWall(
 
 const ownerOf = ({ opening, parent }: PlanElement): string | undefined => opening?.owner ?? parent;
 
-/** Without those that go with another of them anyway, as a door goes with its wall. */
+/** Removes elements that move together with another one in the list, such as a door with its wall. */
 export function dropOwnedIds(plan: PlanDocument, ids: readonly string[]): readonly string[] {
   if (ids.length < 2) return ids;
   const elements = new Map(plan.elements.map((element) => [element.guid, element]));
@@ -72,7 +72,7 @@ export function dropOwnedIds(plan: PlanDocument, ids: readonly string[]): readon
     return owner && elements.has(owner) ? owner : undefined;
   };
   return ids.filter((id) => {
-    // Damaged projects hold elements that own each other.
+    // In damaged projects, elements can own each other.
     const seen = new Set([id]);
     for (let owner = ownerIn(id); owner && !seen.has(owner); owner = ownerIn(owner)) {
       if (chosen.has(owner)) return false;
@@ -82,7 +82,10 @@ export function dropOwnedIds(plan: PlanDocument, ids: readonly string[]): readon
   });
 }
 
-/** With all that goes along when they move: each as far as what it belongs to, unless it has a way of its own. */
+/**
+ * Adds all elements that are attached to the given ones. Each gets the movement of its owner, unless it has
+ * one of its own.
+ */
 export function withOwned<Way>(
   elements: readonly PlanElement[],
   ways: ReadonlyMap<string, Way>,

@@ -11,7 +11,10 @@ import { type Bounds2, boundsIsEmpty, EMPTY_BOUNDS, extendBounds } from '../../.
 import { elementContours, straightSegment } from './contours';
 import { dropOwnedIds } from './openings';
 
-/** The line that an element is drawn by, such as a wall's reference line; a point for a text; else nothing. */
+/**
+ * Returns the line that defines an element, such as the reference line of a wall. For a text it is a single
+ * point, and for other elements empty.
+ */
 export function elementOutline(element: PlanElement): PlanRing {
   const straight = straightSegment(element);
   if (straight) return straight;
@@ -31,7 +34,7 @@ export function elementOutline(element: PlanElement): PlanRing {
   return place ? [place] : [];
 }
 
-/** Null for an element of which the plan knows no place. */
+/** Returns null if the plan contains no position for the element. */
 export function elementBounds(element: PlanElement): Bounds2 | null {
   const outline = element.box ? [] : elementOutline(element);
   if (outline.length > 0) return extendBounds(EMPTY_BOUNDS, outline);
@@ -44,7 +47,7 @@ export const centreOf = ({ minX, minY, maxX, maxY }: Bounds2): PlanPoint => ({
   y: (minY + maxY) / 2,
 });
 
-/** About which elements turn together; null when none of them has a place. */
+/** Returns the centre around which elements rotate together, or null if none of them has a position. */
 export function selectionCentre(plan: PlanDocument, ids: readonly string[]): PlanPoint | null {
   const acting = new Set(dropOwnedIds(plan, ids));
   let all = EMPTY_BOUNDS;

@@ -1,7 +1,7 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { roundTo } from '../../../../shared/geometry/roundTo';
 
-/** Every coordinate and length that goes to Archicad passes through this: a billionth of a metre. */
+/** Rounds to a billionth of a metre. Applied to every coordinate and length that is sent to Archicad. */
 export function roundCoord(value: number): number {
   return roundTo(value, 9);
 }
@@ -18,7 +18,7 @@ export function rotatePoint({ x, y }: PlanPoint, origin: PlanPoint, angle: numbe
   return { x: origin.x + dx * cos - dy * sin, y: origin.y + dx * sin + dy * cos };
 }
 
-/** Over the line through a and b; the point itself where they coincide. */
+/** Mirrors a point over the line through `a` and `b`. Returns the point itself if they coincide. */
 export function mirrorPoint(point: PlanPoint, a: PlanPoint, b: PlanPoint): PlanPoint {
   const dx = b.x - a.x;
   const dy = b.y - a.y;
@@ -28,7 +28,7 @@ export function mirrorPoint(point: PlanPoint, a: PlanPoint, b: PlanPoint): PlanP
   return { x: 2 * (a.x + dx * along) - point.x, y: 2 * (a.y + dy * along) - point.y };
 }
 
-/** To 15 degrees. */
+/** Rounds an angle to steps of 15° if `snap` is true. */
 export function snapAngle(angle: number, snap: boolean): number {
   const step = Math.PI / 12;
   return snap ? Math.round(angle / step) * step : angle;
@@ -39,7 +39,7 @@ export function unitVector({ x, y }: PlanPoint): PlanPoint | null {
   return length <= 1e-12 ? null : { x: x / length, y: y / length };
 }
 
-/** Of a straight line, or of the arc of that angle between both points. */
+/** Returns the length of a straight segment or, with `arcAngle`, of the arc between the points. */
 export function segmentLength(a: PlanPoint, b: PlanPoint, arcAngle = 0): number {
   const chord = Math.hypot(b.x - a.x, b.y - a.y);
   const half = Math.abs(arcAngle) / 2;

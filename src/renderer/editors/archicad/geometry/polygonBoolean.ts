@@ -5,13 +5,19 @@ import { pointDistance, pointInRing, signedArea } from '../../../../shared/geome
 import { ringEdges, segmentArcAngle } from './contours';
 import { CLIP_STEP, properCrossing, ringTouchesItself } from './ringChecks';
 
-/** Adds drawn polygons to outlines and cuts them away: Greiner and Hormann's way through two linked rings. */
+/**
+ * Operations that combine an outline with a drawn polygon, using the algorithm of Greiner and Hormann on two
+ * linked rings.
+ */
 
 export type BooleanOp = 'union' | 'difference';
 
-/** In metres. Points that a clip moved by less are those that went in. */
+/** Distance in metres below which a point of the result counts as one of the original points. */
 const SAME = 2e-4;
-/** The drawn ring is made larger by so much, so that edges which lie on each other cross properly. */
+/**
+ * Distance in metres by which the drawn ring is enlarged, so that edges that lie on each other cross
+ * properly.
+ */
 const NUDGE = 2e-5;
 const SMALLEST_AREA = 1e-6;
 const STRAIGHT = 1e-7;
@@ -19,7 +25,7 @@ const MOST_HOPS = 100_000;
 
 interface ClipNode {
   readonly at: PlanPoint;
-  /** Along its edge; null for a corner. */
+  /** Position along the edge; null for a corner. */
   readonly along: number | null;
   twin: ClipNode | null;
   entry: boolean;
@@ -30,7 +36,7 @@ interface ClipNode {
 
 function nodeAt(at: PlanPoint, along: number | null): ClipNode {
   const node = { at, along, twin: null, entry: false, seen: false };
-  // A ring of one, until others are put into it.
+  // The node forms a ring of its own until others are inserted.
   return Object.assign(node, { next: node, prev: node }) as ClipNode;
 }
 
@@ -47,7 +53,7 @@ function cornersOf(ring: PlanRing): readonly ClipNode[] {
   return nodes;
 }
 
-/** Behind a corner, among the crossings of its edge. */
+/** Inserts a crossing after a corner, ordered by its position on the edge. */
 function insertCrossing(corner: ClipNode, node: ClipNode): void {
   let next = corner.next;
   while (next.along !== null && next.along < (node.along ?? 0)) next = next.next;
@@ -64,7 +70,7 @@ function crossingsOf(start: ClipNode): readonly ClipNode[] {
   return found;
 }
 
-/** Of a with b, or of a without b; null where their edges do not cross. */
+/** Returns the union of `a` and `b`, or `a` without `b`. Returns null if their edges don't cross. */
 function combineRings(a: PlanRing, b: PlanRing, op: BooleanOp): readonly PlanRing[] | null {
   const ofA = cornersOf(a);
   const ofB = cornersOf(b);
@@ -117,7 +123,7 @@ function walk(start: ClipNode): PlanPoint[] {
   return ring;
 }
 
-/** Out of the ring at every edge; at sharp corners not too far. */
+/** Enlarges a ring slightly by moving all edges outwards. The distance is limited at sharp corners. */
 function nudgedOut(ring: PlanRing): PlanRing {
   const side = signedArea(ring) > 0 ? 1 : -1;
   const normal = (a: PlanPoint, b: PlanPoint) => {
@@ -143,8 +149,8 @@ const overlap = (a: Bounds2, b: Bounds2) =>
   a.minX <= b.maxX && b.minX <= a.maxX && a.minY <= b.maxY && b.minY <= a.maxY;
 
 /**
- * An outline with a drawn ring added or cut away. Null unless that changes it, and leaves one ring that nowhere
- * touches itself; curves that it meets become chords.
+ * Adds a drawn ring to an outline or subtracts it. Returns null unless the outline changes and the result is
+ * a single ring that doesn't touch itself. Curves that the drawn ring meets become straight segments.
  */
 export function combineOutline({ pts, arcs }: CurvedRing, drawn: PlanRing, op: BooleanOp): CurvedRing | null {
   const area = boundsOf(drawn);
@@ -195,7 +201,7 @@ function backFromNudge(point: PlanPoint, inputs: PlanRing, drawn: PlanRing): Pla
   return place;
 }
 
-/** Without points that are one, and without new ones on straight lines. */
+/** Removes duplicate points, and new points on straight lines. */
 function cleanRing(ring: PlanRing, isInput: (point: PlanPoint) => boolean): PlanRing {
   const apart: PlanPoint[] = [];
   for (const point of ring) {

@@ -3,14 +3,17 @@ import { expandArcs } from '../../../../shared/geometry/arcs';
 import { pointInRing, pointSegmentDistance } from '../../../../shared/geometry/rings';
 import { type Contour, openRing, type PointPair, ringEdges, segmentIntersection } from './contours';
 
-/** How outlines and their holes may lie to each other. Rings do not repeat their first point. */
+/** Checks how outlines and their holes may be positioned. Rings don't repeat their first point. */
 
-/** Closer than that, in metres, a corner touches an edge. */
+/** Distance in metres below which a corner touches an edge. */
 const TOUCHING = 1e-6;
-/** For curved edges: finer than for drawing, since holes must not slip through. */
+/**
+ * Angle in radians per segment of a curved edge. Smaller than for drawing, so that overlaps with holes are
+ * found.
+ */
 export const CLIP_STEP = Math.PI / 72;
 
-/** With its curved edges as many straight ones. */
+/** Returns the contour as a ring in which curved edges are divided into straight ones. */
 export const contourRing = ({ pts, arcs, closed }: Pick<Contour, 'pts' | 'arcs' | 'closed'>): PlanRing =>
   expandArcs(pts, arcs, closed, CLIP_STEP);
 
@@ -20,7 +23,7 @@ export interface Crossing {
   readonly at: PlanPoint;
 }
 
-/** Segments that only touch, or meet at their ends, do not cross. */
+/** Returns the crossing of two segments. Segments that only touch or share an end don't cross. */
 export function properCrossing([a, b]: PointPair, [c, d]: PointPair): Crossing | null {
   const found = segmentIntersection(a, b, c, d);
   return found && found.t > 0 && found.t < 1 && found.u > 0 && found.u < 1 ? found : null;
@@ -39,7 +42,7 @@ export function isRingInside(ring: PlanRing, outer: PlanRing): boolean {
   return ring.every((point) => pointInRing(point, outer)) && !ringsCross(outer, ring);
 }
 
-/** Also when one lies in the other. */
+/** Whether two rings touch, cross or contain each other. */
 export function ringsTouch(a: PlanRing, b: PlanRing): boolean {
   const firstA = a[0];
   const firstB = b[0];
@@ -51,7 +54,7 @@ export function ringsTouch(a: PlanRing, b: PlanRing): boolean {
   );
 }
 
-/** Also where only a corner lies on another edge or corner. */
+/** Whether a ring touches itself, even if only a corner lies on another edge or corner. */
 export function ringTouchesItself(ring: PlanRing): boolean {
   const edges = ringEdges(ring);
   const isNeighbour = (corner: number, edge: number) =>
@@ -64,7 +67,7 @@ export function ringTouchesItself(ring: PlanRing): boolean {
 export function ringSelfCrosses(ring: PlanRing): boolean {
   const edges = ringEdges(ring);
   return edges.some((edge, at) => {
-    // The last edge ends where the first begins.
+    // The last edge ends where the first one begins, so they aren't compared.
     const others = edges.slice(at + 2, at === 0 ? -1 : undefined);
     return others.some((other) => properCrossing(edge, other));
   });

@@ -16,11 +16,11 @@ test('places typed in quick succession are not added up, whatever the plan shows
     );
   await Promise.all([goTo({ x: 3 }), goTo({ x: 9 }, false), goTo({ x: 5 })]);
   expect(real).toEqual({ x: 5, y: 1 });
-  // The plan has come as far as the first move.
+  // The plan shows the result of the first move only.
   shown = { x: 3, y: 1 };
   await goTo({ x: 6, y: 2 });
   expect(real).toEqual({ x: 6, y: 2 });
-  // Somebody has moved it in Archicad.
+  // The element has been moved in Archicad.
   Object.assign(real, { x: 20, y: 20 });
   shown = { x: 20, y: 20 };
   await goTo({ x: 21 });

@@ -3,15 +3,18 @@ import type { PlanPoint } from '../../../../shared/cad/plan';
 const isSame = (a: PlanPoint, b: PlanPoint) => Math.hypot(a.x - b.x, a.y - b.y) < 1e-6;
 
 /**
- * Where an element is after the moves that were asked for: the plan shows each of them only a while later, and a
- * way from there would be added to the last one.
+ * Tracks the position of an element after all requested moves. The plan shows each move with a delay, so a
+ * distance measured from there would repeat the previous move.
  */
 export class AskedPlace {
-  /** The places that the plan may still show, the last one asked for at the end. */
+  /** Positions that the plan may still show. The last one is the most recently requested position. */
   #path: readonly PlanPoint[] = [];
   #last: Promise<unknown> = Promise.resolve();
 
-  /** One after the other. `move` answers whether it was done, or will be. */
+  /**
+   * Moves an element to a position. Moves run one after another. `move` returns whether the move was or will
+   * be carried out.
+   */
   goTo(
     shown: () => PlanPoint,
     change: Partial<PlanPoint>,

@@ -11,7 +11,7 @@ const LABEL = 'Floor Plan and Section';
 const BUTTON =
   'field relative flex size-full items-center gap-1.5 rounded-[5px] pr-3.5 pl-1.5 text-left text-xs';
 
-/** How elements are drawn, which is more than a bar has room for. */
+/** Button for the floor plan settings, which don't fit into the Info Box. */
 export const FloorPlanRow = ({ subject }: RowProps) =>
   subject.kind === 'tool' ? <ToolFloorPlanRow tool={subject.tool} /> : <SelectionRow selection={subject} />;
 
@@ -29,7 +29,7 @@ function SelectionRow({ selection }: { readonly selection: SelectionSubject }) {
             align="start"
             aria-label={LABEL}
             className="ac-chrome w-[380px] p-0 pb-2 text-sm"
-            // The first field would be written into by whoever only looks.
+            // Without this, the first field would have the focus and could be changed by accident.
             onOpenAutoFocus={(event) => event.preventDefault()}
           >
             {groups.map((group) => (
@@ -56,7 +56,7 @@ function SelectionRow({ selection }: { readonly selection: SelectionSubject }) {
   );
 }
 
-/** For a tool, they are among its default settings. */
+/** For a tool, these settings are in the Tool Settings dialog. */
 function ToolFloorPlanRow({ tool }: { readonly tool: string }) {
   const { store } = useArchicad();
   return (

@@ -38,14 +38,17 @@ import { WayMenu } from './WayMenu';
 
 interface MethodCell {
   readonly icon: EditorIcon;
-  /** It offers the others in a menu. Without any, Archicad alone can draw like that. */
+  /**
+   * Drawing methods of the button. Several are offered in a menu. If empty, the method is only available in
+   * Archicad.
+   */
   readonly methods: readonly string[];
   readonly name?: string;
 }
 
 const WAND: MethodCell = { icon: MagicWandIcon, methods: ['wand'] };
 
-/** Of each tool, its ways to draw. Those of other tools are a list. */
+/** Buttons for the drawing methods of each tool. Tools that aren't listed here show a menu instead. */
 const CELLS: Readonly<Record<string, readonly MethodCell[]>> = {
   wall: [
     { icon: StraightWallIcon, methods: ['chain', 'single'] },
@@ -99,7 +102,7 @@ const CELLS: Readonly<Record<string, readonly MethodCell[]>> = {
 
 const TITLE = 'Geometry Method';
 
-/** How a tool draws, whether it is in hand or only something that it has made is selected. */
+/** Row for the drawing method of a tool. It is also shown while elements of the tool's type are selected. */
 export function GeometryMethodRow({ tool }: { readonly tool: string }) {
   const spec = toolOf(tool);
   return spec ? <Methods tool={spec} /> : null;

@@ -13,14 +13,14 @@ import { toolSubject } from './toolSubject';
 import { useSelection } from './useSelection';
 import { useToolInHand } from './useToolInHand';
 
-/** The settings of what is selected, or else of the tool in hand. */
+/** Shows the settings of the selected elements or, without a selection, of the active tool. */
 export function InfoBox() {
   const selection = useSelection();
   const hasSelection = useArchicadSelector(({ selected }) => selected.length > 0);
   const tool = toolOf(useArchicadSelector(({ drawTool }) => drawTool));
   const isBusy = useArchicadSelector(commandInProgress);
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a section would be a landmark among many.
+    // biome-ignore lint/a11y/useSemanticElements: a `section` would be one landmark among many.
     <div
       role="region"
       aria-label="Info Box"
@@ -57,7 +57,7 @@ function SelectionGroups({ selection }: { readonly selection: SelectionSubject }
   );
 }
 
-/** Where no row has them, since they are the same for all elements. */
+/** Settings that all element types share. They are shown at the end, unless a row contains them. */
 const LAST = ['layerIndex', 'floorIndex'];
 
 function ToolGroups({ tool }: { readonly tool: ArchicadToolSpec }) {

@@ -17,12 +17,12 @@ interface LibraryPart {
   readonly file: string;
 }
 
-/** What Archicad has told, by project and type: its libraries are large, and seldom change. */
+/** Library parts by project and type. They are cached, because libraries are large and rarely change. */
 const known = new Map<string, readonly LibraryPart[]>();
 
 export interface LibraryPartControlProps {
   readonly setting: ShownSetting;
-  /** Whose parts are offered. */
+  /** Type of the parts to choose from. */
   readonly type: string;
   readonly width?: number;
 }
@@ -145,7 +145,7 @@ async function readParts(
   if (!answer) return null;
   const parts = recordsOf(answer?.libraryParts).flatMap((entry): LibraryPart[] => {
     const name = filledText(entry?.documentName);
-    // Macros, which can't be placed.
+    // Names with this ending are macros, which can't be placed.
     return name === undefined || /_m$/i.test(name)
       ? []
       : [{ name, file: filledText(entry?.fileName) ?? name }];

@@ -33,7 +33,7 @@ export interface MainGroupProps {
   readonly tool: ArchicadToolSpec | undefined;
 }
 
-/** What the settings are about, and how things are selected. */
+/** First group of the Info Box. It shows the subject of the settings, and the selection methods. */
 export function MainGroup({ selection, tool }: MainGroupProps) {
   const selected = useArchicadSelector((state) => state.selected.length);
   return (
@@ -180,7 +180,7 @@ function SelectionMethods({ row }: { readonly row: InfoRow }) {
           <InfoButton
             icon={QuickSelectionIcon}
             label="Quick Selection"
-            // Held down, Space turns it into its opposite.
+            // Holding Space inverts the setting.
             pressed={quickSelection !== quickHeld}
             disabled={is3d ? 'Quick Selection works on floor plans and worksheets' : null}
             onClick={() => setArchicadPref('quickSelection', !quickSelection)}
@@ -203,7 +203,7 @@ interface ChoiceProps<Value> {
 
 const WAY_W = 40;
 
-/** Shows what is chosen, and the others in a menu. */
+/** Button that shows the current choice and opens a menu with the others. */
 function Choice<Value extends string>(props: ChoiceProps<Value>) {
   const { row, x, label, ways, value, disabled = null, onPick } = props;
   const chosen = ways.find((way) => way.value === value);

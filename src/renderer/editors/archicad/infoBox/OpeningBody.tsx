@@ -18,7 +18,7 @@ import type { SelectionSubject } from './settings';
 
 const ANCHORS = [AnchorLeftIcon, AnchorCenterIcon, AnchorRightIcon];
 
-/** Of doors and windows. */
+/** Info Box for doors and windows. */
 export function OpeningBody({ subject }: RowProps) {
   const selection = subject.kind === 'selection' ? subject : null;
   return (

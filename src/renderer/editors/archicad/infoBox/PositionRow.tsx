@@ -9,7 +9,7 @@ import { AskedPlace } from './AskedPlace';
 import { InfoCell, InfoGroup } from './kit';
 import type { SelectionSubject } from './settings';
 
-/** By which an element is placed; none for what hangs on others. */
+/** Returns the point that defines an element's position. Elements that are attached to others have none. */
 function referencePoint(element: PlanElement): PlanPoint | undefined {
   const { wall, column, object, arc, opening, label, dimension } = element;
   if (opening || label || dimension) return undefined;

@@ -5,7 +5,7 @@ import type { ShownSetting } from './settings';
 const WIDTH_PX = 26;
 const ROWS_OF_PATTERN = 8;
 
-/** Eight rows of eight dots, over and over. */
+/** Shows a fill pattern of eight by eight dots as a tile. */
 function FillPattern({ bits }: { readonly bits: string }) {
   let dots = '';
   for (let y = 0; y < ROWS_OF_PATTERN; y++) {
@@ -22,7 +22,7 @@ function FillPattern({ bits }: { readonly bits: string }) {
   );
 }
 
-/** Two repeats fit, however long they are on paper. */
+/** Shows a line type. It is scaled so that the pattern fits twice, whatever its length on paper. */
 function Dashes({ dash }: { readonly dash: readonly number[] }) {
   const unit = WIDTH_PX / 2 / (dash.reduce((sum, part) => sum + part, 0) || 1);
   return (
@@ -44,7 +44,7 @@ interface SampleProps {
   readonly setting: ShownSetting;
 }
 
-/** How the chosen line type or fill looks; nothing for other settings. */
+/** Shows a sample of the selected line type or fill. Empty for other settings. */
 export function Sample({ plan, setting }: SampleProps) {
   const chosen = String(effectiveValue(setting));
   const isChosen = ({ guid }: { readonly guid: string }) => guid === chosen;

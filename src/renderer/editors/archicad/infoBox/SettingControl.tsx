@@ -10,7 +10,7 @@ export interface SettingControlProps {
   readonly width?: number;
   readonly icon?: EditorIcon;
   readonly iconOnly?: boolean;
-  /** What a colour is as long as it has no value. */
+  /** Colour shown while there is no value. */
   readonly colour?: string;
 }
 
@@ -19,7 +19,7 @@ const YES_NO = [
   { value: 'false', label: 'No' },
 ];
 
-/** The editor of a setting, by its kind. */
+/** Renders the field that suits the kind of a setting. */
 export function SettingControl(props: SettingControlProps) {
   const { setting, variant = 'info', width, icon, iconOnly, colour } = props;
   const { kind, label, value, placeholder, options, blocked, hint, emptyLabel, commit } = setting;

@@ -14,12 +14,12 @@ export interface StructureRowProps extends RowProps {
   readonly icon: EditorIcon;
 }
 
-/** The kind of structure, and which one it is. */
+/** Row with the type of structure, and with the structure itself. */
 export function StructureRow({ subject: { settings, plan }, icon }: StructureRowProps) {
   const type = settings.get('structureType');
   const which = settings.get('structureId');
   if (!type || !which) return null;
-  // There are many materials, and people know them by their numbers.
+  // Materials get a searchable list, because there are many of them and users know them by their IDs.
   const isMaterial = type.value === 'Basic' && which.blocked === null;
   return (
     <InfoGroup title="Structure">

@@ -9,7 +9,7 @@ import { InfoCell, InfoGroup } from './kit';
 import { type Reservation, reservationText } from './reservations';
 import type { SelectionSubject } from './settings';
 
-/** More than these are never asked for at once. */
+/** Maximum number of elements in one request. */
 const MOST_ASKED = 500;
 
 export interface TeamworkRowProps {
@@ -17,7 +17,7 @@ export interface TeamworkRowProps {
   readonly selection: SelectionSubject;
 }
 
-/** Who may change the selected elements of a project that several people work on. */
+/** Shows who can change the selected elements of a Teamwork project. */
 export function TeamworkRow({ src, selection: { elements, revision, writeBlock, run } }: TeamworkRowProps) {
   const ids = elements.slice(0, MOST_ASKED).map(({ guid }) => guid);
   const rows = useReservations(src, ids, revision);
@@ -55,7 +55,7 @@ function useReservations(
   const tick = useArchicadSelector(({ reservationTick }) => reservationTick);
   const [rows, setRows] = useState<readonly Reservation[]>([]);
   const key = ids.join();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it asks again when something has changed.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `revision` and `tick` only trigger another read.
   useEffect(() => {
     let isCurrent = true;
     const elements = elementRefs(key.split(','));

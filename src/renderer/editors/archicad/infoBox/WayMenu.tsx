@@ -10,7 +10,7 @@ interface WayMenuProps<Value extends string> {
   onPick(value: Value): void;
 }
 
-/** What a button with a small arrow offers, one of which is chosen. */
+/** Menu of a button with several options, one of which is selected. */
 export function WayMenu<Value extends string>({ ways, chosen, onPick }: WayMenuProps<Value>) {
   return (
     <DropdownMenu.Portal>

@@ -10,7 +10,7 @@ import { InfoCell, InfoGroup, InfoValue } from './kit';
 import { ArchicadOnlyRow, ChoiceRow, LayerRow, type RowProps, Slot } from './rows';
 import type { SelectionSubject } from './settings';
 
-/** Of the marker that a worksheet has on a floor plan. */
+/** Info Box for the marker of a worksheet on a floor plan. */
 export function WorksheetBody({ subject }: RowProps) {
   return (
     <>
@@ -61,7 +61,7 @@ function Line({ row, label, children }: LineProps) {
   );
 }
 
-/** They belong to the worksheet, not to its marker. */
+/** Name and ID are read-only here, because they belong to the worksheet and not to its marker. */
 function Names({ selection: { elements, context } }: { readonly selection: SelectionSubject }) {
   const root = useArchicadSelector(({ navTrees }) => navTrees.get('ProjectMap')?.root ?? null);
   const canRename = useArchicadSelector(({ live }) =>

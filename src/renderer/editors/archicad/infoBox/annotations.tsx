@@ -120,7 +120,7 @@ const LEADER_INPUTS: readonly Cell[] = [
   { icon: ByNodesIcon, label: 'By Nodes', value: 'nodes' },
 ];
 
-/** How new labels are drawn, also while labels are selected. */
+/** Row for drawing new labels. It is also shown while labels are selected. */
 function LeaderInputRow() {
   const { settings, change } = useDrawSettings(labelTool);
   const chosen = settings.values.leaderInput ?? 'click';
@@ -229,13 +229,15 @@ export function DimensionBody({ subject }: RowProps) {
   );
 }
 
-/** Of placed ones nothing can be changed; their tool lacks only some settings. */
+/**
+ * Returns the reason why placed dimensions can't be changed. For their tool, only some settings are missing.
+ */
 function reasonFor(subject: InfoSubject, type: string): { readonly reason?: string } {
   const reason = subject.kind === 'selection' ? placedDimensionText(type) : undefined;
   return reason === undefined ? {} : { reason };
 }
 
-/** Tools keep its number. */
+/** The tool stores the marker as a number, so it is converted to a choice. */
 const asLevelMarker = (form: ShownSetting): ShownSetting =>
   form.kind === 'select'
     ? form

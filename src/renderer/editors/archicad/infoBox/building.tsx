@@ -44,7 +44,7 @@ const PLANE_ICONS = [SlabTopIcon, SlabBottomIcon, SlabCoreTopIcon, SlabCoreBotto
 export function SlabBody({ subject }: RowProps) {
   const plane = subject.settings.get('referencePlaneLocation');
   const isComposite = subject.settings.get('structureType')?.value === 'Composite';
-  // A slab tool offers all of them, also where its structure has no core.
+  // The options of a slab tool include the core positions, even if its structure has no core.
   const offered = subject.kind === 'tool' ? referencePlanes(isComposite) : (plane?.options ?? []);
   const cells = REFERENCE_PLANE_OPTIONS.flatMap(({ value, label }, at) => {
     const icon = PLANE_ICONS[at];
@@ -91,7 +91,7 @@ function ReferenceLineRow({ subject: { settings } }: RowProps) {
   );
 }
 
-/** To which story a wall reaches up, and on which one it stands. */
+/** Row for the story that the top of a wall is linked to, and for its home story. */
 function LinkedStoriesRow({ subject: { settings } }: RowProps) {
   const top = settings.get('topLink');
   const home = settings.get('floorIndex');

@@ -69,7 +69,7 @@ interface FillPenProps extends RowProps {
   readonly colour: string;
 }
 
-/** A colour of its own goes before that of its pen. */
+/** Row for a pen of a fill and for its own colour, which takes precedence over the pen's. */
 function FillPen({ subject, row, pen, colour }: FillPenProps) {
   const { plan, settings } = subject;
   const chosen = settings.get(pen);
@@ -114,7 +114,7 @@ function LineTypeAndPen({ subject }: RowProps) {
   );
 }
 
-/** For lines of several kinds together. */
+/** Info Box for a selection of several kinds of lines. */
 export function LineMixBody({ subject }: RowProps) {
   return (
     <>

@@ -7,9 +7,9 @@ import { infoUnits } from '../fields/units';
 import { REFERENCE_LINE_OPTIONS } from '../geometry/openings';
 import type { SelectionSubject, SettingValue, ShownSetting } from './settings';
 
-/** Settings of selected elements that are no fields of their type. */
+/** The functions in this file create settings of selected elements that aren't fields of their type. */
 
-/** What they have in common, or what is said in its place. */
+/** Returns the common value of the elements, or a placeholder if they differ. */
 function shared<Value extends SettingValue>(
   elements: readonly PlanElement[],
   read: (element: PlanElement) => Value | undefined,
@@ -28,13 +28,13 @@ interface Selected {
 
 const IN_ITS_HOST = 'Doors, windows and skylights are on the story of what they are in';
 
-/** Whether an opening would go to another story without what it is in. */
+/** Whether an opening would be moved to another story without the element that contains it. */
 function leavesHost(elements: readonly PlanElement[]): boolean {
   const selected = new Set(elements.map(({ guid }) => guid));
   return elements.some(({ opening }) => opening && !selected.has(opening.owner ?? ''));
 }
 
-/** What every element has. */
+/** Returns the settings that every element has. */
 export function commonSettings(
   { plan, elements, isWorksheet }: Selected,
   blocked: string | null,
@@ -70,7 +70,7 @@ export function commonSettings(
   return isWorksheet ? [layer, id] : [layer, story, id];
 }
 
-/** Both are commands of the menus, too. */
+/** Returns the settings that are also available as menu commands. */
 export function wallSettings(
   elements: readonly PlanElement[],
   blocked: string | null,
@@ -116,7 +116,7 @@ const readOnly = (key: string, label: string, value: string): ShownSetting => ({
   commit: () => false,
 });
 
-/** For elements whose structure can't be changed. */
+/** Returns the structure as read-only text, for elements whose structure can't be changed. */
 export function builtOf(plan: PlanDocument, elements: readonly PlanElement[]): readonly ShownSetting[] {
   const is = (guid: SettingValue) => (attribute: { readonly guid: string }) =>
     attribute.guid === String(guid);
@@ -130,7 +130,7 @@ export function builtOf(plan: PlanDocument, elements: readonly PlanElement[]): r
   return name === undefined ? [] : [readOnly('structure', 'Structure', name)];
 }
 
-/** Of which part of the libraries they are made. */
+/** Returns the setting for the library part. It can only be changed for doors and windows. */
 export function libraryPart(
   elements: readonly PlanElement[],
   types: readonly string[],

@@ -4,7 +4,7 @@ import { VARIES_TEXT } from '../fields/fields';
 import { refusalOfValue, sharedFieldValue } from '../fields/selectionFields';
 import type { ShownSetting } from './settings';
 
-/** A field as it is shown; `take` gets a value that it can have. */
+/** Converts a field to a setting for display. `take` is called with valid values only. */
 export function fieldSetting(
   field: InfoField,
   context: FieldContext,

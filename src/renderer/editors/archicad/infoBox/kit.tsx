@@ -3,9 +3,12 @@ import { cn } from '../../../kit/cn';
 import { Hint } from '../../../kit/Tooltip';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 
-/** The Info Box is built of groups of one width, in which everything has its place in pixels, as in Archicad's own. */
+/**
+ * The Info Box consists of groups of equal width. Everything in them has a fixed position in px, as in
+ * Archicad.
+ */
 
-/** The rows of a group: two halves, or one over both. */
+/** Rows of a group, in px: two halves, or a single row across both. */
 const ROWS = {
   upper: { y: 18, h: 20 },
   lower: { y: 39, h: 20 },
@@ -16,7 +19,7 @@ const ROWS = {
 
 export type InfoRow = keyof typeof ROWS;
 
-/** Where each of the four cells of a row begins. */
+/** Width of the four cells in a row, in px. */
 const CELL_W = 44;
 export const cellAt = (index: number) => ({ x: 4 + CELL_W * index, w: CELL_W });
 
@@ -27,7 +30,7 @@ export interface InfoGroupProps {
 
 export function InfoGroup({ title, children }: InfoGroupProps) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out like this.
+    // biome-ignore lint/a11y/useSemanticElements: the layout doesn't work with a fieldset.
     <div
       role="group"
       aria-label={title}
@@ -69,9 +72,9 @@ export function InfoCell({ row, x = 4, w = 176, title, className, children }: In
 export interface InfoButtonProps {
   readonly icon: EditorIcon;
   readonly label: string;
-  /** Why it can't be pressed. */
+  /** Reason why the button is disabled, or null. */
   readonly disabled?: string | null;
-  /** `mixed` where the selected elements differ. */
+  /** "mixed" if the selected elements differ. */
   readonly pressed?: boolean | 'mixed';
   readonly title?: string;
   readonly className?: string;
@@ -89,7 +92,7 @@ export function InfoButton({
 }: InfoButtonProps) {
   return (
     <Hint content={disabled ?? title ?? label} side="bottom">
-      {/* Not disabled for good, or it could not tell why. */}
+      {/* Only `aria-disabled`, because a disabled button would not show the hint with the reason. */}
       <button
         type="button"
         aria-label={label}
@@ -98,7 +101,7 @@ export function InfoButton({
         className={cn(
           'focus-inset grid size-full min-w-0 place-items-center rounded-[5px] text-(--ac-icon)',
           !disabled && 'hover:bg-(--ac-hover) active:bg-(--ac-pressed)',
-          // Paler while input goes to a tool that has begun.
+          // Paler while a tool is waiting for input.
           pressed === true && 'bg-(--ac-selected) hover:bg-(--ac-selected) in-data-command:bg-(--ac-pressed)',
           disabled && 'opacity-45',
           className,
@@ -119,7 +122,7 @@ interface Pictogram {
   readonly w: number;
 }
 
-/** Stands beside the fields that it explains. */
+/** Icon beside the fields that it describes. */
 export function InfoPictogram({ icon: Icon, size, row, x, w }: Pictogram) {
   return (
     <InfoCell row={row} x={x} w={w} className="pointer-events-none justify-center text-(--ac-icon)">
@@ -134,7 +137,7 @@ interface UnitProps {
   readonly of?: 'length' | 'angle';
 }
 
-/** Of the field before it. */
+/** Unit of the field before it. */
 export function Unit({ row, x, of = 'length' }: UnitProps) {
   return (
     <InfoCell row={row} x={x} w={24} className="text-(--ac-text-3)">
@@ -144,12 +147,12 @@ export function Unit({ row, x, of = 'length' }: UnitProps) {
 }
 
 export interface InfoValueProps {
-  /** Why it can't be changed, and the whole text where it is cut. */
+  /** Tooltip with the reason why the value can't be changed, or with the whole text. */
   readonly title: string;
   readonly children?: ReactNode;
 }
 
-/** In the place of a field that only Archicad has. */
+/** Read-only value for settings that can only be changed in Archicad. */
 export function InfoValue({ title, children }: InfoValueProps) {
   return (
     <span

@@ -18,10 +18,10 @@ import { StructureRow } from './StructureRow';
 import type { InfoSubject } from './settings';
 import { WorksheetBody } from './WorksheetBody';
 
-/** The groups that elements of a type have in a place of their own, for selected ones and for their tool. */
+/** Arrangement of an element type's settings in the Info Box, for selected elements and for the tool. */
 export interface InfoLayout {
   readonly Body: (props: RowProps) => ReactNode;
-  /** The settings that it shows; all others follow it. */
+  /** Keys of the settings that `Body` contains. All other settings are shown after it. */
   readonly shows: readonly string[];
 }
 
@@ -43,7 +43,7 @@ const TEXT = [
   'strikeout',
 ];
 
-/** For elements whose settings need no order. */
+/** For element types without a special arrangement. */
 const PLAIN: InfoLayout = {
   Body: ({ subject }) => (
     <>
@@ -115,7 +115,7 @@ const LAYOUTS: Readonly<Record<string, InfoLayout>> = {
   },
   Label: {
     Body: LabelBody,
-    // It stands on the story of what it labels.
+    // Listed to hide the home story, since a label is always on the story of its element.
     shows: [...TEXT, 'floorIndex', 'leaderInput', 'leaderShape'],
   },
   Dimension: {

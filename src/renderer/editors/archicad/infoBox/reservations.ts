@@ -1,5 +1,8 @@
 export interface Reservation {
-  /** `Editable` for one's own, `Locked` for somebody else's; as Archicad tells it. */
+  /**
+   * Archicad's name for the status: "Editable" if the user has reserved the element, "Locked" if someone else
+   * has.
+   */
   readonly status: string;
   readonly by: string | undefined;
 }

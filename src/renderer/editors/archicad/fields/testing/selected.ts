@@ -13,7 +13,7 @@ type Details = Readonly<Record<string, unknown>>;
 
 export interface Selected {
   readonly elements: readonly PlanElement[];
-  /** What Archicad has told, by GUID. */
+  /** Details returned by Archicad, keyed by GUID. */
   readonly details?: Readonly<Record<string, Details>>;
   /** Elements that are not selected. */
   readonly others?: readonly PlanElement[];
@@ -21,7 +21,7 @@ export interface Selected {
   readonly addonVersion?: string;
 }
 
-/** What the fields of some selected elements say, by the fields' keys. */
+/** Returns the state of the fields for selected elements, as functions that take a field's key. */
 export function selected({ elements, details = {}, others = [], changes, addonVersion }: Selected) {
   const plan = planOf([...elements, ...others], changes);
   const context: FieldContext = { plan, elements, details: new Map(Object.entries(details)) };
