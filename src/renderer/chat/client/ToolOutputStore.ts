@@ -5,13 +5,13 @@ const MAX_CHARACTERS = 200_000;
 const MAX_CALLS = 200;
 
 export interface ToolOutputs {
-  /** What each tool call printed, the call that was written to last at the end. */
+  /** Output of each tool call. The call with the latest output comes last. */
   readonly outputByCall: Readonly<Record<string, string>>;
   push(chunk: Pick<TerminalChunk, 'call_id' | 'data'>): void;
 }
 
 export const ToolOutputStore = createStore<ToolOutputs>()((set) => {
-  // A map keeps the order of writing, which an object loses for ids that read as numbers.
+  // A map keeps the order in which the calls were written. An object sorts ids that look like numbers.
   const texts = new Map<string, string>();
   return {
     outputByCall: {},
@@ -28,20 +28,20 @@ export const ToolOutputStore = createStore<ToolOutputs>()((set) => {
   };
 });
 
-/** Without colours and cursor movements, and with plain line feeds. */
+/** Removes colours and cursor movements, and uses only line feeds as line breaks. */
 function cleanTerminalText(data: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these sequences begin with the escape character.
   return data.replace(/\u001b\[[\d;?]*[\x20-\x2f]*[\x40-\x7e]/g, '').replace(/\r\n?/g, '\n');
 }
 
-/** Selects one call's text, so that a view redraws only when that text changes. */
+/** Selects the output of a single call, so that a view is only rendered again when that output changes. */
 export function toolOutputFor(callId: string): (state: ToolOutputs) => string {
   return (state) => state.outputByCall[callId] ?? '';
 }
 
 let subscribed = false;
 
-/** Follows the terminal for the life of the page; more calls do nothing. */
+/** Collects the terminal output for as long as the page is open. Further calls have no effect. */
 export function subscribeToolOutput(): void {
   if (subscribed) return;
   subscribed = true;

@@ -7,14 +7,15 @@ import { wireAgent } from './session/wireAgent';
 
 let started = false;
 
-/** Connects the chats with the core, for the life of the page; more calls do nothing. */
+/** Connects the chats to the core for as long as the page is open. Further calls have no effect. */
 export function startAgentWiring(): void {
   if (started) return;
   started = true;
   provideChatFolders(chatFolders);
   wireAgent(ChatSessionStore, neighbours);
   UiSettingsStore.subscribe(({ approvalMode }, before) => {
-    // Whichever window the user chose it in, they mean what waits for an answer now, too.
+    // The setting also applies to approvals that are already waiting, even if the user changed it in another
+    // window.
     if (approvalMode === 'auto' && before.approvalMode !== 'auto') {
       ChatSessionStore.getState().approvePendingApprovals();
     }

@@ -4,7 +4,7 @@ import { ChatSessionStore } from './ChatSessionStore';
 
 const chosen = (chatId?: string) => chatId ?? ProjectsStore.getState().selectedChatId ?? '';
 
-/** For references that tell a file only by a part of its path. */
+/** The folders in which to find a file that the agent mentions by only a part of its path. */
 export const chatFolders: ChatFolders = {
   contextOf(chatId) {
     const session = ChatSessionStore.getState().sessions[chosen(chatId)];

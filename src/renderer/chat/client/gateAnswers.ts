@@ -2,19 +2,24 @@ import type { ClientFrame } from '../../../shared/protocol/frames';
 import { answerQuestionStep, isOpenGate, resolveGate } from './runs/gates';
 import type { AgentRun, GateStep } from './runTypes';
 
-/** Texts for a question. For the others whether the user agreed, or `auto` where the approval mode did. */
+/**
+ * The texts for a question. For other requests, whether the user agreed, or `auto` if the approval mode did.
+ */
 type Answer = readonly string[] | boolean | 'auto';
 
 /**
- * The user's answers where the agent waits for them, kept in the core. The service doesn't report which requests
- * were approved, nor answers of other windows before this one asks: after a reload or a restart, and in the
- * windows beside this one, the user must not be asked again.
+ * The user's answers to the agent's requests, kept in the core. The service doesn't report which requests
+ * were approved, and reports answers from other windows too late. Without this, the user would be asked again
+ * after a reload or a restart, and in every other window.
  */
 export class GivenAnswers {
   readonly #answers = new Map<string, unknown>();
   #loading: Promise<void> | undefined;
 
-  /** Reads what was answered before this page began. Without it the chats can be used as well. */
+  /**
+   * Loads the answers that were given before this page was opened. Never rejects, since the chats also work
+   * without them.
+   */
   load(): Promise<void> {
     this.#loading ??= dolva.answers.all().then(
       (kept) => {
@@ -38,12 +43,12 @@ export class GivenAnswers {
     dolva.window.tellOthers({ kind: 'answer', id, answer });
   }
 
-  /** Takes an answer that was given in another window. */
+  /** Stores an answer that was given in another window. */
   take(id: string, answer: unknown): void {
     this.#answers.set(id, answer);
   }
 
-  /** Closes the requests of a run that were answered already. */
+  /** Applies the stored answers to the open requests of a run. */
   restoreIn(run: AgentRun): AgentRun {
     return run.steps
       .filter(isOpenGate)
@@ -57,7 +62,10 @@ function withAnswer(run: AgentRun, { type, id }: GateStep, answer: unknown): Age
   return resolveGate(run, type, id, answer !== false, answer === 'auto');
 }
 
-/** The frame that tells the service of an answer; null for an open gate, and for one that the core asks for. */
+/**
+ * Returns the frame that reports an answer to the service, or null for an open request and for one from the
+ * core.
+ */
 export function answerFrame(step: GateStep): ClientFrame | null {
   const call_id = step.id;
   switch (step.type) {

@@ -7,10 +7,10 @@ import { keepLocalParts } from './runs/localParts';
 import { runFromRecord } from './runs/newRun';
 import type { AgentRun } from './runTypes';
 
-/** The events of each run that this page has seen, in their order and each once. */
+/** The events of each run that this page has received, in order and without duplicates. */
 const buffers = new Map<string, { frames: RunFrame[]; readonly seqs: Set<number> }>();
 
-/** Frames without a `seq` are not stored events and can't be replayed. */
+/** Stores events for a replay. Frames without a `seq` are not stored events and are skipped. */
 export function bufferEvents(runId: string, frames: readonly RunFrame[]): void {
   const buffer = buffers.get(runId) ?? { frames: [], seqs: new Set<number>() };
   buffers.set(runId, buffer);
@@ -52,7 +52,7 @@ function replay(start: AgentRun, frames: readonly RunFrame[]): AgentRun {
   return frames.reduce(applyStoredEvent, empty);
 }
 
-/** One event that can't be read must not hide the run. */
+/** Applies an event, and skips it if it fails: a single unreadable event must not hide the run. */
 function applyStoredEvent(run: AgentRun, frame: RunFrame): AgentRun {
   try {
     return applyRunEvent(run, frame);
@@ -62,7 +62,7 @@ function applyStoredEvent(run: AgentRun, frame: RunFrame): AgentRun {
   }
 }
 
-/** Builds a run anew from its buffered events, after older ones have come. */
+/** Rebuilds a run from its buffered events, after older ones have been loaded. */
 export function resetRunForReplay(run: AgentRun, frames: readonly RunFrame[]): AgentRun {
   const replayed = replay(run, frames);
   return keepLocalParts(
@@ -81,7 +81,7 @@ export function resetRunForReplay(run: AgentRun, frames: readonly RunFrame[]): A
   );
 }
 
-/** Builds a run from the service's record and the buffered events; `old` is what the page knew of it. */
+/** Builds a run from the service's record and the buffered events. `old` is the run as the page knew it. */
 export function runFromHistory(
   record: RunRecord,
   frames: readonly RunFrame[],
@@ -101,14 +101,14 @@ export function runFromHistory(
 }
 
 /**
- * A run may have ended after the service made the record, or without an event that says so: whoever knows
- * of its end is right.
+ * Decides the final status of a run. The run may have ended after the service created the record, or without
+ * an event that says so, so a reported end always counts.
  */
 function closedWith(record: RunRecord, replayed: AgentRun): AgentRun {
   if (isActiveRunStatus(record.status)) {
     return isFinishedRunStatus(replayed.status) ? replayed : { ...replayed, status: record.status };
   }
-  // An active status was just excluded.
+  // Active statuses were excluded above.
   const outcome = record.status as RunOutcome;
   return isFinishedRunStatus(replayed.status)
     ? { ...replayed, status: outcome }

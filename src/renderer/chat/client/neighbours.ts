@@ -18,7 +18,7 @@ import { type UiSettings, UiSettingsStore } from '../../app/settings/UiSettingsS
 import { openFileTab } from '../../app/tabs/documents';
 import { EditorTabsStore, openFilesOf } from '../../app/tabs/EditorTabsStore';
 
-/** All that the chat client uses of the page around it; tests put their own in its place. */
+/** Everything that the chat client uses from the rest of the page. Tests provide their own. */
 export interface Neighbours {
   readonly page: {
     readonly socketBase: () => string;
@@ -26,7 +26,7 @@ export interface Neighbours {
     readonly isHidden: () => boolean;
     readonly onNextFrame: (listener: () => void) => Stop;
     readonly onOnline: (listener: () => void) => Stop;
-    /** The last moment to hand something over. */
+    /** Calls the listener when the page is closed, which is the last chance to save anything. */
     readonly onLeave: (listener: () => void) => Stop;
   };
   readonly service: {
@@ -38,13 +38,13 @@ export interface Neighbours {
   readonly wordingOf: (error: unknown) => string;
 
   /**
-   * Another one than the refused token, if there is one. Null when nobody is signed in; rejects when the service
-   * can't be asked for another.
+   * Returns a token other than the refused one if there is one, or null if the user is signed out. Rejects if
+   * the service can't be asked for a new token.
    */
   readonly accessToken: (refused: string | null) => Promise<string | null>;
-  /** The signed-in user has another token than before. */
+  /** Calls the listener when the signed-in user gets a new token. */
   readonly onNewToken: (listener: () => void) => Stop;
-  /** Null when nobody is signed in. */
+  /** Returns null if the user is signed out. */
   readonly userId: () => string | null;
   readonly appInfo: () => Pick<AppInfoState, 'info' | 'display' | 'init' | 'refreshPermissions'>;
   readonly settings: () => Pick<
@@ -66,21 +66,21 @@ export interface Neighbours {
   >;
   readonly members: () => Pick<ReturnType<typeof ProjectMembersStore.getState>, 'load' | 'forget'>;
   readonly commands: {
-    /** Tells the service's commands from the user's own. */
+    /** Separates the service's commands from the user's own. */
     readonly split: typeof splitCommandIds;
     readonly library: () => UserCommands['commands'];
-    /** The user's own commands that are on in a chat. */
+    /** Returns the user's own commands that are active in a chat. */
     readonly active: typeof activeUserCommands;
     readonly setActive: UserCommands['setActive'];
     readonly payloads: typeof userCommandPayloads;
     readonly existingFiles: typeof existingFiles;
   };
 
-  /** With the one in front first; none where the service isn't to know them. */
+  /** Returns the open files, with the active one first. Returns none if the service must not know them. */
   readonly openFiles: () => readonly string[];
   readonly openFileTab: (target: string, options: { readonly chatId: string }) => void;
   readonly announceRunEnded: (chatId: string) => void;
-  /** Counts towards the question whether the user likes the app. */
+  /** Counts the requests after which the user is asked to rate the app. */
   readonly countRequest: () => void;
 }
 

@@ -10,13 +10,14 @@ import { ChatSessionStore } from './ChatSessionStore';
 import { EXCERPT_MAX_CHARS } from './session/attachments';
 import { startNewChat } from './startNewChat';
 
-/** What documents hand to the next message: pieces of text, elements of a model, pictures of a view. */
-
 type ModelView = ElementsAttachment['view'];
 
 const WITHOUT_PROJECT = 'Create a project to start a chat.';
 
-/** The chat that is shown, or a new one; null when there can't be any, of which the user is told. */
+/**
+ * Returns the id of the selected chat or of a new one. Returns null and informs the user if no chat can be
+ * created.
+ */
 export async function targetChat(withoutProject = WITHOUT_PROJECT): Promise<string | null> {
   const { selectedChatId, defaultProjectId } = ProjectsStore.getState();
   if (selectedChatId) return selectedChatId;
@@ -33,7 +34,7 @@ export async function targetChat(withoutProject = WITHOUT_PROJECT): Promise<stri
   }
 }
 
-/** True when it was taken. */
+/** Adds a selected text to the next message. Returns whether it was added. */
 export async function addSelectionToChat(sourcePath: string, excerpt: ExcerptAttachment): Promise<boolean> {
   const text = excerpt.text.trim();
   if (text === '') return false;
@@ -52,11 +53,11 @@ export interface NamedElement {
   readonly id: string;
   readonly name?: string;
   readonly type?: string;
-  /** The storey's name. */
+  /** Name of the storey. */
   readonly storey?: string;
 }
 
-/** Names elements of a model. */
+/** Adds elements of a model to the next message. */
 export async function addElementsToChat(
   { src = '', title }: DocumentTab,
   view: ModelView,
@@ -74,7 +75,10 @@ export async function addElementsToChat(
   addElements(chatId, { model_path: src, model_name: title, view, items });
 }
 
-/** Says how many the message has taken. False when the chat is not open. */
+/**
+ * Adds elements to the next message, and shows how many it had room for. Returns false if the chat is not
+ * open.
+ */
 export function addElements(chatId: string, elements: ElementsAttachment): boolean {
   const { sessions, addElementsAttachment } = ChatSessionStore.getState();
   if (!sessions[chatId]) return false;
@@ -93,7 +97,7 @@ const CAPTURE_TEXTS = {
   failed: 'Could not capture the view',
 };
 
-/** Attaches a picture of the view, whose name becomes a part of the file's. */
+/** Attaches an image of a view to the next message. The file name contains `view`. */
 export async function addCaptureToChat(
   src: string,
   view: string,
@@ -116,7 +120,7 @@ export async function addCaptureToChat(
   }
 }
 
-/** Such as "house-plan-090507.png". */
+/** Returns a name such as "house-plan-090507.png". */
 function captureName(src: string, view: string, time: Date): string {
   const clock = time.toTimeString().slice(0, 8).replaceAll(':', '');
   return `${fileNameOf(src).replace(/\.[^.]*$/, '')}-${view}-${clock}.png`;

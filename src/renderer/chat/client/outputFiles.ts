@@ -2,7 +2,10 @@ import { isAbsolutePath } from '../../app/explorer/paths';
 import { fileNameOf } from '../../kit/text';
 import type { OutputFile } from './sessionTypes';
 
-/** The files that the agent lists in a `dolva-output` block: as JSON, or one path on each line. */
+/**
+ * Returns the files that the agent lists in a `dolva-output` block, either as JSON or with one path on each
+ * line.
+ */
 export function parseOutputBlock(body: string): readonly OutputFile[] {
   const all = filesOfJson(body);
   if (all && all.length > 0) return all;
@@ -15,7 +18,7 @@ export function parseOutputBlock(body: string): readonly OutputFile[] {
   });
 }
 
-/** Null when the text is no JSON. */
+/** Returns null if the text is not JSON. */
 function filesOfJson(text: string): readonly OutputFile[] | null {
   let value: unknown;
   try {

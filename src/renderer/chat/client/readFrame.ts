@@ -2,7 +2,7 @@ import { isRecord } from '../../../shared/isRecord';
 import type { ChatMessage, ServiceFrame } from '../../../shared/protocol/frames';
 import { type Fields, flag, listOf, number, or, partOf, record, text } from '../../../shared/read';
 
-/** A missing name or text reads as an empty one. */
+/** Reads a missing text as an empty one. */
 const words = or(text, '');
 const texts = listOf(text);
 
@@ -19,7 +19,7 @@ const COST = {
 };
 const QUESTION = { question: words, options: or(texts, null), multi_select: flag };
 const PICTURE = partOf({ path: text });
-/** A place in a list stands for its question, also where nothing was chosen. */
+/** One entry for each question, null if nothing was chosen for it. */
 const selections = listOf(or(texts, null));
 
 const MESSAGE = {
@@ -32,7 +32,7 @@ const MESSAGE = {
   created_at: words,
 };
 
-/** What the page relies on in each frame. */
+/** The fields of each frame that the page relies on. */
 const FRAMES: Readonly<Record<string, Fields>> = {
   error: { code: words, message: words, client_run_id: text },
   'run.started': {
@@ -110,19 +110,19 @@ const ENVELOPE: Fields = {
 };
 
 /**
- * A frame of the service whose fields are of the types that they are said to be: one that is not must not
- * take the window down later on. Null for what is no frame at all.
+ * Returns a frame whose fields have the expected types, so that an invalid one can't cause errors later.
+ * Returns null if the value isn't a frame.
  */
 export function readFrame(value: unknown): ServiceFrame | null {
   if (!isRecord(value) || typeof value.type !== 'string') return null;
-  // Types that this app doesn't know are passed over further on.
+  // Frames of unknown types are ignored later.
   const fields = Object.hasOwn(FRAMES, value.type) ? FRAMES[value.type] : undefined;
   return partOf({ ...ENVELOPE, ...fields })(value) as unknown as ServiceFrame;
 }
 
 const readStored = partOf(MESSAGE);
 
-/** The same for a stored message. */
+/** Returns a stored message whose fields have the expected types. */
 export function readMessage(value: ChatMessage): ChatMessage {
   return readStored(value) as unknown as ChatMessage;
 }

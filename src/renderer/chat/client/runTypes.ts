@@ -3,44 +3,44 @@ import type { RunError, RunStatus, RunUsage } from '../../../shared/protocol/res
 import type { ToolKind } from '../../../shared/records/tools';
 
 /**
- * One agent run as the page knows it. Runs, step lists and steps are never changed in place: views compare
- * them by identity, and caches are keyed by the lists themselves.
+ * A run of the agent as the page knows it. Runs, lists of steps and steps are never modified: views compare
+ * them by identity, and caches use the lists as keys.
  */
 export interface AgentRun {
   readonly id: string;
   readonly chat_id: string;
   readonly status: RunStatus;
-  /** Empty until known. */
+  /** Empty until it is known. */
   readonly model: string;
   readonly reasoning_effort: string;
   readonly started_at: string;
   readonly finished_at: string | null;
   readonly duration_ms: number | null;
-  /** In display order. */
+  /** Steps in the order in which they are shown. */
   readonly steps: readonly RunStep[];
-  /** Text of the main agent's live reasoning. */
+  /** Reasoning that the main agent is streaming. */
   readonly reasoning_draft: string;
-  /** Answer text that streamed in and is not a step yet. */
+  /** Streamed text of the answer that isn't a step yet. */
   readonly message_draft: string;
   readonly usage: RunUsage | null;
   readonly cost_usd: number | null;
   readonly cost_lines?: readonly CostLine[];
-  /** What the project's total already holds of this run's cost. */
+  /** The part of the cost that the project's total already includes. */
   readonly cost_booked_usd?: number;
   readonly langfuse_trace_id: string | null;
   readonly error: RunError | null;
-  /** The highest `seq` applied. */
+  /** The highest `seq` that was applied. */
   readonly last_seq: number;
-  /** The agent is driving the desktop right now. */
+  /** Whether the agent is controlling the desktop. */
   readonly computer_active: boolean;
-  /** Whether the user has stopped the run, which goes on until the service reports its end. */
+  /** Whether the user has stopped the run. It continues until the service reports its end. */
   readonly stopping?: boolean;
   readonly client_run_id?: string;
   readonly assistant_message_id?: string;
   readonly openai_response_id?: string;
   readonly resume_error?: string | null;
   readonly paused_ms?: number;
-  /** Milliseconds since the epoch. */
+  /** Time in ms since 1970. */
   readonly paused_since?: number | null;
   readonly history_has_more?: boolean;
   readonly history_oldest_seq?: number | null;
@@ -49,7 +49,7 @@ export interface AgentRun {
 
 interface StepBase<Type extends string> {
   readonly type: Type;
-  /** Steps are told apart by type and id together. */
+  /** Unique among the steps of the same type. */
   readonly id: string;
   readonly seq?: number;
   readonly subagent_id?: string;
@@ -88,7 +88,7 @@ export interface ToolStep extends StepBase<'tool'> {
   readonly pointer?: ScreenPointer;
   readonly image_path?: string;
   readonly image_paths?: readonly string[];
-  /** An object address or a data address. */
+  /** An object URL or a data URL. */
   readonly screenshot?: string;
   readonly screenshot_size?: PictureSize;
   readonly shots?: readonly { readonly url: string; readonly width?: number; readonly height?: number }[];
@@ -96,12 +96,12 @@ export interface ToolStep extends StepBase<'tool'> {
 
 export interface SubagentStep extends StepBase<'subagent'> {
   readonly title: string;
-  /** `running`, `completed`, `cancelled`, or what the service called it. */
+  /** `running`, `completed`, `cancelled` or another status from the service. */
   readonly status: string;
   readonly progress: readonly string[];
   readonly folder?: string;
   readonly from_run_id?: string;
-  /** In milliseconds since 1970, by this page's clock. */
+  /** Time in ms since 1970, by the clock of this page. */
   readonly started_at: number;
   readonly finished_at?: number;
   readonly summary?: string;
@@ -115,7 +115,7 @@ export interface PeerMessageStep extends StepBase<'peer_message'> {
 }
 
 export interface ApprovalStep extends StepBase<'approval'> {
-  /** `local` for a consent that this machine's core asks for. */
+  /** `local` for a request from the core on this computer. */
   readonly source: 'backend' | 'local';
   readonly kind: string;
   readonly detail: string;
@@ -132,7 +132,7 @@ export interface QuestionStep extends StepBase<'question'> {
   readonly question: string;
   readonly options: readonly string[] | null;
   readonly questions: readonly AgentQuestion[];
-  /** The answers joined by line breaks. */
+  /** The answers, joined by line breaks. */
   readonly answer?: string;
   readonly answers?: readonly string[] | null;
   readonly selections?: readonly (readonly string[] | null)[] | null;

@@ -3,8 +3,6 @@ import { PERMISSION_KINDS } from '../../../shared/records/tools';
 import type { AgentRun, RunStep } from './runTypes';
 import type { ChatSession } from './sessionTypes';
 
-/** What views and stores ask about runs. How frames make a run is in the folder of the same name. */
-
 export function isActiveRunStatus(status: RunStatus): boolean {
   return (ACTIVE_RUN_STATUSES as readonly string[]).includes(status);
 }
@@ -15,12 +13,12 @@ export function isFinishedRunStatus(status: RunStatus): boolean {
 
 const CUT_OFF_CODES: readonly string[] = ['connection_lost', 'bridge_disconnected', 'resume_failed'];
 
-/** The run failed because the connection to it was lost, so it can be continued. */
+/** Whether the run failed because its connection was lost. Such a run can be continued. */
 export function isCutOffRun(run: AgentRun): boolean {
   return run.status === 'failed' && CUT_OFF_CODES.includes(run.error?.code ?? '');
 }
 
-/** The cut-off run that the chat offers to continue, or null. */
+/** Returns the id of the interrupted run that the chat offers to continue, or null. */
 export function cutOffRunId(
   session: Pick<ChatSession, 'runs' | 'runOrder' | 'cutOffClosedRun'>,
 ): string | null {
@@ -36,17 +34,17 @@ export function isOsPermissionKind(kind: string): boolean {
   return OS_PERMISSION_KINDS.includes(kind);
 }
 
-/** Approvals that only the user gives, whatever the approval mode. */
+/** Whether an approval always needs the user, whatever the approval mode. */
 export function isAlwaysAskKind(kind: string): boolean {
   return kind === 'subagents' || isOsPermissionKind(kind);
 }
 
-/** The form in which texts of the agent are compared. */
+/** Collapses white space, so that texts of the agent can be compared. */
 export function collapsed(text: string): string {
   return text.replace(/\s+/g, ' ').trim();
 }
 
-/** Takes a text off the start of another, however the white space of the two differs. */
+/** Removes `prefix` from the beginning of a text, even if their white space differs. */
 export function stripNarrationPrefix(
   text: string,
   prefix: string,
@@ -60,7 +58,7 @@ export function stripNarrationPrefix(
   return { rest: whole.slice(lengthOfCollapsed(whole, shown.length)).trim(), matched: true };
 }
 
-/** How much of a trimmed text makes that many characters of its collapsed form. */
+/** Returns the length of the beginning of a trimmed text that has `wanted` characters when collapsed. */
 function lengthOfCollapsed(text: string, wanted: number): number {
   let counted = 0;
   let inSpace = false;
@@ -73,7 +71,7 @@ function lengthOfCollapsed(text: string, wanted: number): number {
   return text.length;
 }
 
-/** What an answer says beyond the narration that already stands above it. */
+/** Returns the part of an answer that the narration above it doesn't contain. */
 export function answerAfterNarration(message: string, steps: readonly RunStep[]): string {
   let answer = message.trim();
   for (const step of steps) {

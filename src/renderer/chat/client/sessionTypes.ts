@@ -25,7 +25,7 @@ export interface ComposerAttachment {
   readonly mime: string | null;
   readonly ext: string;
   readonly status: 'pending' | 'uploading' | 'ready' | 'error';
-  /** Object address of an image's preview. */
+  /** Object URL of an image's preview. */
   readonly preview?: string;
   readonly error?: string;
   readonly file_id?: string;
@@ -40,11 +40,11 @@ export interface QueuedMessage {
   readonly attachments: readonly ComposerAttachment[];
   readonly commands: readonly string[];
   readonly tools: ToolSwitches;
-  /** The user asked to send it in place of the running work. */
+  /** Whether the user asked to send this message instead of waiting for the active run. */
   readonly steer?: boolean;
 }
 
-/** What stands in the composer. */
+/** What the user is preparing in the composer. */
 export type ComposerContent = Pick<ChatSession, 'draft' | 'attachments' | 'commands' | 'tools'>;
 
 export interface OutputFile {
@@ -58,13 +58,13 @@ export interface ChatSession {
   readonly messages: readonly ChatMessage[];
   readonly messagesLoaded: boolean;
   readonly loading: boolean;
-  /** User wording of the last failure to load the history. */
+  /** User-facing message about the last failure to load the history. */
   readonly error: string | null;
   readonly runs: Readonly<Record<string, AgentRun>>;
-  /** Run ids by start, earliest first. */
+  /** Run ids ordered by their start, earliest first. */
   readonly runOrder: readonly string[];
   readonly activeRunId: string | null;
-  /** The `client_run_id` of a start that the service has not confirmed. */
+  /** The `client_run_id` of a message that the service has not confirmed. */
   readonly pendingClientRunId: string | null;
   readonly socketStatus: ChatSocketStatus;
   readonly socketInfo: ChatSocketInfo | null;
@@ -75,7 +75,7 @@ export interface ChatSession {
   readonly sending: boolean;
   readonly queue: readonly QueuedMessage[];
   readonly workspace: ChatWorkspace | null;
-  /** The cut-off run whose banner the user closed. */
+  /** Id of the interrupted run whose banner the user has closed. */
   readonly cutOffClosedRun: string | null;
 }
 
@@ -86,14 +86,17 @@ export interface SendOptions {
   readonly tools?: ToolSwitches;
 }
 
-/** The chat session store: its state and everything that views and other stores call on it. */
+/** The chat session store, with the actions for views and other stores. */
 export interface ChatSessions {
   readonly sessions: Readonly<Record<string, ChatSession>>;
 
   openChat(chatId: string, projectId: string | null): Promise<void>;
-  /** Nobody looks at the chat any more: its connection ends some time later, once nothing goes on there. */
+  /** Marks the chat as no longer shown. It is disconnected after a while, as soon as nothing is going on. */
   leaveChat(chatId: string): void;
-  /** Ends the chat's connection, and no run: a colleague may have started it. What the page knows of the chat stays. */
+  /**
+   * Closes the connection of a chat, but stops no run, which a colleague may have started. The page keeps the
+   * session.
+   */
   closeChat(chatId: string): void;
   closeAll(): void;
   ensureWorkspace(chatId: string): Promise<ChatWorkspace | null>;
@@ -108,7 +111,7 @@ export interface ChatSessions {
   setTools(chatId: string, tools: Partial<ToolSwitches>): void;
   setCommands(chatId: string, commands: readonly string[]): void;
   addAttachments(chatId: string, files: readonly PickedFile[]): Promise<void>;
-  /** Answers how many of them the message names now: it has room for some hundred of a model. */
+  /** Returns how many of these elements the message contains now. There is a limit for each model. */
   addElementsAttachment(chatId: string, elements: ElementsAttachment): number;
   addExcerptAttachment(chatId: string, path: string, excerpt: ExcerptAttachment): boolean;
   appendToComposer(
@@ -135,9 +138,9 @@ export interface ChatSessions {
     options?: { readonly auto?: boolean },
   ): void;
   approvePendingApprovals(): void;
-  /** Shows a consent that the core asks for. False when no chat here has its run. */
+  /** Shows a request of the core for the user's consent. Returns false if no chat here has its run. */
   showLocalApproval(request: LocalApprovalRequest): boolean;
-  /** The core has decided by itself. False when no chat here shows the request. */
+  /** Closes a request that the core has decided itself. Returns false if no chat here shows it. */
   settleLocalApproval(id: string, approved: boolean): boolean;
   respondSafetyCheck(chatId: string, runId: string, callId: string, approved: boolean): void;
   answerQuestion(
@@ -148,7 +151,7 @@ export interface ChatSessions {
     selections?: readonly (readonly string[] | null)[],
   ): void;
   holdQuestion(chatId: string, runId: string, callId: string): void;
-  /** Shows what was answered in another window; the id names run and call. */
+  /** Shows an answer that was given in another window. The id contains the run and the call. */
   takeAnswer(id: string, answer: unknown): void;
 
   setChatModel(chatId: string, model: string, reasoningEffort: string): Promise<void>;

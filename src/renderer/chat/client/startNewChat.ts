@@ -4,11 +4,11 @@ import { ChatSessionStore } from './ChatSessionStore';
 export interface NewChatOptions {
   readonly model?: string;
   readonly reasoning_effort?: string;
-  /** Shows the chat at once. */
+  /** Whether the chat is shown immediately. */
   readonly select?: boolean;
 }
 
-/** Creates a chat on the service and opens it; answers its id. Failures reach the caller. */
+/** Creates a chat on the service, opens it, and returns its id. Rejects if that fails. */
 export async function startNewChat(
   projectId: string,
   { select = false, ...settings }: NewChatOptions = {},

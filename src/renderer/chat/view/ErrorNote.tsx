@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { cn } from '../../kit/cn';
 
-/** Why something went wrong, where it went wrong. */
+/** Shows why something failed, at the place where it failed. */
 export function ErrorNote({ className, ...rest }: ComponentProps<'p'>) {
   return (
     <p

@@ -2,9 +2,9 @@ import { Component, type ReactNode } from 'react';
 import { ErrorNote } from './ErrorNote';
 
 interface Props {
-  /** What is drawn; something new is tried anew. */
+  /** The content that is rendered. A new value makes the boundary try again. */
   readonly of: unknown;
-  /** Stands in for what can't be drawn. */
+  /** Shown instead of content that can't be rendered. */
   readonly fallback?: ReactNode;
   readonly children: ReactNode;
 }
@@ -14,7 +14,7 @@ interface State {
   readonly failed: boolean;
 }
 
-/** Keeps a fault to the piece of the chat in which it happens. */
+/** Limits an error to the part of the chat in which it occurs. */
 export class PieceBoundary extends Component<Props, State> {
   override state: State = { of: this.props.of, failed: false };
 

@@ -6,7 +6,7 @@ export interface RevealProps {
   readonly children: ReactNode;
 }
 
-/** Unfolds what it holds and folds it away again. What is open from the start simply stands there. */
+/** Expands and collapses its content. Content that is open from the start appears without an animation. */
 export function Reveal({ open, children }: RevealProps) {
   return (
     <Collapsible.Root open={open}>

@@ -15,7 +15,7 @@ const HANDLERS: EventHandlers<string> = {
   ...subagentEvents,
 };
 
-/** After one of these the agent no longer drives the desktop. */
+/** Events after which the agent no longer controls the desktop. */
 const LEAVES_DESKTOP: ReadonlySet<EventType> = new Set<EventType>([
   'reasoning.delta',
   'reasoning.step',
@@ -31,14 +31,14 @@ const LEAVES_DESKTOP: ReadonlySet<EventType> = new Set<EventType>([
   'subagent.resumed',
 ]);
 
-/** Folds one event of the service into a run. Its input stays as it is. */
+/** Applies an event of the service, and returns the changed run. */
 export function applyRunEvent(run: AgentRun, frame: RunFrame): AgentRun {
   const last_seq = Math.max(run.last_seq, frame.seq ?? 0);
   const computer_active = run.computer_active && !LEAVES_DESKTOP.has(frame.type);
   const next = { ...run, last_seq, computer_active };
   // A newer service may send types that this app doesn't know.
   if (!Object.hasOwn(HANDLERS, frame.type)) return next;
-  // The table pairs each type with the handler of its frame, which the compiler can't follow by a variable.
+  // The table has the matching handler for each type, which the compiler can't infer from a variable.
   const handle = HANDLERS[frame.type] as (run: AgentRun, frame: RunFrame) => AgentRun;
   return handle(next, frame);
 }

@@ -1,6 +1,6 @@
 import type { ScreenPointer } from '../runTypes';
 
-/** One action on the desktop as the service asks for it; its fields depend on its type. */
+/** An action on the desktop, as the service sends it. Its fields depend on its type. */
 export type ComputerAction = Readonly<Record<string, unknown>>;
 
 const TYPED_SHOWN = 40;
@@ -35,7 +35,7 @@ export function computerActionText(action: ComputerAction): string {
   }
 }
 
-/** Where the action takes the pointer, if it says so. */
+/** Returns where the action moves the pointer, if it says so. */
 export function computerActionPointer(action: ComputerAction): ScreenPointer | undefined {
   switch (action.type) {
     case 'click':
@@ -70,7 +70,7 @@ function pointOf(value: unknown): Point | undefined {
   return Number.isFinite(point.x) && Number.isFinite(point.y) ? point : undefined;
 }
 
-/** The service sends numbers, and now and then numbers as texts. */
+/** Reads a coordinate. The service sometimes sends numbers as strings. */
 function coordinate(value: unknown): number {
   if (typeof value === 'string') return value.trim() ? Number(value) : Number.NaN;
   return typeof value === 'number' ? value : Number.NaN;

@@ -3,7 +3,7 @@ import { endPause } from './pauses';
 
 export type RunOutcome = 'completed' | 'failed' | 'cancelled';
 
-/** Closes a run with everything that was still going on in it. */
+/** Ends a run and every step that is still in progress. */
 export function finishRun(run: AgentRun, outcome: RunOutcome): AgentRun {
   const now = Date.now();
   const finishedAt = run.finished_at ?? new Date(now).toISOString();

@@ -14,7 +14,7 @@ export function isGate(frame: ServiceFrame): frame is Extract<ServiceFrame, { re
   }
 }
 
-/** Whether a frame asks the user of another machine, who answers there. */
+/** Whether a frame asks the user of another computer, who answers there. */
 export function isForeignGate(frame: ServiceFrame, machineId: string): boolean {
   return isGate(frame) && Boolean(frame.machine_id && machineId && frame.machine_id !== machineId);
 }

@@ -7,7 +7,7 @@ import { endPause, startPause } from './pauses';
 import { finishReasoning } from './reasoning';
 import { agentOf, findStep, putStep } from './stepList';
 
-/** Where the agent waits for the user. */
+/** Handlers for the events at which the agent waits for the user. */
 export const gateEvents = {
   'approval.request': (run, frame) =>
     waitAt(run, {
@@ -55,7 +55,7 @@ function waitAt(run: AgentRun, step: GateStep): AgentRun {
   };
 }
 
-/** Stored events tell the answer with the request. */
+/** Returns the user's answer, which stored events contain together with the request. */
 function answered({ resolved }: { readonly resolved?: boolean }) {
   return resolved === undefined ? {} : { resolved };
 }
@@ -69,7 +69,7 @@ function questionStep(frame: EventFrame<'user.question'>, old: QuestionStep | un
   const questions = frame.questions?.length ? frame.questions : [only];
   const first = questions[0] ?? only;
   return {
-    // What was answered or held stays so when the question is told again.
+    // An answered or held question stays so when the service sends it again.
     ...old,
     type: 'question',
     id: frame.call_id,

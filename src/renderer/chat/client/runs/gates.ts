@@ -2,7 +2,7 @@ import { isAlwaysAskKind } from '../runs';
 import type { AgentRun, ApprovalStep, GateStep, RunStep, SafetyCheckStep } from '../runTypes';
 import { findStep, placeOf, putStep, replaceStep, updateStep } from './stepList';
 
-/** What the user's answers do to a run that waits for them. */
+/** Whether a step is still waiting for the user's answer. */
 
 export function isOpenGate(step: RunStep): step is GateStep {
   switch (step.type) {
@@ -16,14 +16,14 @@ export function isOpenGate(step: RunStep): step is GateStep {
   }
 }
 
-/** A step of any agent waits for the person. */
+/** Whether any agent of the run is waiting for the user. */
 export function hasOpenGate(steps: readonly RunStep[]): boolean {
   return steps.some(isOpenGate);
 }
 
 /**
- * Nobody can agree to what the service doesn't tell. Only the heading of a few approvals says it all; a safety
- * check needs one reason at least.
+ * Whether a request says what the user would agree to. For a few kinds of approvals the heading is enough,
+ * and a safety check needs at least one reason.
  */
 export function hasPurpose(step: ApprovalStep | SafetyCheckStep): boolean {
   if (step.type === 'safety_check') return step.checks.some(({ code, message }) => (code + message).trim());
@@ -43,7 +43,7 @@ export function resolveGate(
   return goOn({ ...run, steps: replaceStep(run.steps, placeOf(run.steps, type, id), resolved) });
 }
 
-/** Trimmed and without blanks, as answers are sent and kept. */
+/** Returns trimmed answers without the empty ones, as they are sent and stored. */
 export function cleanAnswers(answers: string | readonly string[]): readonly string[] {
   return [answers].flat().flatMap((answer) => answer.trim() || []);
 }
@@ -80,7 +80,7 @@ export function timeOutQuestionStep(run: AgentRun, id: string): AgentRun {
   return goOn({ ...run, steps });
 }
 
-/** A consent that this machine's core asks for, shown among the steps of the run that needs it. */
+/** Adds a request from the core on this computer to the steps of the run that needs it. */
 export function addLocalApproval(
   run: AgentRun,
   id: string,
@@ -99,7 +99,7 @@ export function addLocalApproval(
   return { ...run, status: 'waiting_user', steps: putStep(run.steps, step) };
 }
 
-/** Several agents may ask at the same time, so the run waits as long as any of their questions is open. */
+/** Sets the run back to running once no request is open. Several agents may ask at the same time. */
 function goOn(run: AgentRun): AgentRun {
   return run.status === 'waiting_user' && !hasOpenGate(run.steps) ? { ...run, status: 'running' } : run;
 }

@@ -4,8 +4,8 @@ import { liveReasoning } from './reasoning';
 import { appendStep, findStep } from './stepList';
 
 /**
- * Gives a run that was built from stored events what only this page knows of it: pictures, the answers just
- * given at gates, the core's own requests, and text that streams in right now.
+ * Adds what only this page knows to a run that was built from stored events: images, answers that were just
+ * given, requests from the core, and text that is being streamed.
  */
 export function keepLocalParts(run: AgentRun, old: AgentRun | undefined): AgentRun {
   const active = isActiveRunStatus(run.status);
@@ -16,7 +16,7 @@ export function keepLocalParts(run: AgentRun, old: AgentRun | undefined): AgentR
     if (isLocal && !findStep(steps, 'approval', step.id)) steps = appendStep(steps, step);
   }
   if (!active) return withoutDrafts({ ...run, steps });
-  // What streamed into a run that has missed events since is no longer its newest text.
+  // If the run has missed events since, the streamed text is no longer its latest text.
   if (old.last_seq < run.last_seq) return { ...run, steps };
   const live = liveReasoning(old.steps, '');
   if (live && !liveReasoning(steps, '')) steps = appendStep(steps, live.step);

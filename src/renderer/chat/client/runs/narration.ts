@@ -2,7 +2,7 @@ import { collapsed, stripNarrationPrefix } from '../runs';
 import type { AgentRun } from '../runTypes';
 import { appendStep } from './stepList';
 
-/** Adds a finished piece of answer text, unless it already stands last. */
+/** Adds a finished piece of the answer as narration, unless the last step has the same text. */
 export function addNarration(run: AgentRun, text: string, seq?: number): AgentRun {
   const last = run.steps.at(-1);
   if (last?.type === 'narration' && collapsed(last.text) === collapsed(text)) return run;
@@ -10,7 +10,10 @@ export function addNarration(run: AgentRun, text: string, seq?: number): AgentRu
   return { ...run, steps: appendStep(run.steps, { type: 'narration', id, seq, text }) };
 }
 
-/** The agent goes on to a tool: what it said until now stands above the tool's step. */
+/**
+ * Turns the streamed draft into narration, because the agent continues with a tool whose step comes below the
+ * text.
+ */
 export function draftToNarration(run: AgentRun, seq?: number): AgentRun {
   if (!run.message_draft) return run;
   const last = run.steps.at(-1);
@@ -23,7 +26,7 @@ export function draftToNarration(run: AgentRun, seq?: number): AgentRun {
   return { ...told, message_draft: '' };
 }
 
-/** What remains of the streamed draft once a piece of it has become narration. */
+/** Returns what is left of the streamed draft after a piece of it has become narration. */
 export function draftAfterSegment(draft: string, segment: string): string {
   const { rest, matched } = stripNarrationPrefix(draft, segment);
   if (matched) return rest;

@@ -40,14 +40,14 @@ export function runFromRecord(record: RunRecord): AgentRun {
   });
 }
 
-/** Null while nothing was counted. */
+/** Returns null if no tokens were counted. */
 export function usageOf(record: RunRecord): AgentRun['usage'] {
   const { input_tokens, output_tokens, reasoning_tokens, cached_tokens } = record;
   if (!(input_tokens || output_tokens || reasoning_tokens || cached_tokens)) return null;
   return { input_tokens, output_tokens, reasoning_tokens, cached_tokens };
 }
 
-/** Run ids by their start, earliest first. */
+/** Returns the run ids ordered by their start, earliest first. */
 export function runOrderOf(runs: Readonly<Record<string, AgentRun>>): readonly string[] {
   return Object.values(runs)
     .sort((a, b) => compareText(a.started_at, b.started_at))

@@ -2,7 +2,7 @@ import { collapsed } from '../runs';
 import type { AgentRun, ReasoningStep, RunStep } from '../runTypes';
 import { agentOf, appendStep, placeOfLiveReasoning, removeStep, replaceStep } from './stepList';
 
-/** Each agent thinks aloud in at most one step at a time, its live reasoning. */
+/** Adds streamed reasoning to the agent's live step, or begins one. Each agent has at most one live step. */
 
 export function addReasoningDelta(run: AgentRun, agent: string, delta: string, seq?: number): AgentRun {
   const live = liveReasoning(run.steps, agent);
@@ -12,7 +12,7 @@ export function addReasoningDelta(run: AgentRun, agent: string, delta: string, s
   return withSteps(run, appendStep(run.steps, reasoningStep(id, agent, delta, true, seq)));
 }
 
-/** A piece of reasoning arrived whole, often after it was streamed. */
+/** Adds a complete piece of reasoning, which often repeats what was streamed before. */
 export function completeReasoning(run: AgentRun, agent: string, text: string, seq?: number): AgentRun {
   if (!text.trim()) return run;
   const shown = isShown(run.steps, agent, text);
@@ -83,7 +83,7 @@ function isShown(steps: readonly RunStep[], agent: string, text: string): boolea
   let length = 0;
   for (const step of steps) {
     if (step.type !== 'reasoning' || agentOf(step) !== agent) continue;
-    // A long run has thousands: most are told apart by their length alone.
+    // A long run has thousands of steps, and most can be ruled out by their length.
     if (length > wanted.length && step.text.length < wanted.length) continue;
     const shown = collapsedText(step);
     if (shown === wanted) return true;

@@ -7,7 +7,7 @@ function worded({ code, message }: RunError): RunError {
   return { code, message: message || (code ? '' : UNKNOWN_FAILURE) };
 }
 
-/** The events that concern a run as a whole. */
+/** Handlers for the events that concern a run as a whole. */
 export const runEvents = {
   'run.started': (run, frame) => ({
     ...run,

@@ -3,7 +3,7 @@ import type { RunEvent, RunFrame } from '../../../../shared/protocol/frames';
 import { applyRunEvent } from './applyRunEvent';
 import { newAgentRun } from './newRun';
 
-/** A long night's work: reasoning, a word of narration and a tool call, again and again. */
+/** Returns the events of a very long run, which repeats reasoning, narration and a tool call. */
 function longRun(rounds: number, deltasPerRound: number): readonly RunFrame[] {
   const frames: RunFrame[] = [];
   const add = (event: RunEvent) => frames.push({ run_id: 'r', seq: frames.length + 1, ...event } as RunFrame);
@@ -28,6 +28,7 @@ it('folds 20,000 deltas into 5,000 steps without looking through them each time'
   const run = frames.reduce(applyRunEvent, newAgentRun({ id: 'r', chat_id: 'c' }));
   const { user } = process.cpuUsage(start);
   expect(run.steps).toHaveLength(5_000);
-  // A third of a second on a desk computer; without the steps' index it is many seconds.
+  // Takes a third of a second on a desktop computer. Without the index of the steps it would take many
+  // seconds.
   expect(user / 1_000).toBeLessThan(4_000);
 });

@@ -1,16 +1,16 @@
 import type { RunStep } from '../runTypes';
 
 /**
- * Runs hold thousands of steps and change with every piece of streamed text, so steps are found through an
- * index that is kept beside each list and handed on to the list that follows it.
+ * Finds the steps of a list quickly. A run has thousands of steps and changes with every piece of streamed
+ * text, so each new list inherits the index of the previous one.
  */
 interface StepIndex {
   /**
-   * Where each step stands, by type and id. Lists that grew from one another share this map, so a place
-   * counts only when the step that stands there agrees.
+   * Position of each step by type and id. Lists that were derived from each other share this map, so a
+   * position is only valid if the step at that position matches.
    */
   readonly places: Map<string, number>;
-  /** Where each agent's live reasoning stands in this very list. */
+  /** Position of each agent's live reasoning in this list. */
   readonly live: ReadonlyMap<string, number>;
 }
 
@@ -20,7 +20,7 @@ type Steps = readonly RunStep[];
 
 const indexes = new WeakMap<Steps, StepIndex>();
 
-/** The agent that a step or a frame belongs to; the main agent has the empty name. */
+/** Returns the id of the agent that a step or a frame belongs to, which is empty for the main agent. */
 export function agentOf(part: { readonly subagent_id?: string }): string {
   return part.subagent_id ?? '';
 }
@@ -38,11 +38,11 @@ export function findStep<Type extends StepType>(
   type: Type,
   id: string,
 ): StepOf<Type> | undefined {
-  // The step that stands at this place is of this type.
+  // The step at this position has this type.
   return steps[placeOf(steps, type, id)] as StepOf<Type> | undefined;
 }
 
-/** The place of an agent's live reasoning, or -1. */
+/** Returns the position of an agent's live reasoning, or -1. */
 export function placeOfLiveReasoning(steps: Steps, agent: string): number {
   return indexOf(steps).live.get(agent) ?? -1;
 }
@@ -58,14 +58,14 @@ export function appendStep(steps: Steps, step: RunStep): Steps {
 export function replaceStep(steps: Steps, at: number, step: RunStep): Steps {
   const { places, live } = indexOf(steps);
   const old = steps[at];
-  // Streaming does this for every piece of text, and `with` takes three times as long.
+  // `with` takes three times as long, and this is called for every piece of streamed text.
   const next = steps.slice();
   next[at] = step;
   if (old && keyOf(old) === keyOf(step)) indexes.set(next, { places, live: withLive(live, old, step, at) });
   return next;
 }
 
-/** Puts a step in the place of the one with its type and id, else at the end. */
+/** Replaces the step with the same type and id, or adds the step at the end. */
 export function putStep(steps: Steps, step: RunStep): Steps {
   const at = placeOf(steps, step.type, step.id);
   return at < 0 ? appendStep(steps, step) : replaceStep(steps, at, step);
@@ -94,7 +94,7 @@ export function moveStepToEnd<Type extends StepType>(
 
 export function removeStep(steps: Steps, at: number): Steps {
   const next = steps.toSpliced(at, 1);
-  // All other places still hold when the last step goes.
+  // Removing the last step doesn't change the positions of the others.
   const index = at === steps.length - 1 ? indexes.get(steps) : undefined;
   if (index) indexes.set(next, { ...index, live: withLive(index.live, steps[at], undefined, at) });
   return next;

@@ -81,7 +81,7 @@ function withLine(progress: readonly string[], line: string): readonly string[] 
   return [...progress, line].slice(-PROGRESS_LINES);
 }
 
-/** A folder named otherwise means nothing outside the service. */
+/** Returns a folder only if its path is absolute. Other names mean nothing outside the service. */
 function absoluteFolder(folder: string | undefined): string | undefined {
   return folder && /^(\/|[a-z]:[\\/])/i.test(folder) ? folder : undefined;
 }

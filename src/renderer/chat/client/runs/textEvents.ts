@@ -3,7 +3,7 @@ import { addNarration, draftAfterSegment } from './narration';
 import { addReasoningDelta, completeReasoning, finishReasoning } from './reasoning';
 import { agentOf } from './stepList';
 
-/** What the agent thinks and says. */
+/** Handlers for the agent's reasoning and messages. */
 export const textEvents = {
   'reasoning.delta': (run, frame) => addReasoningDelta(run, agentOf(frame), frame.delta, frame.seq),
 

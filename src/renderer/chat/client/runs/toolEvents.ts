@@ -8,7 +8,7 @@ import { agentOf, findStep, moveStepToEnd, putStep, updateStep } from './stepLis
 import { callDetail, functionName, plainSkillNames, toolStepDetail, toolStepLabel } from './toolLabels';
 import { toolStepId, toolStepOfCall } from './toolSteps';
 
-/** Kinds whose labels name sets of instructions. */
+/** Kinds of calls whose labels contain the names of skills. */
 const SKILL_KINDS: readonly string[] = ['read_skill', 'get_scripts'];
 
 export const toolEvents = {
@@ -90,7 +90,7 @@ export const toolEvents = {
   }),
 } satisfies EventHandlers<'tool'>;
 
-/** The agent has said and thought what came before this call. */
+/** Completes the text and the reasoning that came before a tool call. */
 function beforeTool(
   run: AgentRun,
   frame: { readonly subagent_id?: string; readonly seq?: number },
@@ -134,7 +134,7 @@ function pictureFields({ image, images }: EventFrame<'tool.result'>): Partial<To
   };
 }
 
-/** A size as the service and the tools tell it, if it can be drawn. */
+/** Returns the size of an image as the service or a tool reports it, or undefined if it is not valid. */
 export function pictureSize(value: unknown): PictureSize | undefined {
   const { width, height } = (value ?? {}) as Partial<PictureSize>;
   const usable = (length: unknown): length is number => Number.isFinite(length) && Number(length) > 0;

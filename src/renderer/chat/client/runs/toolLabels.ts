@@ -44,19 +44,19 @@ export function functionName(payload: ToolRequest['payload']): string | undefine
   return typeof payload.name === 'string' ? payload.name.trim() : undefined;
 }
 
-/** The detail of a tool call, which the service sends in several forms. */
+/** Returns the detail of a tool call as text. The service sends it in several formats. */
 export function callDetail(detail: unknown): string | null {
   if (isTextList(detail)) return detail.join(', ');
   const paths = typeof detail === 'object' ? (detail as { paths?: unknown } | null)?.paths : undefined;
   return isTextList(paths) ? paths.join(', ') : asText(detail);
 }
 
-/** The name under which users know what these instructions are for. */
+/** Replaces the name of a skill with one that users understand. */
 export function plainSkillNames(text: string): string {
   return text.replace(/tapir-capabilities/gi, 'Archicad plugin capabilities');
 }
 
-/** What a function works on, which says more than all its arguments. */
+/** Returns what a function works on, which says more than all its arguments. */
 function subjectOf(given: unknown): string | null {
   let args = given;
   try {

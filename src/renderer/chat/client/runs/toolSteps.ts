@@ -2,8 +2,8 @@ import type { AgentRun, PictureSize, ToolStep } from '../runTypes';
 import { findStep, type StepOf, updateStep } from './stepList';
 
 /**
- * The tool step that a call belongs to. The actions of one computer call share its step; their ids are the
- * call's with a suffix.
+ * Returns the id of the tool step that a call belongs to. The actions of a computer call share its step, and
+ * their ids are that of the call with a suffix.
  */
 export function toolStepId(run: AgentRun, callId: string): string {
   const slash = callId.lastIndexOf('/');

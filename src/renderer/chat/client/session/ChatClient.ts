@@ -10,32 +10,40 @@ import type { SentMessage } from './delivery';
 import { FrameBatches } from './FrameBatches';
 import { withRun } from './records';
 
-/** What the parts of the chat session store share: its state, and what the page keeps beside it. */
+/**
+ * The state that the parts of the chat session store share: the store itself, and what the page keeps in
+ * addition.
+ */
 export class ChatClient {
   readonly sockets = new Map<string, ChatSocket>();
   readonly batches: FrameBatches;
-  /** What the user sent, by `client_run_id`, until the service has taken it. */
+  /** Messages that the service has not confirmed yet, keyed by `client_run_id`. */
   readonly unconfirmed = new Map<string, SentMessage>();
-  /** What of it went back into the composer, though it may still arrive. */
+  /** Messages that were returned to the composer, although they may still arrive. */
   readonly returned = new Map<string, QueuedMessage>();
-  /** The waiting message of each chat that is being prepared, and stands nowhere else by then. */
+  /**
+   * For each chat, the queued message that is being prepared for sending. No other list contains it
+   * meanwhile.
+   */
   readonly leaving = new Map<string, QueuedMessage>();
 
-  /** Chats whose queue came back from the disk, until the history tells whether its run has ended. */
+  /**
+   * Chats whose queue was restored from disk. It waits until the history says whether the last run has ended.
+   */
   readonly restoredQueues = new Set<string>();
 
-  /** Runs whose beginning was looked for in the history, which is done once. */
+  /** Runs whose beginning was already searched for in the history, which is done only once. */
   readonly soughtRuns = new Set<string>();
-  /** Chats that nobody looks at. */
+  /** Chats that no view shows. */
   readonly left = new Set<string>();
   readonly opening = new Map<string, Promise<void>>();
-  /** Each chat's latest load of its history. */
+  /** Identifies the latest load of each chat's history. */
   readonly loads = new Map<string, symbol>();
-  /** Chats of whose history not all could be had, or not yet. */
+  /** Chats whose history is not completely loaded. */
   readonly incomplete = new Set<string>();
-  /** By chat, the first look at what happened before its connection. */
+  /** For each chat, the first attempt to load what happened before its connection. */
   readonly catchingUp = new Map<string, Promise<void>>();
-  /** The agent's calls that this page carries out, or has, and whose results it delivers. */
+  /** The agent's tool calls that this page has taken over, and whose results it sends. */
   readonly takenCalls = new Set<string>();
   /** The requests that were answered in this page. */
   readonly answeredCalls = new Set<string>();
@@ -54,7 +62,7 @@ export class ChatClient {
     return this.store.getState();
   }
 
-  /** Empty while the app info is not loaded. */
+  /** Empty until the app info has loaded. */
   get machineId(): string {
     return this.around.appInfo().info?.machine_id ?? '';
   }
@@ -67,7 +75,7 @@ export class ChatClient {
     return this.store.getState().sessions[chatId];
   }
 
-  /** The session with every frame that has arrived. */
+  /** Returns the session after applying every frame that has arrived. */
   latest(chatId: string): ChatSession | undefined {
     this.batches.flush();
     return this.session(chatId);
@@ -77,7 +85,7 @@ export class ChatClient {
     this.store.setState(({ sessions }) => ({ sessions: { ...sessions, [session.chatId]: session } }));
   }
 
-  /** Changes a session; one that is missing stays so. */
+  /** Changes a session. Does nothing if the chat has none. */
   change(chatId: string, change: (session: ChatSession) => Partial<ChatSession>): void {
     const session = this.session(chatId);
     if (session) this.write({ ...session, ...change(session) });
@@ -90,7 +98,7 @@ export class ChatClient {
   }
 }
 
-/** For calls whose outcome changes nothing here. */
+/** Logs a failure that needs no other handling. */
 export function reportFailure(error: unknown): void {
   console.error('[chat]', error);
 }

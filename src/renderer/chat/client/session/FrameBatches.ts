@@ -5,8 +5,8 @@ import type { Neighbours } from '../neighbours';
 const FRAME_FLUSH_MS = 100;
 
 /**
- * Streamed text arrives far faster than a screen is drawn. Frames wait for the next picture, or for whoever
- * must know the latest state, and each chat is then written once.
+ * Applies streamed frames in batches, because text arrives much faster than the screen is drawn. Frames wait
+ * for the next animation frame, or until the latest state is needed, and each chat is then written once.
  */
 export class FrameBatches {
   readonly #pending = new Map<string, ServiceFrame[]>();
@@ -27,7 +27,7 @@ export class FrameBatches {
   readonly flush = (): void => {
     this.#due?.end();
     this.#due = null;
-    // Applying a batch may flush again, which must find the chats whose turn has not come.
+    // Applying a batch may call `flush` again, which must still find the other chats.
     for (const [chatId, frames] of this.#pending) {
       this.#pending.delete(chatId);
       this.apply(chatId, frames);

@@ -12,7 +12,9 @@ export function sendAnswer(client: ChatClient, socket: ChatSocket, runId: string
   socket.send(frame);
 }
 
-/** For a request that the service tells a second time: it may have lost the answer. */
+/**
+ * Sends an answer again when the service repeats its request, because the first answer may have been lost.
+ */
 export function repeatAnswer(client: ChatClient, chatId: string, run: AgentRun, callId: string): void {
   const step = run.steps.filter(isGateStep).find(({ id }) => id === callId);
   const socket = client.sockets.get(chatId);
@@ -20,8 +22,8 @@ export function repeatAnswer(client: ChatClient, chatId: string, run: AgentRun, 
 }
 
 /**
- * Sends what the user had answered before the page was loaded anew: it may have gone down with the old page,
- * and the run would wait for ever. What did arrive counts once.
+ * Sends the answers that were given before the page was reloaded. They may have been lost with the old page,
+ * and the run would wait forever. The service ignores an answer that it already has.
  */
 export function repeatAnswers(client: ChatClient, chatId: string, socket: ChatSocket): void {
   for (const run of Object.values(client.latest(chatId)?.runs ?? {})) {
@@ -37,7 +39,10 @@ function isGateStep(step: RunStep): step is GateStep {
   return step.type === 'approval' || step.type === 'safety_check' || step.type === 'question';
 }
 
-/** The run has gone on with what it asked about. Of permissions the service need not tell anything. */
+/**
+ * Whether a later event of the run refers to the request, which means that the answer has arrived. The
+ * service sends no event for the answer to an approval.
+ */
 function isTold(run: AgentRun, { id, seq = 0 }: GateStep): boolean {
   return bufferedEvents(run.id).some(
     (event) =>

@@ -22,7 +22,7 @@ import { scriptedChats } from '../testing/scriptedChats';
 import { flushMessages } from '../unsent/keptMessages';
 import { createChatSessions } from './createChatSessions';
 
-/** A run that needs the machine, a permission and an answer. */
+/** A run that needs an approval, a tool call on this computer and an answer. */
 const SCENARIO = {
   steps: [
     { send: [{ type: 'approval.request', call_id: 'may', kind: 'install', detail: 'LibreOffice' }] },
@@ -65,13 +65,13 @@ afterEach(() => {
 
 const read = async (path: string) => (await service.call('GET', `/api/v1${path}`, undefined, session)).body;
 
-/** A computer with the app, on which something goes wrong at one frame, in either direction. */
+/** A computer with the app, where something goes wrong at a chosen frame in either direction. */
 class Computer {
   readonly commands: string[] = [];
-  /** How often the service was told the same. */
+  /** Ids of the requests that the user answered. Each must be asked only once. */
   readonly answers: string[] = [];
   framesLeft: number;
-  /** Ends when all that was sent has arrived. */
+  /** Resolves when everything that was sent has arrived. */
   late = Promise.resolve();
   #userData = mkdtempSync(join(folder, 'data-'));
   #page!: ReturnType<Computer['openPage']>;
@@ -80,7 +80,7 @@ class Computer {
   constructor(
     readonly chat: ChatSummary,
     readonly trouble: Trouble,
-    /** The frame is lost with the connection, or is the last that arrives. */
+    /** Whether the frame is lost with the connection. Otherwise it is the last one that arrives. */
     readonly isLost: boolean,
     at: number,
   ) {
@@ -132,7 +132,7 @@ class Computer {
 
       override emit(event: string, ...args: unknown[]): boolean {
         if (event !== 'message') return super.emit(event, ...args);
-        // A line that broke brings nothing more, though some of it may be here already.
+        // A closed connection delivers nothing more, even if some frames have already been received.
         if (this.readyState === this.OPEN) computer.pass(() => super.emit(event, ...args));
         return true;
       }
@@ -166,7 +166,7 @@ class Computer {
         runs: {
           get: online((id) => read(`/runs/${id}`)),
           events: online(async (id) => {
-            // A new page has to do without at first.
+            // The first request of each page fails.
             if (!hasFailed) {
               hasFailed = true;
               throw new Error('Too busy.');
@@ -200,7 +200,7 @@ class Computer {
     if (isMoment) this.goWrong();
   }
 
-  /** What was on its way when the line broke may take a while. */
+  /** Delivers a frame a while after its connection broke. */
   sendLate(text: string): void {
     this.late = new Promise((resolve) => setTimeout(resolve, 4_000)).then(async () => {
       const page = await service.openChat(this.chat, session);
@@ -212,7 +212,7 @@ class Computer {
   goWrong(): void {
     this.#page.cut();
     if (this.trouble === 'the line breaks') return;
-    // A page has time to hand over what was typed; a process that dies has not.
+    // A page has time to save what was typed. A process that crashes has not.
     if (this.trouble === 'the page is loaded anew') flushMessages();
     else vi.stubGlobal('dolva', fakeCore().api);
     flushMessages();
@@ -233,7 +233,7 @@ class Computer {
     return this.#page.store.getState().sessions[this.chat.id];
   }
 
-  /** What a person does who looks at the chat now and then, until all is done. */
+  /** Does what a user would do who checks the chat regularly, until the run has completed. */
   async work(): Promise<void> {
     const { setDraft } = this.#page.store.getState();
     await this.open();
@@ -287,7 +287,7 @@ test.each<[Trouble, string, boolean]>([
       expect(computer.commands, moment).toHaveLength(1);
       expect(computer.answers, moment).toHaveLength(2);
       const stored = messages.map(({ id }: ChatSummary) => id);
-      // A history that could not be read whole is read again.
+      // An incomplete history is loaded again.
       await vi.waitFor(() =>
         expect(
           computer.session?.messages.map(({ id }) => id),

@@ -19,17 +19,17 @@ import { loadScreenshot } from './pictures';
 import { withRun } from './records';
 import { handleRunEnd } from './runEnd';
 
-/** Done once the session that it belongs to is written. */
+/** An action that runs after the session has been written. */
 type Effect = () => void;
 
-/** Folds what arrived for a chat into one new session. */
+/** Applies the frames that arrived for a chat, and writes its session once. */
 export function applyFrames(client: ChatClient, chatId: string, frames: readonly ServiceFrame[]): void {
   const before = client.session(chatId);
   if (!before) return;
   const effects: Effect[] = [];
   let session = before;
   for (const frame of frames) {
-    // A frame that can't be read must not take the ones after it along.
+    // An unreadable frame must not affect the ones after it.
     attempt(() => {
       session = handleChatFrame(client, session, frame, effects);
     });
@@ -60,13 +60,14 @@ function handleChatFrame(
   const start = old ?? newRun(session.chatId, frame);
   bufferEvents(frame.run_id, [frame]);
   const applied = applyRunEvent(start, frame);
-  // The service may ask again for what was answered, when it repeats what a page could not read.
+  // The service may repeat requests that were already answered, when it sends a page the frames that it has
+  // missed.
   const run = isGate(frame) ? client.answers.restoreIn(applied) : applied;
   addEffects(client, session, { old, run, frame }, effects);
   return withRun(withMessages(client, session, frame), run);
 }
 
-/** After a reconnection the service may send again what the history has already brought. */
+/** Whether the history already contains an event, which the service may send again after a reconnection. */
 function isKnown(run: AgentRun, { run_id, seq }: RunFrame): boolean {
   if (!seq || seq < 0) return false;
   return hasEvent(run_id, seq) || seq < (run.history_oldest_seq ?? 0);
@@ -139,7 +140,7 @@ function addEffects(
     }
   }
   if (isGate(frame) && !isFinished) effects.push(() => repeatAnswer(client, chatId, run, frame.call_id));
-  // The run began while nobody here was listening.
+  // The run began while this page was not connected, so its beginning is loaded.
   if (!old && frame.type !== 'run.started' && (frame.seq ?? 0) > 1 && !client.soughtRuns.has(run.id)) {
     client.soughtRuns.add(run.id);
     effects.push(() => void loadHistory(client, chatId));

@@ -14,12 +14,12 @@ export const EXCERPT_MAX_CHARS = 20_000;
 
 type Attachments = readonly ComposerAttachment[];
 
-/** Attachments that stand on the disk as they are, and in a text by their path. */
+/** Whether an attachment is a file or folder on disk, which a text can mention by its path. */
 export function isFileAttachment({ kind }: { readonly kind: AttachmentKind }): boolean {
   return kind === 'file' || kind === 'folder' || kind === 'image';
 }
 
-/** The files that are not attached yet, each once. */
+/** Returns attachments for the files that are not attached yet, without duplicates. */
 export function newFileAttachments(attachments: Attachments, files: readonly PickedFile[]): Attachments {
   const known = new Set(attachments.filter(isFileAttachment).map(({ local_path }) => local_path));
   return files
@@ -36,12 +36,15 @@ export function newFileAttachments(attachments: Attachments, files: readonly Pic
     }));
 }
 
-/** The file as it was picked. */
+/** Returns the file of an attachment as it was picked. */
 export function pickedFileOf({ local_path, name, kind, size, ext, mime }: ComposerAttachment): PickedFile {
   return { path: local_path, name, kind: kind === 'folder' ? 'folder' : 'file', size: size ?? 0, ext, mime };
 }
 
-/** Adds model elements to those of the same model; an annotation keeps to its own. */
+/**
+ * Adds model elements to the attachment of the same model. Elements with a note keep an attachment of their
+ * own.
+ */
 export function withElements(attachments: Attachments, elements: ElementsAttachment): Attachments {
   const old = attachments.find(
     ({ elements: held }) => held?.model_path === elements.model_path && held.note === undefined,
@@ -62,7 +65,7 @@ export function withElements(attachments: Attachments, elements: ElementsAttachm
     : [...attachments, next];
 }
 
-/** Null for a blank excerpt and for one that is attached already. */
+/** Adds an excerpt. Returns null if it is blank or already attached. */
 export function withExcerpt(
   attachments: Attachments,
   path: string,

@@ -11,7 +11,7 @@ import { quickTime } from '../testing/quickTime';
 import { scriptedChats } from '../testing/scriptedChats';
 import { createChatSessions } from './createChatSessions';
 
-/** Carries a few frames, in either direction, and breaks with the next one. */
+/** A connection that carries a number of frames in either direction, and breaks at the next one. */
 class BadLine extends NodeWebSocket {
   framesLeft = 0;
 
@@ -56,7 +56,7 @@ async function read(path: string) {
   return (await service.call('GET', `/api/v1${path}`, undefined, session)).body;
 }
 
-/** What a person sees of the steps. Reasoning that streamed in has another id than stored reasoning. */
+/** Returns what a user sees of the steps. Streamed reasoning has other ids than stored reasoning. */
 function shown(steps: readonly RunStep[] = []) {
   return steps.map((step) => [
     step.type,
@@ -101,7 +101,7 @@ it('neither loses nor doubles anything', async () => {
   await openChat(chat.id, null);
   for (const message of MESSAGES) {
     setDraft(chat.id, message);
-    // A message that went down with its connection is back in the composer, to be sent again.
+    // A message that was lost with its connection is back in the composer, and is sent again.
     while (now().draft) {
       await sendMessage(chat.id);
       await vi.waitFor(() => expect(now()).toMatchObject({ pendingClientRunId: null, activeRunId: null }));

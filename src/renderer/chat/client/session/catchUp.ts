@@ -7,8 +7,8 @@ import { HISTORY_RUN_LIMIT, loadHistory } from './loadHistory';
 const ASK_AGAIN_MS = 5_000;
 
 /**
- * Learns what became of a chat while it had no connection; ends after the first try. When the service can't be
- * asked there are more, as long as the new connection lasts; the one after that begins anew.
+ * Loads what happened in a chat while it had no connection. Resolves after the first attempt. If the service
+ * can't be reached, more attempts follow for as long as the connection lasts.
  */
 export async function catchUp(client: ChatClient, chatId: string, socket: ChatSocket): Promise<void> {
   const { connection } = socket;
@@ -23,8 +23,9 @@ export async function catchUp(client: ChatClient, chatId: string, socket: ChatSo
 }
 
 /**
- * The service repeats what it sent of the active run while a connection was down. Other runs may have come
- * and gone meanwhile, so the history is read again when it tells of one that this page has not followed.
+ * Loads the history again if it contains a run that this page has not followed. After a reconnection the
+ * service only repeats the events of the active run, but other runs may have begun and ended. Returns whether
+ * the history is complete.
  */
 export async function readMissedRuns(client: ChatClient, chatId: string): Promise<boolean> {
   const { items } = await client.around.service.chats.runs(chatId);

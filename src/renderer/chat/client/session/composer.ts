@@ -16,13 +16,16 @@ type ComposerActions = Pick<
   | 'setAnnotationNote'
 >;
 
-/** Without a text the draft stays as it is: it may be on its way out, and must be recognised afterwards. */
+/**
+ * Appends a text to the draft. An empty text must not change the draft, which may be on its way to the
+ * service and is compared afterwards.
+ */
 function joined(draft: string, text: string): string {
   if (text === '') return draft;
   return draft.trim() ? `${draft}\n\n${text}` : text;
 }
 
-/** What the user prepares for the next message. */
+/** Actions for the message that the user is writing. */
 export function composerActions(client: ChatClient): ComposerActions {
   return {
     setDraft: (chatId, draft) => client.change(chatId, () => ({ draft })),

@@ -1,6 +1,6 @@
 import { type ChatClient, reportFailure } from './ChatClient';
 
-/** Computer use stays on while any run of any chat drives the desktop. */
+/** Reports to the core whether any run of any chat is controlling the desktop. */
 export function updateComputerUse(client: ChatClient): void {
   const active = client
     .sessions()

@@ -12,7 +12,10 @@ import { toolExecContextFor } from './toolExecContext';
 import { isWanted, missedRequest } from './toolRequests';
 import { restoreUnsent } from './unsent';
 
-/** Whoever changes between projects comes back soon. */
+/**
+ * Time in ms after which a chat that is no longer shown is disconnected. Users who switch between projects
+ * often return soon.
+ */
 const LEFT_MS = 60_000;
 
 export function connectionActions(
@@ -33,7 +36,7 @@ export function connectionActions(
   return {
     openChat(chatId, projectId) {
       client.left.delete(chatId);
-      // Views may ask at the same time, and the history is to be read before the chat connects.
+      // Several views may open a chat at the same time, and its history must be loaded before it connects.
       const known = client.opening.get(chatId);
       if (known) return known;
       const opening = openChat(client, chatId, projectId).finally(() => client.opening.delete(chatId));
@@ -52,7 +55,7 @@ export function connectionActions(
       client.sockets.delete(chatId);
       connectionClosed(client, chatId);
       if (run) letGoOfRun(client, chatId, run.id);
-      // The next opening reads the history before it connects: it tells what became of the run.
+      // The next `openChat` loads the history before it connects, to find out what became of the run.
       client.loads.delete(chatId);
       client.change(chatId, () => ({ activeRunId: null, messagesLoaded: false, loading: false }));
     },
@@ -92,7 +95,7 @@ function disconnectLater(client: ChatClient, chatId: string): void {
     const session = client.latest(chatId);
     const isBusy =
       !session || session.activeRunId !== null || session.pendingClientRunId !== null || session.sending;
-    // What waits behind a run is sent after its end, which leads here again.
+    // A queued message is sent after the active run, whose end calls this function again.
     if (isBusy || session.queue.length > 0 || !client.left.has(chatId)) return;
     client.sockets.get(chatId)?.close();
     client.sockets.delete(chatId);
@@ -100,14 +103,15 @@ function disconnectLater(client: ChatClient, chatId: string): void {
   }, LEFT_MS);
 }
 
-/** For a run that may go on in the service while this page has no connection to its chat. */
+/** Releases a run that may continue in the service while this page is not connected to its chat. */
 function letGoOfRun(client: ChatClient, chatId: string, runId: string): void {
-  // Results and answers that had not left yet are lost. The next connection asks the core for them again.
+  // Results and answers that were not sent yet are lost. They are requested from the core again on the next
+  // connection.
   const prefix = callKey({ run_id: runId, call_id: '' });
   for (const calls of [client.takenCalls, client.answeredCalls]) {
     for (const key of calls) if (key.startsWith(prefix)) calls.delete(key);
   }
-  // The programs that the run used on this machine must come free.
+  // The programs that the run used on this computer must become available again.
   client.changeRun(chatId, runId, (run) => ({ ...run, computer_active: false }));
   updateComputerUse(client);
   dolva.tools.runEnded(runId).catch(reportFailure);
@@ -124,7 +128,7 @@ async function openChat(client: ChatClient, chatId: string, projectId: string | 
   if (['idle', 'closed', 'rejected'].includes(socket.status)) await socket.connect();
 }
 
-/** The chat's socket, connected or on its way to be. */
+/** Returns the socket of a chat, connecting it if necessary. */
 export function liveSocketFor(client: ChatClient, chatId: string): ChatSocket {
   const socket = chatSocketFor(client, chatId);
   if (!socket.isOpen && !['connecting', 'reconnecting'].includes(socket.status)) void socket.connect();
@@ -142,7 +146,7 @@ function chatSocketFor(client: ChatClient, chatId: string): ChatSocket {
     openWebSocket: around.page.openWebSocket,
     machineId: () => client.machineId,
     async getToken(refused) {
-      // The service addresses tool calls to this machine, which must know by then that it is meant.
+      // The service sends tool calls to this computer by its id, which must be known by then.
       if (!client.machineId) await around.appInfo().init();
       return around.accessToken(refused);
     },
@@ -155,10 +159,10 @@ function chatSocketFor(client: ChatClient, chatId: string): ChatSocket {
     getRunId: activeRunId,
     async getExecContext(request) {
       client.takenCalls.add(callKey(request));
-      // What the service repeats comes in one go, and its end may tell that all of it is past.
+      // Missed frames arrive all at once, and a later one may say that the call is no longer needed.
       await client.catchingUp.get(chatId);
       if (!isWanted(client, chatId, request)) return null;
-      // The run may have begun in another window, or before this page was loaded anew.
+      // The run may have begun in another window, or before this page was reloaded.
       await client.actions.ensureWorkspace(chatId).catch(reportFailure);
       return toolExecContextFor(client, chatId, request.run_id);
     },
@@ -187,7 +191,7 @@ function takeStatus(
     connectionOpened(client, chatId, socket, () => readMissedRuns(client, chatId));
     writeStarts(client, chatId, socket);
   }
-  // Without a session nothing can be said of the chat: the user signs in, and all is as it was.
+  // Without a session the state of the chat is unknown. Everything continues when the user has signed in.
   if (status === 'rejected' && info?.code !== 4401) connectionRefused(client, chatId);
 }
 
@@ -205,7 +209,7 @@ function handleProjectChanged(
     if (projectId === project_id) client.actions.closeChat(chatId);
   }
   const project = around.projects().projects.find(({ id }) => id === project_id);
-  // Another window, in which the user did it, was quicker to tell.
+  // The window in which the user did this has already removed the project.
   if (!project) return;
   const { name } = project;
   around.projects().removeProjectLocally(project_id);

@@ -6,36 +6,38 @@ import { loadPreviews, releasePreviews } from './previews';
 import { composerOf, EMPTY_COMPOSER, localMessageId, startOfMessage, unique } from './records';
 
 /**
- * Whether a message has arrived is decided here and nowhere else. The service has it when it tells of its run,
- * live or in the history; it does not when it refuses it. When the connection breaks before either, nobody
- * knows, and a message that is sent again could be carried out twice. So the service gets its time on the next
- * connection, and only then the user gets the text back, into the composer and never among the messages that go
- * out by themselves.
+ * This module decides whether a message has arrived. It has if the service reports its run, live or in the
+ * history, and it has not if the service refuses it. If the connection breaks before either, the outcome is
+ * unknown, and a message that is sent again could be carried out twice. So the service gets some time to
+ * report it on the next connection. Only then is the text returned to the composer, and never to the queue,
+ * whose messages are sent automatically.
  */
 
-/** How long the service may take to tell of a message once a connection works. */
+/** Time in ms that the service may take to report a message on a working connection. */
 const TOLD_WITHIN_MS = 20_000;
 const ASK_AGAIN_MS = 5_000;
 
 export interface SentMessage {
   readonly content: QueuedMessage;
-  /** Null once it was written to a connection: from then on it may have arrived. */
+  /** The frame to send. Null once it was sent: from then on the message may have arrived. */
   readonly frame: RunStartFrame | null;
-  /** When there was a connection again after the one that it was written to. */
+  /**
+   * Time in ms since 1970 at which the first connection opened after the one that the message was sent on.
+   */
   readonly doubtedSince?: number;
 }
 
 type FrameOf<Type extends ServiceFrame['type']> = Extract<ServiceFrame, { readonly type: Type }>;
 type Start = Pick<FrameOf<'run.started'>, 'client_run_id' | 'user_message_id' | 'run_id' | 'message'>;
 
-/** The messages of a chat of which the service has not told yet, by the ids of their starts. */
+/** Returns the ids of the messages in a chat that the service has not reported yet. */
 export function startsOf(session: Pick<ChatSession, 'messages'> | undefined): readonly string[] {
   return (session?.messages ?? []).flatMap(({ id }) => startOfMessage(id) ?? []);
 }
 
 /**
- * Connects anew if the service doesn't respond in time: the connection may be dead without having broken. The new
- * one finds out what has arrived.
+ * Reconnects if the service doesn't respond in time, because a connection may be dead without being closed.
+ * The new connection finds out what has arrived.
  */
 export function expectResponse(socket: ChatSocket, hasCome: () => boolean): void {
   const timer = setTimeout(() => {
@@ -44,7 +46,7 @@ export function expectResponse(socket: ChatSocket, hasCome: () => boolean): void
   socket.connection.own(() => clearTimeout(timer));
 }
 
-/** Writes what has not been written yet, if there is a connection. Each is written once. */
+/** Sends the messages that were not sent yet, if there is a connection. Each one is sent only once. */
 export function writeStarts(client: ChatClient, chatId: string, socket: ChatSocket): void {
   for (const id of startsOf(client.session(chatId))) {
     const sent = client.unconfirmed.get(id);
@@ -55,7 +57,10 @@ export function writeStarts(client: ChatClient, chatId: string, socket: ChatSock
   }
 }
 
-/** `readHistory` answers whether all of it could be had. */
+/**
+ * Settles the unconfirmed messages on a new connection. `readHistory` resolves with whether the history is
+ * complete.
+ */
 export function connectionOpened(
   client: ChatClient,
   chatId: string,
@@ -81,19 +86,25 @@ export function connectionOpened(
   }
 }
 
-/** The service lets nobody into the chat any more, so it will tell of nothing. */
+/**
+ * Returns all unconfirmed messages to the user, because the service refuses access to the chat and won't
+ * report them.
+ */
 export function connectionRefused(client: ChatClient, chatId: string): void {
   const reason = 'This chat can’t be reached any more. Your message is back in the message field.';
   giveBack(client, chatId, startsOf(client.session(chatId)), reason);
 }
 
-/** The user has left the chat: what was not written yet never will be. */
+/** Returns the messages that were never sent to the composer, because the user has left the chat. */
 export function connectionClosed(client: ChatClient, chatId: string): void {
   const unwritten = startsOf(client.session(chatId)).filter((id) => client.unconfirmed.get(id)?.frame);
   giveBack(client, chatId, unwritten);
 }
 
-/** The service has a message, perhaps one that was written elsewhere or had been given up. */
+/**
+ * Replaces the local copy of a message that the service has stored. The message may come from another window,
+ * or may have been returned to the composer before.
+ */
 export function messageArrived(client: ChatClient, session: ChatSession, start: Start): ChatSession {
   const { client_run_id } = start;
   const returned = client.returned.get(client_run_id);
@@ -106,7 +117,10 @@ export function messageArrived(client: ChatClient, session: ChatSession, start: 
   };
 }
 
-/** @param isBusy whether another run began first, perhaps from another window: the message waits for its end */
+/**
+ * @param isBusy whether another run began first, perhaps in another window. The message then waits for its
+ * end.
+ */
 export function messageRefused(
   client: ChatClient,
   session: ChatSession,
@@ -150,7 +164,9 @@ function withoutStart(client: ChatClient, session: ChatSession, clientRunId: str
   };
 }
 
-/** Above what the user has begun to write meanwhile: the caret stands at the end, and whoever types goes on there. */
+/**
+ * Puts a returned message above the text that the user has typed since, so that typing continues at the end.
+ */
 function withReturned(session: ChatSession, sent: QueuedMessage): ChatSession {
   if (!session.draft.trim() && session.attachments.length === 0) return { ...session, ...composerOf(sent) };
   return {
@@ -166,7 +182,7 @@ function withReturned(session: ChatSession, sent: QueuedMessage): ChatSession {
   };
 }
 
-/** Takes a returned message out of the composer again, unless the user has changed its text. */
+/** Removes a returned message from the composer, unless the user has changed its text. */
 function withoutReturned(session: ChatSession, returned: QueuedMessage): ChatSession {
   const { draft } = session;
   const beginning = returned.message && `${returned.message}\n\n`;

@@ -27,7 +27,7 @@ type GateActions = Pick<
   | 'takeAnswer'
 >;
 
-/** The user's answers where the agent waits for them. */
+/** Actions for the user's answers to the agent's requests. */
 export function gateActions(client: ChatClient): GateActions {
   function send(chatId: string, runId: string, type: GateStep['type'], callId: string): void {
     const step = findStep(client.session(chatId)?.runs[runId]?.steps ?? [], type, callId);
@@ -66,7 +66,7 @@ export function gateActions(client: ChatClient): GateActions {
       client.batches.flush();
       const session = client.sessions().find(({ runs }) => run_id in runs);
       const run = session?.runs[run_id];
-      // The question may cross with the end of its run, which must not begin to wait again.
+      // The request may arrive after the end of its run, which must not start waiting again.
       if (!run || isFinishedRunStatus(run.status)) return false;
       const subagentId = toolStepOfCall(run, call_id)?.subagent_id;
       client.changeRun(session.chatId, run_id, (latest) =>

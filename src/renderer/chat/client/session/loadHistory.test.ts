@@ -36,7 +36,7 @@ const message = (id: string): ChatMessage => ({
   created_at: '',
 });
 
-/** Holds back the answer to the next request for a run's events, and lets the test send it. */
+/** Delays the response to the next request for a run's events until the returned function is called. */
 function holdEvents(): () => Promise<void> {
   const { runs } = chats.around.service;
   const { events } = runs;
@@ -195,7 +195,7 @@ it('asks nobody again for what was approved here or in another window', async ()
   expect(window.session.runs.r).toMatchObject({ status: 'running', steps: [{ resolved: true }] });
   window.end();
 
-  // Its answer must not make the run look busy while the next question is open.
+  // The stored answer must not make the run look busy while the next question is open.
   const question: RunEvent = { type: 'user.question', call_id: 'q', question: 'Which?', options: null };
   chats.stored.events.push(numbered(3, question));
   const reloaded = scriptedChats();
@@ -234,7 +234,7 @@ describe('the agent’s calls after a reload', () => {
     chats.socket.receive(...events.slice(2));
     await vi.waitFor(() => expect(chats.socket.sent).toMatchObject([{ call_id: 'open', ok: true }]));
     expect(exec).toHaveBeenCalledTimes(1);
-    // The page delivers what it has taken up, so a new connection need not bring it again.
+    // The page sends the results of the calls it has taken over, so a new connection need not repeat them.
     chats.actions.reconnectAll();
     await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
     expect(since()).toBe('5');

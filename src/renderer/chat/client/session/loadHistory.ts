@@ -20,13 +20,13 @@ const HISTORY_TOOL_CALLS = 300;
 
 interface LoadedRun {
   readonly record: RunRecord;
-  /** Null when the events could not be had. */
+  /** Null if the events could not be loaded. */
   readonly page: RunEventsPage | null;
 }
 
 /**
- * Reads a chat's messages and latest runs; what happens meanwhile is kept. False when any of it could not be
- * had, or when a later load has taken its place.
+ * Loads the messages and the latest runs of a chat, and keeps what happens meanwhile. Returns false if
+ * anything could not be loaded, or if a later load has replaced this one.
  */
 export async function loadHistory(client: ChatClient, chatId: string): Promise<boolean> {
   const before = client.latest(chatId);
@@ -61,7 +61,7 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
   }
 }
 
-/** Lets restored messages go on when the run that they waited for ended while no page was open. */
+/** Sends restored messages if the run that they waited for ended while no page was open. */
 function resumeQueue(client: ChatClient, chatId: string): void {
   if (!client.restoredQueues.delete(chatId)) return;
   const { runs = {}, runOrder = [] } = client.session(chatId) ?? {};
@@ -69,7 +69,10 @@ function resumeQueue(client: ChatClient, chatId: string): void {
   if (last && isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
 }
 
-/** One page of a run's events, the newest or the one before a `seq`, without what other machines must answer. */
+/**
+ * Returns a page of a run's events, either the latest or the one before a `seq`. Leaves out requests to the
+ * users of other computers.
+ */
 export async function readEvents(
   client: ChatClient,
   runId: string,
@@ -79,7 +82,7 @@ export async function readEvents(
   const page = await client.around.service.runs.events(runId, query);
   const items = page.items.flatMap((item) => {
     const frame = readFrame(item);
-    // Whatever the service has stored of a run carries the run's id.
+    // All stored events of a run contain its id.
     return frame && 'run_id' in frame ? [frame] : [];
   });
   return { ...page, items: items.filter((frame) => !isForeignGate(frame, client.machineId)) };
@@ -98,12 +101,12 @@ function take(
     runs[record.id] = client.answers.restoreIn(run);
   }
   for (const run of Object.values(session.runs)) {
-    // The service may have made its list before the run began.
+    // The service may have created its list before the run began.
     if (!(run.id in runs) && !(run.id in before.runs)) runs[run.id] = run;
   }
   const runOrder = runOrderOf(runs);
   const known = new Set(messages.map(({ id }) => id));
-  // The list of messages may be older than the events, which are not told a second time.
+  // The list of messages may be older than the events, whose messages are not sent again.
   const events = loaded
     .flatMap(({ page }) => page?.items ?? [])
     .filter((event) => event.type !== 'message.completed' || !known.has(event.message_id));
@@ -122,15 +125,15 @@ function take(
   updateComputerUse(client);
   for (const run of Object.values(session.runs)) {
     const now = runs[run.id];
-    // The end came with the history, so no frame will tell of it.
+    // The end came with the history, so no frame will report it.
     if (now && isActiveRunStatus(run.status) && isFinishedRunStatus(now.status)) {
       handleRunEnd(client, session.chatId, now);
     }
   }
-  // So may a request that waits for an answer.
+  // The history may also contain requests that are waiting for approval.
   if (client.around.settings().approvalMode === 'auto') client.actions.approvePendingApprovals();
   const socket = client.sockets.get(session.chatId);
-  // The service sends it again to a new connection alone.
+  // The service only repeats the request on a new connection.
   if (socket?.isOpen && runOrder.some((id) => isActive(runs[id]) && missedRequest(client, id))) {
     socket.reconnectNow();
   }
@@ -153,12 +156,12 @@ function rebuilt(record: RunRecord, page: RunEventsPage, old: AgentRun | undefin
   };
 }
 
-/** Without its events, a run that the page knows already stays as it is. */
+/** Returns a run without its events. A run that the page already knows stays as it is. */
 function bare(record: RunRecord, session: ChatSession): AgentRun {
   return session.runs[record.id] ?? runFromHistory(record, [], undefined);
 }
 
-/** The service's messages, and those that have come since or that it has not stored yet. */
+/** Returns the service's messages, followed by those that are newer or not stored yet. */
 function mergeMessages(
   before: ChatSession,
   session: ChatSession,

@@ -4,7 +4,7 @@ import type { ChatClient } from './ChatClient';
 import { messageArrived } from './delivery';
 import { nextMessageTime } from './records';
 
-/** The chat with the message that an event tells of, if it does. */
+/** Returns the session with the message that an event contains, if any. */
 export function withMessages(client: ChatClient, session: ChatSession, frame: RunFrame): ChatSession {
   switch (frame.type) {
     case 'run.started':

@@ -16,7 +16,7 @@ interface ToolOutput {
   };
 }
 
-/** Shows the pictures that a tool on this machine has just made with the tool's step. */
+/** Shows the images that a tool on this computer has just created in the tool's step. */
 export function attachToolResultImages(
   client: ChatClient,
   chatId: string,
@@ -26,7 +26,7 @@ export function attachToolResultImages(
   const run = client.latest(chatId)?.runs[run_id];
   const step = run && toolStepOfCall(run, call_id);
   if (!step || !answer.ok) return;
-  // Which fields a result has depends on its tool; each is checked where it is read.
+  // The fields of a result depend on its tool, so each one is checked where it is read.
   const result = (answer.result ?? {}) as ToolOutput;
   const change = picturesOf(kind === 'function' ? payload.name : kind, call_id, result);
   if (!change) return;
@@ -67,7 +67,10 @@ function picturesOf(
   }
 }
 
-/** Turns a data address, or the bare base-64 text of a PNG, into an address that costs no text. */
+/**
+ * Creates an object URL from a data URL or from the base64 text of a PNG, so that the long text need not be
+ * kept.
+ */
 function pictureAddress(image: unknown): string | null {
   if (typeof image !== 'string' || !image) return null;
   const [, type = 'image/png', base64 = image] = /^data:([^;,]+);base64,(.*)$/s.exec(image) ?? [];
@@ -85,7 +88,7 @@ async function readPicture(path: string): Promise<string | null> {
   }
 }
 
-/** Reads the picture that a step names, unless the step gets another one first. */
+/** Loads the image of a step from its path, unless the step gets another image first. */
 export async function loadScreenshot(
   client: ChatClient,
   chatId: string,
@@ -122,7 +125,7 @@ function stepNow(client: ChatClient, chatId: string, runId: string, callId: stri
   return run && toolStepOfCall(run, callId);
 }
 
-/** Reads the pictures that the history names by path, the newest runs first. */
+/** Loads the images that the history refers to by path, beginning with the latest run. */
 export async function loadRunPictures(
   client: ChatClient,
   chatId: string,
@@ -148,7 +151,7 @@ function releasePictures(step: ToolStep): void {
   addressesOf(step).forEach(revokePreview);
 }
 
-/** Frees the pictures of runs that were replaced, as far as the new ones don't show them. */
+/** Frees the images of replaced runs that the new ones don't show. */
 export function releaseDropped(before: readonly AgentRun[], after: readonly AgentRun[]): void {
   const pictures = (runs: readonly AgentRun[]) =>
     runs.flatMap((run) => run.steps.flatMap((step) => (step.type === 'tool' ? addressesOf(step) : [])));

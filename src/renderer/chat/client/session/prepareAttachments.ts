@@ -6,13 +6,13 @@ const FOLDER_ENTRY_LIMIT = 2_000;
 
 interface Prepared {
   readonly attachments: readonly ComposerAttachment[];
-  /** Why the first one that failed did, in user wording. */
+  /** User-facing message about the first attachment that failed, or null. */
   readonly failure: string | null;
 }
 
 /**
- * Lists folders and uploads pictures, all at the same time. What is ready stays so, and another try does not
- * repeat its work.
+ * Lists the content of folders and uploads images, all at the same time. Attachments that are ready stay so,
+ * and are not prepared again after a failure.
  */
 export async function prepareAttachments(
   client: ChatClient,
@@ -22,7 +22,7 @@ export async function prepareAttachments(
   const show = (next: ComposerAttachment) => {
     client.change(chatId, (session) => ({
       attachments: session.attachments.map((shown) =>
-        // The preview may have come meanwhile.
+        // The preview may have loaded meanwhile.
         shown.id === next.id ? { ...next, preview: shown.preview } : shown,
       ),
     }));

@@ -12,7 +12,7 @@ export function mimeForExtension(ext: string): string {
   return IMAGE_TYPES.get(ext.toLowerCase()) ?? 'application/octet-stream';
 }
 
-/** An object address of the file's bytes; null when it is too large to show or can't be read. */
+/** Returns an object URL for the bytes of a file, or null if it is too large to show or can't be read. */
 export async function readFileAsBlobUrl(
   path: string,
   size: number | null,
@@ -29,11 +29,11 @@ export async function readFileAsBlobUrl(
 }
 
 export function fileBlob(bytes: Uint8Array, type: string): Blob {
-  // The core's answers never lie in shared memory, which a blob would refuse.
+  // The core's responses are never in shared memory, which a blob would refuse.
   return new Blob([bytes as Uint8Array<ArrayBuffer>], { type });
 }
 
-/** Addresses of other kinds hold no memory and are left alone. */
+/** Frees the memory behind an object URL. Other addresses hold none. */
 export function revokePreview(address: string | undefined): void {
   if (address?.startsWith('blob:')) URL.revokeObjectURL(address);
 }
@@ -42,7 +42,7 @@ export function releasePreviews(attachments: readonly ComposerAttachment[]): voi
   for (const { preview } of attachments) revokePreview(preview);
 }
 
-/** Shows the pictures among the composer's attachments, one after another. */
+/** Loads previews for the images in the composer, one after another. */
 export async function loadPreviews(
   client: ChatClient,
   chatId: string,

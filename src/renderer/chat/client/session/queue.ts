@@ -5,7 +5,7 @@ import { releasePreviews } from './previews';
 import { composerOf } from './records';
 import { startRun } from './sending';
 
-/** Messages written while a run is active, the oldest first. */
+/** Actions for the messages that were written during a run. The oldest is sent first. */
 export function queueActions(
   client: ChatClient,
 ): Pick<ChatSessions, 'removeQueued' | 'editQueued' | 'steerQueued'> {
@@ -49,7 +49,10 @@ function queuedIn(session: ChatSession | undefined, queuedId: string): QueuedMes
   return session?.queue.find(({ id }) => id === queuedId);
 }
 
-/** After a run that did not complete, only what was meant to take its place goes out by itself. */
+/**
+ * Sends the next queued message after a run. If the run didn't complete, only a message that was meant to
+ * replace it is sent.
+ */
 function sendNextQueued(client: ChatClient, chatId: string, endedRun: AgentRun): void {
   const session = client.latest(chatId);
   const next = session?.queue[0];

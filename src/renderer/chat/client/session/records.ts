@@ -8,7 +8,7 @@ export const NO_TOOLS: ToolSwitches = { web_search: false, computer_use: false, 
 
 export const EMPTY_COMPOSER: ComposerContent = { draft: '', attachments: [], commands: [], tools: NO_TOOLS };
 
-/** A message that was on its way, as it goes back to where it was written. */
+/** Returns the content of a queued message for the composer. */
 export function composerOf({ message, attachments, commands, tools }: QueuedMessage): ComposerContent {
   return { draft: message, attachments, commands, tools };
 }
@@ -47,8 +47,8 @@ export function withRun(session: ChatSession, run: AgentRun): ChatSession {
 }
 
 /**
- * Now, but after all that the chat shows already: it stands by its times, and this machine's clock may be behind
- * the service's or was set back.
+ * Returns the current time, or a later one that follows everything in the chat. The chat is sorted by time,
+ * and the clock of this computer may be behind the service's.
  */
 export function nextMessageTime({ messages, runs }: Pick<ChatSession, 'messages' | 'runs'>): string {
   const times = [
@@ -59,18 +59,17 @@ export function nextMessageTime({ messages, runs }: Pick<ChatSession, 'messages'
   return new Date(latest.reduce((after, time) => Math.max(after, time + 1), Date.now())).toISOString();
 }
 
-/** The id of a message until the service has stored it. */
+/** Returns the id that a message has until the service has stored it. */
 export function localMessageId(clientRunId: string): string {
   return `local-${clientRunId}`;
 }
 
-/** The start that a message which is not stored yet went out with; null for a stored one. */
+/** Returns the `client_run_id` with which an unconfirmed message was sent, or null for a stored message. */
 export function startOfMessage(id: string): string | null {
   const prefix = localMessageId('');
   return id.startsWith(prefix) ? id.slice(prefix.length) : null;
 }
 
-/** Each once, at its first place. */
 export function unique<Value>(values: readonly Value[]): readonly Value[] {
   return [...new Set(values)];
 }

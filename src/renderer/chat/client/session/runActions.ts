@@ -67,7 +67,7 @@ export function runActions(client: ChatClient): RunActions {
       try {
         const page = await readEvents(client, runId, oldest);
         const latest = client.latest(chatId)?.runs[runId];
-        // The history was read anew meanwhile, and this page may no longer join on to it.
+        // The history was loaded again meanwhile, so this page may not connect to it.
         if (latest?.history_oldest_seq !== oldest) return;
         bufferEvents(runId, page.items);
         const rebuilt = client.answers.restoreIn({

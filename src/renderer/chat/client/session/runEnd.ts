@@ -4,10 +4,13 @@ import type { AgentRun } from '../runTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { updateComputerUse } from './computerUse';
 
-/** The service books a run's cost some time after its end, now and then in several parts. */
+/**
+ * Delays in ms between requests for the cost of a run. The service records it some time after the run's end,
+ * sometimes in several parts.
+ */
 const COST_POLL_DELAYS_MS = [4_000, 15_000, 30_000, 60_000, 120_000];
 
-/** What a run's end means for the core and the other stores. */
+/** Informs the core and the other stores that a run has ended. */
 export function handleRunEnd(client: ChatClient, chatId: string, run: AgentRun): void {
   const { around } = client;
   updateComputerUse(client);
@@ -29,7 +32,7 @@ function pollRunCost(client: ChatClient, chatId: string, runId: string, attempt 
   }, delay);
 }
 
-/** True once the cost is known and no longer rises. */
+/** Updates the cost of a run. Returns whether it is known and no longer rises. */
 async function takeRunCost(client: ChatClient, chatId: string, runId: string): Promise<boolean> {
   const record = await client.around.service.runs.get(runId);
   const cost = record.cost_usd;

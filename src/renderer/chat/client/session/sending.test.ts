@@ -47,7 +47,7 @@ function starts(): RunStartFrame[] {
     .filter((frame: ClientFrame): frame is RunStartFrame => frame.type === 'run.start');
 }
 
-/** The service takes the latest message, and perhaps completes its run. */
+/** Makes the service accept the latest message, and optionally complete its run. */
 function confirm(run: string, isDone = false): void {
   const id = starts().at(-1)?.client_run_id ?? '';
   const done = { type: 'run.completed', duration_ms: 1 } as const;
@@ -312,7 +312,7 @@ describe('a message whose connection broke before it was confirmed', () => {
     vi.spyOn(chats.around.service.runs, 'events').mockRejectedValueOnce(new Error('Offline.'));
     chats.socket.open();
     await vi.advanceTimersByTimeAsync(4_999);
-    // Given back now, it would be sent a second time.
+    // If it were returned to the user now, it would be sent twice.
     expect(chats.session).toMatchObject({ messages: [{ id: `local-${id}` }], draft: '' });
     await vi.advanceTimersByTimeAsync(1);
     expect(chats.session).toMatchObject({
@@ -325,7 +325,7 @@ describe('a message whose connection broke before it was confirmed', () => {
   });
 
   it('goes back to the user when it did not, even behind a later one', async () => {
-    // The first one no longer blocks the composer.
+    // By then the first message no longer blocks the composer.
     await vi.advanceTimersByTimeAsync(19_000);
     chats.actions.setDraft('c', 'Two');
     await chats.actions.sendMessage('c');
@@ -333,7 +333,8 @@ describe('a message whose connection broke before it was confirmed', () => {
     await vi.advanceTimersByTimeAsync(19_999);
     vi.spyOn(chats.around.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
     vi.spyOn(console, 'error').mockImplementation(() => {});
-    // The service has not told of the second one either, so it is asked on a new connection.
+    // The service has not reported the second message either, so the client opens a new connection to find
+    // out.
     await vi.advanceTimersByTimeAsync(1);
     expect(chats.session).toMatchObject({ messages: [{ content: 'One' }, { content: 'Two' }], draft: '' });
     chats.socket.open();
@@ -373,7 +374,7 @@ describe('a message that was given up', () => {
     ['Two', 'One\n\nTwo', 'Two'],
   ])('stands in the composer with %j, and goes when it arrives after all', async (meanwhile, draft, rest) => {
     await lose(meanwhile);
-    // Among the waiting messages it would go out by itself.
+    // A queued message would be sent automatically.
     expect(chats.session).toMatchObject({ draft, attachments: [{ name: 'b.ifc' }], queue: [], messages: [] });
     confirm('r');
     expect(chats.session).toMatchObject({ draft: rest, attachments: [], activeRunId: 'r' });
@@ -404,7 +405,7 @@ it('a message to a chat that lets nobody in comes back at once', async () => {
 });
 
 describe('after a restart', () => {
-  /** The same chat in a new page, with what the old one had kept. */
+  /** Opens the same chat in a new page, with what the old one had stored. */
   async function restart(): Promise<ScriptedChats> {
     flushMessages();
     const next = scriptedChats();

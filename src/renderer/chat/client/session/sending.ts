@@ -31,7 +31,7 @@ export function sendingActions(client: ChatClient): Pick<ChatSessions, 'sendMess
         commands: composer ? session.commands : (options.commands ?? []),
         tools: options.tools ?? session.tools,
       };
-      // A message that is being prepared still stands in the composer, and would go out a second time.
+      // A message that is being prepared is still in the composer, and would be sent twice.
       if (session.sending || (!outgoing.message && outgoing.attachments.length === 0)) return;
       if (session.activeRunId === null) {
         await startRun(client, chatId, outgoing, composer);
@@ -53,7 +53,10 @@ function enqueue(client: ChatClient, chatId: string, outgoing: QueuedMessage, se
   }));
 }
 
-/** The composer without what was sent. Uploads take a while, and what the user adds meanwhile stays. */
+/**
+ * Returns the content of the composer without what was sent. Uploads take a while, and what the user adds
+ * meanwhile must stay.
+ */
 function withoutSent(session: ChatSession, sent: ComposerContent): ComposerContent {
   const { draft, commands, tools } = session.draft === sent.draft ? EMPTY_COMPOSER : session;
   const isSent = ({ id }: ComposerAttachment) => sent.attachments.some((other) => other.id === id);
@@ -61,10 +64,11 @@ function withoutSent(session: ChatSession, sent: ComposerContent): ComposerConte
 }
 
 /**
- * Sends a message that no run stands in the way of. One that does not go out is answered back, with the work
- * done on its attachments; until then the composer keeps all that it holds.
+ * Sends a message when no run is active, and returns null. If it can't be sent, returns the message with its
+ * prepared attachments. Until then the composer keeps its content.
  *
- * @param composer what the composer held when the user pressed send; null for a message from elsewhere
+ * @param composer what the composer contained when the user pressed send, or null if the message comes from
+ * elsewhere
  */
 export async function startRun(
   client: ChatClient,
@@ -98,16 +102,17 @@ export async function startRun(
     return giveUp(`Could not send the message: ${around.wordingOf(error)}`);
   }
 
-  // Signed out meanwhile: left waiting for a connection, it would go out in the name of whoever comes next.
+  // The user has signed out meanwhile. Waiting for a connection, the message would be sent in the name of the
+  // next user.
   if (around.userId() !== sender) return giveUp();
   const session = client.latest(chatId);
   if (!session || session.activeRunId !== null) {
-    // Somebody else's run began meanwhile, and the message waits for its end.
+    // Another run has begun meanwhile, so the message waits for its end.
     if (composer) enqueue(client, chatId, prepared, composer);
     return giveUp();
   }
   takeOver(client, session, frame, prepared, composer);
-  // A crash must not find it in the composer still, as if it had never left.
+  // After a crash, the message must not be in the composer as if it had never been sent.
   await secureMessages();
   writeStarts(client, chatId, liveSocketFor(client, chatId));
   around.countRequest();
@@ -119,7 +124,7 @@ export async function startRun(
   return null;
 }
 
-/** Moves the message from where it was written into the chat. */
+/** Moves a message from the composer into the chat. */
 function takeOver(
   client: ChatClient,
   session: ChatSession,

@@ -5,8 +5,6 @@ import { eventsOf, runStarted } from '../testing/events';
 import { fakeCore, WORKSPACE } from '../testing/fakeCore';
 import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
 
-/** What a message tells the agent, and where the agent may then work. */
-
 let chats: ScriptedChats;
 let core: FakeDolva;
 
@@ -72,7 +70,7 @@ it('lets tools into the project, what was attached on this machine, and the chat
     attachments: [attachment('/old.pdf', 'here'), attachment('/house')],
   });
   await chats.open();
-  // Written in another window a moment ago.
+  // A message that was just sent in another window.
   const attachments = [attachment('/new.pdf'), attachment('/theirs.pdf', 'there')];
   chats.socket.receive(
     ...eventsOf(

@@ -15,7 +15,7 @@ const CAPABILITIES = [
   'modes',
 ];
 
-/** Gathers all that the agent is told with a message. */
+/** Collects everything that the agent gets with a message. */
 export async function makeStartFrame(
   client: ChatClient,
   chatId: string,
@@ -32,7 +32,7 @@ export async function makeStartFrame(
     collectCommandNotes(client, builtInNow),
     around.commands.payloads(mineNow),
   ]);
-  // A command of the user's own stays on for the rest of the chat.
+  // The user's own commands stay active for the rest of the chat.
   if (mineNow.length > active.length) around.commands.setActive(chatId, mineNow).catch(reportFailure);
   const project = projectFolderOf(client, client.session(chatId)?.projectId ?? null);
   const open_files = around.openFiles();
@@ -55,7 +55,7 @@ export async function makeStartFrame(
   };
 }
 
-/** The user's notes on built-in commands, with the files that still exist. */
+/** Returns the user's notes on built-in commands, with the files that still exist. */
 async function collectCommandNotes(
   client: ChatClient,
   commandIds: readonly string[],

@@ -3,7 +3,10 @@ import type { ToolExecContext } from '../../../../shared/records/tools';
 import type { ChatClient } from './ChatClient';
 import { unique } from './records';
 
-/** The agent's tools may touch the project, what the user attached, and the chat's own folders. */
+/**
+ * Returns the context of a tool call. Tools may access the project, the attachments of the user, and the
+ * chat's own folders.
+ */
 export function toolExecContextFor(client: ChatClient, chatId: string, runId: string): ToolExecContext {
   const session = client.latest(chatId);
   const { around, machineId } = client;

@@ -5,8 +5,8 @@ import { isFinishedRunStatus } from '../runs';
 import type { ChatClient } from './ChatClient';
 
 /**
- * The oldest request for this machine that the service still waits on and that this page has not taken up, as
- * after a reload. The service has to send it again; the core knows what came of it.
+ * Returns the oldest request for this computer that has no result and that this page has not taken over, as
+ * after a reload. The service must send it again, and the core may already have its result.
  */
 export function missedRequest(client: ChatClient, runId: string): RunFrame | undefined {
   const events = bufferedEvents(runId);
@@ -20,7 +20,7 @@ export function missedRequest(client: ChatClient, runId: string): RunFrame | und
   );
 }
 
-/** Whether anybody still waits for the call: what the service repeats may be long past. */
+/** Whether the result of a call is still needed. Requests that the service repeats may be obsolete. */
 export function isWanted(client: ChatClient, chatId: string, request: ToolExecFrame): boolean {
   const run = client.latest(chatId)?.runs[request.run_id];
   if (run && isFinishedRunStatus(run.status)) return false;
@@ -31,7 +31,10 @@ function resultsIn(events: readonly RunFrame[]): ReadonlySet<string> {
   return new Set(events.flatMap((event) => (event.type === 'tool.result' ? event.call_id : [])));
 }
 
-/** All actions of one computer call may have their result together, under the call's own id. */
+/**
+ * Whether a call has a result. All actions of a computer call may share a single result, which has the id of
+ * that call.
+ */
 function isAnswered({ call_id }: { readonly call_id: string }, results: ReadonlySet<string>): boolean {
   return results.has(call_id) || results.has(call_id.replace(/\/[^/]*$/, ''));
 }

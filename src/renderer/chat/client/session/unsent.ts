@@ -9,7 +9,7 @@ import { startsOf } from './delivery';
 import { loadPreviews } from './previews';
 import { localMessageId, nextMessageTime } from './records';
 
-/** What a chat keeps on the disk: what stands in the composer, and what was sent without a confirmation. */
+/** What is stored on disk for a chat: the content of the composer, and messages without a confirmation. */
 interface StoredChat extends ComposerContent {
   readonly queue: readonly QueuedMessage[];
   readonly starts: readonly (readonly [clientRunId: string, message: QueuedMessage])[];
@@ -17,10 +17,10 @@ interface StoredChat extends ComposerContent {
 
 const FIELDS = ['draft', 'attachments', 'commands', 'tools', 'queue', 'messages'] as const;
 
-/** Keeps a chat's unsent messages on the disk whenever they have changed. */
+/** Stores the unsent messages of a chat on disk when they have changed. */
 export function keepUnsent(client: ChatClient, session: ChatSession, before: ChatSession | undefined): void {
   const userId = client.around.userId();
-  // A new session is about to get what was kept.
+  // A new session is empty until the stored messages are restored, and must not overwrite them.
   if (!before || userId === null || FIELDS.every((field) => session[field] === before[field])) return;
   const { chatId, projectId } = session;
   const leaving = client.leaving.get(chatId);
@@ -41,8 +41,8 @@ export function keepUnsent(client: ChatClient, session: ChatSession, before: Cha
 }
 
 /**
- * Brings back what was not sent when the page ended. Messages without a confirmation stand in the chat again
- * as they did; the first connection finds out whether they had arrived.
+ * Restores what was not sent when the page was closed. Messages without a confirmation are shown in the chat
+ * again, and the first connection finds out whether they have arrived.
  */
 export async function restoreUnsent(client: ChatClient, chatId: string): Promise<void> {
   const userId = client.around.userId();
@@ -59,7 +59,7 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
   if (queue.length > 0 && starts.length === 0) client.restoredQueues.add(chatId);
   for (const [id, content] of starts) client.unconfirmed.set(id, { content, frame: null });
   client.change(chatId, (session) => {
-    // Somebody may have begun to write meanwhile.
+    // The user may already have begun to type.
     const isFree = !session.draft && session.attachments.length === 0;
     const displaced: QueuedMessage = { id: crypto.randomUUID(), message: content.draft, ...content };
     const isWritten = content.draft.trim() !== '' || content.attachments.length > 0;

@@ -7,7 +7,7 @@ import { flushMessages } from '../unsent/keptMessages';
 
 const STOP_ALL_WAIT_MS = 2_500;
 
-/** What the core tells of agent runs outside any chat's connection, and what it wants to know of them. */
+/** Connects the chats to everything in the core that concerns the agent's runs but no single chat. */
 export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): Stop {
   const owner = new Owner('agent wiring');
   const busySessions = () =>
@@ -19,7 +19,7 @@ export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): St
 
   owner.own(
     dolva.approvals.onRequest((request) => {
-      // Nobody could answer for a run that this page does not show.
+      // The user can't answer for a run that this page doesn't show.
       if (!store.getState().showLocalApproval(request)) dolva.approvals.respond(request.id, false);
     }),
   );
@@ -58,7 +58,7 @@ export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): St
   let reported: readonly unknown[] = [];
   const report = () => {
     const busy = busySessions();
-    // The core keeps agents from answering for the user.
+    // The core must know, because it keeps agents from answering for the user.
     const isGateOpen = busy.some(({ runs, activeRunId }) =>
       hasOpenGate(runs[activeRunId ?? '']?.steps ?? []),
     );
@@ -79,7 +79,10 @@ export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): St
   return owner.end;
 }
 
-/** Colleagues who share a project see each other's runs, which end with neither this page nor the app. */
+/**
+ * Whether a run of this user is active. Users who share a project see each other's runs, which continue when
+ * this page or the app is closed.
+ */
 function isOwnRunActive({ activeRunId, messages }: ChatSession, userId: string | null): boolean {
   if (activeRunId === null) return false;
   const sender = messages.findLast(({ run_id, role }) => run_id === activeRunId && role === 'user')?.user_id;

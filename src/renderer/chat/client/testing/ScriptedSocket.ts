@@ -1,6 +1,6 @@
 import type { ClientFrame, ServiceFrame } from '../../../../shared/protocol/frames';
 
-/** A WebSocket whose other end the test plays. */
+/** A WebSocket whose server is played by the test. */
 export class ScriptedSocket extends EventTarget {
   readonly OPEN = 1;
   readyState = 0;
@@ -10,7 +10,7 @@ export class ScriptedSocket extends EventTarget {
     super();
   }
 
-  /** What the chat client takes for the web engine's own; it uses no more than stands here. */
+  /** This object as a browser's WebSocket. The chat client uses nothing beyond the members defined here. */
   get asWebSocket(): WebSocket {
     return this as unknown as WebSocket;
   }
@@ -24,7 +24,7 @@ export class ScriptedSocket extends EventTarget {
     for (const frame of frames) this.#emit('message', { data: JSON.stringify(frame) });
   }
 
-  /** The service, or the network, ends the connection. */
+  /** Closes the connection as the service or the network would. */
   drop(code = 1006, reason = ''): void {
     this.readyState = 3;
     this.#emit('close', { code, reason });

@@ -1,7 +1,7 @@
 import type { RunEnvelope, RunEvent, RunFrame } from '../../../../shared/protocol/frames';
 import type { RunRecord, RunStatus } from '../../../../shared/protocol/rest';
 
-/** Numbers a run's events as the service does. */
+/** Numbers the events of a run as the service does. */
 export function eventsOf(
   run_id: string,
   ...events: readonly (RunEvent & Partial<RunEnvelope>)[]

@@ -8,7 +8,7 @@ export const WORKSPACE: ChatWorkspace = {
   subagents: '/chat/sub',
 };
 
-/** A core that does what the chat client asks of it without a word. */
+/** Creates a core that accepts every request of the chat client. */
 export function fakeCore(answers: DolvaAnswers = {}) {
   const given: Record<string, unknown> = {};
   return fakeDolva({

@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import type { Stop } from '../../../../shared/lifecycle';
 
-/** Time runs fifty times faster, so that a test need not sit through the waits of client and service. */
+/** Makes time run fifty times faster, so that a test need not wait for the delays of client and service. */
 export function quickTime(): Stop {
   const { setInterval, clearInterval } = globalThis;
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });

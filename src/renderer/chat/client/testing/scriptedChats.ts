@@ -8,22 +8,22 @@ import type { ChatSession } from '../sessionTypes';
 import { flushMessages } from '../unsent/keptMessages';
 import { ScriptedSocket } from './ScriptedSocket';
 
-/** The chats of a page whose service, network and neighbours the test plays. */
+/** Creates the chats of a page whose service, network and other stores are controlled by the test. */
 export function scriptedChats() {
   const sockets: ScriptedSocket[] = [];
   const calls: (readonly unknown[])[] = [];
-  /** Notes a call and answers nothing. */
+  /** Returns a function that records its calls. */
   const note =
     (name: string) =>
     (...args: readonly unknown[]): void => {
       calls.push([name, ...args]);
     };
-  /** What the service has stored. */
+  /** The data that the service has stored. */
   const stored = {
     messages: [] as ChatMessage[],
     runs: [] as RunRecord[],
     events: [] as RunFrame[],
-    /** How many events at the end of a run make its newest page. */
+    /** Number of events at the end of a run that are on its latest page. */
     pageSize: Number.POSITIVE_INFINITY,
   };
   const machine = { machine_id: '' };
@@ -91,7 +91,7 @@ export function scriptedChats() {
     onNewToken: () => () => {},
     userId: () => 'me',
     appInfo: () => ({
-      // The chat client reads no more of it than this.
+      // The chat client reads no other field.
       info: machine.machine_id ? (machine as ReturnType<Neighbours['appInfo']>['info']) : null,
       display: { width: 10, height: 5, scale: 1 },
       async init() {
@@ -147,13 +147,13 @@ export function scriptedChats() {
     settings,
     calls,
     sockets,
-    /** The connection that counts. */
+    /** The latest connection. */
     get socket(): ScriptedSocket {
       const socket = sockets.at(-1);
       if (!socket) throw new Error('The chat has no connection.');
       return socket;
     },
-    /** The chat with every frame that has arrived. */
+    /** The session after applying every frame that has arrived. */
     get session(): ChatSession {
       actions.flushFrames();
       const session = store.getState().sessions.c;
@@ -164,7 +164,7 @@ export function scriptedChats() {
       await actions.openChat('c', 'p');
       sockets.at(-1)?.open();
     },
-    /** Ends what a test has left open. */
+    /** Closes everything that a test has left open. */
     end(): void {
       actions.flushFrames();
       actions.closeChat('c');

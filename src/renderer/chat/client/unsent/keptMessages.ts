@@ -1,16 +1,18 @@
-/** What was written and not sent, as the core keeps it beyond the life of the page. */
+/**
+ * Time in ms after which changed messages are stored by the core. They survive a reload and a restart there.
+ */
 
 const REST_MS = 300;
 
 const waiting = new Map<string, () => void>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Each user has messages of their own in a project, which they may share. */
+/** Returns the key for a user's unsent messages in a project, which several users may share. */
 export function placeOf(userId: string, projectId: string | null): string {
   return `${userId} ${projectId ?? ''}`;
 }
 
-/** Empty when the core can't tell: writing on counts for more. */
+/** Returns the stored messages, or none if the core fails: the user must be able to write in any case. */
 export async function takeMessages(place: string): Promise<Readonly<Record<string, unknown>>> {
   flushMessages();
   try {
@@ -21,16 +23,16 @@ export async function takeMessages(place: string): Promise<Readonly<Record<strin
   }
 }
 
-/** Soon, and at once when the page goes. */
+/** Stores an unsent message after a short delay, or at once when the page is closed. */
 export function keepMessage(place: string, key: string, message: unknown): void {
   waiting.set(`${place} ${key}`, () => dolva.unsent.keep(place, key, message));
-  // Whoever types without a pause must not wait for one.
+  // The timer is not restarted, so that continuous typing can't delay it.
   timer ??= setTimeout(flushMessages, REST_MS);
 }
 
-/** At once; ends when it is on the disk, or when the core can't tell. */
+/** Stores all messages now. Resolves when they are on disk, or if the core fails. */
 export async function secureMessages(): Promise<void> {
-  // The core does what a page asks in its order, so its answer comes after the writing.
+  // The core handles the requests of a page in order, so it responds after writing the messages.
   await takeMessages('');
 }
 

@@ -5,8 +5,6 @@ import { isFileAttachment } from '../session/attachments';
 import { NO_TOOLS } from '../session/records';
 import type { ComposerAttachment, ComposerContent, QueuedMessage } from '../sessionTypes';
 
-/** How unsent messages are written to the disk, and read again. */
-
 const KINDS: readonly unknown[] = [
   'file',
   'folder',
@@ -23,7 +21,10 @@ export function storedQueued(message: QueuedMessage): QueuedMessage {
   return { ...message, attachments: message.attachments.map(storedAttachment) };
 }
 
-/** Files are prepared anew: by then they may have changed, and the service may have thrown its copy away. */
+/**
+ * Returns an attachment as it is stored. Files are prepared again later, because they may have changed and
+ * the service may have deleted its copy.
+ */
 function storedAttachment(attachment: ComposerAttachment): ComposerAttachment {
   const { preview: _, error: __, file_id: ___, entries: ____, ...kept } = attachment;
   return isFileAttachment(kept) ? { ...kept, status: 'pending' } : kept;
@@ -70,7 +71,8 @@ function readAttachment(stored: unknown): ComposerAttachment | null {
     mime: typeof mime === 'string' ? mime : null,
     ...(kind === 'elements' && { elements }),
     ...(kind === 'excerpt' && { excerpt }),
-    // The parts of these two were written by this very page, and are no more than passed on.
+    // `elements` and `excerpt` were written by this app and are only passed on, so their fields are not
+    // checked.
   } as Omit<ComposerAttachment, 'status'>;
   return { ...attachment, status: isFileAttachment(attachment) ? 'pending' : 'ready' };
 }

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 
-/** At the corner of a chip, while the pointer or the keyboard is there. */
+/** Removes an attachment. Visible at the corner of a chip while the pointer or the focus is there. */
 export function AttachmentRemoveButton({ onClick }: { readonly onClick: () => void }) {
   return (
     <button

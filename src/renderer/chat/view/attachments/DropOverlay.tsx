@@ -1,6 +1,6 @@
 import { Paperclip } from 'lucide-react';
 
-/** Lies over a chat while files are held over it. */
+/** Covers a chat while files are dragged over it. */
 export function DropOverlay() {
   return (
     <div className="pointer-events-none absolute inset-1.5 z-20 flex animate-fade-in flex-col items-center justify-center gap-2 rounded-xl border-2 border-accent border-dashed bg-raised/90 font-medium text-accent-ink">

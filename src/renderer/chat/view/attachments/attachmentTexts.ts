@@ -2,7 +2,10 @@ import type { MessageAttachment } from '../../../../shared/protocol/frames';
 import { countLabel, extensionOf, formatBytes, middleEllipsis } from '../../../kit/text';
 import type { ComposerAttachment } from '../../client/sessionTypes';
 
-/** What the composer and a sent message both know of an attachment, and what only the composer knows. */
+/**
+ * The fields of an attachment that the composer and a sent message have in common, and those that only the
+ * composer has.
+ */
 export type ShownAttachment = Pick<
   MessageAttachment,
   'name' | 'local_path' | 'kind' | 'size' | 'elements' | 'excerpt'
@@ -22,7 +25,7 @@ export function attachmentTitle({ name, elements, excerpt }: ShownAttachment): s
   return middleEllipsis(name, 30);
 }
 
-/** How it goes with the attachment, or else what it is. */
+/** Returns the status of an attachment, or a description if it is ready. */
 export function attachmentSubtitle(attachment: ShownAttachment): string {
   const { name, local_path, kind, size, ext, entries, elements, excerpt, status, error } = attachment;
   if (status === 'error') return error || 'Failed';
@@ -33,7 +36,7 @@ export function attachmentSubtitle(attachment: ShownAttachment): string {
     return joined([model, elements.view === 'plan' ? 'Plan' : '3D']);
   }
   if (kind === 'folder') {
-    // A listing begins with the folder itself.
+    // The list also contains the folder itself.
     return entries ? countLabel(entries.filter(({ path }) => path !== local_path).length, 'item') : 'Folder';
   }
   return joined([(ext || extensionOf(name)).toUpperCase().slice(0, 5), formatBytes(size)]);

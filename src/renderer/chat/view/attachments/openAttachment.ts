@@ -2,7 +2,7 @@ import type { MessageAttachment } from '../../../../shared/protocol/frames';
 import { showInFolder } from '../../../app/files/showInFolder';
 import { openFileTab, openModelSelection } from '../../../app/tabs/documents';
 
-/** Shows a folder where it lies, elements in their model, and anything else as a document. */
+/** Shows a folder in the file manager, elements in their model, and anything else in a tab. */
 export function openAttachment({
   kind,
   name,

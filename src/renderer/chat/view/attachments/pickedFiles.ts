@@ -1,6 +1,6 @@
 import type { PickedFile } from '../../../../shared/records/files';
 
-/** What stands on the disk for files that were dropped or pasted; the others are left out. */
+/** Returns the files on disk for dropped or pasted files. Others are left out. */
 export async function resolveDroppedFiles(files: readonly File[]): Promise<readonly PickedFile[]> {
   const picked: PickedFile[] = [];
   for (const file of files) {
@@ -13,7 +13,7 @@ export async function resolveDroppedFiles(files: readonly File[]): Promise<reado
   return picked;
 }
 
-/** Keeps pasted pictures as files; those that the core does not take are left out. */
+/** Saves pasted images as files. Images that the core refuses are left out. */
 export async function savePastedImages(files: readonly File[]): Promise<readonly PickedFile[]> {
   const saved: PickedFile[] = [];
   for (const file of files) {

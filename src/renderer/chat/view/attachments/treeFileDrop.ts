@@ -1,6 +1,6 @@
 import type { PickedFile } from '../../../../shared/records/files';
 
-/** Asks the message box of a pane to take a file of the project into its text. */
+/** Event that asks the message box of a pane to insert a file of the project into its text. */
 export const TREE_FILE_DROP = 'dolva:tree-file-drop';
 
 export function sendTreeFileDrop(pane: Element, file: PickedFile): void {

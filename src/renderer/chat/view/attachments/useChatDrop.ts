@@ -6,9 +6,9 @@ import { resolveDroppedFiles } from './pickedFiles';
 import { sendTreeFileDrop } from './treeFileDrop';
 
 export interface ChatDrop {
-  /** Files are over the pane. */
+  /** Whether files are being dragged over the pane. */
   readonly dragging: boolean;
-  /** For the pane's outermost element. */
+  /** Handlers for the outermost element of the pane. */
   readonly handlers: Readonly<
     Record<'onDragLeave' | 'onDragOver' | 'onDrop', (event: DragEvent<HTMLElement>) => void>
   >;
@@ -18,17 +18,20 @@ function bringsFiles(event: DragEvent): boolean {
   return event.dataTransfer.types.includes('Files') || hasExplorerDrag(event);
 }
 
-/** Takes files that fall on a chat: those of the project go into the text, the others to `onFiles`. */
+/**
+ * Handles files dropped on a chat. Files of the project are inserted into the text, and others are passed to
+ * `onFiles`.
+ */
 export function useChatDrop(onFiles: (files: readonly PickedFile[]) => void): ChatDrop {
-  /** The pane, while files are held over it. */
+  /** The pane, while files are being dragged over it. */
   const [under, setUnder] = useState<Element | null>(null);
   useEffect(() => {
     if (!under) return;
-    // What lies below the pointer may go while an answer streams in, and then nobody tells that it was left.
+    // Streamed text may remove the element below the pointer, and then no `dragleave` event is sent.
     const elsewhere = ({ target }: Event) => {
       if (!(target instanceof Node && under.contains(target))) setUnder(null);
     };
-    // The pointer itself moves only once the drag is over.
+    // Pointer events are only sent again after the drag has ended.
     const over = () => setUnder(null);
     window.addEventListener('dragover', elsewhere, true);
     window.addEventListener('pointermove', over);

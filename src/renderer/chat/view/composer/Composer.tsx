@@ -20,10 +20,10 @@ import { useExplorerDragOver } from './useExplorerDragOver';
 import { useTreeFileDrop } from './useTreeFileDrop';
 import { WorkingAgents } from './WorkingAgents';
 
-/** The message box with what waits above it. */
+/** The message box, with the working agents and the queued messages above it. */
 export function Composer(props: ComposerProps) {
   const catalog = useCommandCatalog();
-  // With a language model, the local agent has no commands.
+  // The local agent has no commands when it uses a language model.
   const hint = catalog?.categories.length === 0 ? 'Write a message' : 'Type / to apply a flow';
   const { disabled = false, placeholder = hint } = props;
   const { element, region, empty, filePaths } = useComposerRegion(props, catalog);
@@ -35,7 +35,7 @@ export function Composer(props: ComposerProps) {
   useEffect(() => {
     if (!speaking) return;
     return () => {
-      // The text was hidden meanwhile and lost the focus by that, unless something else has it.
+      // The hidden text field has lost the focus, and gets it back unless another element has it.
       if (document.activeElement === document.body) region.current?.focusEnd();
     };
   }, [speaking, region]);
@@ -49,7 +49,10 @@ export function Composer(props: ComposerProps) {
     for (const file of files) if (!outside.includes(file)) addToText(file);
   };
   const root = useTreeFileDrop(addToText);
-  /** For buttons that go away or change with what they do: the person writes on. */
+  /**
+   * Returns a handler that also moves the focus back to the text, for buttons that disappear or change when
+   * they are clicked.
+   */
   const thenWrite =
     <Args extends readonly unknown[]>(act?: (...args: Args) => void) =>
     (...args: Args) => {
@@ -58,7 +61,7 @@ export function Composer(props: ComposerProps) {
     };
   const pressed = (event: KeyboardEvent) => {
     if (menu.handleKey(event)) return;
-    // While an input method composes, Enter belongs to it.
+    // An input method that is composing text needs the Enter key itself.
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
     event.preventDefault();
     if (event.shiftKey) region.current?.insertLineBreak();
@@ -79,7 +82,7 @@ export function Composer(props: ComposerProps) {
         <div
           className={cn(
             'rounded-2xl border border-track bg-field shadow-sm transition-[border-color] has-[[role=textbox]:focus]:border-accent/70',
-            // Above the pane's own notice.
+            // Above the overlay of the pane.
             drag.over && 'relative z-30 border-accent ring-3 ring-accent/25',
           )}
           {...drag.handlers}

@@ -4,7 +4,7 @@ import { openAttachment } from '../attachments/openAttachment';
 import type { ComposerProps } from './composerProps';
 
 export interface ComposerAttachmentsProps extends Pick<ComposerProps, 'attachments'> {
-  /** Files that the text shows already. */
+  /** Paths of the files that are already shown inside the text. */
   readonly inText: readonly string[];
   readonly onRemove: (id: string) => void;
 }

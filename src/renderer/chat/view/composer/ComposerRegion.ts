@@ -13,7 +13,7 @@ const EMPTY: RegionContent = {
   tools: { web_search: false, computer_use: false, image_generation: false },
 };
 
-/** A part of one text node. */
+/** A range within a text node. */
 export interface TextPlace {
   readonly node: Text;
   readonly start: number;
@@ -21,15 +21,15 @@ export interface TextPlace {
 }
 
 /**
- * The editable text of a message. The browser edits it, with the chips as unbroken pieces; this reads what it
- * says after each edit and writes what comes from elsewhere. Whatever the person does goes through the
- * browser's own commands, so that it can be undone.
+ * The editable text of a message. The browser edits it and treats each chip as a unit. This class reads the
+ * content after each edit, and inserts what comes from elsewhere. The user's actions use the browser's
+ * editing commands, so that they can be undone.
  */
 export class ComposerRegion {
   #content = EMPTY;
-  /** False until the first draft was put in. */
+  /** Whether the first draft has been inserted. */
   #filled = false;
-  /** Where the caret was last, for what is inserted from outside. */
+  /** Last position of the caret, where content from outside is inserted. */
   #caret: Range | null = null;
 
   constructor(
@@ -37,14 +37,17 @@ export class ComposerRegion {
     readonly onChange: (content: RegionContent, before: RegionContent) => void,
   ) {}
 
-  /** Reads the region again, after anything that changed it. */
+  /** Reads the content again after a change. */
   readonly sync = (): void => {
     const before = this.#content;
     this.#content = readRegion(this.element);
     this.onChange(this.#content, before);
   };
 
-  /** Takes a draft that was changed elsewhere, with its chips. Text that was only added leaves the rest alone. */
+  /**
+   * Shows a draft that was changed elsewhere, with its chips. If text was only added at the end, the rest is
+   * left alone.
+   */
   applyDraft(draft: Draft, catalog: CommandCatalog | null): void {
     const { text, commands, tools } = this.#content;
     const hasChips =
@@ -54,13 +57,14 @@ export class ComposerRegion {
       return;
     }
     if (this.#filled && hasChips && draft.text.startsWith(text)) {
-      // The browser's own line break, which would now count.
+      // Removes the browser's own line break at the end, which would become part of the text.
       if (this.element.lastChild?.nodeName === 'BR') this.element.lastChild.remove();
       this.element.append(draft.text.slice(text.length));
     } else {
       this.element.replaceChildren(...drawDraft(draft, catalog));
       this.#caret = null;
-      // Nobody deleted these: the attachments and commands that belong to the new draft came with it.
+      // Keeps the old chips from being reported as deleted: the new draft comes with its own attachments and
+      // commands.
       this.#content = EMPTY;
     }
     this.#filled = true;
@@ -69,11 +73,12 @@ export class ComposerRegion {
     if (document.activeElement === this.element) this.focusEnd();
   }
 
-  /** Also brings back the chips, where the text was copied out of a message. */
+  /** Inserts a text. If it was copied from a message, its chips are restored. */
   paste(text: string): void {
     const copied = copiedMarkup(text);
     if (copied !== null) this.#insertMarkup(copied);
-    // As plain text the editor would make a block of each line and take minutes for a long list.
+    // Inserted as HTML. As plain text, the editor would create a block for each line, which takes minutes for
+    // a long list.
     else this.#insert(text.replace(/\r\n?/g, '\n').replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`));
   }
 
@@ -82,15 +87,15 @@ export class ComposerRegion {
     this.#showCaret();
   }
 
-  /** Puts a file where the caret was last. */
+  /** Inserts a file at the last position of the caret. */
   insertFile(file: PickedFile): void {
     this.#select(this.#insertionPoint());
     this.#insertMarkup(`${makeFileChip(file).outerHTML} `);
-    // The browser reports the new caret later, when the next file may be in already.
+    // The browser reports the new caret later, when the next file may already have been inserted.
     this.followSelection();
   }
 
-  /** Puts a chip in the place of a text. A tool stands in a message once. */
+  /** Replaces a part of the text with a chip. A message contains each tool only once. */
   replaceByChip({ node, start, end }: TextPlace, chip: HTMLElement): void {
     const place = document.createRange();
     place.setStart(node, start);
@@ -101,7 +106,7 @@ export class ComposerRegion {
     this.#insertMarkup(`${chip.outerHTML} `);
   }
 
-  /** Remembers the caret while it is in the region. */
+  /** Stores the position of the caret while it is in the region. */
   readonly followSelection = (): void => {
     const selection = document.getSelection();
     const range = selection?.rangeCount ? selection.getRangeAt(0) : null;
@@ -115,7 +120,7 @@ export class ComposerRegion {
     this.#select(range);
   }
 
-  /** The names may come after the draft. */
+  /** Shows the names of the commands if they load after the draft. */
   #nameCommands(catalog: CommandCatalog | null): void {
     for (const chip of this.element.querySelectorAll<HTMLElement>('[data-command]')) {
       const { command: id = '' } = chip.dataset;
@@ -133,7 +138,7 @@ export class ComposerRegion {
 
   #insertMarkup(html: string): void {
     const { contentEditable } = this.element;
-    // Of anything but text, an editor of plain text keeps only the words.
+    // An editor for plain text would only keep the text of a chip.
     this.element.contentEditable = 'true';
     this.#insert(html);
     this.element.contentEditable = contentEditable;
@@ -152,7 +157,7 @@ export class ComposerRegion {
     this.#caret = range.cloneRange();
   }
 
-  /** The editor's own commands may push the caret out at the lower edge, and leave it there. */
+  /** Scrolls the caret into view, because the editing commands may leave it below the lower edge. */
   #showCaret(): void {
     const selection = document.getSelection();
     if (!selection?.rangeCount) return;
@@ -160,12 +165,12 @@ export class ComposerRegion {
     const rest = caret.cloneRange();
     rest.setEnd(this.element, this.element.childNodes.length);
     const below = caret.getBoundingClientRect().bottom - this.element.getBoundingClientRect().bottom;
-    // On an empty last line a caret has no place that could be measured.
+    // A caret on an empty last line has no position that could be measured.
     if (rest.toString().trim() === '') this.element.scrollTop = this.element.scrollHeight;
     else if (below > 0) this.element.scrollTop += below;
   }
 
-  /** At the last caret, behind a chip rather than in it; without a caret at the end. */
+  /** Returns the last position of the caret, moved behind a chip that contains it, or the end of the text. */
   #insertionPoint(): Range {
     const range = document.createRange();
     const caret = this.#caret;

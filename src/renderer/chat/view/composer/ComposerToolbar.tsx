@@ -8,7 +8,7 @@ import { SendButton } from './SendButton';
 
 export type ComposerToolbarProps = ComposerProps & AttachButtonProps & DictateButtonProps;
 
-/** What stands under the text, from left to right. */
+/** The buttons below the text. */
 export function ComposerToolbar(props: ComposerToolbarProps) {
   return (
     <div className="flex items-center gap-1 p-1.5">

@@ -3,7 +3,7 @@ import { openAttachment } from '../attachments/openAttachment';
 
 export interface MessageRegionProps extends ComponentProps<'div'> {
   readonly placeholder: string;
-  /** There is nothing to read but the placeholder. */
+  /** Whether only the placeholder is visible. */
   readonly empty: boolean;
   readonly disabled: boolean;
 }
@@ -15,11 +15,11 @@ function openChip({ target }: MouseEvent): void {
   openAttachment({ local_path: filePath, name: fileName, kind: fileKind === 'folder' ? 'folder' : 'file' });
 }
 
-/** The editable text. React draws the element and never its content. */
+/** The editable text. React renders the element but never its content. */
 export function MessageRegion({ placeholder, empty, disabled, ...rest }: MessageRegionProps) {
   return (
     <div className="relative text-md leading-5.5">
-      {/* Hidden rather than taken away: wherever an element goes, the browser begins a new step to undo. */}
+      {/* Hidden instead of removed, because removing an element makes the browser begin a new undo step. */}
       <div
         aria-hidden="true"
         hidden={!empty}
@@ -27,8 +27,8 @@ export function MessageRegion({ placeholder, empty, disabled, ...rest }: Message
       >
         {placeholder}
       </div>
-      {/* biome-ignore lint/a11y/useSemanticElements: a text area holds no chips. */}
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: only chips answer a click, and the caret passes them by. */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a text area can't contain chips. */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: only chips can be clicked, and the caret can't enter them. */}
       <div
         role="textbox"
         tabIndex={0}
@@ -36,7 +36,7 @@ export function MessageRegion({ placeholder, empty, disabled, ...rest }: Message
         aria-label="Message Dolva"
         aria-disabled={disabled || undefined}
         contentEditable={disabled ? false : 'plaintext-only'}
-        // The box around it shows where the focus is.
+        // The box around the text shows that it has the focus.
         className="selectable max-h-60 min-h-10 cursor-text overflow-y-auto whitespace-pre-wrap px-3.5 pt-2.5 pb-1 text-ink outline-transparent! [overflow-wrap:anywhere]"
         onClick={openChip}
         {...rest}

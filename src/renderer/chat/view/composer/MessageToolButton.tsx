@@ -8,7 +8,7 @@ export interface MessageToolButtonProps {
   readonly children: ReactNode;
 }
 
-/** A button under the message. The text keeps its focus and its caret. */
+/** A button below the message. Clicking it leaves the focus and the caret in the text. */
 export function MessageToolButton({ label, ...rest }: MessageToolButtonProps) {
   return (
     <ToolbarIconButton

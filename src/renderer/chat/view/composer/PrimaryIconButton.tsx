@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 
-/** The one round-off of the message box: send, or stop. */
+/** The main button of the message box, which sends or stops. */
 export function PrimaryIconButton(props: ComponentProps<'button'>) {
   return (
     <button

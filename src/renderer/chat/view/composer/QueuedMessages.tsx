@@ -12,7 +12,7 @@ function entryText({ message, attachmentCount }: QueueEntry): string {
   return message || `${attachmentCount} ${attachmentCount === 1 ? 'attachment' : 'attachments'}`;
 }
 
-/** What is sent when the run has ended, unless the person steers it in before. */
+/** Shows the messages that are sent after the active run. The user can also send one immediately. */
 export function QueuedMessages({
   queue = [],
   running,
@@ -35,7 +35,7 @@ export function QueuedMessages({
           <GlassButton
             variant="ghost"
             size="xs"
-            // After a run that failed or was stopped, the queue waits for the person.
+            // After a run that failed or was stopped, queued messages are not sent automatically.
             title={running ? 'Stop the current run and send this now' : 'Send this now'}
             onClick={() => onSteerQueued?.(entry.id)}
           >

@@ -2,7 +2,7 @@ import { ArrowUp, Square } from 'lucide-react';
 import { type ComposerProps, canSend, hasContent } from './composerProps';
 import { PrimaryIconButton } from './PrimaryIconButton';
 
-/** Stops the run while there is nothing to send; then sends, or queues while the run goes on. */
+/** Stops the run while the message is empty. Otherwise sends the message, or queues it during a run. */
 export function SendButton(props: ComposerProps) {
   if (props.running && !hasContent(props)) {
     return (

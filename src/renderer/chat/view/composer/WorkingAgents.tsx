@@ -7,7 +7,7 @@ export interface WorkingAgentsProps {
   readonly agents: readonly WorkingAgent[];
 }
 
-/** How many other agents work for the active run, and which. */
+/** Shows how many subagents are working for the active run, and which ones. */
 export function WorkingAgents({ agents }: WorkingAgentsProps) {
   if (agents.length === 0) return null;
   return (

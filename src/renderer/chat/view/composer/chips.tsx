@@ -7,7 +7,7 @@ import { CommandIcon } from '../../../app/commands/CommandIcon';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import { TEXT_CHIP } from '../attachments/textChip';
 
-/** A chip that comes back, by undoing or pasting, tells no more than its path. */
+/** Files by path. A chip that was restored by undoing or pasting only contains the path. */
 const files = new Map<string, PickedFile>();
 
 export function fileOfChip(path: string): PickedFile | undefined {
@@ -24,7 +24,7 @@ export function makeFileChip(file: PickedFile): HTMLElement {
   return chip;
 }
 
-/** For a command of the chat, or for a tool that the agent must use. */
+/** Creates a chip for a command, or for a tool that the agent must use. */
 export function makeCommandChip(
   { id, title, description, icon }: CommandItem,
   kind: 'command' | 'tool',
@@ -36,12 +36,12 @@ export function makeCommandChip(
   return chip;
 }
 
-/** One unbroken piece of the text. Whoever reads the region learns from its data what it stands for. */
+/** Creates a chip that is edited as a unit. Its data attributes say what it stands for. */
 function drawChip(icon: ReactNode, label: string): HTMLElement {
   const chip = document.createElement('span');
   chip.contentEditable = 'false';
   chip.className = `${TEXT_CHIP} max-w-60`;
-  // The region belongs to the browser's editor, so React may only draw the chip's inside, once.
+  // The region is edited by the browser, so React only renders the content of the chip once.
   const root = createRoot(chip);
   flushSync(() =>
     root.render(

@@ -9,34 +9,34 @@ export interface QueueEntry {
   readonly attachmentCount: number;
 }
 
-/** The composer keeps nothing of a chat itself: it shows these and reports every change. */
+/** Props of the composer, which stores nothing itself: it shows these values and reports every change. */
 export interface ComposerProps {
-  /** The text of the message, as `serializeComposer` reads it from the region. */
+  /** The text of the message, as `serializeComposer` returns it. */
   readonly draft: string;
   readonly attachments: readonly ComposerAttachment[];
   readonly tools: ToolSwitches;
-  /** Those that stand in the text. */
+  /** Ids of the commands in the text. */
   readonly commands: readonly string[];
-  /** As stored with the chat: the id of a mode where the service offers modes. */
+  /** Model stored with the chat, or the id of a mode if the service offers modes. */
   readonly model: string | null;
   readonly effort: string | null;
-  /** A send is on its way. */
+  /** Whether a message is being sent. */
   readonly sending: boolean;
-  /** The chat has an active run; a message then waits in the queue. */
+  /** Whether the chat has an active run. New messages are then queued. */
   readonly running: boolean;
   readonly disabled?: boolean;
   readonly placeholder?: string;
   readonly autoFocus?: boolean;
-  /** The slash menu opens under the box. */
+  /** Whether the slash menu opens below the box. */
   readonly menuBelow?: boolean;
   readonly workers?: readonly WorkingAgent[];
-  /** Commands that are on for the rest of the chat. */
+  /** Ids of the commands that apply to the rest of the chat. */
   readonly activeCommands?: readonly string[];
   readonly queue?: readonly QueueEntry[];
 
   readonly onDraftChange: (text: string) => void;
   readonly onAddPaths: (files: readonly PickedFile[]) => void;
-  /** By the attachment's id, or by its path where it has none. */
+  /** Called with the id of the attachment, or with its path if it has no id. */
   readonly onRemoveAttachment: (idOrPath: string) => void;
   readonly onToolsChange: (tools: ToolSwitches) => void;
   readonly onModelChange: (model: string, effort: string) => void;

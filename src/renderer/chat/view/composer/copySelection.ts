@@ -2,12 +2,12 @@ import type { ClipboardEvent } from 'react';
 import { serializeComposer } from './serializeComposer';
 
 /**
- * What was copied out of a message last. It stays in this page: markup from the clipboard could come from
- * anywhere, and name any file.
+ * What was last copied from a message. It is kept in this page, because markup from the clipboard could come
+ * from anywhere and refer to any file.
  */
 let copied = { text: '', markup: '' };
 
-/** Copies or cuts a part of a message, as it would be sent. */
+/** Copies or cuts a part of a message, as the text that would be sent. */
 export function copySelection(event: ClipboardEvent): void {
   const selection = document.getSelection();
   if (!selection || selection.isCollapsed) return;
@@ -19,7 +19,10 @@ export function copySelection(event: ClipboardEvent): void {
   if (event.type === 'cut') document.execCommand('delete');
 }
 
-/** The markup behind a text from the clipboard, with its chips; null for a text from elsewhere. */
+/**
+ * Returns the markup with chips for a text from the clipboard, or null if the text wasn't copied from a
+ * message.
+ */
 export function copiedMarkup(text: string): string | null {
   return text.replaceAll('\r\n', '\n') === copied.text ? copied.markup : null;
 }

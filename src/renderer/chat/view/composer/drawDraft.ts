@@ -7,7 +7,7 @@ import { TOOLS_CATEGORY } from '../slash/tools';
 import { splitMentions } from '../thread/mentions';
 import { makeCommandChip, makeFileChip } from './chips';
 
-/** A message as it is kept while it waits to be sent. */
+/** A message that has not been sent yet. */
 export interface Draft {
   readonly text: string;
   readonly attachments: readonly ComposerAttachment[];
@@ -15,12 +15,15 @@ export interface Draft {
   readonly tools: ToolSwitches;
 }
 
-/** What the region holds for a draft. The text doesn't tell where its tools stood, so they come first. */
+/**
+ * Returns the content of the region for a draft. The text doesn't contain the positions of the tools, so they
+ * come first.
+ */
 export function drawDraft(draft: Draft, catalog: CommandCatalog | null): readonly (Node | string)[] {
   const tools = TOOLS_CATEGORY.items.filter(({ id }) => draft.tools[id]);
   const commandOf = (id: string): CommandItem | null => {
     if (!draft.commands.includes(id)) return null;
-    // The catalog may come later than the draft, or have lost the command.
+    // The catalog may load after the draft, or no longer contain the command.
     return findCatalogCommand(catalog, id)?.command ?? { id, title: `/${id}`, description: '', icon: '' };
   };
   const pieces = splitMentions(draft.text, draft.attachments.filter(isFileAttachment), commandOf);

@@ -8,10 +8,12 @@ export interface PasteTarget {
   addFiles(files: readonly PickedFile[]): void;
 }
 
-/** Takes files before text, and text before a picture. Formatted text never comes in. */
+/**
+ * Handles a paste event. Files take precedence over text, and text over images. Formatting is never pasted.
+ */
 export function handleComposerPaste(event: ClipboardEvent, target: PasteTarget): void {
   event.preventDefault();
-  // The clipboard is empty as soon as this event is over.
+  // The clipboard can only be read during this event.
   const files = [...event.clipboardData.files];
   const text = event.clipboardData.getData('text/plain');
   const onDisk = files.filter((file) => dolva.fs.pathForFile(file) !== '');

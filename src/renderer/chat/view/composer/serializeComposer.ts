@@ -1,9 +1,9 @@
-/** As much of a page's node as the text of a message is read from. */
+/** The properties of a DOM node from which the text of a message is read. */
 export interface RegionNode {
   readonly nodeName: string;
   readonly nodeValue: string | null;
   readonly childNodes: ArrayLike<RegionNode>;
-  /** Only elements have it. What a chip stands for is told here. */
+  /** Data attributes, which only elements have. They say what a chip stands for. */
   readonly dataset?: Readonly<Record<string, string | undefined>>;
 }
 
@@ -11,20 +11,20 @@ export const TOOL_IDS = ['web_search', 'computer_use', 'image_generation'] as co
 export type ToolId = (typeof TOOL_IDS)[number];
 
 export interface RegionContent {
-  /** What the person wrote, with files as their paths and commands as slash words. */
+  /** The text of the message, with files as their paths and commands as slash words. */
   readonly text: string;
   readonly filePaths: readonly string[];
-  /** Without repeats. */
+  /** Ids of the commands in the text, without duplicates. */
   readonly commands: readonly string[];
   readonly tools: Readonly<Record<ToolId, boolean>>;
 }
 
 const BLOCKS: ReadonlySet<string> = new Set(['DIV', 'P']);
 
-/** The text of the editable region, as it is kept and sent. */
+/** Returns the text of the editable region, as it is stored and sent. */
 export function serializeComposer(region: RegionNode): string {
   const children = Array.from(region.childNodes);
-  // The browser ends a region with a line break of its own, which holds the caret's line.
+  // The browser adds a line break at the end of a region for the caret.
   if (children.at(-1)?.nodeName === 'BR') children.pop();
   return children.reduce((text, node) => text + textOf(node, text), '');
 }

@@ -8,7 +8,7 @@ import { type RegionContent, TOOL_IDS } from './serializeComposer';
 
 const sameList = (a: readonly string[], b: readonly string[]) => a.join('\n') === b.join('\n');
 
-/** Tells the composer's owner what an edit changed. A file travels with the message while its chip stands in it. */
+/** Reports what an edit has changed. A file is attached to the message as long as its chip is in the text. */
 function reportChanges(props: ComposerProps, content: RegionContent, before: RegionContent): void {
   for (const path of before.filePaths) {
     if (content.filePaths.includes(path)) continue;
@@ -25,9 +25,9 @@ function reportChanges(props: ComposerProps, content: RegionContent, before: Reg
 export interface ComposerRegionView {
   readonly element: RefObject<HTMLDivElement | null>;
   readonly region: RefObject<ComposerRegion | null>;
-  /** Nothing is written and no tool is chosen. */
+  /** Whether there is neither text nor a selected tool. */
   readonly empty: boolean;
-  /** Files that stand in the text. */
+  /** Paths of the files in the text. */
   readonly filePaths: readonly string[];
 }
 
@@ -59,9 +59,9 @@ export function useComposerRegion(props: ComposerProps, catalog: CommandCatalog 
   }, [changed]);
 
   const { draft, commands, tools } = props;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: these are what may have changed elsewhere.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these values may have been changed elsewhere.
   useLayoutEffect(() => {
-    // React draws no chips while it is at work itself, but it can before anything is painted.
+    // React can't render the chips during its own update. A microtask still runs before the browser paints.
     queueMicrotask(() => {
       const { draft: text, ...content } = latest.current;
       region.current?.applyDraft({ text, ...content }, catalog);
@@ -75,7 +75,10 @@ export function useComposerRegion(props: ComposerProps, catalog: CommandCatalog 
   return { element, region, ...shown };
 }
 
-/** Chats come seconds after their folder where the service is far, and the person may be naming a file by then. */
+/**
+ * Whether the user is working elsewhere in the window. Chats may load seconds after their folder, and the
+ * user may be renaming a file by then.
+ */
 function isBusyElsewhere(): boolean {
   const places = '[aria-label=Explorer], [aria-label=Editor], [role=menu][data-state=open]';
   return document.activeElement?.closest(places) != null;

@@ -1,7 +1,10 @@
 import { type DragEvent, useState } from 'react';
 import { hasExplorerDrag } from '../../../app/explorer/explorerDrag';
 
-/** Whether a file of the explorer is held over an element. The pane around it takes the drop. */
+/**
+ * Tracks whether a file from the explorer is being dragged over an element. The pane around it handles the
+ * drop.
+ */
 export function useExplorerDragOver() {
   const [over, setOver] = useState(false);
   return {

@@ -11,7 +11,7 @@ import './computerUsePill.css';
 
 const ACTION_CHARACTERS = 40;
 
-/** Says that an agent is using another program, and stops it. */
+/** Shows that the agent is controlling another program, with a button that stops it. */
 export function ComputerUsePill() {
   const { active, kill_switch_armed, target_app, last_action } = useStore(
     UiSettingsStore,

@@ -1,8 +1,8 @@
 import type { ChatSessions } from '../../client/sessionTypes';
 
 /**
- * The chats whose agent is using another program. As one text, so that whoever follows it hears of a
- * change only when the set changes; empty for none.
+ * Returns the ids of the chats whose agent is controlling another program. They are joined into a string, so
+ * that subscribers are only notified when the ids change.
  */
 export function computerActiveChats({ sessions }: Pick<ChatSessions, 'sessions'>): string {
   return Object.values(sessions)

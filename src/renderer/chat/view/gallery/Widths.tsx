@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** The chat panel at its narrowest, its usual and its widest. */
+/** Shows the chat panel at its minimum, its usual and a large width. */
 export function Widths({
   children,
   height = 780,

@@ -16,7 +16,7 @@ const edit = tool('apply_patch_call', '/Users/mara/Projects/Lindenhof/Reports/St
   summary: 'Added 14 lines',
 });
 
-/** A drawing in place of a screenshot. */
+/** Returns a drawing that is used instead of a screenshot. */
 const screen = (colour: string) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="800" height="500"><rect width="800" height="500" fill="${colour}"/><path d="M80 420V160L400 60L720 160V420Z" fill="none" stroke="white" stroke-width="12"/></svg>`)}`;
 const SIZE = { width: 800, height: 500 };

@@ -13,7 +13,7 @@ const TABLE = Array.from(
   (_, row) => `| ${row} | Corridor | T30 | **T90** | Fire concept, section ${row} |`,
 );
 
-/** Each has two messages. */
+/** Each turn has two messages. */
 showChat(
   'long',
   Array.from({ length: 250 }, (_, turn) => ({
@@ -26,7 +26,7 @@ showChat(
   })),
 );
 
-/** Opens on a click: all messages together keep the page busy for seconds. */
+/** Opened by a click, because rendering all messages keeps the page busy for seconds. */
 function LongChat() {
   const [isOpen, setOpen] = useState(false);
   return isOpen ? (

@@ -13,7 +13,7 @@ const item = (id: string, title: string, icon: string, description: string) => (
   description,
 });
 
-// There is neither a core nor a service that would tell.
+// The gallery has no core or service that could provide this.
 AppInfoStore.setState({
   tools: new Map(
     Object.entries<ToolWords>({

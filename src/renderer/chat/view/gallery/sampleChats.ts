@@ -7,7 +7,7 @@ import { newChatSession } from '../../client/session/records';
 import type { ChatSession } from '../../client/sessionTypes';
 import './sampleCatalogs';
 
-// No service stands behind the kit page.
+// The gallery has no service.
 FeedbackStore.setState({ loadChat: async () => {} });
 
 interface SampleTurn {
@@ -30,7 +30,7 @@ function runOf(chatId: string, turn: number, { run, answer }: SampleTurn): Agent
   });
 }
 
-/** Puts a chat into the page's store as if it had been loaded. */
+/** Adds a chat to the page's store as if it had been loaded. */
 export function showChat(
   chatId: string,
   turns: readonly SampleTurn[],
@@ -70,7 +70,7 @@ export function showChat(
   };
   ChatSessionStore.setState(({ sessions }) => ({
     sessions: { ...sessions, [chatId]: session },
-    // There is no service to open it from.
+    // There is no service to load it from.
     openChat: async () => undefined,
   }));
 }

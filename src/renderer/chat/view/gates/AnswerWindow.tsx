@@ -8,7 +8,7 @@ export interface AnswerWindowProps {
   readonly onHold?: () => void;
 }
 
-/** How long the agent still waits, and the way to make it wait on. */
+/** Shows how long the agent still waits for an answer, with a button that stops the timer. */
 export function AnswerWindow({ step, onHold }: AnswerWindowProps) {
   const [shownAt] = useState(Date.now);
   const now = useNow(!step.held, 1000);

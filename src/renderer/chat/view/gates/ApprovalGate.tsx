@@ -31,7 +31,7 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
   const permission = permissionOf(step.kind);
   const accept = () => {
     if (!permission) onAnswer(true);
-    // The core notices by itself when the permission is there, and settles the request.
+    // The core notices when the permission has been granted, and closes the request.
     else if (permission === 'accessibility' && platform !== 'win32')
       void dolva.permissions.openSettings(permission);
     else void dolva.permissions.prompt(permission);
@@ -47,7 +47,7 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
       heading={heading}
       status={waiting ? null : outcomeOf(step)}
       done={!waiting}
-      // Keeps the keyboard until the message takes it.
+      // The card keeps the focus until the message box takes it.
       tabIndex={waiting ? 0 : -1}
       onKeyDown={waiting && clear ? acceptOnEnter : undefined}
       className="group/gate"

@@ -12,7 +12,7 @@ import { useFocusReturn } from './useKeyboardBack';
 
 export interface GateProps<Step extends GateStep> {
   readonly step: Step;
-  /** The run is over, so that nobody waits for an answer any more. */
+  /** Whether the run has ended, so that an answer is no longer needed. */
   readonly ended: boolean;
 }
 
@@ -21,7 +21,7 @@ export interface GateCardProps {
   readonly ctx: StepContext;
 }
 
-/** A step at which the run waits for the person. */
+/** A step at which the run waits for the user. */
 export const GateCard = memo(function GateCard({ step, ctx }: GateCardProps) {
   const place = useRef<HTMLDivElement>(null);
   const ended = useStore(ChatSessionStore, ({ sessions }) => {

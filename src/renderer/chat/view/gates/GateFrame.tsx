@@ -3,15 +3,15 @@ import { cn } from '../../../kit/cn';
 
 export interface GateFrameProps extends ComponentProps<'div'> {
   readonly heading: string;
-  /** How it ended, or what it waits for. */
+  /** Result of the request, or what the agent is waiting for. */
   readonly status?: ReactNode;
   readonly done: boolean;
 }
 
-/** The card at which a run waits for the person; it stays in its place, without its colours, once that is over. */
+/** The card of a request to the user. It stays visible without its colours after it has been answered. */
 export function GateFrame({ heading, status, done, className, children, ...rest }: GateFrameProps) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't scroll and wrap its parts as a card must.
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a card.
     <div
       role="group"
       aria-label={heading}
@@ -36,7 +36,7 @@ export function GateFrame({ heading, status, done, className, children, ...rest 
   );
 }
 
-/** In place of the way to agree. */
+/** Shown instead of the button that approves. */
 export function GateUnclear() {
   return <p className="mt-1 text-ink-2">Dolva did not say what this is for, so it can’t be approved.</p>;
 }

@@ -12,14 +12,14 @@ export interface QuestionFieldProps {
   readonly draft: AnswerDraft;
   readonly fieldRef?: Ref<HTMLTextAreaElement>;
   readonly onChange: (draft: AnswerDraft) => void;
-  /** An option of a question that takes only one. */
+  /** Called when the user picks an option of a question that accepts only one. */
   readonly onPick: (option: string) => void;
   readonly onKeyDown: (event: KeyboardEvent) => void;
-  /** Stands beside the field. */
+  /** Shown beside the text field. */
   readonly children?: ReactNode;
 }
 
-/** The ways to answer one question: its options, and words of one's own. */
+/** The options of a question, and a text field for the user's own answer. */
 export function QuestionField(props: QuestionFieldProps) {
   const { question, label, draft, fieldRef, onChange, onKeyDown, children } = props;
   const options = question.options ?? [];

@@ -38,7 +38,7 @@ export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProp
     questions.map((_, at) => (at === index ? draft : (drafts[at] ?? EMPTY_ANSWER)));
   const write = (filled: readonly AnswerDraft[]) => {
     setDrafts(filled);
-    // Who has begun to answer would lose it all when the time runs out.
+    // Stops the timer, or the user would lose the answer when the time runs out.
     if (!step.held) onHold?.();
   };
   const submit = (filled: readonly AnswerDraft[] = drafts) => {
@@ -49,7 +49,7 @@ export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProp
     onHold &&
     (() => {
       onHold();
-      // The button goes, and whoever stops the timer wants to answer.
+      // The button disappears, and a user who stops the timer wants to answer.
       field.current?.focus();
     });
   const submitOnEnter = (event: KeyboardEvent) => {
@@ -78,7 +78,7 @@ export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProp
     >
       <ol className="mt-2 flex flex-col gap-4">
         {questions.map((question, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a card's questions never move, and two may read alike.
+          // biome-ignore lint/suspicious/noArrayIndexKey: the order never changes, and texts may repeat.
           <li key={index}>
             <p className="selectable whitespace-pre-wrap text-ink text-md [overflow-wrap:anywhere]">
               {!single && <span className="text-ink-3 tabular-nums">{index + 1}. </span>}

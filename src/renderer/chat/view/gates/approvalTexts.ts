@@ -34,12 +34,15 @@ const REQUESTS: ReadonlyMap<string, ApprovalTexts> = new Map([
   ],
 ]);
 
-/** The system's permission that an approval is about, or null when the person alone decides. */
+/** Returns the system permission that an approval is about, or null if only the user decides. */
 export function permissionOf(kind: string): PermissionKind | null {
   return PERMISSIONS[kind] ?? null;
 }
 
-/** What can't be taken back waits for a click or for who goes there, and never takes the keyboard by itself. */
+/**
+ * Whether an approval can't be undone. Such a request never takes the focus itself, so that no stray key can
+ * answer it.
+ */
 export function needsDeliberateAnswer(kind: string): boolean {
   return kind === 'destructive_shell' || kind === 'install' || kind === 'plugin';
 }

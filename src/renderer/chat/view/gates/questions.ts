@@ -1,10 +1,10 @@
 import type { AgentQuestion } from '../../../../shared/protocol/frames';
 import type { QuestionStep } from '../../client/runTypes';
 
-/** What the person has put into one question of a card so far. */
+/** The user's unfinished answer to a question. */
 export interface AnswerDraft {
   readonly text: string;
-  /** Options of a multi-select question. */
+  /** Selected options of a multi-select question. */
   readonly chosen: readonly string[];
 }
 
@@ -12,7 +12,9 @@ export const EMPTY_ANSWER: AnswerDraft = { text: '', chosen: [] };
 
 export interface QuestionAnswers {
   readonly answers: readonly string[];
-  /** Only with a multi-select question on the card; null for the others. */
+  /**
+   * Selected options for each question, null for those that aren't multi-select. Missing if no question is.
+   */
   readonly selections?: readonly (readonly string[] | null)[];
 }
 
@@ -21,7 +23,7 @@ const UNCLEAR = 'The question did not arrive. Ask Dolva to repeat it.';
 export function questionsOf(step: QuestionStep): readonly AgentQuestion[] {
   const asked =
     step.questions.length > 0 ? step.questions : [{ question: step.question, options: step.options }];
-  // An option means nothing without its question.
+  // Without the question, its options have no meaning.
   return asked.map((one) => (one.question.trim() === '' ? { question: UNCLEAR, options: null } : one));
 }
 
@@ -29,7 +31,7 @@ export function isMultiSelect(question: AgentQuestion): boolean {
   return question.multi_select === true && (question.options?.length ?? 0) > 0;
 }
 
-/** The answers on record, one for each question; empty while there are none. */
+/** Returns the given answers, one for each question, or an empty list. */
 export function givenAnswers(step: QuestionStep): readonly string[] {
   if (step.answers && step.answers.length > 0) return step.answers;
   return step.answer ? [step.answer] : [];
@@ -42,7 +44,7 @@ function answerValues(question: AgentQuestion, draft: AnswerDraft): readonly str
   return [...(question.options ?? []).filter((option) => draft.chosen.includes(option)), ...own];
 }
 
-/** What goes to the agent, or null while a question has no answer. */
+/** Returns the answers for the agent, or null if a question has none yet. */
 export function collectAnswers(
   questions: readonly AgentQuestion[],
   drafts: readonly AnswerDraft[],

@@ -1,9 +1,12 @@
 import { type RefObject, useEffect } from 'react';
 
-/** So long nobody may have pressed a key: one on its way to something else must not answer a question unread. */
+/**
+ * Time in ms without a key press before the focus moves. Otherwise a key that was meant for something else
+ * could answer an unread question.
+ */
 const REST_MS = 2_000;
 
-/** The message box that has the focus, if it is empty; null for any other place that may be in use. */
+/** Returns the focused message box if it is empty. Returns null if anything else may be in use. */
 function emptyMessageBox(): HTMLElement | null {
   const composer = document.activeElement?.closest('[data-composer]');
   const box = composer?.querySelector<HTMLElement>('[role=textbox]');
@@ -17,9 +20,10 @@ function isInView(element: Element): boolean {
 }
 
 /**
- * Moves the focus to something that waits for the person, so that one key answers it: only when it is in
- * view, only from the page itself or an empty message box, and only once the keys have rested. The box gets it
- * back as soon as the person writes, or after the answer (`useKeyboardBack`).
+ * Moves the focus to a request that waits for the user, so that a single key answers it. This only happens if
+ * the request is in view, if the focus is on the page or in an empty message box, and once no key has been
+ * pressed for a while. The focus returns when the user begins to type, or after the answer
+ * (`useFocusReturn`).
  */
 export function useGateFocus(target: RefObject<HTMLElement | null>, waiting: boolean): void {
   useEffect(() => {
@@ -30,7 +34,7 @@ export function useGateFocus(target: RefObject<HTMLElement | null>, waiting: boo
     const take = () => {
       document.removeEventListener('keydown', afterRest, true);
       box = emptyMessageBox();
-      // The page, or the conversation around it.
+      // The focus is on the page or on the conversation around the element.
       const free = box !== null || document.activeElement?.contains(element) === true;
       if (free && isInView(element)) element.focus({ preventScroll: true });
     };

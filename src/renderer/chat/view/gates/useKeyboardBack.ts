@@ -2,8 +2,8 @@ import { type RefObject, useEffect } from 'react';
 import { focusMessageBox } from '../panel/focusMessageBox';
 
 /**
- * The buttons and fields of a card go with its answer. If one of them had the keyboard, it returns to the
- * message, so that nobody types into nothing.
+ * Moves the focus to the message box when a card has been answered, if it was on a button or field that the
+ * card no longer shows. Otherwise the user would type into nothing.
  */
 export function useFocusReturn(card: RefObject<HTMLElement | null>, waiting: boolean): void {
   useEffect(() => {

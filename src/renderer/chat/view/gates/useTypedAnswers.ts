@@ -3,12 +3,15 @@ import { fieldsOf, itemsOf } from '../../../../shared/read';
 import { keepMessage, takeMessages } from '../../client/unsent/keptMessages';
 import type { AnswerDraft } from './questions';
 
-/** Where the core keeps what stands in cards, beside the unsent messages. */
+/** Key under which the core stores unfinished answers, together with the unsent messages. */
 const PLACE = 'answers';
 
-/** What the user has typed and chosen in a card. It outlasts the page, until the card waits no longer. */
+/**
+ * Returns what the user has typed and selected in a card. It survives a reload, until the card no longer
+ * waits for an answer.
+ */
 export function useTypedAnswers(cardId: string, waiting: boolean) {
-  /** Null until the user types or the core has told what was kept. */
+  /** Null until the user types or the stored answers have loaded. */
   const [drafts, setDrafts] = useState<readonly AnswerDraft[] | null>(null);
 
   useEffect(() => {

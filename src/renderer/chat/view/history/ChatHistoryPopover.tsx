@@ -21,11 +21,11 @@ export function ChatHistoryPopover(props: ChatHistoryPopoverProps) {
       align="end"
       sticky="always"
       sideOffset={6}
-      // Below the layer of dialogs: a row asks in one before it deletes.
+      // Below the layer of dialogs, because a row opens one before it deletes a chat.
       className="z-110 flex max-h-[clamp(160px,var(--radix-popover-content-available-height,420px),420px)] w-80 max-w-[calc(100vw-16px)] flex-col overflow-hidden p-0"
       onKeyDown={walkThroughList}
       onCloseAutoFocus={(event) => {
-        // A chat that comes into view takes the focus for its composer, and keeps it.
+        // The composer of a chat that was just shown keeps the focus.
         if (document.activeElement !== document.body) event.preventDefault();
       }}
     >
@@ -41,21 +41,21 @@ function ChatList({ projectId, onClose }: ChatHistoryPopoverProps) {
   const selectedId = useStore(ProjectsStore, (state) => state.selectedChatId);
   const [query, setQuery] = useState('');
   const search = useRef<HTMLInputElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a deleted chat takes the focus along.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: deleting a chat may remove the focused row.
   useEffect(() => {
     if (document.activeElement === document.body) search.current?.focus();
   }, [chats.length]);
   const choose = (chatId: string) => {
     ProjectsStore.getState().select(projectId, chatId);
-    // A chat that comes into view takes the focus by itself.
+    // A chat that wasn't visible before takes the focus itself.
     if (chatId === selectedId) focusMessageBox();
     onClose();
   };
   const found = chats.filter(({ name }) => matchesSearch(name, query));
   const { ref: box, first, end } = useVisibleRows(found.length, CHAT_ROW_HEIGHT);
   /**
-   * The chat whose row has the focus. When it is scrolled away, it stays drawn with a name half changed, and
-   * with the rows to which the arrow keys lead.
+   * Id of the chat whose row has the focus. The row is still rendered when it is scrolled out of view,
+   * because its name may be half changed. So are the rows next to it, which the arrow keys lead to.
    */
   const [heldId, hold] = useState<string | null>(null);
   const held = found.findIndex(({ id }) => id === heldId);
@@ -96,14 +96,15 @@ function ChatList({ projectId, onClose }: ChatHistoryPopoverProps) {
   );
 }
 
-/** The arrow keys lead from the search field through the chats and back. */
+/** Moves the focus between the search field and the chats with the arrow keys. */
 function walkThroughList(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
   if (!step || event.nativeEvent.isComposing) return;
   const stops = [
     ...event.currentTarget.querySelectorAll<HTMLElement>('[data-slot=search-field], [data-slot=chat-row]'),
   ];
-  // What else has the focus, a name being changed or a row's menu, needs these keys itself.
+  // Other focused elements, such as a name that is being changed or the menu of a row, need these keys
+  // themselves.
   const place = stops.findIndex((stop) => stop.matches(':focus'));
   if (place < 0) return;
   event.preventDefault();

@@ -13,7 +13,7 @@ export const CHAT_ROW_HEIGHT = 28;
 
 export interface ChatListRowProps {
   readonly chat: ChatSummary;
-  /** The chat is the one in view. */
+  /** Whether the chat is visible. */
   readonly active: boolean;
   onSelect(chatId: string): void;
 }
@@ -25,7 +25,7 @@ export function ChatListRow({ chat, active, onSelect }: ChatListRowProps) {
 
   if (renaming) {
     const rename = (text: string, byKey: boolean) => {
-      // At once, so that the row is there to take the focus.
+      // Rendered at once, so that the row exists when it gets the focus.
       flushSync(() => setRenaming(false));
       if (byKey) row.current?.focus();
       void renameChat(chat, text);
@@ -50,7 +50,7 @@ export function ChatListRow({ chat, active, onSelect }: ChatListRowProps) {
         <span className="min-w-0 flex-1 truncate">
           <TypedTitle text={name} />
         </span>
-        {/* The button of the menu comes to stand in its place. */}
+        {/* The button of the menu appears in this place. */}
         <span className="shrink-0 text-ink-3 text-xs tabular-nums group-has-[[aria-haspopup]:is(:focus-visible,[data-state=open])]:opacity-0 group-hover:opacity-0">
           {formatRelativeTime(updated_at)}
         </span>

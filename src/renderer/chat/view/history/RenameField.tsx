@@ -3,15 +3,18 @@ import { GlassInput } from '../../../kit/Field';
 
 export interface RenameFieldProps {
   readonly name: string;
-  /** Answers the same name when the user gave up. A key leaves the focus to whoever follows the field. */
+  /**
+   * Called with the new name, or with the old one if the user cancelled. `byKey` is true after Enter or
+   * Escape, when the focus must move to another element.
+   */
   onDone(name: string, byKey: boolean): void;
 }
 
 export function RenameField({ name, onDone }: RenameFieldProps) {
   const pressed = (event: KeyboardEvent<HTMLInputElement>) => {
-    // While an input method composes, both keys belong to it.
+    // An input method that is composing text needs both keys itself.
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    // The key would go on to press whatever takes the focus.
+    // The key would otherwise also press the element that gets the focus.
     event.preventDefault();
     onDone(event.key === 'Enter' ? event.currentTarget.value : name, true);
   };

@@ -8,7 +8,10 @@ export interface RunMarkProps {
   readonly className?: string;
 }
 
-/** The dot at a chat's name while the agent works there; it stands still while the agent waits for the user. */
+/**
+ * Shows a dot beside a chat's name while the agent works there. It stops pulsing while the agent waits for
+ * the user.
+ */
 export function RunMark({ chatId, className }: RunMarkProps) {
   const status = useStore(ChatSessionStore, ({ sessions }) => {
     const session = chatId ? sessions[chatId] : undefined;

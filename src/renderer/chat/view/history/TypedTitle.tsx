@@ -3,12 +3,12 @@ import { useReducedMotion } from '../../../kit/useMediaQuery';
 
 const CHARACTER_MS = 32;
 
-/** A name that a chat has until its first exchange gives it a real one. */
+/** Whether a title is the default that a chat has until its first exchange. */
 export function isPlaceholderTitle(title: string): boolean {
   return /^(new chat|untitled( chat)?)(\s*[-#(]?\s*\d+\)?)?$/i.test(title.trim());
 }
 
-/** A title that types itself in when it takes the place of a placeholder. */
+/** Shows a title, which appears letter by letter when it replaces the default one. */
 export function TypedTitle({ text }: { readonly text: string }) {
   const still = useReducedMotion();
   const [typed, setTyped] = useState({ text, length: text.length });
@@ -17,7 +17,7 @@ export function TypedTitle({ text }: { readonly text: string }) {
   }
   const typing = typed.length < text.length;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text starts the clock anew.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text restarts the timer.
   useEffect(() => {
     if (!typing) return;
     const type = () => setTyped((now) => ({ ...now, length: now.length + 1 }));

@@ -3,9 +3,10 @@ import { reporting } from '../../../app/backend/reporting';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { copyWithNotice } from '../../../kit/copyWithNotice';
 
-/** What a row of the history does with its chat. Each tells its failure to the user and never rejects. */
-
-/** Nothing but spaces, or the same name again, leaves the chat as it is. */
+/**
+ * Renames a chat, unless the name is blank or unchanged. This function and those below report their errors to
+ * the user and never reject.
+ */
 export async function renameChat({ id, name }: ChatSummary, text: string): Promise<void> {
   const given = text.trim();
   if (given && given !== name) await reporting(ProjectsStore.getState().patchChat(id, { name: given }));

@@ -1,4 +1,4 @@
-/** Every word of the search stands somewhere in the text, in any order and letter case. */
+/** Whether a text contains every word of the query, in any order and ignoring case. */
 export function matchesSearch(text: string, query: string): boolean {
   const searched = text.toLowerCase();
   return query

@@ -12,7 +12,7 @@ export interface IndexProgressPanelProps {
   readonly onInstallPlugin: PluginInstallPanelProps['onInstall'];
 }
 
-/** Stands where the chats are until the models that they need are indexed. */
+/** Shown instead of the chats until the required models have been indexed. */
 export function IndexProgressPanel(props: IndexProgressPanelProps) {
   const { status, projectName, onSkip, onRetry, onInstallPlugin } = props;
   const { models, plugins } = status;

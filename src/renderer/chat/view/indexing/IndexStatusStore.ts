@@ -3,25 +3,25 @@ import type { ModelIndexStatus } from '../../../../shared/records/models';
 import { onSignOut } from '../../../app/auth/resetAllStores';
 import { installPlugin, type PluginInstallation } from './installPlugin';
 
-/** Whether the user wants a project's models indexed; `ask` while the offer stands. */
+/** Whether the user wants the models of a project to be indexed. `ask` while the offer is shown. */
 export type IndexChoice = 'ask' | 'start' | 'skip';
 
 type ByProject<Value> = Readonly<Record<string, Value>>;
 
 interface IndexStatusData {
   readonly byProject: ByProject<ModelIndexStatus>;
-  /** Nothing for a project about which nothing is decided. */
+  /** The user's choice by project. Missing for projects without one. */
   readonly choice: ByProject<IndexChoice>;
 }
 
 interface IndexStatusState extends IndexStatusData {
   set(status: ModelIndexStatus): void;
-  /** Goes on with the index of a project that is being shown, or offers one. */
+  /** Continues the index of a project that was just opened, or offers to create one. */
   open(projectId: string, roots: readonly string[]): Promise<void>;
   accept(projectId: string, roots: readonly string[]): Promise<void>;
   decline(projectId: string): void;
   start(projectId: string, roots: readonly string[]): Promise<void>;
-  /** The chat no longer waits for the model. */
+  /** Opens the chat without waiting for the index of a model. */
   skip(projectId: string, path: string): Promise<void>;
   retry(projectId: string, path: string): Promise<void>;
   installPlugin(plugin: string): Promise<PluginInstallation>;
@@ -31,7 +31,7 @@ interface IndexStatusState extends IndexStatusData {
 
 const EMPTY: IndexStatusData = { byProject: {}, choice: {} };
 
-/** How the core gets on with the indexes of the projects' models. */
+/** Progress of the core in indexing the models of each project. */
 export const IndexStatusStore = createStore<IndexStatusState>()((set, get) => {
   let isSubscribed = false;
   const choose = (projectId: string, chosen: IndexChoice | undefined) =>

@@ -10,11 +10,11 @@ import { PLUGIN_LABELS, pluginNeedText } from './progress';
 export interface PluginInstallPanelProps {
   readonly needs: readonly PluginHold[];
   readonly onInstall: (plugin: string) => Promise<PluginInstallation>;
-  /** The chat no longer waits for the model. */
+  /** Called to open the chat without waiting for the index of a model. */
   readonly onSkip: (path: string) => void;
 }
 
-/** Asks to install the plug-ins by which the project's models can be read. */
+/** Offers to install the plug-ins that are needed to read the project's models. */
 export function PluginInstallPanel({ needs, onInstall, onSkip }: PluginInstallPanelProps) {
   const [installing, setInstalling] = useState(false);
   const wanted = needs.filter(({ installable }) => installable);
@@ -71,7 +71,7 @@ export function PluginInstallPanel({ needs, onInstall, onSkip }: PluginInstallPa
   );
 }
 
-/** One plug-in that this computer can't have. */
+/** A plug-in that can't be installed on this computer. */
 export function PluginNeedCard({ need }: { readonly need: PluginHold }) {
   return (
     <div className="flex items-start gap-3 rounded-lg border border-line p-3 text-left text-sm">

@@ -8,7 +8,7 @@ import { IndexStatusStore } from './IndexStatusStore';
 
 const quietly = (change: Promise<void>): void => void change.catch(() => {});
 
-/** Follows the index of the shown project; tells which panel stands before its chats. */
+/** Follows the index of the selected project, and returns the panel to show instead of its chats, if any. */
 export function useProjectIndex(projectId: string | null): 'offer' | 'progress' | null {
   const roots = useStore(ProjectsStore, ({ localRoots }) =>
     projectId ? localRoots(projectId).join('\n') : '',
@@ -27,7 +27,10 @@ export function useProjectIndex(projectId: string | null): 'offer' | 'progress' 
   });
 }
 
-/** Whoever was writing to the chat when the panel came goes on when it has gone. */
+/**
+ * Returns the focus to the message box when the panel closes, if the user was typing in the chat when it
+ * opened.
+ */
 function useKeyboardBack(): void {
   useLayoutEffect(() => {
     const wasInChat = document.activeElement?.closest('[data-chat-sidebar] [role="tabpanel"]') != null;

@@ -5,7 +5,7 @@ import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { START_FAILED } from './IndexOfferPanel';
 import { IndexStatusStore } from './IndexStatusStore';
 
-/** Whether the project has folders here whose models nobody has wanted indexed yet. */
+/** Whether the project has local folders whose models have not been indexed yet. */
 export function useCanIndex(projectId: string): boolean {
   const hasFolders = useStore(ProjectsStore, ({ localRoots }) => localRoots(projectId).length > 0);
   const isIndexed = useStore(
@@ -15,7 +15,10 @@ export function useCanIndex(projectId: string): boolean {
   return hasFolders && !isIndexed;
 }
 
-/** The user's own wish, which also counts after an earlier no. Shows how it gets on beside the chats. */
+/**
+ * Indexes the models of a project at the user's request, even if an earlier offer was declined. The progress
+ * is shown in the chat panel.
+ */
 export async function indexProjectModels(projectId: string): Promise<void> {
   const { accept } = IndexStatusStore.getState();
   try {

@@ -1,4 +1,4 @@
-/** What came of an installation, in words for the user. */
+/** Result of an installation, as texts for the user. */
 export interface PluginInstallation {
   readonly error: string | null;
   readonly notices: readonly string[];
@@ -6,7 +6,7 @@ export interface PluginInstallation {
 
 const HOSTS: Readonly<Record<string, string>> = { archicad: 'Archicad', revit: 'Revit', rhino: 'Rhino' };
 
-/** Turns on the plug-in without which a program's models can't be read. */
+/** Installs the plug-in that is needed to read the models of a program. */
 export async function installPlugin(plugin: string): Promise<PluginInstallation> {
   try {
     switch (plugin) {

@@ -11,7 +11,7 @@ const APPS: Readonly<Record<string, string>> = {
   rhino: 'Rhino',
 };
 
-/** From 0 to 100, over all models as far as their sizes are known. */
+/** Returns the progress from 0 to 100 over all models whose size is known. */
 export function indexPercent(models: Models): number {
   let done = 0;
   let all = 0;
@@ -23,7 +23,7 @@ export function indexPercent(models: Models): number {
   return all === 0 ? 0 : Math.min(100, Math.max(0, Math.round((done / all) * 100)));
 }
 
-/** Null while nobody can tell. */
+/** Returns null if the time is unknown. */
 export function timeLeft(models: Models): string | null {
   const seconds = models.flatMap(({ state, etaS }) =>
     etaS !== null && ['queued', 'building', 'syncing'].includes(state) ? [etaS] : [],
@@ -42,7 +42,7 @@ export function currentModel(models: Models): ModelIndexEntryStatus | undefined 
   );
 }
 
-/** Those that don't go on by themselves just now. */
+/** Returns the models whose indexing can't continue at the moment. */
 export const stalledModels = (models: Models): Models =>
   models.filter(({ state }) => state === 'waiting' || state === 'failed');
 
@@ -56,7 +56,7 @@ export const PLUGIN_LABELS: Readonly<Record<string, string>> = {
   rhino: 'Rhino plugin',
 };
 
-/** Why models stay without an index on this computer. */
+/** Explains why models can't be indexed on this computer. */
 export function pluginNeedText({ plugin, files }: PluginHold): string {
   const reason = plugin === 'revit' ? 'Revit runs on Windows only' : 'This plugin cannot be installed here';
   const models = files.length === 1 ? 'this model' : 'these models';

@@ -7,7 +7,7 @@ export interface AnswerTextProps {
   readonly className?: string;
 }
 
-/** What the agent says, without the marks of its sources. */
+/** Shows a text of the agent without its citation marks. */
 export const AnswerText = memo(function AnswerText({ content, className }: AnswerTextProps) {
   return <MarkdownView content={stripCitations(content)} className={className} />;
 });

@@ -8,7 +8,7 @@ export interface CodeProps {
   readonly children?: ReactNode;
 }
 
-/** Code in a line, a block of code, or the files that the agent hands over. */
+/** Shows inline code, a block of code, or the files that the agent has created. */
 export function Code({ className, children }: CodeProps) {
   const text = String(children ?? '').replace(/\n$/, '');
   const language = /language-([\w-]+)/.exec(className ?? '')?.[1];

@@ -8,7 +8,7 @@ export interface FileCardProps {
   readonly name?: string;
 }
 
-/** A file that the agent made, ready to be opened. */
+/** Shows a file that the agent has created, with a button that opens it. */
 export function FileCard({ path, name }: FileCardProps) {
   const fileName = fileNameOf(path);
   const title = name?.trim() || fileName;

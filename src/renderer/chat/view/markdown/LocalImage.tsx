@@ -7,12 +7,12 @@ export interface LocalImageProps {
   readonly alt?: string;
 }
 
-/** A picture read from the disk; its text stands in for one that can't be shown. */
+/** Shows an image from disk, or its text if it can't be shown. */
 export function LocalImage({ path, alt }: LocalImageProps) {
   const [picture, setPicture] = useState<{ readonly path: string; readonly address: string } | null>(null);
   useEffect(() => {
     let wanted = true;
-    // The agent may name a picture by a part of its path.
+    // The agent may refer to an image by only a part of its path.
     resolveReference(path)
       .then((found) => dolva.fs.readImageDataUrl(found))
       .then((address) => {

@@ -11,20 +11,23 @@ import './markdown.css';
 
 const PLUGINS = [remarkGfm, boundNesting];
 const PLAIN_ELEMENTS = markdownElements();
-/** Fill a window; then the page is free between one block and the next. */
+/**
+ * Number of blocks that fill a window, and maximum number of blocks that are added at a time. The page stays
+ * responsive between these steps.
+ */
 const FIRST_BLOCKS = 20;
 const BLOCKS_AT_ONCE = 200;
 
 export interface MarkdownViewProps {
   readonly content: string;
   readonly className?: string;
-  /** The folder that relative links and pictures start from. */
+  /** Folder to which links and images are relative. */
   readonly baseDir?: string;
-  /** Draws a long text bit by bit, so that the page can be used meanwhile. */
+  /** Whether to render a long text in several steps, so that the page stays responsive. */
   readonly gradual?: boolean;
 }
 
-/** Markdown of the agent and of files, as it is written. Raw HTML in it stays text. */
+/** Shows Markdown from the agent or from a file. HTML in it is shown as text. */
 export const MarkdownView = memo(function MarkdownView({
   content,
   className,

@@ -10,8 +10,8 @@ export interface RemoteImageProps {
 }
 
 /**
- * A picture of the web, which loads once the person wants it: a text that somebody planted in a file could have
- * the agent write what it read into the address.
+ * Shows an image from the web, but only loads it when the user asks for it. Otherwise a malicious text in a
+ * file could make the agent send what it has read as a part of the address.
  */
 export function RemoteImage({ address, alt }: RemoteImageProps) {
   const [state, setState] = useState<{ readonly picture?: string; readonly error?: string; busy?: boolean }>(

@@ -1,25 +1,28 @@
 import type { Nodes, Parents, Root } from 'mdast';
 import { mapProse } from './mapProse';
 
-/** Deeper than anybody writes. Every level costs the renderers some of their stack, which is the whole page's. */
+/** Maximum nesting depth, which is more than anyone writes. Each level uses a part of the page's stack. */
 const MOST_LEVELS = 40;
 const MARKER = String.raw`[ \t]*(?:>|[-+*](?=[ \t])|\d{1,9}[.)](?=[ \t]))`;
 const MANY_MARKERS = new RegExp(`^(?:${MARKER}){${MOST_LEVELS}}`);
-/** Such a line is a rule across the page, however long it is. */
+/** Matches a horizontal rule, which may have any length. */
 const RULE = /^[ \t]*([-*])(?:[ \t]*\1)+[ \t]*$/;
 
-/** Lets no line open more lists and quotes than that: the parser takes seconds for a few thousand. */
+/**
+ * Limits the number of lists and quotes that a single line opens, because the parser takes seconds for a few
+ * thousand.
+ */
 export function boundMarkers(text: string): string {
   return mapProse(text, (line) => {
     const [markers] = (!RULE.test(line) && MANY_MARKERS.exec(line)) || [];
     if (markers === undefined) return line;
-    // As code, what is left reads as it was written.
+    // As code, the rest of the line is shown as it was written.
     const rest = line.slice(markers.length).trim();
     return `${markers} ${rest === '' ? '' : `\`\` ${rest.replace(/`{2,}/g, '`')} \`\``}`;
   });
 }
 
-/** Puts the plain source in the place of whatever lies deeper, such as emphasis within emphasis. */
+/** Replaces elements that are nested too deeply, such as emphasis within emphasis, with their source text. */
 export function boundNesting() {
   return (tree: Root, file: { readonly value: unknown }): void => {
     const source = String(file.value);

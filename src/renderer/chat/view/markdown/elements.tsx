@@ -9,8 +9,8 @@ import { RemoteImage } from './RemoteImage';
 import { isRelativeFileLink, linkTarget, resolveRelativeLink } from './relativeLinks';
 
 /**
- * Keeps a target as it is written, paths included. It is only read by the click handler below; what a
- * browser could run never becomes an address.
+ * Returns the target of a link or image unchanged, including paths, which only the click handler below reads.
+ * Returns an empty string for targets that a browser could execute.
  */
 export function keptAddress(address: string, attribute: string): string {
   const scheme = /^([a-z][a-z\d+.-]+):/i.exec(address)?.[1]?.toLowerCase();
@@ -18,7 +18,7 @@ export function keptAddress(address: string, attribute: string): string {
   return attribute === 'src' && /^data:image\//i.test(address) ? address : '';
 }
 
-/** What replaces the renderer's own elements, for texts whose relative targets start from `baseDir`. */
+/** Returns the components for the elements of a text whose relative targets start from `baseDir`. */
 export function markdownElements(baseDir?: string): Components {
   const resolve = (target: string): string =>
     baseDir && isRelativeFileLink(target) ? resolveRelativeLink(baseDir, target) : linkTarget(target);

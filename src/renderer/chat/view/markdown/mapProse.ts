@@ -1,6 +1,6 @@
 const FENCE = /^\s*(?:`{3}|~{3})/;
 
-/** Changes each line of a Markdown text but those of code blocks. */
+/** Changes every line of a Markdown text, except those in blocks of code. */
 export function mapProse(text: string, change: (line: string) => string): string {
   let isCode = false;
   return text

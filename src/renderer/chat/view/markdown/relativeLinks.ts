@@ -1,12 +1,14 @@
 import { decodedPart } from '../../../../shared/decodedPart';
 import { mapProse } from './mapProse';
 
-/** Code within a line, or the end of a link with its target. Names of files may have parentheses. */
+/** Matches inline code, or the end of a link with its target. File names may contain parentheses. */
 const CODE_OR_TARGET = /(`+)[^`].*?\1|\]\(((?:[^()]|\([^()]*\)){1,1000})\)/g;
-/** A path with a blank, and maybe a title after it. */
+/** Matches a path that contains spaces, and an optional title after it. */
 const SPACED_PATH = /^([^<>\s"](?=[^"]*[/\\.])[^<>"]*\s[^<>"]*?)(\s+"[^"]*")?$/;
 
-/** Puts paths with blanks between the signs that Markdown wants around them, and that models leave out. */
+/**
+ * Adds the angle brackets that Markdown requires around paths with spaces, which language models often omit.
+ */
 export function markSpacedPaths(text: string): string {
   return mapProse(text, (line) =>
     line.replace(CODE_OR_TARGET, (whole, _code, target = '') => {
@@ -16,18 +18,18 @@ export function markSpacedPaths(text: string): string {
   );
 }
 
-/** A target that is told from the folder of the text it stands in. */
+/** Whether a target is relative to the folder of its text. */
 export function isRelativeFileLink(link: string): boolean {
   const target = link.trim();
   return target !== '' && !/^(?:#|~|[/\\]|[a-z][a-z\d+.-]*:)/i.test(target);
 }
 
-/** What a link means: the parser writes the blanks and umlauts of a path as those of an address. */
+/** Returns the target of a link. The parser encodes the spaces and umlauts of a path as in a web address. */
 export function linkTarget(link: string): string {
   return /^[a-z][a-z\d+.-]+:/i.test(link) ? link : decodedPart(link);
 }
 
-/** Joins a relative link with the folder it is told from; any other link only loses query and fragment. */
+/** Resolves a relative link against a folder, and removes its query and fragment. */
 export function resolveRelativeLink(base: string, link: string): string {
   const target = link.trim().replace(/[?#].*$/s, '');
   if (!isRelativeFileLink(target)) return linkTarget(target);

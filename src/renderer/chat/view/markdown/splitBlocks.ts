@@ -1,15 +1,18 @@
-/** Definitions and HTML may reach beyond their own block. Footnotes are definitions, too. */
+/** Matches definitions, including footnotes, and HTML, which may affect other blocks. */
 const REACHES_FURTHER = /^ {0,3}(?:\[[^\]]+\]:|<)/m;
-/** A text with any of them stays in one piece, unless that would take too long to draw. */
+/**
+ * Maximum length of a text that is kept in one piece for this reason. Longer ones would take too long to
+ * render at once.
+ */
 const WHOLE_CHARS = 4000;
 const DEFINITION = /^ {0,3}\[([^\]]+)\]:/;
 const FENCE = /^\s*(`{3,}|~{3,})(.*)$/;
-/** A line that can't go on with a list or its item. */
+/** Matches a line that can't continue a list or one of its items. */
 const STARTS_ANEW = /^(?![-+*](?:\s|$)|\d+[.)])\S/;
 
 /**
- * Cuts Markdown where it can be drawn piece by piece with the same result. While a text streams in, only its
- * last piece changes, and only that is parsed again.
+ * Splits Markdown into blocks that can be rendered separately with the same result. While a text is streamed,
+ * only its last block changes and is parsed again.
  */
 export function splitBlocks(text: string): readonly string[] {
   if (!REACHES_FURTHER.test(text)) return cutBlocks(text);
@@ -31,7 +34,10 @@ function cutBlocks(text: string): readonly string[] {
   return blocks.map((lines) => lines.join('\n'));
 }
 
-/** Gives every block the definitions that it refers to. They come first: code at the end may still be open. */
+/**
+ * Adds to each block the definitions that it uses. They come first, because a block of code at the end may
+ * still be open.
+ */
 function withDefinitions(blocks: readonly string[]): readonly string[] {
   const definitions = new Map<string, string>();
   for (const block of blocks.filter((found) => DEFINITION.test(found))) {

@@ -1,12 +1,12 @@
 import type { ToolCategory } from '../../../../shared/records/tools';
 import { fileNameOf } from '../../../kit/text';
 
-/** What a phrase is made of. */
+/** The parts of a step that its phrase is made of. */
 export interface PhraseParts {
   readonly label: string;
-  /** The first line of the detail that says something, or nothing. */
+  /** First line of the detail that isn't blank, or an empty string. */
   readonly detail: string;
-  /** Picks the word for a step that runs, or for one that ended. */
+  /** Returns the first text for a running step, and the second one for a finished step. */
   readonly tense: (running: string, finished: string) => string;
 }
 
@@ -19,13 +19,13 @@ interface CallKind {
 
 export const quote = (text: string): string => `“${text.trim()}”`;
 
-/** What a label says after its opening words and their colon. */
+/** Returns the part of a label after its introduction and the colon. */
 function afterLead(label: string, lead: string): string {
   const rest = new RegExp(`^${lead}(?::\\s*|$)`, 'i');
   return label.trim().replace(rest, '').trim();
 }
 
-/** What a label says after a verb that its phrase puts in its own tense. */
+/** Returns the part of a label after the verb, which the phrase replaces with the right tense. */
 function afterVerb(label: string, verb: string): string {
   return label.trim().replace(new RegExp(`^${verb}(?:\\s+|$)`, 'i'), '');
 }
@@ -51,7 +51,10 @@ const patch: Phrase = ({ label, detail }) => {
   return `${PATCH_VERBS[verb] ?? 'Edit'} ${target ? fileNameOf(target) : 'file'}`;
 };
 
-/** What the service tells of by a kind of its own. Functions of this machine have their words from the core. */
+/**
+ * Kinds of calls that the service itself defines. The texts for functions on this computer come from the
+ * core.
+ */
 export const CALL_KINDS: ReadonlyMap<string, CallKind> = new Map(
   Object.entries<CallKind>({
     shell_call: { category: 'command', phrase: whole('Running command', 'Ran command') },

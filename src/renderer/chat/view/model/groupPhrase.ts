@@ -23,7 +23,7 @@ const CATEGORY_PHRASES: Readonly<Record<ToolCategory, CategoryPhrases>> = {
   tool: { one: 'used a tool', more: 'used tools', running: 'using tools' },
 };
 
-/** How many steps of each category a group holds, in the order in which the categories first appear. */
+/** Returns the number of steps in each category, ordered by the first appearance of the categories. */
 export function categoryCounts(steps: readonly ToolStep[]): ReadonlyMap<ToolCategory, number> {
   const counts = new Map<ToolCategory, number>();
   for (const step of steps) {

@@ -4,7 +4,10 @@ import { findStep } from '../../client/runs/stepList';
 import type { AgentRun, GateStep } from '../../client/runTypes';
 import { mainSteps } from './stepLists';
 
-/** Something on screen already shows that the run goes on, or the run does not go on by itself. */
+/**
+ * Whether something on the screen already shows that the run continues, or the run is not continuing by
+ * itself.
+ */
 function hasLiveActivity(run: AgentRun): boolean {
   if (!isActiveRunStatus(run.status) || run.status === 'waiting_user') return true;
   if (run.message_draft.trim()) return true;
@@ -51,11 +54,11 @@ export function runningSubagents(run: AgentRun): readonly WorkingAgent[] {
 
 export interface SubagentGate {
   readonly gate: GateStep;
-  /** The title of the agent that waits. */
+  /** Title of the agent that is waiting. */
   readonly agent: string;
 }
 
-/** Where other agents of a run wait for the person. Their steps are not among the run's own rows. */
+/** Returns the requests of subagents that wait for the user. Their steps are not among the run's own rows. */
 export function openSubagentGates({ status, steps }: AgentRun): readonly SubagentGate[] {
   if (!isActiveRunStatus(status)) return [];
   return steps.flatMap((step) => {

@@ -7,7 +7,7 @@ import type {
   ToolStep,
 } from '../../client/runTypes';
 
-/** One row of a run's step list. */
+/** A row in the steps of a run. */
 export type StepItem =
   | { readonly kind: 'call'; readonly key: string; readonly step: ToolStep }
   | { readonly kind: 'group'; readonly key: string; readonly steps: readonly ToolStep[] }
@@ -16,7 +16,10 @@ export type StepItem =
   | { readonly kind: 'peer_message'; readonly key: string; readonly step: PeerMessageStep }
   | { readonly kind: 'gate'; readonly key: string; readonly step: GateStep };
 
-/** These calls show as something else: agent cards, the question, the line "Waiting for agent". */
+/**
+ * Kinds of calls that are shown in another form: as agent cards, as the question, or as the line "Waiting for
+ * agent".
+ */
 const UNSEEN_KINDS: ReadonlySet<string> = new Set(['spawn_subagents', 'ask_user', 'wait_subagents']);
 const SINGLE_KINDS: ReadonlySet<string> = new Set(['message_peer', 'wait_for_peer']);
 
@@ -25,8 +28,8 @@ function sameSteps(a: readonly RunStep[], b: readonly RunStep[]): boolean {
 }
 
 /**
- * The rows of a list of steps: tool calls that follow each other make one group. Groups of `previous` whose
- * steps did not change keep their list, so that their rows need not be drawn again.
+ * Returns the rows for a list of steps. Consecutive tool calls form a group. Groups in `previous` whose steps
+ * have not changed are reused, so that their rows need not be rendered again.
  */
 export function groupTranscriptItems(
   steps: readonly RunStep[],

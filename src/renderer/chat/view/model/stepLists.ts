@@ -1,8 +1,8 @@
 import type { RunStep } from '../../client/runTypes';
 
 /**
- * What is derived from a list of steps is kept beside that list. Lists are never changed in place, so an
- * answer can't grow stale, and it goes when its list goes.
+ * Returns a function that caches what `derive` returns for a list of steps. Lists are never modified, so the
+ * result can't become stale, and it is freed together with its list.
  */
 export function perStepList<Answer>(derive: (steps: readonly RunStep[]) => Answer) {
   const answers = new WeakMap<readonly RunStep[], { readonly answer: Answer }>();
@@ -15,7 +15,7 @@ export function perStepList<Answer>(derive: (steps: readonly RunStep[]) => Answe
   };
 }
 
-/** The steps of the main agent, in order. */
+/** Returns the steps of the main agent in order. */
 export const mainSteps = perStepList((steps) =>
   steps.some((step) => step.subagent_id) ? steps.filter((step) => !step.subagent_id) : steps,
 );
@@ -33,7 +33,7 @@ const stepsBySubagent = perStepList((steps) => {
 
 const NO_STEPS: readonly RunStep[] = [];
 
-/** What one sub-agent did, without its reasoning. */
+/** Returns the steps of a subagent without its reasoning. */
 export function subagentSteps(steps: readonly RunStep[], subagentId: string): readonly RunStep[] {
   return stepsBySubagent(steps).get(subagentId) ?? NO_STEPS;
 }

@@ -1,14 +1,14 @@
-/** Code reads as it was written, whatever signs are in it. */
+/** Matches code, which stays as it was written. */
 const CODE =
   /^[ \t]*(`{3,}|~{3,})[^\n]*(?:\n[\s\S]*?(?:^[ \t]*\1[`~]*[ \t]*$|(?![\s\S]))|(?![\s\S]))|(?<!`)(`+)(?!`)[^\n]*?[^`]\2(?!`)/gm;
 /**
- * The marks with which the agent refers to its sources, one after another, and the gaps around them. The second
- * kind is still streaming in.
+ * Matches one or more citation marks of the agent with the spaces around them. The second alternative is a
+ * mark that is still being streamed.
  */
 const MARKS =
   /([ \t]*)(?:(?:\uE200cite[\s\S]*?\uE201|\uE200[\s\S]*$|【cite】\s*turn\d+(?:view|search|file)\d+\s*【|[\uE000-\uF8FF])([ \t]*))+/g;
 
-/** Removes the marks of sources from the agent's prose, and closes the gaps that they leave. */
+/** Removes the citation marks from the agent's text, except in code, and closes the gaps. */
 export function stripCitations(text: string | null | undefined): string {
   if (!text) return '';
   if (!/[\uE000-\uF8FF]|【cite】/.test(text)) return text;
@@ -27,7 +27,7 @@ function withoutMarks(text: string, from: number, to: number): string {
     .replace(MARKS, (found: string, before: string, after: string, place: number) => {
       const start = from + place;
       const follows = text.charAt(start + found.length);
-      // Two blanks at the end of a line are a line break.
+      // Two spaces at the end of a line are a line break.
       if (follows === '\n') return after;
       if (start === 0 || text.charAt(start - 1) === '\n') return before;
       return /[.,;:!?)]/.test(follows) || follows === '' ? '' : before || after ? ' ' : '';

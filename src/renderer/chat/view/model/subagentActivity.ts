@@ -24,7 +24,7 @@ function activityOf(step: RunStep): string {
   }
 }
 
-/** What a sub-agent did last, given its own steps; empty when nothing tells. */
+/** Returns the latest activity of a subagent from its own steps, or an empty string if it is unknown. */
 export const lastActivityLine = perStepList((steps) => {
   for (let index = steps.length - 1; index >= 0; index--) {
     const step = steps[index];

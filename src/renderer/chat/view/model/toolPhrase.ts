@@ -4,7 +4,7 @@ import type { SubagentStep, ToolStep } from '../../client/runTypes';
 import { CALL_KINDS, type PhraseParts, quote } from './callKinds';
 import { execName, toolWords } from './toolSteps';
 
-/** The one line that tells what a step does or did. */
+/** Returns a line that says what a step does or did. */
 export function toolPhrase(step: ToolStep | SubagentStep): string {
   if (step.type === 'subagent') return step.title;
   const parts = partsOf(step);
@@ -25,7 +25,7 @@ function partsOf(step: ToolStep): PhraseParts {
   };
 }
 
-/** How a phrase names what a function works on; empty when the step doesn't tell. */
+/** Return what a function works on, or an empty string if the step doesn't say. */
 const SUBJECTS: Readonly<Record<ToolSubject, (parts: PhraseParts) => string>> = {
   path: ({ detail }) => detail,
   file: ({ detail }) => fileNameOf(detail),

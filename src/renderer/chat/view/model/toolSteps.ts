@@ -8,12 +8,15 @@ export function toolCategory(step: ToolStep | SubagentStep): ToolCategory {
   return CALL_KINDS.get(step.kind)?.category ?? toolWords(step)?.category ?? 'tool';
 }
 
-/** What the core says of the function that a step calls. The service has calls of its own for some of them. */
+/**
+ * Returns the core's texts for the function that a step calls. The service reports some functions as kinds of
+ * their own.
+ */
 export function toolWords(step: ToolStep): ToolWords | undefined {
   return AppInfoStore.getState().tools.get(step.kind === 'function' ? (execName(step) ?? '') : step.kind);
 }
 
-/** The function that a tool step calls, where it can be told. */
+/** Returns the name of the function that a step calls, or null if it is unknown. */
 export function execName(step: ToolStep): string | null {
   if (step.exec_name) return step.exec_name;
   const called = /^Calling\s+([\w.-]+)/.exec(step.label)?.[1];

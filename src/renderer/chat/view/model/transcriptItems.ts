@@ -12,7 +12,7 @@ export type TranscriptEntry =
       readonly key: string;
       readonly ts: string;
       readonly message: ChatMessage;
-      /** What the message adds to the narration of its run. */
+      /** The part of the message that the narration of its run doesn't contain. */
       readonly text: string;
     }
   | RunTranscriptEntry
@@ -24,7 +24,7 @@ export interface RunTranscriptEntry {
   readonly ts: string;
   readonly run: AgentRun;
   readonly hasAnswer: boolean;
-  /** The answer that the run's narration says already; it shows only while the run is collapsed. */
+  /** An answer that the run's narration already contains. It is only shown while the run is collapsed. */
   readonly collapsedAnswer: ChatMessage | null;
   readonly keepOpen: boolean;
 }
@@ -34,7 +34,7 @@ export type TranscriptSource = Pick<
   'messages' | 'runs' | 'runOrder' | 'pendingClientRunId' | 'sending'
 >;
 
-/** What stands first among entries of one time: the question, the work, the answer. */
+/** Order of entries with the same time: the question, the work, the answer. */
 const ORDER: Readonly<Record<TranscriptEntry['kind'], number>> = {
   user: 0,
   run: 1,
@@ -54,7 +54,7 @@ function visibleAnswer(content: string, steps: readonly RunStep[]): string {
   return text;
 }
 
-/** Nothing of the message is left once the narration that it repeats is removed. */
+/** Whether the narration of a run already contains the whole answer. */
 function answerCoveredByNarration(content: string, steps: readonly RunStep[]): boolean {
   return (
     content.trim() !== '' &&
@@ -63,7 +63,7 @@ function answerCoveredByNarration(content: string, steps: readonly RunStep[]): b
   );
 }
 
-/** Everything that the thread of a chat shows, in its order. */
+/** Returns everything that the thread of a chat shows, in order. */
 export function transcriptItems(session: TranscriptSource): readonly TranscriptEntry[] {
   const entries: TranscriptEntry[] = [];
   const answerIds = new Set<string>();

@@ -14,18 +14,18 @@ import { restoreNewChats } from './newChatDrafts';
 export interface ChatSidebarProps {
   /** Null while the open folder is not linked to a project. */
   readonly projectId: string | null;
-  /** Only while the folder is being linked. */
+  /** Only set while the folder is being linked. */
   readonly onRetryBind?: () => void;
 }
 
-/** The chats of the open project, each kept alive behind its tab. */
+/** Shows the chats of the open project in tabs. Chats in the background stay mounted. */
 export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
   const tabs = useStore(ProjectsStore, (state) => state.chatTabs);
   const activeKey = useStore(ProjectsStore, (state) => state.activeTabKey);
   const indexPanel = useProjectIndex(projectId);
   const [scrolled, setScrolled] = useState<Readonly<Record<string, boolean>>>({});
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a project whose last tab went away gets a new one.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a project without tabs gets a new one.
   useEffect(() => {
     if (projectId) ProjectsStore.getState().ensureChatTabs(projectId);
   }, [projectId, tabs.length]);
@@ -49,7 +49,7 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
                 aria-labelledby={`chat-tab-${key}`}
                 inert={!active}
                 aria-hidden={!active}
-                // Hidden chats keep their size, and with it their place.
+                // Hidden chats keep their size, and so their scroll position.
                 className={cn('absolute inset-0', !active && 'invisible')}
               >
                 <PieceBoundary of={chatId}>
@@ -75,7 +75,7 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
 
 function Linking({ onRetry }: { readonly onRetry: () => void }) {
   return (
-    // Most folders are linked before anyone could read this.
+    // Appears after a delay, because most folders are linked faster than this can be read.
     <div className="flex h-full animate-fade-in flex-col items-center justify-center gap-3 text-ink-2 [animation-delay:300ms] [animation-fill-mode:backwards]">
       <Spinner />
       <p>Linking to Dolva…</p>

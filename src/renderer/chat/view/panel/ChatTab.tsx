@@ -26,7 +26,7 @@ export function ChatTab({ tab: { key, chatId }, projectId, active, closable }: C
     const next = moveBetweenTabs(event);
     if (next) {
       next.click();
-      // The message box of a chat that comes into view asks for the keyboard.
+      // The message box of a chat that was just shown requests the focus.
       requestAnimationFrame(() => next.focus());
     } else if (event.key === 'Delete' && closable) close();
   };
@@ -45,13 +45,14 @@ export function ChatTab({ tab: { key, chatId }, projectId, active, closable }: C
         aria-controls={`chat-panel-${key}`}
         aria-selected={active}
         tabIndex={active ? 0 : -1}
-        // Mark and close button stand in the margins, so that neither moves the title nor the next tab.
+        // The mark and the close button are in the padding, so that they move neither the title nor the next
+        // tab.
         className="focus-inset flex h-7 min-w-0 cursor-default items-center rounded-md pr-5 pl-4"
         onClick={() => projects.activateChatTab(key)}
         onKeyDown={pressed}
       >
         <RunMark chatId={chatId} className="absolute left-[5px]" />
-        {/* Not on the tab itself, or it would be read twice. */}
+        {/* Not on the tab itself, because screen readers would read the title twice. */}
         <span title={title} className="truncate">
           {title}
         </span>

@@ -5,14 +5,14 @@ import { ChatTab } from './ChatTab';
 
 const FADE_PX = 20;
 
-/** The chat tabs. They scroll sideways, and fade out towards an edge beyond which there are more. */
+/** The tabs of the chats. They scroll horizontally, and fade out at an edge if there are more. */
 export function ChatTabStrip({ projectId }: { readonly projectId: string }) {
   const tabs = useStore(ProjectsStore, (state) => state.chatTabs);
   const activeKey = useStore(ProjectsStore, (state) => state.activeTabKey);
   const strip = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another active tab comes into view.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls the newly active tab into view.
   useEffect(() => {
     const box = strip.current;
     if (!box || !list.current) return;
@@ -22,7 +22,7 @@ export function ChatTabStrip({ projectId }: { readonly projectId: string }) {
       box.style.setProperty('--before', `${Math.min(box.scrollLeft, FADE_PX)}px`);
       box.style.setProperty('--after', `${Math.min(beyond, FADE_PX)}px`);
     };
-    // Also when the panel becomes narrower, or any tab wider with its title.
+    // Also called when the panel becomes narrower, or a tab wider because of its title.
     const size = new ResizeObserver(() => {
       active?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
       fade();

@@ -7,7 +7,7 @@ import { ChatTabStrip } from './ChatTabStrip';
 
 export interface ChatTabsBarProps {
   readonly projectId: string | null;
-  /** The chat below is scrolled, so that its text passes under this bar. */
+  /** Whether the chat below is scrolled, so that its text passes under this bar. */
   readonly scrolled: boolean;
 }
 

@@ -19,7 +19,7 @@ export function greeting(fullName: string | null | undefined): string {
   return first ? `What are we building, ${first}?` : 'What are we building?';
 }
 
-/** A chat that begins with its first message. */
+/** A tab for a new chat, which is created when the first message is sent. */
 export function NewChatTab({ projectId, tabKey, active }: NewChatTabProps) {
   const name = useStore(AuthStore, (state) => state.user?.full_name);
   const { composer, ask } = useNewChatDraft(projectId, tabKey);

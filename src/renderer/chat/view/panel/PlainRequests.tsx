@@ -13,7 +13,10 @@ export interface PlainRequestsProps {
   readonly onAsk: (request: string) => void;
 }
 
-/** What this project can be asked while the agent has no language model, which understands little else. */
+/**
+ * Offers example requests for this project while the agent has no language model, because it understands
+ * little else then.
+ */
 export function PlainRequests({ projectId, disabled, onAsk }: PlainRequestsProps) {
   const isPlain = useStore(AppInfoStore, ({ models }) => models?.models[0]?.id === LOCAL_MODEL);
   const project = useStore(ProjectsStore, ({ details }) => details[projectId]);
@@ -27,7 +30,7 @@ export function PlainRequests({ projectId, disabled, onAsk }: PlainRequestsProps
         const files = entries.filter(({ kind }) => kind === 'file');
         if (wanted) setRequests(plainRequests(files.map(({ path }) => path)));
       },
-      // They are only a help.
+      // These are only suggestions, so a failure is ignored.
       () => {},
     );
     return () => {
@@ -36,7 +39,7 @@ export function PlainRequests({ projectId, disabled, onAsk }: PlainRequestsProps
   }, [isPlain, project]);
   if (!isPlain || requests.length === 0) return null;
   return (
-    // Without a height, so that the message box stands still while they come and go.
+    // Without a height, the message box doesn't move when these appear or disappear.
     <div className="h-0">
       <div className="flex flex-wrap justify-center gap-2 pt-3">
         {requests.map((request) => (

@@ -1,4 +1,6 @@
-/** Puts the caret behind what is written to the chat in view. The hidden chats stay in the page, but inert. */
+/**
+ * Moves the caret to the end of the message in the visible chat. Hidden chats are in the page too, but inert.
+ */
 export function focusMessageBox(): void {
   const box = document.querySelector<HTMLElement>(
     '[data-chat-sidebar] [role=tabpanel]:not([inert]) [data-composer] [role=textbox]',

@@ -8,7 +8,7 @@ import { keepMessage, placeOf, takeMessages } from '../../client/unsent/keptMess
 import { readContent, storedContent } from '../../client/unsent/storedMessage';
 import { hasContent } from '../composer/composerProps';
 
-/** The first messages of chats that don't exist yet, by the keys of their tabs. */
+/** Drafts for chats that don't exist yet, keyed by their tabs. */
 
 const restored = new Map<string, ComposerContent>();
 
@@ -17,7 +17,7 @@ const draftPlace = (projectId: string) => {
   return userId ? placeOf(userId, projectId) : null;
 };
 
-/** Opens the tabs in which something was written when the project was left. */
+/** Opens the tabs that contained a draft when the project was closed. */
 export async function restoreNewChats(projectId: string): Promise<void> {
   const place = draftPlace(projectId);
   const messages = place === null ? {} : await takeMessages(place);
@@ -34,7 +34,7 @@ export function restoredDraft(tabKey: string): ComposerContent {
   return restored.get(tabKey) ?? EMPTY_COMPOSER;
 }
 
-/** Keeps what is written in a tab until the tab is closed; leaving the project is no reason to forget it. */
+/** Stores the draft of a tab until the tab is closed. Switching to another project doesn't delete it. */
 export function useKeptDraft(
   projectId: string,
   tabKey: string,
@@ -63,7 +63,7 @@ export function useKeptDraft(
   );
 }
 
-/** A key too many closes a tab as easily as the intended one. */
+/** Offers to restore a draft, because tabs are easily closed by mistake. */
 function offerBack(place: string, projectId: string, tabKey: string, content: ComposerContent): void {
   const bringBack = () => {
     restored.set(tabKey, content);

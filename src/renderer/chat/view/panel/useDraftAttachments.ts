@@ -9,10 +9,10 @@ import {
 } from '../../client/session/previews';
 import type { ComposerAttachment } from '../../client/sessionTypes';
 
-/** The files of a chat that does not exist yet, with their pictures. */
+/** The attachments of a chat that doesn't exist yet, with previews of its images. */
 export function useDraftAttachments(before: readonly ComposerAttachment[]) {
   const [attachments, setAttachments] = useState(before);
-  // Files come in one after another, and pictures later: each must build on the list as it is by then.
+  // Files and previews are added at different times, and each change must start from the latest list.
   const held = useRef(attachments);
   const change = (next: readonly ComposerAttachment[]) => {
     held.current = next;

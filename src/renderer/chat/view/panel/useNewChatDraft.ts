@@ -11,7 +11,7 @@ import { type ComposerProps, hasContent } from '../composer/composerProps';
 import { restoredDraft, useKeptDraft } from './newChatDrafts';
 import { useDraftAttachments } from './useDraftAttachments';
 
-/** What a chat begins with while nobody chose: the service's default mode, or its default model. */
+/** Returns the initial choice for a new chat: the service's default mode, or its default model. */
 export function defaultChatModel(catalog: ModelCatalog | null): NewChatOptions {
   const mode = catalog?.modes.find((one) => one.default) ?? catalog?.modes[0];
   if (mode) return { model: mode.id, reasoning_effort: 'auto' };
@@ -23,18 +23,18 @@ export function defaultChatModel(catalog: ModelCatalog | null): NewChatOptions {
 
 export interface NewChatDraft {
   readonly composer: ComposerProps;
-  /** Begins the chat with these words in place of what is written. */
+  /** Starts the chat with this text instead of the draft. */
   readonly ask: (text: string) => void;
 }
 
-/** The message that a new chat will begin with; nothing of it is stored before it is sent. */
+/** The draft of the message that starts a new chat. The chat is only created when it is sent. */
 export function useNewChatDraft(projectId: string, tabKey: string): NewChatDraft {
   const [before] = useState(() => restoredDraft(tabKey));
   const [draft, setDraft] = useState(before.draft);
   const { attachments, add, remove } = useDraftAttachments(before.attachments);
   const [tools, setTools] = useState(before.tools);
   const [commands, setCommands] = useState(before.commands);
-  /** Null until the user picks one. */
+  /** Null until the user chooses a model. */
   const [chosen, setChosen] = useState<NewChatOptions | null>(null);
   const [sending, setSending] = useState(false);
   useKeptDraft(projectId, tabKey, { draft, attachments, commands, tools, sending });

@@ -18,7 +18,7 @@ interface ModeTexts {
 const ASK: ModeTexts = { id: 'ask', title: 'Ask before risky actions', label: 'Ask first', Icon: Hand };
 const AUTO: ModeTexts = { id: 'auto', title: 'Approve automatically', label: 'Auto-approve', Icon: Zap };
 
-/** Whether the agent's risky actions wait for the user. */
+/** Lets the user choose whether the agent must ask before risky actions. */
 export function ApprovalModeButton({ disabled = false }: { readonly disabled?: boolean }) {
   const mode = useStore(UiSettingsStore, (state) => state.approvalMode);
   const [open, setOpen] = useState(false);

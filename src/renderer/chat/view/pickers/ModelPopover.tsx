@@ -14,12 +14,12 @@ export interface ModelPopoverProps extends Pick<ModelPickerProps, 'model' | 'onM
   readonly hasSubagents: boolean;
 }
 
-/** Stays open, so that more than one thing can be set. */
+/** Lets the user choose a model and its effort. Stays open, so that several settings can be changed. */
 export function ModelPopover({ label, choice, model, hasSubagents, onModelChange }: ModelPopoverProps) {
   const { offers, options, current, efforts, effort, effortFor } = choice;
   const choose = (id: string) => {
     const option = options.find((one) => one.id === id);
-    // A mode that is stored already has nothing new to say; a model may have got other efforts.
+    // Choosing the stored mode again changes nothing, but a model may offer other levels of effort now.
     if (option && (offers === 'models' || id !== model)) onModelChange(id, effortFor(option));
   };
   return (

@@ -17,7 +17,7 @@ export interface OptionListProps {
 
 const NEIGHBOUR = { ArrowUp: 'previousElementSibling', ArrowDown: 'nextElementSibling' } as const;
 
-/** One of several. The arrow keys move, and nothing is chosen before Enter or a click. */
+/** A list with a single selected option. The arrow keys only move the focus. Enter or a click selects. */
 export function OptionList({ label, options, selected, onSelect }: OptionListProps) {
   const pressed = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { PopoverTrigger } from '../../../kit/Popover';
 
-/** A button under the message that tells what is chosen, and opens the choice. The text keeps its focus. */
+/** A button below the message that shows a setting and opens its options. The text keeps the focus. */
 export function PickerButton(props: ComponentProps<typeof PopoverTrigger>) {
   return (
     <PopoverTrigger

@@ -1,12 +1,15 @@
 import type { ComponentProps } from 'react';
 import { PopoverContent } from '../../../kit/Popover';
 
-/** Somebody who clicks goes on writing; somebody who came with the keyboard moves through what opens. */
+/**
+ * Keeps the focus in the text after a click. If the button was used by keyboard, the focus moves into the
+ * popover.
+ */
 function stayInText(event: Event): void {
   if (document.activeElement?.role === 'textbox') event.preventDefault();
 }
 
-/** What a button under the message opens. */
+/** The popover of a button below the message. */
 export function PickerPopover(props: ComponentProps<typeof PopoverContent>) {
   return (
     <PopoverContent

@@ -18,17 +18,17 @@ export function effortLabel(effort: string): string {
 }
 
 export interface ModelChoice {
-  /** A service that offers modes picks the model itself. */
+  /** Services that offer modes choose the model themselves. */
   readonly offers: 'modes' | 'models';
   readonly options: readonly (AgentModel | AgentMode)[];
   readonly current: AgentModel | AgentMode | undefined;
   readonly efforts: readonly string[];
   readonly effort: string;
-  /** The effort that goes with another option: the shown one where it is offered. */
+  /** Returns the effort for another option: the current one if it is available, otherwise the default. */
   effortFor(option: AgentModel | AgentMode): string;
 }
 
-/** What there is to choose from, and what holds for a chat that has this stored. */
+/** Returns the available options, and those that apply to a chat with the given stored values. */
 export function modelChoice(
   catalog: ModelCatalog | null,
   storedId: string | null,

@@ -14,7 +14,7 @@ import {
 import type { ComponentType } from 'react';
 import type { ToolCategory } from '../../../../shared/records/tools';
 
-/** Nine small squares, for work that other agents do. */
+/** The icon of a subagent: nine small squares. */
 export function AgentGlyph({ className }: { readonly className?: string }) {
   const places = [2, 6.5, 11];
   return (

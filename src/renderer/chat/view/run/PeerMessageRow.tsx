@@ -13,7 +13,7 @@ export interface PeerMessageRowProps {
   readonly defaultOpen?: boolean;
 }
 
-/** What one agent wrote to another. */
+/** Shows a message from one agent to another. */
 export const PeerMessageRow = memo(function PeerMessageRow({
   step,
   ctx,
@@ -48,19 +48,19 @@ export const PeerMessageRow = memo(function PeerMessageRow({
   );
 });
 
-/** Another agent's name leads to what that agent did. */
+/** Shows the name of an agent, which opens its steps. */
 function Sender({ step, ctx }: Pick<PeerMessageRowProps, 'step' | 'ctx'>) {
   const title = peerTitle(step);
   const { from_subagent_id: subagentId } = step;
   if (!subagentId) return title;
   const open = (event: SyntheticEvent) => {
-    // The whole line is a button, which shows the message.
+    // The line around it is a button that shows the message.
     event.preventDefault();
     event.stopPropagation();
     openSubagentTab({ ...ctx, subagentId, title });
   };
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a link can't lie within the line's button
+    // biome-ignore lint/a11y/useSemanticElements: a link can't be inside the line's button.
     <span
       role="link"
       tabIndex={0}

@@ -5,21 +5,21 @@ import { cn } from '../../../kit/cn';
 
 export interface RowLineProps {
   readonly icon: ReactNode;
-  /** The main words, on one line; the rest of the line keeps its width. */
+  /** The main text, on one line. It is shortened first if there is not enough room. */
   readonly text: ReactNode;
   readonly title?: string;
   readonly running?: boolean;
   readonly nested?: boolean;
-  /** Leaves the chevron out until the pointer or the focus is on the line. */
+  /** Whether the chevron is hidden until the pointer or the focus is on the line. */
   readonly quiet?: boolean;
   readonly open?: boolean;
-  /** Without it the line can't open. */
+  /** Without this callback, the line can't be expanded. */
   readonly onToggle?: () => void;
-  /** Remarks in fainter type after the text. */
+  /** Remarks after the text, in a lighter colour. */
   readonly children?: ReactNode;
 }
 
-/** One line of the agent's work. */
+/** A line in the steps of an agent. */
 export function RowLine({
   icon,
   text,
@@ -74,7 +74,7 @@ export function RowLine({
   );
 }
 
-/** A remark of a line, such as "· failed". */
+/** A remark such as "· failed". */
 export function LineRemark({ children }: { readonly children: ReactNode }) {
   return <span className="shrink-0 opacity-80">{children}</span>;
 }

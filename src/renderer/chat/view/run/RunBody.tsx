@@ -19,7 +19,7 @@ export const RunBody = memo(function RunBody({ chatId, run }: RunBodyProps) {
   return (
     <div className="run-body">
       {(run.history_has_more || run.history_loading) && (
-        // As high while it is empty, so that nothing moves when a load begins.
+        // Has the same height while it is empty, so that nothing moves when loading begins.
         <div data-history-sentinel data-run-id={run.id} className="h-4 text-ink-3 text-sm">
           {run.history_loading && 'Loading earlier steps…'}
         </div>

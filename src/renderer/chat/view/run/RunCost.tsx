@@ -6,13 +6,13 @@ import { formatCost, formatCount } from '../../../kit/text';
 import { isActiveRunStatus } from '../../client/runs';
 import type { AgentRun } from '../../client/runTypes';
 
-/** Null while a run has cost nothing that could be told. */
+/** Returns the cost of a run, or null if it is unknown. */
 function knownCost({ cost_usd, status }: Pick<AgentRun, 'cost_usd' | 'status'>): number | null {
-  // A run that has only begun is not priced yet.
+  // A cost of 0 means that an active run has not been priced yet.
   return cost_usd || (cost_usd === 0 && !isActiveRunStatus(status)) ? cost_usd : null;
 }
 
-/** What a run has cost so far, with its tokens; a tool for those who build Dolva. */
+/** Shows the cost and the tokens of a run, for developers. */
 export function RunCost({ run }: { readonly run: AgentRun }) {
   const { usage, cost_lines = [] } = run;
   const cost = knownCost(run);
@@ -64,7 +64,7 @@ function CostLines({ lines }: { readonly lines: NonNullable<AgentRun['cost_lines
       {open && (
         <ul className="mt-1 max-h-64 overflow-y-auto">
           {lines.map(({ name, model, cost_usd }, at) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: lines of one name follow each other and never move
+            // biome-ignore lint/suspicious/noArrayIndexKey: the order is fixed, and names may repeat.
             <li key={at} className="flex justify-between gap-3 py-0.5">
               <span className="truncate">
                 {name}

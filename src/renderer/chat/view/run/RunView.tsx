@@ -15,7 +15,7 @@ import { firstRunOpen, nextRunOpen } from './runOpen';
 export interface RunViewProps {
   readonly chatId: string;
   readonly run: AgentRun;
-  /** The run's end leaves its steps open. */
+  /** Whether the steps stay visible when the run ends. */
   readonly keepOpen?: boolean;
   readonly onOpenChange?: (open: boolean) => void;
 }

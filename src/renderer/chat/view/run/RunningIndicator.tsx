@@ -1,6 +1,6 @@
 import './run.css';
 
-/** Seconds that each square's cycle takes, and by how many it starts late: no two that repeat together. */
+/** Duration and delay of each square's animation in seconds, chosen so that no two squares stay in step. */
 const SQUARES = [
   [1.3, 0.1],
   [0.9, 0.7],

@@ -1,6 +1,6 @@
 import './run.css';
 
-/** One line that tells of work under way. */
+/** Shows a line of text with an animation while work is in progress. */
 export function ShimmerText({ children }: { readonly children: string }) {
   return (
     <span className="shimmer-text">

@@ -1,6 +1,6 @@
 import type { ModelIndexEntryStatus } from '../../../../../shared/records/models';
 
-/** A model whose turn to be indexed comes yet, unless it is told otherwise. */
+/** Creates the status of a model that is waiting to be indexed, unless `fields` say otherwise. */
 export const queuedModel = (fields: Partial<ModelIndexEntryStatus> = {}): ModelIndexEntryStatus => ({
   path: '/p/House.pln',
   name: 'House.pln',
