@@ -27,7 +27,7 @@ export function useChatDrop(onFiles: (files: readonly PickedFile[]) => void): Ch
   const [under, setUnder] = useState<Element | null>(null);
   useEffect(() => {
     if (!under) return;
-    // Streamed text may remove the element below the pointer, and then no `dragleave` event is sent.
+    // Streamed text may remove the element below the pointer, and then no event reports that the pointer has left.
     const elsewhere = ({ target }: Event) => {
       if (!(target instanceof Node && under.contains(target))) setUnder(null);
     };
