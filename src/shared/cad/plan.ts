@@ -158,7 +158,7 @@ export interface PlanBox extends PlanRectangle {
   readonly zMax: number;
 }
 
-/** Curves the edge from point `b` to point `e` of an outline into an arc with the given angle. */
+/** An edge of an outline that is an arc with the given angle. It runs from point `b` to point `e`. */
 export interface OutlineArc {
   readonly b: number;
   readonly e: number;

@@ -105,7 +105,7 @@ test.each([
   const arc = arcFromChord(at(0, 0), at(2, 0), angle);
   if (!arc) throw new Error('no arc');
   const distances = band.map(({ x, y }) => Math.hypot(x - arc.c.x, y - arc.c.y) - arc.r);
-  // The center of an arc that turns left is on its left side.
+  // The centre of an arc that turns left is on its left side.
   const outwards = angle > 0 ? [-left, right] : [-right, left];
   expect([Math.min(...distances), Math.max(...distances)]).toEqual(
     outwards.map((value) => expect.closeTo(value)),

@@ -41,7 +41,7 @@ function angleFrom(centre: PlanPoint, point: PlanPoint): number {
 export function arcFromChord(p: PlanPoint, q: PlanPoint, angle: number): Arc | null {
   const chord = pointDistance(p, q);
   if (!(chord >= SHORTEST_CHORD && Math.abs(angle) >= 1e-9 && Math.abs(angle) < TURN)) return null;
-  // Distance of the center to the left of the chord, as a multiple of the chord's length.
+  // Distance of the centre to the left of the chord, as a multiple of the chord's length.
   const aside = 0.5 / Math.tan(angle / 2);
   const c = {
     x: (p.x + q.x) / 2 - (q.y - p.y) * aside,
@@ -83,7 +83,7 @@ export function tangentArc(p: PlanPoint, tangent: PlanPoint, q: PlanPoint): Arc 
 }
 
 /**
- * Returns the arc around the center from one point to the direction of another. Of the possible sweeps it
+ * Returns the arc around the centre from one point to the direction of another. Of the possible sweeps it
  * takes the one closest to `preferred`, so that an arc can be dragged beyond a half turn.
  */
 export function arcThroughSweep(centre: PlanPoint, from: PlanPoint, to: PlanPoint, preferred = 0): Arc {
@@ -96,7 +96,7 @@ export function arcThroughSweep(centre: PlanPoint, from: PlanPoint, to: PlanPoin
   return { c: centre, r: pointDistance(centre, from), a0, sweep };
 }
 
-/** Returns the unit vector in which the arc leaves its end. */
+/** Returns the direction of an arc at its end, as a unit vector. */
 export function arcEndTangent({ a0, sweep }: Arc): PlanPoint {
   const sense = Math.sign(sweep) || 1;
   return { x: -Math.sin(a0 + sweep) * sense, y: Math.cos(a0 + sweep) * sense };

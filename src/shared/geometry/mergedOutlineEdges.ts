@@ -27,7 +27,7 @@ interface SharedEdge {
   readonly group: unknown;
   level: number;
   count: number;
-  /** Whether the edge separates two rings of the same group, namely that of the first ring with this edge. */
+  /** Whether the edge also belongs to another ring of `group`. Such inner edges are left out. */
   inner: boolean;
 }
 

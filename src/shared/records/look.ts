@@ -75,7 +75,7 @@ export interface LookShot {
   /** Index in the list of drawings, or the drawing's id, reference or name. */
   readonly drawing?: string | number;
   /**
-   * Center of the enlarged area: in the drawing's own coordinates, or in fractions of its size if the drawing
+   * Centre of the enlarged area: in the drawing's own coordinates, or in fractions of its size if the drawing
    * is an image.
    */
   readonly center?: readonly [x: number, y: number];

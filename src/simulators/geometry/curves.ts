@@ -23,7 +23,7 @@ export interface Course {
 interface ArcShape {
   readonly center: Point;
   readonly radius: number;
-  /** Angle of the first point, as seen from the center. */
+  /** Angle of the first point, as seen from the centre. */
   readonly start: number;
 }
 
@@ -110,7 +110,7 @@ export function crossings(one: Carrier, other: Carrier): readonly Point[] {
   return [];
 }
 
-/** Makes the edge from point `begIndex` to point `endIndex` an arc. */
+/** An edge that is an arc. It runs from point `begIndex` to point `endIndex`. */
 export interface EdgeArc {
   readonly begIndex: number;
   readonly endIndex: number;

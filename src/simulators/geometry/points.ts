@@ -41,7 +41,7 @@ export function rectangle(xMin: number, yMin: number, xMax: number, yMax: number
   return [point(xMin, yMin), point(xMax, yMin), point(xMax, yMax), point(xMin, yMax)];
 }
 
-/** Returns the corners of a rotated rectangle around a center. */
+/** Returns the corners of a rotated rectangle around a centre. */
 export function turnedRectangle(center: Point, width: number, depth: number, angle: number): Ring {
   return rectangle(-width / 2, -depth / 2, width / 2, depth / 2).map((corner) =>
     plus(center, turned(corner, angle)),

@@ -37,7 +37,7 @@ export interface Opening extends Part {
   readonly kind: 'door' | 'window';
   /** Id of the wall. */
   readonly wall: string;
-  /** Distance from the wall's `a` to the center of the opening. */
+  /** Distance from the wall's `a` to the centre of the opening. */
   readonly along: number;
   readonly width: number;
   readonly height: number;
@@ -113,7 +113,7 @@ export interface Roof extends Part {
 export interface Furnishing extends Part {
   readonly kind: 'object' | 'lamp';
   readonly part: string;
-  /** Center of the part. */
+  /** Centre of the part. */
   readonly at: Point;
   readonly angle: number;
   readonly size: { readonly x: number; readonly y: number; readonly z: number };

@@ -20,7 +20,7 @@ export type Shape =
     }
   | {
       readonly kind: 'opening';
-      /** Distance from the start of the wall to the center of the opening. */
+      /** Distance from the start of the wall to the centre of the opening. */
       readonly along: number;
       readonly width: number;
       readonly height: number;
@@ -79,10 +79,10 @@ export type Shape =
       readonly isRound: boolean;
       /** Name of the system; null for cable trays and conduits. */
       readonly system: string | null;
-      /** Offset from the drawn line to the center of the run, if they differ. */
+      /** Offset from the drawn line to the centre of the run, if they differ. */
       readonly shift?: Corner;
     }
-  /** A fitting that connects runs. The height of its center is above project zero. */
+  /** A fitting that connects runs. The height of its centre is above project zero. */
   | {
       readonly kind: 'fitting';
       readonly at: Corner;

@@ -39,7 +39,7 @@ export interface Connector extends Section {
 }
 
 /**
- * A connector of mechanical equipment. Its position is measured from the center of the base, in fractions of
+ * A connector of mechanical equipment. Its position is measured from the centre of the base, in fractions of
  * the equipment's size.
  */
 interface Port extends Section {

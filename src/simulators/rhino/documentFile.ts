@@ -10,10 +10,7 @@ import { drawingIn } from './records';
 import { type Drawing, drawingOf, type Shape } from './shapes';
 import type { State, Thing } from './state';
 
-/**
- * Mark at the end of files that the simulator has written. It follows the document's state and the length of
- * that state.
- */
+/** Last bytes of a file that the simulator has written. Before them are the document's state and its length. */
 const MARK = Buffer.from('simulated by Dolva');
 
 let library: Promise<RhinoModule> | undefined;

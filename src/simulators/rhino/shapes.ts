@@ -12,7 +12,7 @@ export type Shape = { readonly matrix: Matrix } & (
       readonly kind: 'curve';
       readonly points: readonly RhinoPoint[];
       /**
-       * Center of a circle or an arc. The points of such a curve only approximate it, and can't be snapped to
+       * Centre of a circle or an arc. The points of such a curve only approximate it, and can't be snapped to
        * as corners.
        */
       readonly center?: RhinoPoint;
@@ -164,7 +164,7 @@ export function boundsOf(shape: Shape, drawing: Drawing): readonly [RhinoPoint, 
 }
 
 /**
- * Returns the snap points of a shape: the ends and midpoints of its edges, and the center of circles and
+ * Returns the snap points of a shape: the ends and midpoints of its edges, and the centre of circles and
  * arcs.
  */
 export function snapPointsOf(shape: Shape, { lines }: Drawing): RhinoSnapPoints['points'] {

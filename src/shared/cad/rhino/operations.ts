@@ -50,7 +50,7 @@ export type RhinoCreateOp = { readonly op: 'rh.create' } & (
   | { readonly kind: 'sphere'; readonly center: RhinoPoint; readonly radius: number }
   | {
       readonly kind: 'cylinder' | 'cone';
-      /** Center of the base. The shape extends along the plane's normal. */
+      /** Centre of the base. The shape extends along the plane's normal. */
       readonly center: RhinoPoint;
       readonly radius: number;
       readonly height: number;

@@ -70,7 +70,7 @@ export function setStories(project: Project, list: unknown): void {
   if (!kept.has(project.activeStory)) project.activeStory = stories[0]?.index ?? 0;
 }
 
-/** Returns a command that lists settings of which one is active in the window. */
+/** Returns a command that lists the named settings of one kind, of which the window uses one. */
 function choices(
   names: readonly string[],
   list: string,

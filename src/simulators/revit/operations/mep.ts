@@ -78,7 +78,7 @@ function requiredRun(document: Document, id: unknown): { readonly element: Eleme
 }
 
 /**
- * Returns the offset from the drawn line to the center of a run. If the line is the left edge, the center is
+ * Returns the offset from the drawn line to the centre of a run. If the line is the left edge, the centre is
  * on its right.
  */
 function shiftIn(
@@ -138,7 +138,7 @@ const run =
   };
 
 /**
- * Whether an end can be connected at a point. Either its drawn end or the center of its body must be there.
+ * Whether an end can be connected at a point. Either its drawn end or the centre of its body must be there.
  */
 function canMeet(one: FreeEnd, place: Corner): boolean {
   const { shape } = one.element;

@@ -13,7 +13,7 @@ const SHORTEST = 0.0008;
 const thicknessOf = ({ name }: ElementType, usual: number): number =>
   Number(/\d+$/.exec(name)?.[0] ?? usual * 1000) / 1000;
 
-/** Whether two edges that aren't neighbours meet. */
+/** Whether a line crosses itself: two of its edges meet that aren't neighbours. */
 function crossesItself(line: Ring, isClosed: boolean): boolean {
   const edges = (isClosed ? line : line.slice(0, -1)).map(
     (a, place) => [a, line[(place + 1) % line.length] ?? a] as const,

@@ -4,7 +4,7 @@ import { type Maker, refuse, requiredElement, requiredPoint, typeIn } from './ma
 
 /**
  * Offset of a flight from the drawn line in multiples of its width, depending on whether the line is the left
- * edge, the center or the right edge.
+ * edge, the centre or the right edge.
  */
 const SIDES: Readonly<Record<string, number>> = { left: -0.5, center: 0, right: 0.5 };
 

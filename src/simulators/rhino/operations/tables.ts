@@ -11,7 +11,7 @@ interface Named {
   readonly name: string;
 }
 
-/** Returns a test for the item that an operation refers to by its index, id or name. */
+/** Returns a function that recognises the item to which an operation refers by index, id or name. */
 const isNamed =
   ({ index, id, name }: Fields) =>
   (item: Named, place: number): boolean =>
