@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useEffectEvent } from 'react';
 import type { Stop } from '../../../shared/lifecycle';
 import { type Command, commandOfKey, hasMod } from './command';
 
-/** Returns whether it handled the key. No other listener gets the key then. */
+/** Returns whether it handled the key. If so, no other listener gets the key. */
 export type KeyHandler = (event: KeyboardEvent) => boolean;
 
 /** Like `KeyHandler`, but also called with the pane in use, or null if there is none. */
@@ -96,7 +96,7 @@ function isKept(event: KeyboardEvent, focused: Element | null): boolean {
   return (key === ' ' || key === 'Enter') && focused.closest(CONTROLS) !== null;
 }
 
-/** What the focus alone doesn't tell about the keyboard. */
+/** Decides, together with the focus, who gets a key. */
 const keyboard: {
   /** The pane that was used last. It gets the keys while no element has the focus. */
   pane: Element | null;

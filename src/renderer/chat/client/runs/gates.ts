@@ -3,7 +3,6 @@ import type { AgentRun, ApprovalStep, GateStep, RunStep, SafetyCheckStep } from 
 import { findStep, placeOf, putStep, replaceStep, updateStep } from './stepList';
 
 /** Whether a step is still waiting for the user's answer. */
-
 export function isOpenGate(step: RunStep): step is GateStep {
   switch (step.type) {
     case 'approval':

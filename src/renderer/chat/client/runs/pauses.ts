@@ -1,7 +1,6 @@
 import type { AgentRun } from '../runTypes';
 
 /** Pauses the run's clock while a question waits for the user. */
-
 export function startPause(run: AgentRun, at: number): AgentRun {
   return { ...run, paused_since: run.paused_since ?? at };
 }

@@ -3,7 +3,6 @@ import type { AgentRun, ReasoningStep, RunStep } from '../runTypes';
 import { agentOf, appendStep, placeOfLiveReasoning, removeStep, replaceStep } from './stepList';
 
 /** Adds streamed reasoning to the agent's live step, or begins one. Each agent has at most one live step. */
-
 export function addReasoningDelta(run: AgentRun, agent: string, delta: string, seq?: number): AgentRun {
   const live = liveReasoning(run.steps, agent);
   if (live) return withSteps(run, replaceStep(run.steps, live.at, extended(live.step, delta)));

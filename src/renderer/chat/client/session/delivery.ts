@@ -87,7 +87,7 @@ export function connectionOpened(
 }
 
 /**
- * Returns all unconfirmed messages to the user, because the service refuses access to the chat and won't
+ * Moves all unconfirmed messages back into the composer, because the service refuses access to the chat and won't
  * report them.
  */
 export function connectionRefused(client: ChatClient, chatId: string): void {
@@ -95,7 +95,7 @@ export function connectionRefused(client: ChatClient, chatId: string): void {
   giveBack(client, chatId, startsOf(client.session(chatId)), reason);
 }
 
-/** Returns the messages that were never sent to the composer, because the user has left the chat. */
+/** Moves the messages that were never sent back into the composer, because the user has left the chat. */
 export function connectionClosed(client: ChatClient, chatId: string): void {
   const unwritten = startsOf(client.session(chatId)).filter((id) => client.unconfirmed.get(id)?.frame);
   giveBack(client, chatId, unwritten);

@@ -1,7 +1,6 @@
 /**
  * Time in ms after which changed messages are stored by the core. They survive a reload and a restart there.
  */
-
 const REST_MS = 300;
 
 const waiting = new Map<string, () => void>();

@@ -1,7 +1,7 @@
 /** Matches definitions, including footnotes, and HTML, which may affect other blocks. */
 const REACHES_FURTHER = /^ {0,3}(?:\[[^\]]+\]:|<)/m;
 /**
- * Maximum length of a text that is kept in one piece for this reason. Longer ones would take too long to
+ * Maximum length of a text with definitions or HTML that is kept in one piece. Longer ones would take too long to
  * render at once.
  */
 const WHOLE_CHARS = 4000;

@@ -25,7 +25,7 @@ function partsOf(step: ToolStep): PhraseParts {
   };
 }
 
-/** Return what a function works on, or an empty string if the step doesn't say. */
+/** Functions that return what a step works on, or an empty string if the step doesn't say. */
 const SUBJECTS: Readonly<Record<ToolSubject, (parts: PhraseParts) => string>> = {
   path: ({ detail }) => detail,
   file: ({ detail }) => fileNameOf(detail),

@@ -9,7 +9,6 @@ import { readContent, storedContent } from '../../client/unsent/storedMessage';
 import { hasContent } from '../composer/composerProps';
 
 /** Drafts for chats that don't exist yet, keyed by their tabs. */
-
 const restored = new Map<string, ComposerContent>();
 
 const draftPlace = (projectId: string) => {

@@ -27,7 +27,7 @@ export interface StepListProps {
 }
 
 export const StepList = memo(function StepList({ steps, ctx, animate = true, emptyLabel }: StepListProps) {
-  // Only unchanged groups are reused from here, so a render that React discards does no harm.
+  // Only reuses unchanged groups of the last render, so a render that React discards does no harm.
   const previous = useRef<readonly StepItem[]>([]);
   const items = groupTranscriptItems(steps, previous.current);
   previous.current = items;

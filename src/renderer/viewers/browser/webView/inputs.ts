@@ -1,7 +1,6 @@
 import type { KeyInput, Modifiers, PointerInput } from '../../../../shared/webViewWire';
 
 /** Names of the mouse buttons, indexed by the `button` of an event. */
-
 const BUTTONS = ['left', 'middle', 'right'] as const;
 /** Returns the button that is held while the pointer moves, from the `buttons` of an event. */
 const heldButton = (buttons: number) =>
