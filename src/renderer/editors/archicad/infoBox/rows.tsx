@@ -6,13 +6,16 @@ import { cellAt, InfoButton, InfoCell, InfoGroup, InfoPictogram, type InfoRow, I
 import { SettingControl, type SettingControlProps } from './SettingControl';
 import type { InfoSubject, SettingValue, ShownSetting } from './settings';
 
-/** Groups that many elements have, for selected ones and for their tool. */
+/**
+ * The components in this file are groups of the Info Box that several element types use, for selected
+ * elements and for the tool.
+ */
 
 export interface RowProps {
   readonly subject: InfoSubject;
 }
 
-/** Some settings of tools have other names than the fields of what they make. */
+/** Key of a setting, or a pair of keys if the element's field and the tool's setting have different names. */
 export type Keys = string | readonly [field: string, setting: string];
 
 function settingOf({ kind, settings }: InfoSubject, keys: Keys): ShownSetting | undefined {
@@ -20,16 +23,16 @@ function settingOf({ kind, settings }: InfoSubject, keys: Keys): ShownSetting | 
   return settings.get(kind === 'tool' ? setting : field);
 }
 
-/** What an element has, or a new one would get. */
+/** Returns the value of an element, or the value that a new element would get. */
 export const effectiveValue = ({ value, inherited }: ShownSetting): unknown => value ?? inherited;
 
 interface SlotProps extends RowProps, Omit<SettingControlProps, 'setting'> {
   readonly of: Keys;
-  /** Of the group. */
+  /** Title of the group. */
   readonly title: string;
 }
 
-/** The editor of a setting in its place, which stays where there is no such setting. */
+/** Field for a setting, with a placeholder if the setting doesn't exist. */
 export function Slot({ subject, of, title, ...look }: SlotProps) {
   const setting = settingOf(subject, of);
   return setting ? (
@@ -39,7 +42,7 @@ export function Slot({ subject, of, title, ...look }: SlotProps) {
   );
 }
 
-/** A group for a setting that has no place of its own. */
+/** Group for a single setting without a special arrangement. */
 export function SettingRow({ setting }: { readonly setting: ShownSetting }) {
   const { kind, label } = setting;
   const isNumber = ['length', 'angle', 'number', 'pen'].includes(kind);
@@ -72,7 +75,7 @@ export interface ChoiceRowProps extends RowProps {
   readonly icon?: EditorIcon;
 }
 
-/** A choice that fills its group. */
+/** Group that consists of one field. */
 export function ChoiceRow({ subject, title, of, icon }: ChoiceRowProps) {
   return (
     <InfoGroup title={title}>
@@ -83,11 +86,11 @@ export function ChoiceRow({ subject, title, of, icon }: ChoiceRowProps) {
   );
 }
 
-/** One number of two that share a group, with its picture. */
+/** One of two numbers that share a group, with its icon. */
 export interface Half {
   readonly of: Keys;
   readonly icon: EditorIcon;
-  /** It is a size on paper, which is no length of the model. */
+  /** Whether the number is a size on paper instead of a length in the model. */
   readonly isOnPaper?: boolean;
 }
 
@@ -97,7 +100,7 @@ export interface SizesRowProps extends RowProps {
   readonly lower?: Half;
 }
 
-/** Sizes and pens, one above the other; beside each pen lies its colour. */
+/** Group with one or two sizes or pens. A swatch beside each pen shows its colour. */
 export function SizesRow({ subject, title, upper, lower }: SizesRowProps) {
   const halves = lower ? [['upper', upper] as const, ['lower', lower] as const] : [['field', upper] as const];
   return (
@@ -140,7 +143,7 @@ function PenSwatch({ subject: { plan }, row, setting }: PenSwatchProps) {
 export interface Cell {
   readonly icon: EditorIcon;
   readonly label: string;
-  /** Without it, Archicad alone can do this. */
+  /** Omitted if only Archicad offers this choice. */
   readonly value?: Exclude<SettingValue, null>;
 }
 
@@ -150,7 +153,7 @@ export interface CellsRowProps extends RowProps {
   readonly cells: readonly Cell[];
 }
 
-/** One of a few choices, each with a picture. */
+/** Group with a few choices, each shown as a button with an icon. */
 export function CellsRow({ subject, title, of, cells }: CellsRowProps) {
   const setting = settingOf(subject, of);
   return (
@@ -175,7 +178,7 @@ export function CellsRow({ subject, title, of, cells }: CellsRowProps) {
   );
 }
 
-/** Something that is on or off; mixed where the selected elements differ. */
+/** A setting that can be switched on and off. Its button is "mixed" if the selected elements differ. */
 export interface Flag {
   readonly of: Keys;
   readonly icon: EditorIcon;
@@ -220,7 +223,10 @@ export interface ArchicadOnlyProps {
   readonly reason?: string;
 }
 
-/** What people know from Archicad and have to do there: each picture stands for a choice, without any for a field. */
+/**
+ * Disabled group for settings that can only be changed in Archicad. With `icons` it shows a button for each,
+ * otherwise an empty field.
+ */
 export function ArchicadOnlyRow({
   title,
   icons = [],
@@ -229,7 +235,7 @@ export function ArchicadOnlyRow({
   return (
     <InfoGroup title={title}>
       {icons.map((icon, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: they stand for places.
+        // biome-ignore lint/suspicious/noArrayIndexKey: the icons only have a position.
         <InfoCell key={at} row="cells" {...cellAt(at)}>
           <InfoButton icon={icon} label={title} disabled={reason} />
         </InfoCell>

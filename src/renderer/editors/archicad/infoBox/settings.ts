@@ -3,34 +3,34 @@ import type { EditSpec, FieldContext, FieldOption, FieldValue, InfoField, ToolSe
 
 export type SettingValue = FieldValue | boolean | null;
 
-/** A setting as the Info Box shows it, whether it is one of selected elements or of the tool in hand. */
+/** A setting in the Info Box, either of the selected elements or of the active tool. */
 export interface ShownSetting {
   readonly key: string;
   readonly label: string;
   readonly kind: ToolSetting['kind'];
-  /** Null where there is none, or more than one. */
+  /** Null if there is no value, or if the selected elements differ. */
   readonly value: SettingValue;
-  /** Of a tool: what Archicad takes where there is no value. */
+  /** For a tool: Archicad's default, which applies if there is no value. */
   readonly inherited?: unknown;
-  /** What stands in the place of a value. */
+  /** Text shown if there is no value. */
   readonly placeholder: string;
   readonly options: readonly FieldOption[];
-  /** Why it can't be changed. */
+  /** Reason why the setting can't be changed, or null. */
   readonly blocked: string | null;
   readonly hint?: string;
-  /** Of a library part: the type of elements that can be made of it. */
+  /** For a library part: the element type that it must be suitable for. */
   readonly partsOf?: string;
-  /** What no choice of one's own is called; without it, there has to be one. */
+  /** Label of the empty choice. If omitted, a value is required. */
   readonly emptyLabel?: string;
-  /** There is no group for it, unless a row has a place for it. */
+  /** Whether the setting is only shown if the type's layout contains it. */
   readonly onlyInRows?: boolean;
-  /** False when the value was refused, of which the user has been told. */
+  /** Returns false if the value was refused. The user has then already been told why. */
   commit(value: SettingValue): Promise<boolean> | boolean;
 }
 
 interface Subject {
   readonly plan: PlanDocument;
-  /** By their keys, in the order in which they are shown where no row has them. */
+  /** Keyed by setting. The order applies to settings without a special arrangement. */
   readonly settings: ReadonlyMap<string, ShownSetting>;
 }
 
@@ -43,18 +43,18 @@ export interface SelectionSubject extends Subject {
   readonly kind: 'selection';
   readonly elements: readonly PlanElement[];
   readonly context: FieldContext;
-  /** Under which they can be changed together; null where they have nothing in common. */
+  /** Element type whose settings apply to all selected elements, or null if they have none in common. */
   readonly type: string | null;
-  /** Why nothing can be written to Archicad. */
+  /** Reason why nothing can be written to Archicad, or null. */
   readonly writeBlock: string | null;
-  /** Changes with everything that Archicad may tell anew of them. */
+  /** Changes whenever Archicad may return new data for the elements. */
   readonly revision: string | null;
-  /** Also those for which the Info Box has no place. */
+  /** All settings, including those that the Info Box doesn't show. */
   readonly allSettings: readonly { readonly field: InfoField; readonly setting: ShownSetting }[];
   run(spec: EditSpec, after?: () => string | null): Promise<boolean>;
 }
 
-/** What the rows of the Info Box are about. */
+/** Subject of the Info Box: the selected elements or the active tool. */
 export type InfoSubject = SelectionSubject | ToolSubject;
 
 export const bySettingKey = (settings: readonly ShownSetting[]): InfoSubject['settings'] =>

@@ -11,7 +11,7 @@ import { bySettingKey, type SettingValue, type ShownSetting, type ToolSubject } 
 type Fields = Readonly<Record<string, unknown>>;
 
 const ARCHICAD_DEFAULT = 'Archicad default';
-/** Archicad tells none of its own settings of these. */
+/** Tools whose defaults Archicad does not return. */
 const SILENT_TOOLS: readonly string[] = [
   'text',
   'label',
@@ -24,16 +24,18 @@ const SILENT_TOOLS: readonly string[] = [
 export interface ToolInHand {
   readonly tool: ArchicadToolSpec;
   readonly plan: PlanDocument;
-  /** Of the story that is drawn on, if any. */
+  /** Index of the story that the user draws on, if any. */
   readonly story: number | null;
   readonly settings: DrawSettings;
-  /** Archicad's own settings of the tool. */
+  /** Archicad's default settings for the tool, or null if unknown. */
   readonly defaults: Fields | null;
   readonly addonVersion: string | undefined;
   change(settings: DrawSettings): void;
 }
 
-/** What a tool is set to. Whatever is left empty takes Archicad's own setting, which stands there as a hint. */
+/**
+ * Returns the settings of a tool. An empty setting uses Archicad's default, which is shown as a placeholder.
+ */
 export function toolSubject(hand: ToolInHand): ToolSubject {
   const rows = hand.tool.draws?.settings ?? [];
   const shown = rows
@@ -66,7 +68,7 @@ export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
   const options = optionsOf(row, hand);
   const inherited = defaults && row.fromDefaults?.(defaults);
   const known = textOf(row, inherited, options);
-  // A choice that Archicad does not know has no default there.
+  // A choice that Archicad doesn't have can't have a default there, so the first option applies.
   const isOwn = kind === 'select' && !row.fromDefaults;
   const first = isOwn ? options.find(({ disabled }) => !disabled)?.value : undefined;
   const value = settings.values[key] ?? first;
@@ -90,7 +92,7 @@ export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
         : `${label}: empty takes Archicad's own, ${known}`,
     commit(next) {
       if (typeof next === 'number' && !isWithin(row, next)) return false;
-      // Texts of choices stand for the index of a layer.
+      // The values of choices are strings, but a layer is stored by its index.
       hand.change(withValue(settings, key, kind === 'layer' && next !== null ? Number(next) : next));
       return true;
     },
@@ -104,7 +106,7 @@ function libraryBlock({ tool: { tool }, addonVersion }: ToolInHand): string | nu
     : `This Archicad plugin cannot set a ${tool}'s library part without changing Archicad's own defaults: update it in Settings → Plugins, or pick a Favorite.`;
 }
 
-/** Null and an empty text leave the value to Archicad. */
+/** Sets a value. Null or an empty text removes it, so that Archicad's default applies. */
 export function withValue({ method, values }: DrawSettings, key: string, value: SettingValue): DrawSettings {
   const { [key]: _, ...others } = values;
   return { method, values: value === null || value === '' ? others : { ...others, [key]: value } };
@@ -116,7 +118,7 @@ function optionsOf({ kind, options }: ToolSetting, { plan, story }: ToolInHand):
   return options?.(plan, story) ?? [];
 }
 
-/** As the field would show it. */
+/** Returns a value as the text that its field would show. */
 function textOf({ kind }: ToolSetting, value: unknown, options: ShownSetting['options']): string | undefined {
   if (value === undefined || value === null || value === '') return undefined;
   if (typeof value === 'boolean') return value ? 'Yes' : 'No';
@@ -128,7 +130,10 @@ function textOf({ kind }: ToolSetting, value: unknown, options: ShownSetting['op
     : String(value);
 }
 
-/** One setting is chosen in two steps, as for selected elements: the kind of structure, then which one. */
+/**
+ * Splits the structure into two settings, as for selected elements: first the type of structure, then the
+ * structure itself.
+ */
 function structureSettings(row: ToolSetting, hand: ToolInHand): readonly ShownSetting[] {
   const whole = shownSetting(row, hand);
   const current = toolValue(row, hand.settings.values, hand.defaults);

@@ -11,10 +11,13 @@ import { builtOf, commonSettings, libraryPart, wallSettings } from './elementSet
 import { fieldSetting } from './fieldSetting';
 import { bySettingKey, type SelectionSubject } from './settings';
 
-/** Archicad may round a value back to the old one, of which no change tells. */
+/**
+ * Time in ms after which Archicad's value is known. Archicad may round a typed value back to the previous
+ * one, which causes no change event.
+ */
 const KNOWN_AFTER_MS = 5000;
 
-/** The selected elements that the view has, with their settings; null without any. */
+/** Returns the selected elements of the active view with their settings, or null if there are none. */
 export function useSelection(): SelectionSubject | null {
   const editor = useArchicad();
   const plan = useArchicadSelector(activePlan);
@@ -43,7 +46,10 @@ export function useSelection(): SelectionSubject | null {
   }
   const run = async (spec: EditSpec, after?: () => string | null) => isAccepted(await send(spec, after));
 
-  /** For a field that is typed in: what was typed stands only until Archicad's own value is sure to be known. */
+  /**
+   * Runs the edit of a field. It resolves to false once Archicad's own value is known, so that the field
+   * shows that value instead of the typed one.
+   */
   async function take(spec: EditSpec, after?: () => string | null): Promise<boolean> {
     const outcome = await send(spec, after);
     if (outcome.status !== 'done') return isAccepted(outcome);
@@ -78,7 +84,10 @@ export function useSelection(): SelectionSubject | null {
   };
 }
 
-/** Worksheets are read as a whole, apart from the project. */
+/**
+ * Returns a key that changes with the data of the active view. Worksheets are read as a whole and have no
+ * revision.
+ */
 function revisionOf(state: ArchicadEditorState): string | null {
   const databaseId = activeDatabaseId(state);
   return databaseId === null

@@ -5,7 +5,7 @@ import { useDrawSettings } from '../tools/settings/useDrawSettings';
 import { shownStory } from '../tools/toolSession';
 import type { ToolInHand } from './toolSubject';
 
-/** A tool with all that its settings depend on; null before the plan is there. */
+/** Returns a tool with everything that its settings depend on, or null until the plan has been read. */
 export function useToolInHand(tool: ArchicadToolSpec): ToolInHand | null {
   const plan = useArchicadSelector(activePlan);
   const story = useArchicadSelector((state) => shownStory(state)?.index ?? null);

@@ -9,7 +9,7 @@ export interface BandProps {
   readonly children: ReactNode;
 }
 
-/** A strip with a name, under which something can be shown and hidden. */
+/** Heading that shows and hides its content. */
 export function Band({ label, isOpen, onToggle, children }: BandProps) {
   const id = useId();
   return (

@@ -7,7 +7,10 @@ import { useArchicadUiPrefs } from '../uiPrefs';
 import { NAVIGATOR_MAPS } from './NavigatorHeader';
 import { NavigatorPalette } from './NavigatorPalette';
 
-/** The Navigator where the drawing needs its room: its maps, which open it over the drawing until a view is chosen. */
+/**
+ * Collapsed Navigator for narrow windows. Its buttons open a map over the drawing until the user chooses a
+ * view.
+ */
 export function FoldedNavigator() {
   const { store } = useArchicad();
   const isOpen = useArchicadSelector((state) => state.navigatorOpen);
@@ -19,18 +22,18 @@ export function FoldedNavigator() {
     const over = new AbortController();
     const close = () => {
       const { activeElement } = document;
-      // Fields take what was typed when they lose the keyboard, and hear nothing once they are gone.
+      // Fields commit their text when they lose the focus, but not when they are removed.
       if (activeElement instanceof HTMLElement && box.current?.contains(activeElement)) activeElement.blur();
       store.getState().closeNavigator();
     };
-    // Somebody may have asked for it while it had its place.
+    // The Navigator may have been opened while it was shown beside the drawing.
     close();
     const unsubscribe = store.subscribe((now, before) => {
       if (now.navigatorOpen && now.activeViewId !== before.activeViewId) close();
     });
     const onPointerDown = ({ target }: PointerEvent) => {
       const isOutside = target instanceof Element && !box.current?.contains(target);
-      // Its menus and dialogs lie elsewhere in the page.
+      // Menus and dialogs of the Navigator are elsewhere in the document, and don't count as outside.
       if (isOutside && target.closest('.ac-chrome')?.contains(box.current)) close();
     };
     const onKeyDown = (event: KeyboardEvent) => {
@@ -42,7 +45,7 @@ export function FoldedNavigator() {
       if (target !== document.body) box.current?.querySelector<HTMLElement>('[aria-current]')?.focus();
     };
     window.addEventListener('pointerdown', onPointerDown, { capture: true, signal: over.signal });
-    // After its fields, and before the drawing.
+    // Listens on the document, so that it runs after the Navigator's fields and before the drawing.
     document.addEventListener('keydown', onKeyDown, { signal: over.signal });
     return () => {
       unsubscribe();

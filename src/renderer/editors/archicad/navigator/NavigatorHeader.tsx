@@ -26,7 +26,7 @@ export const NAVIGATOR_MAPS: readonly {
   { id: 'PublisherSets', label: 'Publisher Sets', Icon: PublisherSetsIcon },
 ];
 
-/** The maps to choose from, and the menu of the palette. */
+/** Buttons for the maps, and the menu of the palette. */
 export function NavigatorHeader({ map }: { readonly map: NavigatorMapId }) {
   const editor = useArchicad();
   const projectName = useArchicadSelector(({ plan }) => plan?.projectName ?? 'Project');
@@ -52,7 +52,7 @@ export function NavigatorHeader({ map }: { readonly map: NavigatorMapId }) {
             className={cn(
               'flex h-7 w-[30px] items-center justify-center rounded-[6px] text-(--ac-icon) hover:bg-(--ac-hover)',
               id === map && 'bg-(--ac-pressed) text-(--ac-text) hover:bg-(--ac-pressed)',
-              // The project as it is, apart from what was made of it.
+              // A line separates the Project Map from the maps that are derived from it.
               id === 'ProjectMap' &&
                 'relative mr-2.5 after:absolute after:top-1 after:-right-1.5 after:bottom-1 after:w-px after:bg-(--ac-edge)',
             )}

@@ -32,7 +32,7 @@ interface OpenMenu {
 
 const selectedItems = new WeakMap<ArchicadEditor, string | null>();
 
-/** The project's views as Archicad sorts them, to open and to look after. */
+/** Palette with the views of the project, arranged as in Archicad. */
 export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void }) {
   const editor = useArchicad();
   const { store, navigator } = editor;
@@ -65,7 +65,7 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
       setIsRenaming(true);
     },
   });
-  /** Of a search the row only has what matches. */
+  /** Returns the complete item. While the user searches, a row only has the children that match. */
   const whole = ({ id }: NavigatorItem) => findNode(root, id);
   const openMenu = (row: NavigatorItem, at: OpenMenu['at']) => {
     const item = whole(row);
@@ -161,10 +161,10 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
   );
 }
 
-/** Archicad's own tree, and until it is there, that of the plan. */
+/** Returns the tree from Archicad. Until it has been read, the Project Map is built from the plan. */
 function useShownTree(map: NavigatorMapId): {
   readonly root: NavigatorItem | null;
-  /** In place of a tree. */
+  /** Shown instead of a tree. */
   readonly message: string | null;
 } {
   const { navigator } = useArchicad();
@@ -181,7 +181,7 @@ function useShownTree(map: NavigatorMapId): {
   return { root, message: isLoading ? 'Reading the Navigator from Archicad…' : (tree.message ?? null) };
 }
 
-/** The row of the view that is shown. It is selected when the view, the map or the tree has changed. */
+/** Returns the row of the active view, and selects it when the view, the map or the tree changes. */
 function useRowOfView(
   map: NavigatorMapId,
   root: NavigatorItem | null,
@@ -191,7 +191,7 @@ function useRowOfView(
   const row = findFirstNode(root, (item) => view !== null && navNodeShowsView(item, view))?.id ?? null;
   const selectRow = useEffectEvent(() => row !== null && select(row));
   const place = `${map} ${view?.id} ${root?.id}`;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: rows that are selected by hand stay selected.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a row that the user has selected stays selected.
   useEffect(() => {
     selectRow();
   }, [place]);
@@ -212,7 +212,7 @@ function ItemMenu({ at, entries, onClose }: OpenMenu & { onClose(): void }) {
     const { label, icon: Icon, keys } = entry.command;
     const { disabled, title } = entryState(entry, context);
     return {
-      // An item may offer a command twice, under two names.
+      // The index is the id, because a menu may contain the same command with two labels.
       id: String(index),
       label,
       disabled,

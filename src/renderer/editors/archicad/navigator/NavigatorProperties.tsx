@@ -21,12 +21,12 @@ export interface NavigatorPropertiesProps {
   readonly item: NavigatorItem;
   readonly place: NavigatorPlace;
   readonly layout: LayoutInfo;
-  /** The name is to be changed now. */
+  /** Whether the name should receive the focus for editing. */
   readonly isRenaming: boolean;
   onRenaming(): void;
 }
 
-/** What the selected item is called, and its settings. */
+/** Shows the name and the settings of the selected item. */
 export function NavigatorProperties({
   item,
   place,

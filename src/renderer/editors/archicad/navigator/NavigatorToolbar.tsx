@@ -4,7 +4,7 @@ import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { NavigatorItem } from '../editorTypes';
 import { entryState, type NavigatorEntry, type NavigatorPlace, navigatorTools } from './navigatorEntries';
 
-/** What people most often do with the items of a map. */
+/** Buttons for the most frequent actions in a map. */
 export function NavigatorToolbar(props: {
   readonly item: NavigatorItem | null;
   readonly place: NavigatorPlace;
@@ -20,7 +20,7 @@ export function NavigatorToolbar(props: {
           key={entry.command.label}
           entry={entry}
           isIdle={entry.isIdle === true}
-          // What takes away stands apart.
+          // Buttons that delete are separated from the others.
           className={at > 0 && entry.command.id.endsWith('elete') ? 'ml-auto' : ''}
         />
       ))}
@@ -30,7 +30,7 @@ export function NavigatorToolbar(props: {
 
 export interface NavigatorToolProps {
   readonly entry: NavigatorEntry;
-  /** It has nothing to act on. */
+  /** Whether there is no item that the button could act on. */
   readonly isIdle?: boolean;
   readonly className?: string;
 }

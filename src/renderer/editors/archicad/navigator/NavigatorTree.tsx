@@ -17,16 +17,16 @@ export interface NavigatorTreeProps {
   readonly label: string;
   readonly map: NavigatorMapId;
   readonly root: NavigatorItem;
-  /** While something is searched for, everything is open. */
+  /** Whether the tree shows search results. All rows are then expanded. */
   readonly isSearch: boolean;
-  /** What the user has opened and closed, by id. */
+  /** Rows that the user has expanded or collapsed, keyed by id. */
   readonly opened: OpenRows;
   readonly selected: string | null;
-  /** The row of the view that is shown. */
+  /** Row of the active view. */
   readonly active: string | null;
-  /** The row whose menu is open. */
+  /** Row whose context menu is open. */
   readonly menuOf: string | null;
-  /** Of the layout that is selected. */
+  /** Name of the master layout that the selected layout uses. */
   readonly masterLayout: string | null;
   onSelect(item: NavigatorItem): void;
   onOpen(item: NavigatorItem): void;
@@ -37,7 +37,7 @@ export interface NavigatorTreeProps {
 
 const ROW_INDENT = 14;
 
-/** The rows of a map, which can be walked through with the arrow keys. */
+/** Tree of a map. The arrow keys move between its rows. */
 export function NavigatorTree(props: NavigatorTreeProps) {
   const { label, map, root, isSearch, opened, selected, onSelect, onOpen, onToggle, onMenu } = props;
   const isOpenAt = ({ id, type }: NavigatorItem, depth: number) =>
@@ -90,7 +90,7 @@ export function NavigatorTree(props: NavigatorTreeProps) {
         break;
       case 'Delete':
       case 'Backspace':
-        // Never meant for what is selected in the drawing.
+        // Handled here, so that these keys never delete elements selected in the drawing.
         props.onDelete(item);
         break;
       default:
@@ -119,7 +119,7 @@ export function NavigatorTree(props: NavigatorTreeProps) {
           onToggle={() => !isSearch && onToggle(item, !isOpen)}
           onMenu={(event) => {
             event.preventDefault();
-            // The menu key tells no place of its own.
+            // The context menu key reports no pointer position, so the menu opens below the row.
             const { left, bottom } = event.currentTarget.getBoundingClientRect();
             onMenu(
               item,

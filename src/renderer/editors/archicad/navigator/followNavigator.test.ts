@@ -48,7 +48,7 @@ beforeEach(() => {
   store = createArchicadEditorStore(SRC);
   state().setPlan(planOf([], { stories: STORIES, activeStory: 0 }), null);
   runEdit.mockReset().mockResolvedValue({ status: 'waiting' });
-  // Of all edits the Navigator runs none but these.
+  // The Navigator uses no other methods of `ArchicadEdits`.
   navigator = followNavigator(store, { runEdit } as unknown as ArchicadEdits, () => true);
 });
 
@@ -94,7 +94,7 @@ test('a view is read when it is shown, and once more when it was asked for meanw
   await vi.waitFor(() => expect(state().databases.get('w')?.view?.name).toBe('Second'));
   expect(drawn).toHaveLength(2);
 
-  // Back on a worksheet, it is read again though nobody said that it has changed.
+  // A worksheet is read again when it is shown, even if no change was reported.
   state().activateView('plan:0');
   state().activateView('db:w');
   expect(drawn).toHaveLength(3);

@@ -29,7 +29,7 @@ import {
   storyIndexOfNode,
 } from './navigatorItems';
 
-/** The Navigator of one tab: its trees, the views that it opens, and what can be done to its items. */
+/** Creates the Navigator of a tab: its trees, the views that it opens, and the actions on its items. */
 export function followNavigator(
   store: ArchicadEditorStore,
   edits: ArchicadEdits,
@@ -140,7 +140,8 @@ export function followNavigator(
   async function renameStory(item: NavigatorItem, name: string): Promise<boolean> {
     const stories = await readStories(src);
     if (!stories) {
-      // The plan does not know all of their settings, and would write wrong ones over them.
+      // The plan doesn't contain all settings of the stories, so using it would overwrite some with wrong
+      // values.
       toast.error('Archicad did not answer which stories the project has. Try again in a moment.');
       return false;
     }
@@ -201,7 +202,10 @@ export function followNavigator(
     if (view) rebuildView(view);
   }
 
-  /** Worksheets are read as they are: to draw in them, nothing need come to the front in Archicad. */
+  /**
+   * Worksheets are read without a rebuild, because drawing in them must not bring Archicad's window to the
+   * front.
+   */
   function rebuildView(view: EditorView): void {
     if (view.kind === 'database') void drawings.read(view.databaseId, !isWorksheetView(view));
   }

@@ -10,9 +10,9 @@ const STORIES = [0, 1, 2].map((index) => ({ index, name: '', level: 3 * index, h
 function placeIn(map: NavigatorMapId, { stories = STORIES, version = '1.7.4-dolva.8' } = {}) {
   const store = createArchicadEditorStore('/house.pln');
   store.getState().setPlan(planOf([], { stories, activeStory: 0 }), null);
-  // Of all that is known of Archicad, only this is asked for.
+  // The entries only use this part of the connection's state.
   store.getState().setLive({ addon: { version } } as ArchicadLiveState);
-  // No entry is chosen here, so none acts.
+  // The test chooses no entry, so no other part of the editor is needed.
   const editor = { store } as ArchicadEditor;
   return { editor, map, isRoot: false, collapse() {}, rename() {} };
 }
@@ -26,7 +26,7 @@ const item = (type: string, fields: Partial<NavigatorItem> = {}): NavigatorItem 
 
 const story = (index: number) => item('StoryItem', { uiId: `${index}.` });
 
-/** The entries that say something of their item, and why each of them can't be had. */
+/** Returns the refusals of a menu, keyed by label. Entries without a rule of their own are omitted. */
 const refusals = (menu: NavigatorMenu) =>
   Object.fromEntries(
     menu.flatMap((entry) =>

@@ -38,16 +38,16 @@ import {
   storyIndexOfNode,
 } from './navigatorItems';
 
-/** Something that can be done to an item of the Navigator. */
+/** An action for an item of the Navigator. */
 export interface NavigatorEntry {
   readonly command: EditorCommand;
-  /** Why it can't be done to this item, though such a command could be had. */
+  /** Reason why the action isn't available for this item, even though its command is. */
   readonly refusal?: string | null;
 }
 
 export type NavigatorMenu = readonly (NavigatorEntry | 'separator')[];
 
-/** Where an item stands, and what only the palette can do with it. */
+/** Position of an item, and the actions that only the palette can carry out. */
 export interface NavigatorPlace {
   readonly editor: ArchicadEditor;
   readonly map: NavigatorMapId;
@@ -82,13 +82,13 @@ const LATER_ICONS: Readonly<Partial<Record<CommandId, EditorCommand['icon']>>> =
   'document.placeOnLayout': PlaceOnLayoutIcon,
 };
 
-/** Whether it can be had now, and what its tooltip says. */
+/** Returns whether an entry is disabled, with its tooltip. */
 export function entryState({ command, refusal }: NavigatorEntry, context: CommandContext): CommandState {
   const state = commandState(command, context);
   return state.disabled || !refusal ? state : { disabled: true, title: `${command.label}: ${refusal}` };
 }
 
-/** Known from Archicad, and still to come here. */
+/** Creates an entry for a command of Archicad that is not available yet. */
 function later(id: CommandId, label = commandOf(id).label): NavigatorEntry {
   const icon = LATER_ICONS[id];
   return { command: { ...commandOf(id), label, ...(icon && { icon }) } };
@@ -138,9 +138,9 @@ function storyDeleteRefusal(item: NavigatorItem, plan: PlanDocument | null): str
 
 const isStoryPlace = (item: NavigatorItem): boolean => item.type === 'StoryItem' || isStoriesFolder(item);
 
-// What can be done
+// Actions
 
-/** Everything that the Navigator offers for an item, made for it. */
+/** Returns all actions that the Navigator offers for an item. */
 function entriesFor(item: NavigatorItem, { editor, map, collapse, rename }: NavigatorPlace) {
   const { store, navigator } = editor;
   const { plan, live, openViews, openDialog } = store.getState();
@@ -223,7 +223,7 @@ function entriesFor(item: NavigatorItem, { editor, map, collapse, rename }: Navi
   };
 }
 
-/** The menu of an item; none for an empty one. */
+/** Returns the menu of an item. If it is empty, no menu opens. */
 export function navItemMenu(item: NavigatorItem, place: NavigatorPlace): NavigatorMenu {
   const { map, isRoot } = place;
   const { type, children } = item;
@@ -316,13 +316,13 @@ export function navItemMenu(item: NavigatorItem, place: NavigatorPlace): Navigat
   return first.length > 0 && rest.length > 0 ? [...first, 'separator', ...rest] : [...first, ...rest];
 }
 
-/** The buttons under the tree. One without an item that it could act on stands there without effect. */
+/** Returns the buttons below the tree. A button is idle if there is no item that it could act on. */
 export function navigatorTools(
   item: NavigatorItem | null,
   place: NavigatorPlace,
 ): readonly (NavigatorEntry & { readonly isIdle?: boolean })[] {
   const { map, isRoot } = place;
-  // What concerns no item in particular needs one in name only.
+  // Actions that don't depend on an item still need a value here.
   const can = entriesFor(item ?? NO_ITEM, place);
   const chosen = isRoot ? null : item;
   const isIdle = !chosen || !canDeleteNavItem(chosen, map);
@@ -367,7 +367,7 @@ export const NO_ITEM: NavigatorItem = {
   children: [],
 };
 
-/** The settings that belong to an item; only those of stories can be had yet. */
+/** Returns the settings entry for an item. Only the settings of stories are available yet. */
 export function navSettingsEntry(item: NavigatorItem, place: NavigatorPlace): NavigatorEntry | null {
   const { map, isRoot } = place;
   if (map === 'ProjectMap' && !isRoot && isStoryPlace(item)) return entriesFor(item, place).storySettings;

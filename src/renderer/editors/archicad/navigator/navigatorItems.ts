@@ -4,13 +4,13 @@ import { isRecord } from '../../../../shared/isRecord';
 import { textOr } from '../../../../shared/read';
 import type { EditorView, NavigatorItem, NavigatorMapId } from '../editorTypes';
 
-/** The trees of Archicad's Navigator, and what their rows say. */
+/** Converts the trees of Archicad's Navigator, and creates the texts of their rows. */
 
 const LOCAL = 'local:';
 const LOCAL_DATABASE = `${LOCAL}db:`;
 const VIEW_SUFFIX = / \((?:Independent|Drawing|Auto-rebuild Model)\)$/;
 
-/** What opens in a tab of the editor. */
+/** Item types that open in a tab of the editor. */
 export const OPENABLE_ITEM_TYPES: ReadonlySet<string> = new Set([
   'StoryItem',
   'SectionItem',
@@ -27,14 +27,14 @@ export const OPENABLE_ITEM_TYPES: ReadonlySet<string> = new Set([
   'DrawingItem',
 ]);
 
-/** The items that only show the 3D model. */
+/** Item types that show the 3D model. */
 export const MODEL_ITEM_TYPES: ReadonlySet<string> = new Set([
   'PerspectiveItem',
   'AxonometryItem',
   'CameraItem',
 ]);
 
-/** Null for an entry without a GUID, which goes with all that lies below it. */
+/** Returns null for an entry without a GUID. Its children are omitted, too. */
 function itemFromAnswer(entry: unknown): NavigatorItem | null {
   const item = isRecord(entry) && 'navigatorItem' in entry ? entry.navigatorItem : entry;
   const id = isRecord(item) && guidOf(item.navigatorItemId);
@@ -55,7 +55,7 @@ function itemFromAnswer(entry: unknown): NavigatorItem | null {
   };
 }
 
-/** Without the nameless wrappers that Archicad puts around a map. */
+/** Removes the nameless items that Archicad wraps around a map. */
 export function navTreeFromAnswer(tree: unknown): NavigatorItem | null {
   let root = itemFromAnswer(tree);
   while (root?.children.length === 1 && (root.name === '' || root.type === 'UndefinedItem')) {
@@ -84,7 +84,7 @@ function localItem(
   return { id: LOCAL + id, type, name, uiId, prefix: '', sourceId: null, isIndependent: null, children };
 }
 
-/** The Project Map as far as the plan knows it, until Archicad's own is there. */
+/** Returns a Project Map based on the plan, for use until Archicad's own has been read. */
 export function planNavTree({ projectName, stories, databases = [] }: PlanDocument): NavigatorItem {
   const storyItems = stories
     .toSorted((a, b) => b.index - a.index)
@@ -108,7 +108,7 @@ export function planNavTree({ projectName, stories, databases = [] }: PlanDocume
   ]);
 }
 
-/** The first that passes, from the top down. */
+/** Returns the first item that passes the test, with parents before children. */
 export function findFirstNode(
   root: NavigatorItem | null,
   test: (item: NavigatorItem) => boolean,
@@ -125,7 +125,7 @@ export function findNode(root: NavigatorItem | null, id: string | null): Navigat
   return id === null ? null : findFirstNode(root, (item) => item.id === id);
 }
 
-/** What matches a text in lower case, with all that leads to it. */
+/** Returns the items that match a text, with their parents. `query` must be in lower case. */
 export function filterNavTree(root: NavigatorItem | null, query: string): NavigatorItem | null {
   if (!root || query === '') return root;
   const children = root.children.flatMap((child) => filterNavTree(child, query) ?? []);
@@ -135,7 +135,7 @@ export function filterNavTree(root: NavigatorItem | null, query: string): Naviga
 
 export const isLocalNode = ({ id }: NavigatorItem): boolean => id.startsWith(LOCAL);
 
-/** The database that an item of the local tree stands for. */
+/** Returns the database that an item of the local tree represents, or null. */
 export function localDatabaseId({ id }: Pick<NavigatorItem, 'id'>): string | null {
   return id.startsWith(LOCAL_DATABASE) ? id.slice(LOCAL_DATABASE.length) : null;
 }
@@ -149,12 +149,12 @@ export const isStoriesFolder = (item: NavigatorItem): boolean =>
 export const isWorksheetsFolder = (item: NavigatorItem): boolean =>
   !OPENABLE_ITEM_TYPES.has(item.type) && isFolderOf(item, 'Worksheets', 'WorksheetDrawingItem');
 
-/** Placed by a marker on a plan, with which it comes and goes. */
+/** Whether a worksheet was created with a marker on a plan. It is deleted together with that marker. */
 export function isMarkedWorksheet({ type, isIndependent }: NavigatorItem, map: NavigatorMapId): boolean {
   return map === 'ProjectMap' && type === 'WorksheetDrawingItem' && isIndependent === false;
 }
 
-/** NaN for what is no story. */
+/** Returns NaN for items that aren't stories. */
 export function storyIndexOfNode({ prefix, uiId }: NavigatorItem): number {
   const text = (prefix || uiId).replace(/\.$/, '').trim();
   return text === '' ? Number.NaN : Number(text);
@@ -177,12 +177,12 @@ export function navRowLabel(item: NavigatorItem, map: NavigatorMapId): string {
 
 export const stripViewSuffix = (name: string): string => name.replace(VIEW_SUFFIX, '');
 
-/** What the item's tab is called. */
+/** Returns the title for the tab of an item. */
 export function navRowTitle({ uiId, name }: NavigatorItem): string {
   return [uiId, stripViewSuffix(name)].filter(Boolean).join(' ');
 }
 
-/** "Radial Dimension" for `RadialDimension`. */
+/** Inserts spaces between words: "RadialDimension" becomes "Radial Dimension". */
 export const spacedWords = (name: string): string => name.replace(/([a-z])([A-Z])/g, '$1 $2');
 
 export const navTypeTitle = ({ type }: NavigatorItem): string => spacedWords(type.replace(/Item$/, ''));
@@ -203,7 +203,7 @@ export function navNodeShowsView(item: NavigatorItem, view: EditorView): boolean
   }
 }
 
-/** Names tabs by a tree that has just been read; the same list when they are named so already. */
+/** Updates the titles of tabs from a newly read tree. Returns the same array if nothing has changed. */
 export function retitleDatabaseTabs(
   views: readonly EditorView[],
   root: NavigatorItem,

@@ -9,11 +9,14 @@ import type { NavigatorMapId } from '../editorTypes';
 import { Band } from './Band';
 import { NavigatorTool } from './NavigatorToolbar';
 
-/** Publishing is done in Archicad: here stands what people will look for. */
+/**
+ * Publishing is only possible in Archicad. The components in this file show what users expect here, as
+ * disabled buttons.
+ */
 
 const UNNAMED = 'Publisher Set';
 
-/** The set that Archicad lists first. */
+/** Returns the name of the first publisher set that Archicad lists. */
 export function usePublisherSetName(map: NavigatorMapId): string {
   const { src } = useArchicad();
   const [name, setName] = useState(UNNAMED);
@@ -65,12 +68,12 @@ export function PublishBar() {
 
 interface LaterButtonProps {
   readonly id: CommandId;
-  /** It will open a list. */
+  /** Whether the button will open a list. */
   readonly isList?: boolean;
   readonly children?: React.ReactNode;
 }
 
-/** As wide as there is room. */
+/** Disabled button for a command that isn't available yet. It fills the available width. */
 export function LaterButton({ id, isList, children }: LaterButtonProps) {
   const command = commandOf(id);
   const { disabled, title } = commandState(command, useArchicadSelector(commandContext));

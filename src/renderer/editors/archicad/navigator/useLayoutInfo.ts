@@ -6,9 +6,9 @@ import type { NavigatorItem, NavigatorMapId } from '../editorTypes';
 import { isLocalNode } from './navigatorItems';
 
 export interface LayoutInfo {
-  /** The name of the layout's master. */
+  /** Name of the master layout. */
   readonly master: string | null;
-  /** "420 / 297", in millimetres. */
+  /** A text such as "420 / 297", in mm. */
   readonly size: string | null;
 }
 
@@ -18,7 +18,7 @@ export function isLayoutBookEntry({ type }: NavigatorItem, map: NavigatorMapId):
   return map === 'LayoutBook' && (type === 'LayoutItem' || type === 'MasterLayoutItem');
 }
 
-/** Of the selected layout. */
+/** Reads the master and the size of the selected layout. */
 export function useLayoutInfo(item: NavigatorItem | null, map: NavigatorMapId): LayoutInfo {
   const { src } = useArchicad();
   const asked = item && isLayoutBookEntry(item, map) && !isLocalNode(item) ? item.id : null;

@@ -7,7 +7,7 @@ import { NavigatorPalette } from '../navigator/NavigatorPalette';
 
 const paletteList = <const Id extends string>(palettes: readonly EditorPalette<Id>[]) => palettes;
 
-/** The panels around the drawing, in the order in which the Window menu shows and hides them. */
+/** The palettes around the drawing, in the order of the Window menu. */
 export const PALETTES = paletteList([
   { id: 'toolbox', title: 'Toolbox', dock: 'left', Component: ToolboxPalette },
   { id: 'infoBox', title: 'Info Box', dock: 'top', Component: InfoBox },

@@ -23,33 +23,35 @@ import { type AreaMode, elementsInArea } from './hitGeometry';
 const NODE_APART_PX = 4;
 const LEAST_AREA = 1e-6;
 
-/** The area that is being drawn. */
+/** The selection area that the user is drawing. */
 interface OpenArea {
   readonly shape: 'polygon' | 'rotatedRect';
   readonly points: readonly PlanPoint[];
   readonly cursor: PlanPoint;
-  /** Adds to the selection. */
+  /** Whether the area adds to the selection. */
   readonly additive: boolean;
-  /** The next release finishes it. */
+  /** Whether the next release completes the area. */
   readonly ending: boolean;
 }
 
 export interface AreaSelection {
-  /** With a click. "box" where the canvas draws the area itself. */
+  /** Starts an area with a click. Returns "box" if the canvas draws the area itself. */
   begin(press: PlanPointer): 'box' | undefined;
-  /** With a drag; false where the canvas draws the area itself. */
+  /** Starts an area with a drag. Returns false if the canvas draws the area itself. */
   dragStart(press: PlanPointer): boolean;
   readonly handlers: ToolPointerHandlers;
-  /** While an area is drawn; answers whether the key was used. */
+  /** Handles keys while an area is being drawn. Returns whether the key was used. */
   onKey(event: Pick<KeyboardEvent, 'key'>): boolean;
   overlay(ctx: DrawingContext, view: PlanView, ratio: number, paper: PlanPaper): void;
   cancel(): void;
-  /** What an area of the plan canvas takes. */
+  /** Returns the elements that an area on the plan canvas selects. */
   take(scene: PlanScene, area: PlanRing, direction: BoxDirection, final: boolean): readonly string[];
   readonly end: Stop;
 }
 
-/** Whether an area drawn in this direction takes what it touches, or only what lies inside. */
+/**
+ * Returns whether an area drawn in this direction selects all elements that it touches, or only those inside.
+ */
 export function areaSelectionMode(direction: BoxDirection): AreaMode {
   const { selectionMethod } = ArchicadUiPrefs.getState();
   if (selectionMethod !== 'direction') return selectionMethod;
@@ -122,7 +124,7 @@ export function createAreaSelection(
     if (taken) state().pickMany(taken, additive);
   }
 
-  // An area belongs to the view and the tool that it was begun with.
+  // An area ends when the user changes the view or the tool.
   owner.own(
     store.subscribe((now, before) => {
       const isOver =
@@ -187,7 +189,7 @@ function outlineOf(area: OpenArea, scale: number): PlanRing {
   return a && b ? rotatedRectangle(a, b, cursor) : [...points, cursor];
 }
 
-/** One side lies along a line from `a` through `b`; the corner is opposite to `a`. */
+/** Returns the rectangle with one side on the line from `a` through `b`. `corner` is opposite to `a`. */
 function rotatedRectangle(a: PlanPoint, b: PlanPoint, corner: PlanPoint): PlanRing {
   const length = pointDistance(a, b) || 1;
   const ux = (b.x - a.x) / length;

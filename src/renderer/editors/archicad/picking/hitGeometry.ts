@@ -8,7 +8,7 @@ import { textBlockBox } from '../../../plans/scene/texts';
 
 export type AreaMode = 'touch' | 'inside';
 
-/** What an element covers of the plan, and the lines that it is drawn with. */
+/** The area that an element covers in the plan, and the lines with which it is drawn. */
 export interface HitGeometry {
   readonly covers: readonly Polygon[];
   readonly lines: readonly PlanRing[];
@@ -17,7 +17,7 @@ export interface HitGeometry {
 
 type Geometries = ReadonlyMap<string, HitGeometry>;
 
-/** What one element has in the scene, before it is known what of it counts. */
+/** All pieces of an element in the scene, before the relevant ones are selected. */
 interface Pieces {
   readonly hits: Polygon[];
   readonly bands: Polygon[];
@@ -26,7 +26,7 @@ interface Pieces {
 
 function geometryOf({ hits, bands, drawables }: Pieces): HitGeometry {
   const lines = drawables.flatMap(linesOf);
-  // Shapes are looked for only where nothing says what can be picked: most elements have their hits.
+  // Drawn shapes are only used if the element has no hit areas. Most elements have them.
   const drawn = hits.length > 0 ? hits : coversOf(drawables);
   const covers = drawn.length + lines.length > 0 ? drawn : bands;
   let bounds = EMPTY_BOUNDS;
@@ -64,7 +64,10 @@ function coversOf(drawables: readonly PlanDrawable[]): readonly Polygon[] {
 
 const known = new WeakMap<PlanScene['drawables'], Geometries>();
 
-/** By GUID: made when first asked for, kept as long as the scene. */
+/**
+ * Returns the hit geometry of all elements, keyed by GUID. It is created on first use and kept as long as the
+ * scene.
+ */
 export function hitGeometryOf({ drawables, hits }: PlanScene): Geometries {
   const kept = known.get(drawables);
   if (kept) return kept;
@@ -89,7 +92,7 @@ export function hitGeometryOf({ drawables, hits }: PlanScene): Geometries {
   return made;
 }
 
-/** What an area touches, or what lies wholly inside it. */
+/** Returns the elements that an area touches, or those that lie entirely inside it. */
 export function elementsInArea(scene: PlanScene, area: PlanRing, mode: AreaMode): string[] {
   if (area.length < 3) return [];
   const bounds = extendBounds(EMPTY_BOUNDS, area);

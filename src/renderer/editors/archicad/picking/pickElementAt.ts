@@ -8,7 +8,10 @@ import { nearPoint } from '../../../plans/tools/clicks';
 const PICK_TOLERANCE_PX = 8;
 const PICK_MARGIN_PX = 24;
 
-/** They lie under everything else, and would be picked by every click. */
+/**
+ * These elements lie below all others and would be selected by every click, so they are only selected at
+ * their edges.
+ */
 const EDGE_PICK_TYPES: ReadonlySet<string> = new Set([
   'Slab',
   'Roof',
@@ -21,7 +24,10 @@ const EDGE_PICK_TYPES: ReadonlySet<string> = new Set([
 
 export type ElementOf = (guid: string) => PlanElement | undefined;
 
-/** With Quick Selection: areas are taken anywhere, and so on their very edge, where they are under no point. */
+/**
+ * Returns the element at a point with Quick Selection on: areas are selected anywhere. Exactly on their
+ * outline, the search without Quick Selection finds them.
+ */
 export function quickPickAt(
   scene: PlanScene,
   point: PlanPoint,
@@ -31,7 +37,10 @@ export function quickPickAt(
   return hitTestPlan(scene, point) ?? pickElementAt(scene, point, scale, elementOf);
 }
 
-/** The smallest element under a point, of equal ones the upper; areas are taken by their edges. */
+/**
+ * Returns the smallest element at a point, and the upper one of two equal ones. Areas are only found at their
+ * edges.
+ */
 export function pickElementAt(
   scene: PlanScene,
   point: PlanPoint,
@@ -71,7 +80,7 @@ export function isHit(
   return nearest * scale <= PICK_TOLERANCE_PX;
 }
 
-/** One that was never placed stands at the origin, and is drawn in the middle of the zone. */
+/** A stamp that was never placed has the origin as its position, and is drawn in the centre of the zone. */
 function stampOf({ stamp, outline }: NonNullable<PlanElement['zone']>): PlanPoint {
   return stamp.x === 0 && stamp.y === 0 ? ringCentroid(outline) : stamp;
 }

@@ -3,7 +3,7 @@ import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { FieldValue, InfoField } from '../editorTypes';
 import { injectParameters, pickedSettings, pickUpFields } from './pickUp';
 
-/** A setting that Archicad keeps under its own key. */
+/** Creates a field for a detail with the same key. */
 const field = (key: string, more: Partial<InfoField> = {}): InfoField => ({
   key,
   label: key,

@@ -25,7 +25,7 @@ import { TOOLS } from '../tools/table';
 type Fields = Readonly<Record<string, unknown>>;
 type PlanElements = readonly PlanElement[];
 
-/** Settings taken from one element, to be given to others; by the keys of its fields. */
+/** Settings copied from one element for use with others, keyed by field. */
 export interface PickedParameters {
   readonly type: string;
   readonly layer: number;
@@ -34,11 +34,16 @@ export interface PickedParameters {
 
 const pickedIn = new WeakMap<ArchicadEditor, PickedParameters>();
 
-/** What makes one element another one is never carried over. */
+/**
+ * Returns the fields that can be transferred. Texts such as names identify an element, so they are excluded.
+ */
 const carried = (fields: readonly InfoField[]) =>
   fields.filter(({ kind, inject }) => kind !== 'text' && inject !== false);
 
-/** The settings of an element that others can be given. Without `details`, as far as the plan knows them. */
+/**
+ * Returns the settings of an element that can be transferred. Without `details`, only those that the plan
+ * contains.
+ */
 export function pickUpFields(
   element: PlanElement,
   details: Fields | undefined,
@@ -59,7 +64,10 @@ export function pickUpFields(
   return { type: element.type, layer: element.layer, values };
 }
 
-/** The tool that draws such elements, set as the one that was picked up; null when there is none. */
+/**
+ * Returns the tool for elements of this type, with the copied settings applied, or null if no tool draws
+ * them.
+ */
 export function pickedSettings(
   { type, layer, values }: PickedParameters,
   drawSettings: ArchicadEditorState['drawSettings'],
@@ -75,7 +83,10 @@ export function pickedSettings(
   return { tool, label, settings: { ...before, values: { ...before.values, ...Object.fromEntries(known) } } };
 }
 
-/** What gives the targets, which are of the picked type, the picked settings; or why they can't have them. */
+/**
+ * Returns the operations that apply the copied settings to elements of the same type, or the reason if that
+ * is impossible.
+ */
 export function injectParameters(
   { type, layer, values }: PickedParameters,
   targets: PlanElements,
@@ -106,7 +117,7 @@ export function injectParameters(
   return [...settings, ...others, ...toLayer].flatMap((spec) => operationsOf(spec, ids, types));
 }
 
-/** With a height of its own, a wall no longer reaches up to a story. */
+/** A wall with a height of its own is no longer linked to an upper story. */
 function withoutTopLink(spec: EditSpecOf<'modify'>): EditSpec {
   const { Wall: wall } = spec.fields;
   if (wall?.height === undefined) return spec;

@@ -13,7 +13,7 @@ import { pickElementAt, quickPickAt } from './pickElementAt';
 
 globalThis.dolva = fakeDolva().api;
 
-/** Pixels a metre. */
+/** In px per metre. */
 const SCALE = 20;
 
 const wall = (guid: string, ring: PlanRing, more: Partial<PlanElement> = {}) =>
@@ -65,7 +65,7 @@ test('an area takes what lies in it, or also what it touches', () => {
   const area = rectangle(0, 0, 3, 3);
   expect(elementsInArea(scene, area, 'inside')).toEqual(['in']);
   expect(elementsInArea(scene, area, 'touch').sort()).toEqual(['in', 'line', 'out']);
-  // Across the open side of a U: all of its corners lie inside.
+  // The wall crosses the open side of a U-shaped area, so all of its corners lie inside.
   const u = [at(0, 0), at(9, 0), at(9, 9), at(6, 9), at(6, 1), at(3, 1), at(3, 9), at(0, 9)];
   const across = sceneOf(planOf([wall('across', rectangle(1, 4, 8, 5))]));
   expect(elementsInArea(across, u, 'inside')).toEqual([]);

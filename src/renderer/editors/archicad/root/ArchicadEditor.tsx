@@ -20,7 +20,7 @@ import { EditorStatePanel } from './EditorStatePanel';
 import { type ArchicadTabEditor, archicadEditors } from './editors';
 import { ModelLayer } from './ModelLayer';
 
-/** A project that is open in a running Archicad, to look at and to work on. */
+/** Editor for a project that is open in a running Archicad. */
 export function ArchicadEditor({ tab }: ViewerProps) {
   const editor = archicadEditors.of(tab.id);
   const frame = useRef<HTMLDivElement>(null);
@@ -54,10 +54,12 @@ function DrawingArea({ editor }: { readonly editor: ArchicadTabEditor }) {
   const isReady = useArchicadSelector(({ phase, plan }) => phase === 'ready' && plan !== null);
   const is3d = useArchicadSelector((state) => activeView(state)?.kind === '3d');
   const viewId = useArchicadSelector((state) => activeView(state)?.id);
-  // An export keeps Archicad for long, so it waits until somebody wants to see the model. From then on it stays.
+  // Exporting the model blocks Archicad for a while, so it is only loaded when the user opens the 3D view. It
+  // then stays loaded.
   const [hasModel, setHasModel] = useState(is3d);
   if (is3d && !hasModel) setHasModel(true);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a box is drawn in one view.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a selection box belongs to the view in which it
+  // was drawn.
   useEffect(() => editor.canvas()?.cancelBox(), [editor, viewId]);
   return (
     <div data-drawing className="relative min-h-0 flex-1 bg-canvas">

@@ -20,7 +20,7 @@ import { useShownScene } from './useShownScene';
 
 export const ZOOM_SENSITIVITY = 4.143_75;
 
-/** The drawing of a floor plan or another view, to select from and to work on. */
+/** Interactive drawing of a floor plan or another view. */
 export function DrawingLayer({ editor }: { readonly editor: ArchicadTabEditor }) {
   const place = useArchicadSelector((state) => {
     const view = activeView(state);
@@ -29,7 +29,7 @@ export function DrawingLayer({ editor }: { readonly editor: ArchicadTabEditor })
   return <Drawing key={place} editor={editor} place={place} />;
 }
 
-/** `place` is what the drawing shares with others that lie on one another, as the stories of a house do. */
+/** `place` is the same for drawings that share a position and zoom, such as the stories of a house. */
 function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readonly place: string }) {
   const { store, tools, areas } = editor;
   const canvas = useRef<PlanCanvasHandle>(null);
@@ -52,13 +52,13 @@ function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readon
   const guides = useArchicadSelector((state) => state.guides);
   const showRefLines = useArchicadSelector((state) => state.showRefLines);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it reads them from the store.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these values are read from the store.
   const handles = useMemo(
     () => selectionHandles(store.getState(), scene.whole),
     [store, scene.whole, selectedIds, elements, pickedHole, windowScale],
   );
-  // A new function with each change of what it draws: that is what makes the canvas draw again.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it reads the store when it draws.
+  // The function changes with everything that it draws, because that makes the canvas redraw.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the store is read while drawing.
   const overlay = useCallback(
     (ctx: DrawingContext, view: PlanView, ratio: number, paper: PlanPaper) =>
       drawOverlay(editor, { ...scene, handles, pointer: pointer.current }, { ctx, view, ratio, paper }),
@@ -85,7 +85,7 @@ function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readon
     };
   }, [editor, tools, place]);
 
-  // Held down, Space turns it into its opposite.
+  // Holding Space inverts the setting.
   const pick = quickSelection !== quickHeld ? quickPickAt : pickElementAt;
   return (
     <>
@@ -119,7 +119,7 @@ function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readon
         onContextClick={(at) => {
           const { selected: before, setSelected } = store.getState();
           if (at.hit && !before.includes(at.hit)) setSelected([at.hit]);
-          // Its note would lie under the menu.
+          // Hides the hover text, which would be below the menu.
           store.getState().hover(null);
           setMenuAt(at);
         }}

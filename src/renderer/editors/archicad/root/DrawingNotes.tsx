@@ -7,7 +7,7 @@ import { useArchicad, useArchicadSelector } from '../editorContext';
 import { activeView, drawingWarnings, isWorksheetView, viewName } from '../store/readers';
 import { useReadingProgress } from './readingProgress';
 
-/** What has to be known of the drawing that is shown, along its edges. */
+/** Notes about the active view, along the edges of the drawing. */
 export function DrawingNotes() {
   return (
     <div className="pointer-events-none absolute inset-0 flex flex-col justify-between gap-2 p-3 text-xs">
@@ -21,7 +21,7 @@ export function DrawingNotes() {
   );
 }
 
-/** The whole project is being read, or some of it can't be read exactly. */
+/** Note shown while the whole project is being read, or if some elements can't be read exactly. */
 function ReadingNote() {
   const isRefreshing = useArchicadSelector((state) => state.refreshing);
   const { message, hint } = useReadingProgress();
@@ -43,7 +43,7 @@ function ReadingNote() {
   );
 }
 
-/** How a section, a worksheet or a layout stands, which Archicad draws. */
+/** State of a section, worksheet or layout, whose drawing comes from Archicad. */
 function ViewNote() {
   const { navigator } = useArchicad();
   const view = useArchicadSelector(activeView);
@@ -71,7 +71,10 @@ function ViewNote() {
   );
 }
 
-/** Whether the section or elevation in front shows no element of the project. Archicad may still draw level lines. */
+/**
+ * Whether the active section or elevation shows no element of the project. Archicad may still draw level
+ * lines in it.
+ */
 function useShowsNothing(): boolean {
   const elements = useArchicadSelector(({ plan }) => plan?.elements);
   const drawing = useArchicadSelector((state) => {
@@ -85,7 +88,7 @@ function useShowsNothing(): boolean {
   }, [drawing, elements]);
 }
 
-/** In the middle of a view in which nothing is drawn. `scene` is null before it was read. */
+/** Message in the middle of an empty view. `scene` is null until the view has been read. */
 export function EmptyNote({ scene }: { readonly scene: PlanScene | null }) {
   const view = useArchicadSelector(activeView);
   const name = useArchicadSelector(({ plan }) => view && viewName(view, plan));

@@ -2,7 +2,7 @@ import { HostStatePanel } from '../../kit/HostStatePanel';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { useReadingProgress } from './readingProgress';
 
-/** In place of a plan that is being read or could not be. */
+/** Shown instead of the plan while it is being read or if reading has failed. */
 export function EditorStatePanel() {
   const { src, retry } = useArchicad();
   const phase = useArchicadSelector((state) => state.phase);

@@ -6,7 +6,10 @@ import { useArchicad, useArchicadSelector } from '../editorContext';
 import { areaSelectionMode } from '../picking/areaSelection';
 import { ZOOM_SENSITIVITY } from './DrawingLayer';
 
-/** The project in 3D, with the selection of the plan. Behind another view it goes on loading. */
+/**
+ * 3D view of the project, which shares its selection with the plan. It continues to load while another view
+ * is active.
+ */
 export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
   const { src, store, bindModel, drawn } = useArchicad();
   const isLoading = useArchicadSelector(({ phase }) => phase === 'loading');

@@ -16,11 +16,14 @@ import type { ShownScene } from './useShownScene';
 
 export interface OverlayScene extends ShownScene {
   readonly handles: SelectionHandles;
-  /** Where the pointer was last. */
+  /** Last position of the pointer. */
   readonly pointer: PlanPointer | null;
 }
 
-/** Draws over the plan: how the selection can be taken hold of, what lies under the pointer, and what is on its way. */
+/**
+ * Draws the layer above the plan: the handles of the selection, the element under the pointer, and previews
+ * of edits.
+ */
 export function drawOverlay(
   { store, tools, areas }: ArchicadEditor,
   scene: OverlayScene,
@@ -74,7 +77,7 @@ function drawHovered(
   if (segment) drawEndpointHandles(ctx, segment, view, ratio, paper);
 }
 
-/** Walls are placed by these, and not by their middles. */
+/** Draws the lines by which walls are positioned. */
 function drawReferenceLines(
   state: ArchicadEditorState,
   story: number,

@@ -18,7 +18,7 @@ import { keepEntered } from './keepEntered';
 import { mirrorSelection } from './mirrorSelection';
 
 export interface ArchicadTabEditor extends ArchicadEditor {
-  /** Where each drawing was when it was shown last: all stories share one place, every other view has its own. */
+  /** Last position and zoom of each drawing. All stories share one; every other view has its own. */
   readonly planViews: Map<string, PlanView | null>;
   bindCanvas(canvas: PlanCanvasHandle): Stop;
   readonly end: Stop;
@@ -57,7 +57,7 @@ function createArchicadEditor(src: string): ArchicadTabEditor {
     async refresh() {
       await project.refresh();
       const { modelReady, setModelRevision } = store.getState();
-      // Whoever asks for it may see what nobody else has noticed.
+      // The user may have noticed a change that was not reported, so the model is always exported again.
       if (modelReady) setModelRevision(null);
       else model?.reload();
     },
@@ -82,7 +82,10 @@ function createArchicadEditor(src: string): ArchicadTabEditor {
   };
 }
 
-/** They live on behind other tabs, with the edits that wait and all that somebody has set up. */
+/**
+ * Editors of all tabs. They stay alive while another tab is active, with their held edits and the user's
+ * settings.
+ */
 export const archicadEditors = new TabState(
   (tabId) => {
     const tab = EditorTabsStore.getState().tabs.find(({ id }) => id === tabId);

@@ -4,7 +4,7 @@ import { keepCurrent } from '../../kit/keepCurrent';
 import type { ArchicadEditor, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 import { activeView } from '../store/readers';
 
-/** Time in ms without a change before the model is exported again: an export takes Archicad a while. */
+/** Time in ms without changes after which the model is exported again. An export takes Archicad a while. */
 const QUIET_MS = 4000;
 
 type State = Pick<ArchicadEditorState, 'live' | 'modelReady' | 'modelRevision'>;
@@ -14,7 +14,7 @@ function isModelBehind({ live, modelReady, modelRevision }: State): boolean {
   return parseRevision(live.modelTo) !== null && !covers(modelRevision, live.modelTo);
 }
 
-/** Has the 3D model exported again while somebody looks at it and it is behind Archicad. */
+/** Exports the 3D model again when it is outdated and the user is looking at it. */
 export function followModel3d(store: ArchicadEditorStore, model: ArchicadEditor['model']): Stop {
   const state = () => store.getState();
   let quiet: ReturnType<typeof setTimeout> | undefined;

@@ -17,7 +17,7 @@ let page: FakeDolva;
 let toasts: ToldToasts;
 let store: ArchicadEditorStore;
 let project: ReturnType<typeof followProject>;
-/** The plan on disk, and what is said of it. */
+/** The plan file on disk. A text stands for a damaged file. */
 let onDisk: PlanDocument | string;
 let prepare: (options: PrepareOptions) => PrepareResult | Promise<PrepareResult>;
 let watched: ArchicadLiveState | Promise<ArchicadLiveState>;
@@ -122,7 +122,7 @@ test('a plan from before the link shows at once, and is then read anew', async (
   store.subscribe(({ plan }, before) => plan !== before.plan && plans.push(shown()));
   await begin();
   expect(plans).toEqual([['a'], ['new']]);
-  // Archicad ends and is started again, without what was not saved.
+  // Archicad ends and starts again without the unsaved changes.
   page.push('models.onArchicadLive', live(null));
   prepare = () => ready('converted');
   onDisk = wall('saved', 's3.0.a');
@@ -143,11 +143,11 @@ test('while Archicad gives no newer plan, the last one says so, and is read agai
   expect(behindLine(store.getState())).toMatch(
     /^Showing the plan as it was at .*12:00.*\. Archicad shows a dialog\.$/,
   );
-  // After 2, 4, 8, 16, 30 and 30 seconds.
+  // Attempts follow after 2, 4, 8, 16, 30 and 30 seconds.
   await vi.advanceTimersByTimeAsync(95_000);
   expect(asked()).toHaveLength(8);
   expect(toasts.texts).toEqual([]);
-  // A new session begins again without a pause.
+  // A new session is read immediately.
   prepare = () => ready('converted');
   onDisk = wall('b', 's2.0.a');
   page.push('models.onArchicadLive', live('s2.0.a'));

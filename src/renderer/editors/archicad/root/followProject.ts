@@ -6,7 +6,7 @@ import { readArchicad } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
 import { readingProgressOf } from './readingProgress';
 
-/** Loads the project of a tab and keeps its plan as Archicad has it, until the tab closes. */
+/** Loads the project of a tab and keeps its plan up to date until the tab closes. */
 export function followProject(
   store: ArchicadEditorStore,
 ): Pick<FollowedPlan<never>, 'refresh' | 'retry' | 'end'> {
@@ -47,7 +47,7 @@ export function followProject(
       (live) => {
         if (!owner.ended) takeLive(live);
       },
-      // The editor then says itself that nobody follows the project.
+      // The editor itself then shows that the project isn't being followed.
       () => {},
     );
 
@@ -73,13 +73,13 @@ export function followProject(
       ),
     );
     owner.own(dolva.models.onArchicadEvent(ours((event) => state().noteEvent(event))));
-    // Whoever comes back from starting Archicad need not wait until the link looks for it again.
+    // When the user returns, for example after starting Archicad, the connection is checked immediately.
     const lookAgain = () => {
       if (state().live?.state !== 'live') void watch();
     };
     window.addEventListener('focus', lookAgain);
     owner.own(() => window.removeEventListener('focus', lookAgain));
-    // Before the plan is asked for, so that the core reads it at a known revision.
+    // Requested before the plan, so that the core reads the plan at a known revision.
     void watch();
   }
   void plan.load();

@@ -7,13 +7,15 @@ const REST_MS = 300;
 const KEY = 'dialog';
 
 interface Kept extends Pick<ArchicadEditorState, 'entered'> {
-  /** The command that it belongs to. */
+  /** Command of the dialog. */
   readonly openDialog: string;
 }
 
 const keptDialog = recordOf<Kept>({ openDialog: text, entered: record });
 
-/** A dialog with something entered in it is there again after a crash, or when its tab was closed under it. */
+/**
+ * Stores the input of an open dialog, and opens the dialog again after a crash or after its tab was closed.
+ */
 export function keepEntered(store: ArchicadEditorStore): Stop {
   const { src } = store.getState();
   const place = `dialog of ${pathKey(src)}`;
@@ -31,7 +33,8 @@ export function keepEntered(store: ArchicadEditorStore): Stop {
     store.subscribe(({ entered }, before) => {
       if (entered === before.entered) return;
       if (Object.keys(entered).length === 0) keep();
-      // Not begun anew at each key: whoever types without a pause would never have anything kept.
+      // The timer isn't restarted, because otherwise nothing would be stored while the user types without a
+      // pause.
       else resting ??= setTimeout(keep, REST_MS);
     }),
   );

@@ -10,7 +10,7 @@ import { ArchicadUiPrefs } from '../uiPrefs';
 
 const MIRROR_DELAY_MS = 300;
 
-/** Keeps what is selected here and in Archicad the same, whoever selects. */
+/** Synchronises the selection between the editor and Archicad. */
 export function mirrorSelection(store: ArchicadEditorStore): Stop {
   const state = () => store.getState();
   const { src } = state();
@@ -24,14 +24,15 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
   function tell(): void {
     const { selected, selectionEcho, holdSelectionEcho } = state();
     mirrored = selected;
-    // Archicad reports each step: first that nothing is selected, then the new elements one after the other.
+    // Archicad reports several steps: first an empty selection, then the new elements one after another.
+    // These reports are ignored.
     const isHeld = selectionEcho && selectionEcho.until > Date.now();
     holdSelectionEcho(isHeld ? selectionEcho.ids : selected);
     const request =
       selected.length > 0
         ? ({ route: 'select', body: { guids: selected } } as const)
         : ({ route: 'deselect', body: {} } as const);
-    // Nobody asked for it, so nobody needs to hear that it failed.
+    // The user didn't request this, so a failure isn't shown.
     dolva.archicad.ui(src, request).catch(() => {});
   }
 
@@ -44,7 +45,7 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
 
   async function take({ guids, truncated, sequence }: ArchicadSelection): Promise<void> {
     latest = sequence;
-    // A part of what is selected would be worse than nothing: the next edit would change that part alone.
+    // An incomplete selection is never shown, because the next edit would change only some of the elements.
     const all = truncated ? await readSelection(src) : guids;
     if (!all || latest !== sequence || owner.ended || !isOn()) return;
     if (isSameSelection(all, mirrored) || selectionEchoActive(state(), all)) return;

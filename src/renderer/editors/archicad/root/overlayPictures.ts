@@ -5,7 +5,7 @@ import type { Surface } from '../../../plans/draw/screen';
 import type { PlanPaper, PlanScene, PlanView } from '../../../plans/planTypes';
 import type { SelectionHandles } from '../canvas/selectionHandles';
 
-/** What the editor draws over a plan, and where. */
+/** The canvas for the layer above the plan, with its current view. */
 export interface OverlayCanvas {
   readonly ctx: Surface['ctx'];
   readonly view: PlanView;
@@ -17,7 +17,7 @@ interface Selection {
   readonly scene: PlanScene;
   readonly selected: readonly string[];
   readonly handles: SelectionHandles;
-  /** They are being changed. */
+  /** Whether the selected elements are being changed. */
   readonly isModifying: boolean;
 }
 
@@ -26,7 +26,7 @@ interface Moving {
   readonly ids: ReadonlySet<string>;
 }
 
-/** At once: a picture takes slices, of which these need only one. */
+/** Draws everything in one step. Larger drawings can yield between steps. */
 function drawSelection(
   { ctx, view, ratio, paper }: Surface,
   { scene, selected, handles, isModifying }: Selection,
@@ -42,7 +42,10 @@ function drawMoving({ ctx, view, ratio, paper }: Surface, { scene, ids }: Moving
   return [];
 }
 
-/** Hundreds of elements may follow the pointer: they are drawn once, and then only their picture moves. */
+/**
+ * Caches drawings of selected and moving elements. Hundreds of them may follow the pointer, so they are drawn
+ * once and only their image is moved.
+ */
 class OverlayPictures {
   readonly #selection = new KeptPicture<Selection>(drawSelection);
   readonly #moving = new KeptPicture<Moving>(drawMoving);
@@ -54,7 +57,7 @@ class OverlayPictures {
     show(this.#selection, canvas, this.#lastSelection, canvas.view);
   }
 
-  /** `by` is how far they are from their place, in metres. */
+  /** `by` is the distance from their original position, in metres. */
   showMoving(canvas: OverlayCanvas, moving: Moving, [dx, dy]: readonly [number, number]): void {
     const { ox, oy, scale } = canvas.view;
     this.#lastMoving = kept(this.#lastMoving, moving);
@@ -83,7 +86,9 @@ function show<Content extends object>(
   ctx.restore();
 }
 
-/** The last record, if nothing in it has changed: pictures tell what they show by its identity. */
+/**
+ * Returns the previous object if nothing in it has changed, because the cache compares objects by identity.
+ */
 function kept<Content extends object>(last: Content | null, next: Content): Content {
   const names = Object.keys(next) as (keyof Content)[];
   return last && names.every((name) => last[name] === next[name]) ? last : next;

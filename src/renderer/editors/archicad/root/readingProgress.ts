@@ -3,7 +3,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import { useArchicad } from '../editorContext';
 import type { ArchicadEditorStore } from '../editorTypes';
 
-/** What the core reports while it reads a project. */
+/** Progress that the core reports while it reads a project. */
 interface ReadingProgress {
   readonly message?: string | undefined;
   readonly hint?: string | undefined;

@@ -9,20 +9,20 @@ import { withOwnedIds } from '../geometry/openings';
 import { activeDatabaseId, activePlan, activeView, drawingScale } from '../store/readers';
 
 export interface ShownScene {
-  /** All that the view has. */
+  /** Everything in the view. */
   readonly whole: PlanScene | null;
-  /** Without what an edit has taken away, or moves just now. */
+  /** The view without elements that are deleted or being moved by an edit. */
   readonly shown: PlanScene | null;
-  /** Empty while nothing moves. */
+  /** Elements that are being moved. */
   readonly moving: ReadonlySet<string>;
-  /** What the edits that wait for the agent will have changed. */
+  /** Changes that held edits will make. */
   readonly waiting: QueuedPlanChanges;
 }
 
 const NONE: ReadonlySet<string> = new Set();
 const NOTHING_WAITS: QueuedPlanChanges = { moved: [], deleted: [], added: [] };
 
-/** Without the layers that are hidden in Archicad, and those hidden in this tab. */
+/** Returns the styles with the layers that are hidden in Archicad or in this tab. */
 export function stylesOf(plan: PlanDocument, hiddenLayers: readonly number[]): PlanStyleMaps {
   const styles = planStyleMaps(plan);
   if (hiddenLayers.length === 0) return styles;
@@ -32,13 +32,13 @@ export function stylesOf(plan: PlanDocument, hiddenLayers: readonly number[]): P
 interface KnownScenes {
   readonly hiddenLayers: readonly number[];
   readonly maps: PlanStyleMaps;
-  /** By story and scale. */
+  /** Keyed by story and scale. */
   readonly stories: Map<string, PlanScene>;
 }
 
 const known = new WeakMap<PlanDocument, KnownScenes>();
 
-/** Kept until something changes: people go back and forth between stories, and between tabs. */
+/** Returns the cached scenes of a plan, because users often switch between stories and tabs. */
 function scenesOf(plan: PlanDocument, hiddenLayers: readonly number[]): KnownScenes {
   const last = known.get(plan);
   if (last?.hiddenLayers === hiddenLayers) return last;
@@ -47,7 +47,7 @@ function scenesOf(plan: PlanDocument, hiddenLayers: readonly number[]): KnownSce
   return scenes;
 }
 
-/** What the plan canvas draws of the view that is shown. */
+/** Returns what the plan canvas draws for the active view. */
 export function useShownScene(): ShownScene {
   const view = useArchicadSelector(activeView);
   const plan = useArchicadSelector((state) => state.plan);
@@ -63,7 +63,7 @@ export function useShownScene(): ShownScene {
   const hiddenIds = useArchicadSelector((state) => state.hiddenIds);
   const movedIds = useArchicadSelector((state) => state.moved?.ids);
 
-  // Behind the 3D view the plan stays what it was.
+  // The plan stays as it was while the 3D view is active.
   const story = view?.kind === 'plan' ? view.story : plan?.activeStory;
   const isDatabase = view?.kind === 'database';
   const whole = useMemo(() => {

@@ -41,7 +41,7 @@ export function GeneralTab(props: SettingsTabProps & { readonly isWorksheet: boo
   );
 }
 
-/** One of the few words that Archicad knows for what an element is. */
+/** Returns the setting for a category of an element, such as its renovation status. */
 export function categorySetting(
   { type, name, options, value }: SettingsTabProps['data']['categories'][number],
   { changes, block, stage }: SettingsTabProps,

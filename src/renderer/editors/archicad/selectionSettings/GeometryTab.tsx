@@ -16,13 +16,13 @@ const SECTIONS = {
   model: 'Model',
 } as const;
 
-/** The fields of the elements' type. */
+/** Tab with the fields of the elements' type. */
 export function GeometryTab(props: SettingsTabProps & { readonly focus: string | null }) {
   const { context, focus } = props;
   const addonVersion = useArchicadSelector(({ live }) => live?.addon?.version);
   const isFocused = useRef(false);
   const types = [...new Set(context.elements.map((element) => element.type))];
-  // Doors and windows share their fields, but here people look for those of one of them.
+  // Doors and windows share their fields, but this dialog shows the settings of one type only.
   const type = types.length > 1 && types.includes('Door') ? null : commonEditType(types);
   if (type === null) return <Note>Select elements of one type to change their geometry.</Note>;
   const fields = selectionFields(type, addonVersion, context);

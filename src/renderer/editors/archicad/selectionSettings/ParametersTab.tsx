@@ -4,7 +4,7 @@ import type { GdlParameter } from './gdlParameters';
 import { SettingLine, SettingsRow } from './layout';
 import type { SettingsTabProps } from './SelectionSettingsDialog';
 
-/** Of the library part that the elements are made of. */
+/** Tab with the parameters of the elements' library part. */
 export function ParametersTab(props: SettingsTabProps) {
   return (
     <div className="pt-2">
@@ -91,7 +91,7 @@ function Parameter({
   );
 }
 
-/** What is neither is shown as it is written. */
+/** Returns a simple value as it is, and any other value as JSON. */
 function plain(value: unknown): SettingValue {
   if (typeof value === 'number' || typeof value === 'boolean' || typeof value === 'string') return value;
   return value === null || value === undefined ? null : JSON.stringify(value);
