@@ -58,8 +58,7 @@ function DrawingArea({ editor }: { readonly editor: ArchicadTabEditor }) {
   // then stays loaded.
   const [hasModel, setHasModel] = useState(is3d);
   if (is3d && !hasModel) setHasModel(true);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a selection box belongs to the view in which it
-  // was drawn.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a selection box belongs to one view.
   useEffect(() => editor.canvas()?.cancelBox(), [editor, viewId]);
   return (
     <div data-drawing className="relative min-h-0 flex-1 bg-canvas">
