@@ -32,8 +32,8 @@ export function elementsUnder(scene: PlanScene, point: PlanPoint): readonly stri
 }
 
 /**
- * Returns the smallest element under a point, or null. Faster than `elementsUnder`, because it runs on every
- * pointer move.
+ * Returns the smallest element under a point, or null. Runs on every pointer move, so it doesn't collect all
+ * elements.
  */
 export function hitTestPlan(scene: PlanScene, point: PlanPoint): string | null {
   const { x, y } = point;

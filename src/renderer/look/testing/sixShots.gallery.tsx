@@ -77,7 +77,7 @@ function Pictures({
       </GlassButton>
       <div className="grid grid-cols-3 gap-2">
         {pictures.map((picture, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the pictures keep their places
+          // biome-ignore lint/suspicious/noArrayIndexKey: the order of the images never changes
           <img key={place} src={picture} alt={`${name} ${place + 1}`} />
         ))}
       </div>

@@ -21,7 +21,7 @@ export function PlanCanvas({ ref, ...props }: PlanCanvasProps & { readonly ref?:
 
   const name = props.scene ? `Floor plan of ${props.scene.story.name}` : 'Floor plan';
   return (
-    // biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: an application is worked in by keys.
+    // biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: the plan handles keys like an application
     <canvas
       ref={canvas}
       role="application"

@@ -38,7 +38,7 @@ export interface PlanCanvasProps {
   readonly cursor?: string | null;
   /** Called when an element is double-clicked. Returns whether it handled the double click. */
   onElementDoubleClick?(guid: string): boolean;
-  /** Called after a double click, which shows the whole plan if this is missing. */
+  /** Called after a double click. Without this callback, a double click shows the whole plan. */
   onDoubleClickAt?(pointer: PlanPointer): void;
   /** Style of the selection and the selection boxes; see `HighlightLook`. */
   readonly highlight?: HighlightLook['style'];

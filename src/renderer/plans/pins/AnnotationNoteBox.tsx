@@ -49,7 +49,7 @@ export function AnnotationNoteBox(props: AnnotationNoteBoxProps) {
   const about =
     count === 1 ? 'the selected element' : `${first}the ${count.toLocaleString('en-US')} selected elements`;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps events to itself
+    // biome-ignore lint/a11y/noStaticElementInteractions: the handlers only stop events
     <div
       data-note-field
       style={props.style}

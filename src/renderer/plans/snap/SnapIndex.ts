@@ -2,7 +2,7 @@ import type { PlanConnector, PlanDocument, PlanPoint } from '../../../shared/cad
 import { addElementSnaps, type PointKind } from './elementSnaps';
 import type { SegmentKind, SnapSegment } from './snapTypes';
 
-/** The index stores these kinds as positions in the arrays. */
+/** The index stores each kind as its position in these arrays. */
 export const POINT_KINDS = ['endpoint', 'midpoint', 'center', 'connector', 'vertex'] as const;
 const SEGMENT_KINDS = ['wall', 'face', 'grid', 'mep', 'edge'] as const;
 

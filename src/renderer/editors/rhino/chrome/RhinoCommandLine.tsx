@@ -99,14 +99,14 @@ const LINE_LOOKS: Readonly<Record<RhinoHistoryLine['kind'], string>> = {
 function History() {
   const history = useRhinoState((state) => state.history);
   const list = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new line comes into sight
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls down after each new line
   useEffect(() => {
     list.current?.scrollTo({ top: list.current.scrollHeight });
   }, [history]);
   return (
     <div ref={list} role="log" aria-label="Command history" className="h-12 overflow-y-auto px-2">
       {history.map(({ text, kind }, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: lines have nothing else that tells them apart
+        // biome-ignore lint/suspicious/noArrayIndexKey: lines have no other unique key
         <div key={at} className={cn('selectable h-4 truncate leading-4', LINE_LOOKS[kind])}>
           {text}
         </div>

@@ -163,7 +163,7 @@ function Background({ settings: { background, colors }, onChange }: SettingsProp
         <RhinoPanelRow label="Colors">
           {colors.slice(0, count).map((color, at) => (
             <RhinoColorSwatch
-              // biome-ignore lint/suspicious/noArrayIndexKey: two places may have the same colour
+              // biome-ignore lint/suspicious/noArrayIndexKey: two colours may be equal
               key={at}
               title={`Background colour ${at + 1}`}
               color={hexToRgb(color)}

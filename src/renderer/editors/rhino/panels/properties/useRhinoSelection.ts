@@ -77,7 +77,7 @@ export function useRhinoSelectionAttributes(): SelectionAttributes {
   // Fields keep their previous values while changed objects are read again. Disabling a field would remove
   // its focus.
   const [before, setBefore] = useState<ReadonlyMap<string, RhinoObjectDetails>>(new Map());
-  // biome-ignore lint/correctness/useExhaustiveDependencies: details arrive without another record.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: details may arrive while the records stay the same
   useEffect(() => {
     const details = records.flatMap((record) => detailsOf.get(record) ?? []);
     if (details.length === records.length) setBefore(new Map(details.map((each) => [each.id, each])));

@@ -25,7 +25,7 @@ export function NameInput({ name = '', label, onSubmit, onDone }: NameInputProps
 
   return (
     <input
-      // biome-ignore lint/a11y/noAutofocus: it opens where the user has just asked for it
+      // biome-ignore lint/a11y/noAutofocus: the user has just opened this field
       autoFocus
       type="text"
       aria-label={label}
