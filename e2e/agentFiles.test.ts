@@ -15,7 +15,7 @@ beforeAll(async () => {
 });
 afterAll(() => app?.end());
 
-test('the agent changes a file, which shows as an edit, and finds what it wrote', async () => {
+test('the agent edits a file, the change is shown, and the agent finds its own text', async () => {
   await app.write('replace "oak" with "beech" in lists/wood.txt');
   await app.person.sees('+door: beech');
   await app.person.press('Approve');

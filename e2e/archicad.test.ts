@@ -40,7 +40,7 @@ async function openHouse() {
   return { app, person, project, archicad, plan: await ShownPlan.of(app, project) };
 }
 
-test('a wall is dragged, put back and moved by others while its project is open in Archicad', async () => {
+test('a wall can be dragged and restored while others move it in Archicad', async () => {
   const { app, person, project, plan, archicad: program } = await openHouse();
 
   await plan.click(WALL);
@@ -90,7 +90,7 @@ test('a wall is dragged, put back and moved by others while its project is open 
   await person.sees(/^Live$/m);
 });
 
-test('commands reach Archicad from menus, keys and the toolbar, as do the settings of its window', async () => {
+test('menus, keys and the toolbar send commands and window settings to Archicad', async () => {
   const { app, person, archicad, plan } = await openHouse();
   const arrives = (command: string) =>
     app.process.until(`${command} arrives`, () => archicad.requests.some((sent) => sent.command === command));
@@ -121,7 +121,7 @@ test('commands reach Archicad from menus, keys and the toolbar, as do the settin
   await arrives('SetCurrentWindowDrawingScale');
 });
 
-test('sections open from the Navigator, where worksheets are made and stories get other names', async () => {
+test('the Navigator opens sections, creates worksheets and renames stories', async () => {
   const { app, person, archicad: program } = await openHouse();
   await person.page.setViewport({ width: 1920, height: 1080 });
   await person.press('S-01 Section A', 'treeitem');
@@ -148,7 +148,7 @@ test('sections open from the Navigator, where worksheets are made and stories ge
 /** Without a graphics card, drawing a model takes long on a busy machine. */
 const DRAWN = { timeout: 90_000 };
 
-test('the 3D view follows what changes in Archicad, and waits behind other tabs as it was left', async () => {
+test('the 3D view shows changes from Archicad and keeps its state in a background tab', async () => {
   const { person, archicad } = await openHouse();
   const { page } = person;
   const exports = () => archicad.requests.filter(({ command }) => command === 'IFCFileOperation').length;
@@ -173,7 +173,7 @@ test('the 3D view follows what changes in Archicad, and waits behind other tabs 
   expect(await first.jsonValue()).not.toMatch(/3D model|3D view/);
 }, 240_000);
 
-test('a surface gets another name and a classification is added, and both are taken back', async () => {
+test('renaming a surface and adding a classification can be undone', async () => {
   const { app, person, archicad: program } = await openHouse();
   const { page } = person;
   const surfaces = () => (program.house.attributes.get('Surface') ?? []).map(({ name }) => name);
@@ -230,7 +230,7 @@ test('a surface gets another name and a classification is added, and both are ta
   await app.process.until('the surface has its name again', () => surfaces().includes('Oak'));
 });
 
-test('walls without a fire rating are found and get one, a design option is added, and all of it taken back', async () => {
+test('walls without a fire rating are found and get one, elements move into a new design option, and everything can be undone', async () => {
   const { app, person, plan, archicad: program } = await openHouse();
   const { page } = person;
   const chord = async (key: 'KeyF' | 'KeyT' | 'KeyZ') => {

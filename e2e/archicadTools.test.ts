@@ -60,7 +60,7 @@ async function withKey(held: 'Control' | 'Shift', press: () => Promise<void>): P
 const from = { x: -3, y: -6 };
 const DOOR = { x: -1.7, y: -6 };
 
-test('a wall is drawn, gets a door that stays in it, and another thickness', async () => {
+test('a wall is drawn, gets a door that stays within it, and changes its thickness', async () => {
   const { process } = app;
   const before = archicad.house.elements.size;
   // A click beside all elements starts a selection box, which must not interfere with the tool.
@@ -106,7 +106,7 @@ test('a wall is drawn, gets a door that stays in it, and another thickness', asy
   expect(sent('CreateWalls')).toBe(1);
 });
 
-test('wall and door are moved as one, and put back as one', async () => {
+test('a wall and its door are moved in one step and restored in one step', async () => {
   await settled();
   await person.key('Escape', 'Escape');
   const { centerOffset } = newest('Door');
@@ -125,7 +125,7 @@ test('wall and door are moved as one, and put back as one', async () => {
   await app.process.until('the wall is back', () => isNear(startOf(newest('Wall')).y, -6));
 });
 
-test('a corner of the slab goes where it is put, the next one is rounded, and the slab turns by what is typed', async () => {
+test('corners of a slab are moved and rounded, and the slab is rotated by a typed angle', async () => {
   const { process } = app;
   // Returns the slab of the visible story.
   const slab = () => [...archicad.house.elements.values()].find(({ type }) => type === 'Slab');
@@ -170,7 +170,7 @@ test('a corner of the slab goes where it is put, the next one is rounded, and th
   await person.key('Escape', 'Escape');
 });
 
-test('some walls get other settings in one step, and then those of a favorite', async () => {
+test('several walls get new settings in one step, and then the settings of a favorite', async () => {
   const { process } = app;
   const wall = (id: string) => [...archicad.house.elements.values()].find((known) => known.id === id);
   await tapirCall(archicad.port, 'CreateFavoritesFromElements', {
@@ -204,7 +204,7 @@ test('some walls get other settings in one step, and then those of a favorite', 
   await settled();
 });
 
-test('an edit waits for the agent, even behind another tab, and does not pass over what that has done', async () => {
+test("an edit that waits for the agent survives a tab change and doesn't overwrite newer changes", async () => {
   const folder = join(app.machine.home, 'Dolva', 'chats', 'one', 'intermediate');
   mkdirSync(folder, { recursive: true });
   const setBusy = (busy: boolean) =>
@@ -233,7 +233,7 @@ test('an edit waits for the agent, even behind another tab, and does not pass ov
   await app.process.until('the wall has moved by both', () => isNear(startOf(wall()).x, x + 1.5));
 });
 
-test('a line is drawn on a worksheet, and the project saved', async () => {
+test('a line is drawn on a worksheet, and the project is saved', async () => {
   const { page } = person;
   await settled();
   await page

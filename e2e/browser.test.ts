@@ -93,7 +93,7 @@ async function openSite(path = ''): Promise<App> {
   return started;
 }
 
-test('a web site that can’t be framed shows, is used like in any browser, and keeps its login', async () => {
+test('a website that forbids framing is shown, works as in a browser, and keeps its login', async () => {
   const shown = await openSite();
   const { person, machine } = shown;
   await person.sees('Who are you?');
@@ -126,7 +126,7 @@ test('a web site that can’t be framed shows, is used like in any browser, and 
   await app.person.sees('Plans of ada');
 });
 
-test('a page that can’t be had says so until another one is there, and the keyboard goes along', async () => {
+test('a page that fails to load shows an error until another page has loaded, which then gets the focus', async () => {
   const { person } = await openSite();
   const goTo = async (wanted: string) => {
     await person.fill('Address', wanted);
@@ -155,7 +155,7 @@ test('a page that can’t be had says so until another one is there, and the key
   await person.sees('Plans of ada');
 });
 
-test('a web page that fills the screen takes keys, and its menu opens above it', async () => {
+test('a full-screen web page receives keys, and its context menu opens above it', async () => {
   const shown = await openSite('film');
   const { page } = shown.person;
   await shown.person.sees('Film');
@@ -167,7 +167,7 @@ test('a web page that fills the screen takes keys, and its menu opens above it',
   await shown.person.seesOnTop('dropdown-menu-content');
 });
 
-test('what a web page opens apart gets a tab, and what it downloads a place on the disk', async () => {
+test('new windows of a web page open as tabs, and its downloads are saved', async () => {
   const shown = await openSite('details');
   const { person, machine } = shown;
   await person.sees('Details');
@@ -185,7 +185,7 @@ test('what a web page opens apart gets a tab, and what it downloads a place on t
   await person.page.keyboard.up('Control');
 });
 
-test('a web site that a local page frames can’t have files of this machine opened', async () => {
+test("a website inside a local page can't open local files", async () => {
   const shown = await openSite('details');
   const { person, machine } = shown;
   const report = join(machine.home, 'report.html');
@@ -208,7 +208,7 @@ test('a web site that a local page frames can’t have files of this machine ope
   expect(await person.shown()).not.toContain('hostname');
 });
 
-test('a link for another program leaves the web page as it is', async () => {
+test("a link to an external program doesn't change the web page", async () => {
   const shown = await openSite('twice?first=ssh://host');
   const colour = async () => (await picture(shown)).colour;
   await expect.poll(colour, { timeout: 10_000 }).toBe('0,0,128,255');

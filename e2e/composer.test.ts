@@ -22,7 +22,7 @@ async function control(key: 'z' | 'x' | 'v' | 'a'): Promise<void> {
   await person.page.keyboard.up('Control');
 }
 
-test('a command that was picked goes on for the chat until it is turned off', async () => {
+test('a chosen command applies to all messages of the chat until it is turned off', async () => {
   const { person } = app;
   await person.page.keyboard.type('/fnd');
   await person.key('Enter');
@@ -36,7 +36,7 @@ test('a command that was picked goes on for the chat until it is turned off', as
   await person.sees('I don’t understand that.');
 });
 
-test('a file in the text is deleted, brought back, cut and pasted with all that belongs to it', async () => {
+test('a file in the message can be deleted, restored, cut and pasted without losing its attachment', async () => {
   const { person } = app;
   await person.page.keyboard.type('read ');
   await person.drop(join(folder, 'wood.txt'), 'Message Dolva');
@@ -55,7 +55,7 @@ test('a file in the text is deleted, brought back, cut and pasted with all that 
   expect(await person.shown()).not.toContain(folder);
 });
 
-test('files that are dropped together keep their order, and typing goes on behind them', async () => {
+test('files dropped together keep their order, and the cursor is placed after them', async () => {
   const { person } = app;
   const names = ['a.txt', 'b.txt', 'c.txt'];
   for (const name of names) writeFileSync(join(folder, name), name);
@@ -72,7 +72,7 @@ test('files that are dropped together keep their order, and typing goes on behin
   await person.key('Backspace');
 });
 
-test('whoever answers a card with the mouse goes on writing', async () => {
+test('after answering a card with the mouse, the user can continue to type', async () => {
   const { person } = app;
   await app.write('run echo oak');
   await person.press('Approve');
@@ -82,7 +82,7 @@ test('whoever answers a card with the mouse goes on writing', async () => {
   await person.key('Backspace');
 });
 
-test('an answer that was begun stops the timer, and is there again after loading anew', async () => {
+test('starting to answer stops the timer, and the draft survives a reload', async () => {
   const { person } = app;
   await app.write('ask me something');
   await person.fill('Your answer', 'List the');
@@ -98,7 +98,7 @@ test('an answer that was begun stops the timer, and is there again after loading
   await person.press('New chat');
 });
 
-test('what was said goes out with the rest of the message', async () => {
+test('dictated text is sent together with the typed message', async () => {
   const { person } = app;
   const { page } = person;
   await page.evaluate(() => {

@@ -27,7 +27,7 @@ afterEach(async () => {
   service.end();
 });
 
-test('a command runs once, though the page is loaded anew and the app dies meanwhile', async () => {
+test('a command runs only once, even if the page is reloaded or the app is killed meanwhile', async () => {
   const { machine } = app;
   const ran = () => readFileSync(join(machine.home, 'Harbour House', 'wood.txt'), 'utf8');
   const run = async (command: string) => {
@@ -52,7 +52,7 @@ test('a command runs once, though the page is loaded anew and the app dies meanw
   expect(ran()).toBe('oak\npine\nash\n');
 });
 
-test('a permission that was given in one window is asked for in no other', async () => {
+test('a permission granted in one window applies to all windows', async () => {
   await app.write('list');
   await app.person.sees(/Worked for/);
   const other = await app.openSecondWindow();
@@ -66,7 +66,7 @@ test('a permission that was given in one window is asked for in no other', async
   await app.person.sees('sleep 2 is done');
 });
 
-test('of a lost connection the chat tells, but not of each new token', async () => {
+test('the chat reports a lost connection, but not the renewal of an access token', async () => {
   const { person } = app;
   const banner = 'Reconnecting to Dolva…';
   await app.write('list');

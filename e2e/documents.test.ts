@@ -11,7 +11,7 @@ import { makeDocx, makePdf } from './driver/documents';
 let app: App | undefined;
 afterEach(() => app?.end());
 
-test('what is selected in a PDF and in a Word file goes to the chat with its page', async () => {
+test('text selected in a PDF or Word file is added to the chat with its page number', async () => {
   app = await App.start();
   const { person } = app;
   await app.openFolderWith({
@@ -37,7 +37,7 @@ test('what is selected in a PDF and in a Word file goes to the chat with its pag
   await person.sees('specification.docx · Page 2');
 });
 
-test('a PDF keeps its place under the pointer while it is zoomed, and its page while another tab shows', async () => {
+test('zooming a PDF keeps the point under the pointer in place, and its page is kept while another tab is shown', async () => {
   app = await App.start();
   const { person } = app;
   await app.openFolderWith({
@@ -68,7 +68,7 @@ test('a PDF keeps its place under the pointer while it is zoomed, and its page w
   await person.sees('30 / 40');
 });
 
-test('a PDF with a small cover before its large plans opens on the cover', async () => {
+test('a PDF with a small cover and large plans opens at the cover', async () => {
   app = await App.start();
   const { person } = app;
   await app.openFolderWith({
@@ -91,7 +91,7 @@ test('a PDF with a small cover before its large plans opens on the cover', async
   expect(await left(1)).toBe(16);
 });
 
-test('pages of a PDF that one scrolls back to are as they were', async () => {
+test('pages of a PDF are drawn again after scrolling back to them', async () => {
   app = await App.start();
   const { page } = app.person;
   await app.openFolderWith({ 'plans.pdf': makePdf(['Concrete', ...Array(20).fill('')]) });
@@ -124,7 +124,7 @@ test('pages of a PDF that one scrolls back to are as they were', async () => {
   await expect.poll(inkOnSheet).toBe(drawn);
 });
 
-test('a wall of an IFC model goes to the chat; the model follows its file, and stays as it was looked at', async () => {
+test('a wall of an IFC model can be added to the chat, and an updated file keeps the view and the selection', async () => {
   app = await App.start();
   const { person, machine } = app;
   await app.openFolderWith({
@@ -149,7 +149,7 @@ test('a wall of an IFC model goes to the chat; the model follows its file, and s
   await person.sees('1 element selected');
 });
 
-test('a file that is no document says so', async () => {
+test('damaged files show what is wrong', async () => {
   app = await App.start();
   const { person } = app;
   await app.openFolderWith({
@@ -166,7 +166,7 @@ test('a file that is no document says so', async () => {
   await person.sees('This file ends in its middle');
 });
 
-test('a picture of the web loads once somebody wants it, and nothing of it is asked for before', async () => {
+test('a remote image is requested only after the user has agreed to load it', async () => {
   const asked: string[] = [];
   const server = createServer((request, response) => {
     asked.push(request.url ?? '');

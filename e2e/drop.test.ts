@@ -22,7 +22,7 @@ async function holdOverChat({ page }: Person, path: string): Promise<void> {
   await session.detach();
 }
 
-test('a folder dropped on the start page opens, and a file dropped on the chat is attached', async () => {
+test('a folder dropped on the start page is opened, and a file dropped on the chat is attached', async () => {
   app = await App.start();
   const { person, machine } = app;
   const folder = join(machine.home, 'Harbour House');

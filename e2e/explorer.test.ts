@@ -6,7 +6,7 @@ import { App } from './driver/App';
 let app: App | undefined;
 afterEach(() => app?.end());
 
-test('files are made, renamed, moved, brought in and handed to the chat by hand', async () => {
+test('files are created, renamed, moved, imported and attached to the chat', async () => {
   app = await App.start();
   const { person, machine } = app;
   const folder = join(machine.home, 'Harbour House');
@@ -53,7 +53,7 @@ test('files are made, renamed, moved, brought in and handed to the chat by hand'
   await person.page.waitForSelector(`[data-composer] [data-file-path="${join(model, 'brief.txt')}"]`);
 });
 
-test('tabs follow a folder that is renamed, and are there after a restart', async () => {
+test('tabs keep working after their folder is renamed, and are restored after a restart', async () => {
   app = await App.start();
   const { machine } = app;
   const folder = join(machine.home, 'Harbour House');

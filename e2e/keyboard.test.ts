@@ -39,7 +39,7 @@ async function startApp(name: string) {
   return { app: started, person, press, undo, hides, project: join(machine.home, 'Harbour House', name) };
 }
 
-test('in Archicad, a value, Undo, a tool and Escape need no mouse, whatever palette was clicked last', async () => {
+test('in Archicad, typed values, Undo, tool shortcuts and Escape work whatever palette was clicked last', async () => {
   const { app, person, press, undo, hides, project } = await startApp('House.pln');
   const archicad = await startArchicadSimulator({ project });
   program = archicad;
@@ -86,7 +86,7 @@ test('in Archicad, a value, Undo, a tool and Escape need no mouse, whatever pale
   await person.sees('Move House.pln to the Trash?');
 });
 
-test('in Revit, a value, Undo, a tool and Escape need no mouse, whatever palette was clicked last', async () => {
+test('in Revit, typed values, Undo, tool shortcuts and Escape work whatever palette was clicked last', async () => {
   const { app, person, press, undo, hides, project } = await startApp('House.rvt');
   const revit = await startRevitSimulator({ project, home: app.machine.home });
   program = revit;
@@ -121,7 +121,7 @@ test('in Revit, a value, Undo, a tool and Escape need no mouse, whatever palette
   }
 });
 
-test('in Rhino, a command, Undo and Escape need no mouse, whatever panel was clicked last', async () => {
+test('in Rhino, typed commands, Undo and Escape work whatever panel was clicked last', async () => {
   const { app, person, press, undo, project } = await startApp('House.3dm');
   await saveDocumentFile(project, seedState());
   const rhino = await startRhinoSimulator({ project, home: app.machine.home });
@@ -152,7 +152,7 @@ test('in Rhino, a command, Undo and Escape need no mouse, whatever panel was cli
   }
 });
 
-test('F6 leads through the panes, and Tab passes the conversation in one step', async () => {
+test('F6 moves the focus between the panes, and Tab skips the conversation in one step', async () => {
   const { app, person } = await startApp('House.pln');
   await app.write('List the folder');
   await person.sees('notes.txt');

@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => gallery?.end());
 
-test('a confirm dialog stays while its action runs and when it fails, then gives the focus back', async () => {
+test('a confirmation dialog stays open while its action runs or after it fails, and then restores the focus', async () => {
   const { person } = gallery;
   await gallery.show('kit/dialogs');
   await person.press('Delete and fail');
@@ -24,7 +24,7 @@ test('a confirm dialog stays while its action runs and when it fails, then gives
   await person.isOn('Delete project');
 });
 
-test('what opens from a dialog lies above it', async () => {
+test('menus and hints opened from a dialog are shown above it', async () => {
   const { person } = gallery;
   await gallery.show('kit/dialogs');
   await person.press('Open dialog');
@@ -36,7 +36,7 @@ test('what opens from a dialog lies above it', async () => {
   await person.seesOnTop('tooltip-content');
 });
 
-test('a key goes to a menu, a field, the document that is shown, and only then to the page', async () => {
+test('a key is handled by a menu or field first, then by the visible document, and last by the page', async () => {
   const { person } = gallery;
   await gallery.show('kit/commands/keys');
   const takerOf = async (place: string, key: KeyInput, ...modifiers: KeyInput[]) => {
@@ -90,7 +90,7 @@ test('a key goes to a menu, a field, the document that is shown, and only then t
   await person.sees(/^document/m);
 });
 
-test('a list beside a drawing, once chosen from, and a notice leave the keyboard to the drawing', async () => {
+test('after a choice from a list or a click on a notification, keys go to the drawing again', async () => {
   const { person } = gallery;
   await gallery.show('kit/commands/keys');
   const list = '[aria-label=Level]';
@@ -128,7 +128,7 @@ test('a list beside a drawing, once chosen from, and a notice leave the keyboard
   );
 });
 
-test('a context menu lies wholly in the window, and a submenu opens where there is room', async () => {
+test('a context menu stays within the window, and its submenu opens where there is space', async () => {
   const { person } = gallery;
   await gallery.show('kit/menus');
   await person.press('Open in the corner');
@@ -150,7 +150,7 @@ test('a context menu lies wholly in the window, and a submenu opens where there 
   await expect.poll(gaps).toEqual([]);
 });
 
-test('a menu at a point takes the keyboard until it is closed', async () => {
+test('a menu opened at a point has the focus until it is closed', async () => {
   const { person } = gallery;
   const { page } = person;
   await gallery.show('editors/archicad/chrome/chrome');
@@ -177,7 +177,7 @@ test('a menu at a point takes the keyboard until it is closed', async () => {
   expect(await person.shown()).not.toContain('came by');
 });
 
-test('a question can’t be left while its action runs', async () => {
+test("a confirmation dialog can't be closed while its action runs", async () => {
   const { person } = gallery;
   await gallery.show('editors/archicad/chrome/chrome');
   await person.press('Ask about a danger');
@@ -191,7 +191,7 @@ test('a question can’t be left while its action runs', async () => {
   await person.page.waitForSelector('[role=dialog]', { hidden: true });
 });
 
-test('the window’s buttons follow what the system does to the window', async () => {
+test('the window buttons show the state of the window after the system has changed it', async () => {
   const { person } = gallery;
   await gallery.show('kit/window');
   await person.page.evaluate(() => dolva.window.maximize());
@@ -199,7 +199,7 @@ test('the window’s buttons follow what the system does to the window', async (
   await person.press('Maximize');
 });
 
-test('a stack of faces counts those that it leaves out, and names everyone', async () => {
+test('a stack of avatars shows the number of hidden people, and its title names everyone', async () => {
   await gallery.show('kit/people');
   const [stack] = await gallery.person.page.$$eval('[aria-label=Stacks] [title*=","]', (stacks) =>
     stacks.map((element) => [element.textContent, element.getAttribute('title')]),
@@ -207,7 +207,7 @@ test('a stack of faces counts those that it leaves out, and names everyone', asy
   expect(stack).toEqual(['ALLBE+2', 'Ada Lovelace, Lina Bo, eero@example.com, Kenzo, Zaha H.']);
 });
 
-test('what is typed for a built-in command is kept, and Escape leaves the settings step by step', async () => {
+test('instructions typed for a built-in command are kept, and Escape closes the settings step by step', async () => {
   const { person } = gallery;
   await gallery.show('app/settings/dialog/settingsDialog');
   await person.press('Open settings');
@@ -228,7 +228,7 @@ test('what is typed for a built-in command is kept, and Escape leaves the settin
   await person.isOn('Open settings');
 });
 
-test('a model’s elements are selected where they are drawn, also by keyboard and below the cut of a plan', async () => {
+test('elements of a model can be selected with the mouse and the keyboard, also below the cut of a plan', async () => {
   const { person } = gallery;
   const { page } = person;
   await gallery.show('viewers/model/models');
@@ -252,7 +252,7 @@ test('a model’s elements are selected where they are drawn, also by keyboard a
   await person.sees('Ground floor');
 });
 
-test('elements of a project in 3D are clicked and boxed, and Escape leaves a box without a trace', async () => {
+test('elements in 3D are selected by clicks and boxes, and Escape cancels a box without any change', async () => {
   const { person } = gallery;
   const { page } = person;
   await gallery.show('models/live/hostView');
@@ -294,7 +294,7 @@ test('elements of a project in 3D are clicked and boxed, and Escape leaves a box
 });
 
 test.each(['Light', 'Dark'])(
-  'every piece is drawn without an error in the theme "%s"',
+  'every component is drawn without errors in the theme "%s"',
   async (theme) => {
     await gallery.show('kit/tokens');
     await gallery.person.press(theme, 'radio');

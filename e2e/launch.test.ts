@@ -7,7 +7,7 @@ import { Machine } from './driver/AppProcess';
 let app: App | undefined;
 afterEach(() => app?.end());
 
-test('the first start shows the film once, and leads to a window that can be used', async () => {
+test('the first start shows the intro film once, and then opens a usable window', async () => {
   app = await App.start({ machine: new Machine({ fresh: true }) });
   const { person, machine } = app;
   const folder = join(machine.home, 'Harbour House');
@@ -25,7 +25,7 @@ test('the first start shows the film once, and leads to a window that can be use
   await app.person.sees('What are we building, Ada?');
 });
 
-test('a mistyped code is typed over, also where its digits are the same', async () => {
+test('a wrong sign-in code can be replaced by typing, even if some digits are the same', async () => {
   app = await App.start();
   const { person } = app;
   await person.fill('Email', 'ada@office.example');

@@ -25,7 +25,7 @@ function count({ data }: PNG, wanted: readonly [red: number, green: number, blue
 /** Without a graphics card, drawing a model takes long on a busy machine. */
 const DRAWN = { timeout: 60_000 };
 
-test('the agent looks at models and drawings while the window is minimised', async () => {
+test('the agent can look at models and drawings while the window is minimised', async () => {
   const app = await App.start();
   end.push(() => app.end());
   const { person, machine } = app;
@@ -69,7 +69,7 @@ test('the agent looks at models and drawings while the window is minimised', asy
   expect(count(drawing, [232, 89, 12])).toBeGreaterThan(100);
 }, 180_000);
 
-test('a Revit project is seen in its plans, and as pictures of its other views', async () => {
+test('the agent sees the plans of a Revit project as drawings and its other views as images', async () => {
   const gallery = await Gallery.start();
   end.push(() => gallery.end());
   await gallery.show('look/testing/revit');

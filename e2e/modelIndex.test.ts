@@ -13,7 +13,7 @@ afterEach(async () => {
   await archicad?.stop();
 });
 
-test('the agent answers from the index of a project, which follows what is done in Archicad', async () => {
+test('the agent answers questions from the index of a project, which includes new changes from Archicad', async () => {
   app = await App.start();
   const { person } = app;
   await app.openFolderWith({});

@@ -47,7 +47,7 @@ const shows = (selector: string, text: string) =>
     PATIENCE,
   );
 
-test('names the program that the agent controls, for as long as it does', async () => {
+test('shows which program the agent controls, and disappears afterwards', async () => {
   const isVisible = () => tab.$eval('.cursor', (cursor) => cursor.checkVisibility({ opacityProperty: true }));
   expect(await isVisible()).toBe(false);
   draw({ type: 'status', target_app: 'Archicad' });
@@ -66,12 +66,12 @@ test.each<[event: OverlayEvent, chip: string]>([
   [{ type: 'scroll', x: 9, y: 9, dx: 3, dy: -2 }, '⇢ scroll'],
   [{ type: 'keypress', keys: ['Cmd', 'shift', 's', 'F5'] }, '⌘+⇧+S+F5'],
   [{ type: 'type', text: `<b>A</b>\n${'x'.repeat(50)}` }, `<b>A</b>↩${'x'.repeat(39)}…`],
-])('%j is told as %s', async (event, chip) => {
+])('%j is displayed as %s', async (event, chip) => {
   draw(event);
   await shows('.chip', chip);
 });
 
-test('a double click with the right button draws two orange rings, which go', async () => {
+test('a double click with the right button shows two orange rings, which disappear', async () => {
   const rings = () => tab.$$eval('.ripple', (found) => found.map((ring) => getComputedStyle(ring).color));
   await vi.waitFor(async () => expect(await rings()).toEqual([]), PATIENCE);
   const pause = await tab.addStyleTag({ content: '.ripple { animation-play-state: paused !important }' });

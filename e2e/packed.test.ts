@@ -100,7 +100,7 @@ async function runningVersion(machine: Machine, { ends = false } = {}): Promise<
 
 // Packs the app twice, which takes several minutes.
 test.runIf(process.env.DOLVA_PACKED)(
-  'a packed build becomes the next version by itself, also after it was killed on the way there',
+  'a packed build updates itself, even if it was killed during the download',
   async () => {
     const machine = new Machine();
     onTestFinished(() => machine.remove());

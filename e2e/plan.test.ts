@@ -35,7 +35,7 @@ async function openPlan(file: string) {
   };
 }
 
-test('elements are picked, boxed and annotated, and the pin goes where they go', async () => {
+test('elements are selected by clicks and boxes, and a pin moves with its elements', async () => {
   const { person } = gallery;
   const plan = await openPlan('plans/plan');
   await plan.click(0.4, 0.5);
@@ -58,7 +58,7 @@ test('elements are picked, boxed and annotated, and the pin goes where they go',
   await person.sees('Front door, ');
 });
 
-test('a plan that was moved looks like one that is drawn anew', async () => {
+test('a panned plan looks the same as one that is drawn from scratch', async () => {
   const plan = await openPlan('plans/plan');
   // The distance is a multiple of the pattern size, because a new image starts its patterns at the corner.
   await plan.drag([0.2, 0.9], 160, -96);
@@ -72,7 +72,7 @@ test('a plan that was moved looks like one that is drawn anew', async () => {
   await expect.poll(async () => differing(moved, await pixelsOf(plan.canvas))).toBeLessThan(0.0005);
 });
 
-test('walls are drawn by mouse and keyboard, and Escape ends it step by step', async () => {
+test('walls are drawn with mouse and keyboard, and Escape ends the tool step by step', async () => {
   const { person } = gallery;
   const plan = await openPlan('plans/tools/drawing');
   await plan.click(0.36, 0.36);

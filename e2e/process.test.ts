@@ -21,7 +21,7 @@ function processesOf({ folder }: { readonly folder: string }): string[] {
 }
 
 test.skipIf(process.platform === 'win32')(
-  'closing the window ends everything that the app started',
+  'closing the window ends all processes that the app has started',
   async () => {
     app = await App.start();
     expect(processesOf(app.machine).length).toBeGreaterThan(0);
@@ -32,7 +32,7 @@ test.skipIf(process.platform === 'win32')(
 );
 
 test.skipIf(process.platform === 'win32')(
-  'an app that is told to go a second time waits for no agent, and still ends all that it started',
+  "a second request to quit doesn't wait for agents, and still ends all processes of the app",
   async () => {
     app = await App.start();
     const { machine, person } = app;
@@ -52,7 +52,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test('a core that dies while it writes its settings leaves them readable', async () => {
+test('the settings stay readable if the core is killed while writing them', async () => {
   app = await App.start();
   const { machine } = app;
   for (let round = 0; round < 4; round += 1) {
@@ -73,7 +73,7 @@ test('a core that dies while it writes its settings leaves them readable', async
 });
 
 test.skipIf(process.platform === 'win32')(
-  'a local service that breaks down comes back where the pages look for it',
+  'a crashed local service is restarted at the same address',
   async () => {
     app = await App.start();
     const { page } = app.person;
@@ -93,7 +93,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test('what a page saves as it leaves is kept by a quit', async () => {
+test('data that a page saves while it closes is kept when the app quits', async () => {
   app = await App.start();
   await app.person.sees('Enter your email');
   await app.person.page.evaluate(async () => {
@@ -106,7 +106,7 @@ test('what a page saves as it leaves is kept by a quit', async () => {
   expect(settings['last word']).toBe('good night');
 });
 
-test('a second start hands over to the first and ends', async () => {
+test('a second start of the app passes control to the first and ends', async () => {
   app = await App.start();
   const { person, machine } = app;
   const second = new AppProcess(machine);
@@ -115,7 +115,7 @@ test('a second start hands over to the first and ends', async () => {
   expect(await person.page.evaluate(() => dolva.app.info())).toMatchObject({ platform: process.platform });
 });
 
-test('without a browser the app says so and ends', async () => {
+test('without a browser, the app reports an error and ends', async () => {
   const machine = new Machine();
   const started = new AppProcess(machine, { DOLVA_BROWSER: join(machine.folder, 'none') });
   await started.ends();

@@ -16,7 +16,7 @@ async function openHouse() {
   return { ...opened, wallX };
 }
 
-test('a wall is moved and put back and a door deleted, while others work in Revit, too', async () => {
+test('a wall is moved and restored and a door is deleted while others work in Revit', async () => {
   const { app, person, project, revit, plan, wallX } = await openHouse();
   const { page } = person;
   const before = wallX();
@@ -59,7 +59,7 @@ test('a wall is moved and put back and a door deleted, while others work in Revi
   await person.sees(/^Live$/m);
 });
 
-test('whatever keeps Revit from an edit is told, and the edit goes on once it is gone', async () => {
+test('the user sees what prevents Revit from accepting an edit, and can then retry it', async () => {
   const { app, person, revit, plan } = await openHouse();
   const { token } = revit.revit;
   const door = revit.idOf('D-01');
@@ -81,7 +81,7 @@ test('whatever keeps Revit from an edit is told, and the edit goes on once it is
   expect(await person.page.evaluate(() => document.body.innerText)).not.toContain('No Revit bridge answers');
 });
 
-test('hidden elements come back, and views that Revit draws follow the model', async () => {
+test('hidden elements can be shown again, and views drawn by Revit are updated after changes', async () => {
   const { app, person, revit, plan } = await openHouse();
   const { page } = person;
   const hover = () => page.mouse.move(...plan.place(DOOR));
@@ -113,7 +113,7 @@ test('hidden elements come back, and views that Revit draws follow the model', a
   await person.sees(/^You$/m);
 });
 
-test('a wall with a door is drawn, a column beside it and a level above the house', async () => {
+test('a wall with a door, a column and a level are created', async () => {
   const { app, person, revit, plan } = await openHouse();
   const { mouse } = person.page;
   const made = (category: string) =>
@@ -153,7 +153,7 @@ test('a wall with a door is drawn, a column beside it and a level above the hous
   await person.sees('Floor Plan: Level 4');
 });
 
-test('a floor is sketched, a stair drawn to the next level and a cloud put onto the sheet', async () => {
+test('a floor, a stair and a revision cloud are drawn, and can be undone', async () => {
   const { app, person, revit, plan } = await openHouse();
   const { page } = person;
   const countOf = (category: string) =>
@@ -198,7 +198,7 @@ test('a floor is sketched, a stair drawn to the next level and a cloud put onto 
   await isMade([0, 0, 0]);
 });
 
-test('a dimension, a line and a text are put onto a plan, the text is written anew, and all is taken back', async () => {
+test('a dimension, a line and a text are added to a plan, the text is edited, and everything can be undone', async () => {
   const { app, person, revit, plan } = await openHouse();
   const { page } = person;
   const notes = () =>
@@ -248,7 +248,7 @@ test('a dimension, a line and a text are put onto a plan, the text is written an
   await person.sees('80 elements');
 });
 
-test('properties are typed one after the other, and another view is opened from the Project Browser', async () => {
+test('properties can be typed one after the other, and the Project Browser opens another view', async () => {
   const { app, person, project, revit } = await openHouse();
   const { page } = person;
   await page.setViewport({ width: 1900, height: 1000 });

@@ -1,7 +1,7 @@
 import { test } from 'vitest';
 import { openRevitHouse } from './driver/openRevitHouse';
 
-test('a duct runs from equipment around a bend, up and on to a tee, and is taken back', async () => {
+test('a duct is drawn from equipment around a bend, upwards and to a tee, and can be undone', async () => {
   const { app, person, revit, plan } = await openRevitHouse();
   const { page } = person;
   const { process } = app;

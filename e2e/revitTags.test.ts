@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openRevitHouse } from './driver/openRevitHouse';
 
-test('a room is placed between new walls and tagged with all others, by keyboard, and taken back', async () => {
+test('a room is placed between new walls and all rooms are tagged with the keyboard, and everything can be undone', async () => {
   const { app, person, revit, plan } = await openRevitHouse();
   const { page } = person;
   const { process } = app;

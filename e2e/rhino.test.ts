@@ -15,7 +15,7 @@ afterEach(async () => {
   await rhino?.stop();
 });
 
-test('a Rhino document is read from its file, and from Rhino once that has it open', async () => {
+test('a Rhino document is read from its file, or from Rhino while it is open there', async () => {
   app = await App.start();
   const { home } = app.machine;
   const { page } = app.person;
@@ -64,7 +64,7 @@ test('a Rhino document is read from its file, and from Rhino once that has it op
   expect(patch).toMatchObject({ status: 'ready', removed: [column] });
 });
 
-test('a document shows as it was saved, follows Rhino once that has it open, and goes on after a restart', async () => {
+test('a document shows its saved file, follows Rhino while it is open there, and works again after Rhino restarts', async () => {
   app = await App.start();
   const { person, process, machine } = app;
   const { page } = person;
@@ -120,7 +120,7 @@ test('a document shows as it was saved, follows Rhino once that has it open, and
   await process.until('Rhino has deleted it all', () => next.document.state.objects.size < 9);
 }, 120_000);
 
-test('commands are typed, clicks snap to what is there, and handles move the selection', async () => {
+test('commands can be typed, clicks snap to objects, and handles move the selection', async () => {
   app = await App.start();
   const { person, process, machine } = app;
   const { page } = person;

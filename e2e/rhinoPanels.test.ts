@@ -12,7 +12,7 @@ afterEach(async () => {
   await rhino?.stop();
 });
 
-test('what is typed in the panels reaches Rhino, however its field is left, and can be undone', async () => {
+test('text typed in a panel reaches Rhino however the field is left, and can be undone', async () => {
   app = await App.start();
   const { person, process, machine } = app;
   const { page } = person;

@@ -6,7 +6,7 @@ import { App } from './driver/App';
 let app: App | undefined;
 afterEach(() => app?.end());
 
-test('a message travels the whole road, and is there after a restart', async () => {
+test('a message is sent, answered with a command, and still there after a restart', async () => {
   app = await App.start();
   const { machine } = app;
   const folder = join(machine.home, 'Harbour House');
@@ -38,7 +38,7 @@ test('a message travels the whole road, and is there after a restart', async () 
   await app.person.sees('D-02,1010');
 });
 
-test('a new chat offers what this project can be asked, and “this file” is the one in front', async () => {
+test('a new chat suggests questions about the project, and "this file" means the open one', async () => {
   app = await App.start();
   const { person } = app;
   await app.openFolderWith({ 'notes.txt': 'Call the carpenter.', 'other.txt': 'Call the roofer.' });

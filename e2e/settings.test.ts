@@ -14,7 +14,7 @@ async function openCommands({ person }: App): Promise<void> {
   await person.press('Commands');
 }
 
-test('a command of the user’s own is made, renamed, and there after a restart', async () => {
+test("a user's own command can be created and renamed, and is kept after a restart", async () => {
   app = await App.start();
   const { machine, person } = app;
   writeFileSync(join(machine.home, 'template.csv'), 'Door,Width\n');

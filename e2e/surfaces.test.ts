@@ -16,7 +16,7 @@ function nameOf([red = 0, green = 0, blue = 0]: Iterable<number> & {
   return { '100': 'red', '010': 'green', '001': 'blue', '110': 'yellow', '111': 'paper' }[parts] ?? 'dark';
 }
 
-test('surfaces show their pictures upright, and what lies behind them where they are transparent', async () => {
+test('textures are drawn upright, and transparent surfaces show what is behind them', async () => {
   const { page } = gallery.person;
   await page.setViewport({ width: 1300, height: 600 });
   await gallery.show('models/surfaces/surfaces');

@@ -16,7 +16,7 @@ function makeWorkbook(sheets: Readonly<Record<string, readonly (readonly unknown
   return write(book, { type: 'buffer' });
 }
 
-test('tables, texts, pictures and archives open in tabs, and what is selected goes to the chat', async () => {
+test('tables, texts, images and archives open in tabs, and selected text is added to the chat', async () => {
   app = await App.start();
   const { person } = app;
   await app.openFolderWith({
@@ -69,7 +69,7 @@ test('tables, texts, pictures and archives open in tabs, and what is selected go
   await person.sees('Flat 3');
 });
 
-test('a table of a million rows leaves the page free, and is copied as it stands in the file', async () => {
+test("a table with a million rows doesn't block the page, and is copied as it is in the file", async () => {
   const rows = Array.from({ length: 1_000_000 }, (_, at) => `${at + 1},Wall ${at + 1},"Concrete, C30"`);
   app = await App.start();
   const { person } = app;

@@ -6,7 +6,7 @@ let app: App | undefined;
 afterEach(() => app?.end());
 
 test.skipIf(process.platform === 'win32')(
-  'a terminal runs a program that fills its window, and ends with the window',
+  'a terminal runs a full-screen program, and ends with the window',
   async () => {
     app = await App.start();
     const { page } = app.person;

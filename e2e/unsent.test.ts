@@ -28,7 +28,7 @@ const written = () =>
       .join(),
   );
 
-test('unsent messages are there again after going back, loading anew and a crash', async () => {
+test('unsent messages are kept after leaving the project, reloading the page and a crash', async () => {
   const { machine } = app;
   const { page } = app.person;
   await page.keyboard.type('/fnd');
@@ -66,7 +66,7 @@ test('unsent messages are there again after going back, loading anew and a crash
   await expect.poll(written).toBe('and then');
 });
 
-test('a project folder that was renamed meanwhile keeps its chats, its tabs and the message under way', async () => {
+test('a renamed project folder keeps its chats, its tabs and the unsent message', async () => {
   const { machine } = app;
   await app.write('list');
   await app.person.sees(/Worked for/);
@@ -89,7 +89,7 @@ test('a project folder that was renamed meanwhile keeps its chats, its tabs and 
   await expect.poll(written).toBe('An unsent thought');
 });
 
-test('Ctrl+W closes the tab that has the keyboard, and gives back what was written in it', async () => {
+test('Ctrl+W closes the focused tab, and Undo restores its unsent message', async () => {
   const { person } = app;
   await person.click('wood.txt');
   await person.sees('pine');

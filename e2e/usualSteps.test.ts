@@ -90,7 +90,7 @@ test.each([
   ['Revit', openRevit],
   ['Rhino', openRhino],
 ] as const)(
-  'in %s one chooses, types a tool, draws, takes back, answers a notice and goes on typing',
+  'in %s, the user can choose from a list, draw with typed values, undo, retry from a notification and continue to type',
   async (_program, open) => {
     const app = await App.start();
     onTestFinished(() => app.end());

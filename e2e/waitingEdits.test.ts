@@ -12,7 +12,7 @@ afterEach(async () => {
   await revit?.stop();
 });
 
-test('an edit that waits for the agent outlasts its tab and the page, and whoever closes them is asked', async () => {
+test('an edit that waits for the agent survives a closed tab and a reload, and closing asks for confirmation', async () => {
   app = await App.start();
   const { machine, person } = app;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });

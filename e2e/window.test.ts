@@ -4,7 +4,7 @@ import { App } from './driver/App';
 let app: App | undefined;
 afterEach(() => app?.end());
 
-test('while an agent runs, the window can be loaded anew, but not taken elsewhere or closed at once', async () => {
+test('while an agent runs, the window can be reloaded, but navigation is blocked and closing stops the agent first', async () => {
   app = await App.start();
   const { page } = app.person;
   const address = page.url();
@@ -36,7 +36,7 @@ test('while an agent runs, the window can be loaded anew, but not taken elsewher
   await app.process.ends();
 });
 
-test('no key reaches the browser that draws the window, and those of texts stay', async () => {
+test('browser shortcuts are suppressed, except those for editing text', async () => {
   app = await App.start();
   const leftOver = await app.person.page.evaluate(() => {
     const press = (key: string, ctrlKey: boolean) =>
@@ -48,7 +48,7 @@ test('no key reaches the browser that draws the window, and those of texts stay'
   expect(leftOver).toEqual([...'acvxz0']);
 });
 
-test('a page that crashes is loaded anew, until it has crashed too often', async () => {
+test('a crashed page is reloaded until it has crashed too often', async () => {
   app = await App.start();
   const { page } = app.person;
   const session = await page.createCDPSession();
@@ -60,7 +60,7 @@ test('a page that crashes is loaded anew, until it has crashed too often', async
   }
 });
 
-test('what one window changes shows in the others, and a project deleted there closes here', async () => {
+test('changes in one window appear in the others, and a project deleted there is closed here', async () => {
   app = await App.start();
   await app.openFolderWith({ 'wood.txt': 'oak' });
   const { person } = app;

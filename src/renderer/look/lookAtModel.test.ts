@@ -46,12 +46,12 @@ test.each<[string, readonly Partial<LookShot>[], string]>([
     'A .glb file has no 2D drawings of its own; look at it with view "plan", "section" or "elevation", drawn from the 3D model.',
   ],
   ['a.glb', [], 'Nothing to draw.'],
-])('says why there is nothing to see of %s', async (path, shots, error) => {
+])("explains why %s can't be shown", async (path, shots, error) => {
   openCore();
   expect(await lookAtModel(ask(path, ...shots))).toEqual({ id: path, ok: false, error });
 });
 
-test('a picture that fails says why, and keeps nothing from the others', async () => {
+test("a failed shot contains the reason, and doesn't affect the others", async () => {
   const { calls } = openCore();
   // Drawing fails, because the test environment has no WebGL.
   const result = await lookAtModel(ask('a.glb', { view: 'plan' }, { view: 'drawing' }));
@@ -73,7 +73,7 @@ test('a picture that fails says why, and keeps nothing from the others', async (
   expect(reads()).toBe(3);
 });
 
-test('requests are answered one after the other', async () => {
+test('requests are processed one at a time', async () => {
   const { calls, push } = openCore();
   startModelLookBridge();
   startModelLookBridge();

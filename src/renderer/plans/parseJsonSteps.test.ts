@@ -14,15 +14,15 @@ function parse(text: string): { readonly value: unknown; readonly steps: number 
 test.each<[string, unknown]>([
   ['a long list', { version: 1, items, last: { more: [1] } }],
   ['an empty list', { items: [], last: 1 }],
-  ['no such list', { other: [1, 2] }],
-  ['another list of that name before', { inner: { items: [1, 2] }, items }],
-  ['another list of that name behind', { items: [], inner: { items: [1, 2] } }],
-  ['only one further in', { inner: { items } }],
-])('%s is read as by JSON.parse', (_case, content) => {
+  ['a file without the list', { other: [1, 2] }],
+  ['another list of that name before it', { inner: { items: [1, 2] }, items }],
+  ['another list of that name after it', { items: [], inner: { items: [1, 2] } }],
+  ['a nested list only', { inner: { items } }],
+])('%s is parsed as by JSON.parse', (_case, content) => {
   expect(parse(JSON.stringify(content)).value).toEqual(content);
 });
 
-test('a long list takes several steps, and what is cut off is refused', () => {
+test('a long list is parsed in several steps, and an incomplete file is rejected', () => {
   const text = JSON.stringify({ items });
   expect(parse(text).steps).toBeGreaterThan(2);
   for (const length of [text.length - 1, text.length - 40, 12]) {

@@ -12,7 +12,7 @@ import { planElement, planOf, sceneOf } from './testing/planOf';
 const guidOf = (id: string) => archicadHouse.elements.find((one) => one.id === id)?.guid ?? id;
 const rect = (minX: number, minY: number, maxX: number, maxY: number) => ({ minX, minY, maxX, maxY });
 
-test('the smallest thing under the pointer is meant: a door rather than its wall', () => {
+test('the smallest element under the pointer is found: a door instead of its wall', () => {
   const scene = sceneOf(archicadHouse);
   expect(hitTestPlan(scene, at(7, 3.9))).toBe(guidOf('Living room door'));
   expect(hitTestPlan(scene, at(7, 2))).toBe(guidOf('Living room partition'));
@@ -20,7 +20,7 @@ test('the smallest thing under the pointer is meant: a door rather than its wall
   expect(hitTestPlan(scene, at(50, 50))).toBeNull();
 });
 
-test('a door is picked in its opening, even where Archicad draws nothing but its leaf', () => {
+test('a door can be selected anywhere in its opening, even if Archicad has drawn only its leaf', () => {
   const leaf = [at(13, 4), at(14, 4), at(14, 4.05), at(13, 4.05)];
   const elements = archicadHouse.elements.map((element) => {
     if (element.id !== 'Front door') return element;
@@ -41,7 +41,7 @@ test.each<[string, Partial<PlanElement>, PlanPoint]>([
   ['Text', { text: { position: at(1, 1), angle: 0, height: 2, text: 'Kitchen', pen: 1 } }, at(1.3, 0.9)],
   ['Label', { label: { position: at(1, 1), text: 'Oak' } }, at(1.1, 0.95)],
 ])(
-  'a %s without a drawing of Archicad’s is picked, too, and belongs to what is shown',
+  'a %s without a drawing from Archicad can be selected, and counts for the bounds of the scene',
   (type, details, on) => {
     const scene = sceneOf(planOf([planElement(type, 'a', details)]));
     expect(hitTestPlan(scene, on)).toBe('a');
@@ -60,7 +60,7 @@ function slowHitTest({ hits }: PlanScene, point: { x: number; y: number }): stri
   return best?.element ?? null;
 }
 
-test('a hit in a large plan is the same as if every element were asked', () => {
+test('the index of a large plan finds the same elements as a search without it', () => {
   const scene = sceneOf(manyHouses(archicadHouse, 5_000));
   const points = Array.from({ length: 400 }, (_, n) => at((n * 7.31) % 190, (n * 3.17) % 150));
   const begin = performance.now();
@@ -72,7 +72,7 @@ test('a hit in a large plan is the same as if every element were asked', () => {
   expect(new Set(found).size).toBeGreaterThan(50);
 });
 
-test('a box takes what lies in it, or all that it touches', () => {
+test('a box selects the elements inside it, or all that it touches', () => {
   const scene = sceneOf(archicadHouse);
   const inKitchen = rect(0.5, 0.5, 6, 3);
   const ids = (mode: 'inside' | 'touching') => {
@@ -87,7 +87,7 @@ test('a box takes what lies in it, or all that it touches', () => {
   expect(elementsInBox(scene, inHole, 'touching')).not.toContain(guidOf('Lawn'));
 });
 
-test('an element lies in a box only with all its parts, and a bent line is touched at its bend', () => {
+test('an element is inside a box only with all its parts, and a bent line is touched at its bend', () => {
   const primitives = [
     { k: 'pline', pts: [at(0, 0), at(4, 0), at(4, 4)], pen: 1 },
     { k: 'text', at: at(10, 0), text: 'a', mm: 2, angle: 0, anchor: 'Center', pen: 1 },
@@ -98,7 +98,7 @@ test('an element lies in a box only with all its parts, and a bent line is touch
   expect(elementsInBox(scene, rect(3.99, -0.01, 4.01, 0.01), 'touching')).toEqual(['a']);
 });
 
-test('a patch keeps places and styles, and removing wins over changing', () => {
+test('a patch keeps the order and the styles, and removals take precedence over changes', () => {
   const plan = planOf(['a', 'b', 'c', 'd'].map((guid) => planElement('Wall', guid)));
   const changed = ['d', 'new', 'b', 'gone', 'a'].map((guid) => planElement('Slab', guid));
   const merged = mergePlanPatch(plan, changed, ['a', 'gone']);
@@ -112,7 +112,7 @@ test('a patch keeps places and styles, and removing wins over changing', () => {
   expect(merged.pens).toBe(plan.pens);
 });
 
-test('a patch of a Revit plan changes the copy on its story only, unless it names them all', () => {
+test('a patch of a Revit plan changes only the copy on its story, unless it contains all copies', () => {
   const copies = [1, 2].map((story) => planElement('Wall', 'a', { story }));
   const plan = planOf(copies, { app: 'revit' });
   const merge = (isOnAllStories?: boolean) =>

@@ -18,7 +18,7 @@ afterEach(() => void vi.useRealTimers());
 
 const told = ({ source: _source, ...entry }: DrawingEntry) => entry;
 
-test('lists the plans of a Revit project, and its other views and sheets while Revit answers', async () => {
+test('lists the plans of a Revit project, and its other views and sheets while Revit responds', async () => {
   globalThis.dolva = fakeRevit().api;
   const { drawings } = await loadDrawingSet('/House.rvt', false);
   expect(drawings.map(told)).toEqual([
@@ -38,7 +38,7 @@ test('lists the plans of a Revit project, and its other views and sheets while R
   ]);
 });
 
-test('waits until Revit has read a level, and takes the plan anew when it was empty', async () => {
+test('waits until Revit has exported a level, and reads the plan again if the level was empty', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] });
   let levelsDone: number[] = [];
   const elements = revitHouse.elements.filter(({ story }) => story === 0);
@@ -85,13 +85,13 @@ test.each<[Pick<LookShot, 'drawing' | 'level'>, string]>([
   [{ drawing: 1 }, 'floor-plan:1'],
   [{ level: upper }, 'floor-plan:1'],
   [{ level: 0 }, 'floor-plan:0'],
-])('%j means the drawing %s', (shot, id) => {
+])('%j selects the drawing %s', (shot, id) => {
   const notes: string[] = [];
   expect(chooseDrawing(entries, shot, notes)).toMatchObject({ id });
   expect(notes).toEqual([]);
 });
 
-test('says which drawings there are when the agent names another', () => {
+test('lists the available drawings if the agent names an unknown one', () => {
   const choose = (shot: Partial<LookShot>, notes: string[] = []) => chooseDrawing(entries, shot, notes);
   expect(() => choose({ drawing: 5 })).toThrow(`drawing 5 is not in the list (0–${entries.length - 1})`);
   expect(() => choose({ drawing: 'Roof "B"' })).toThrow(
@@ -102,7 +102,7 @@ test('says which drawings there are when the agent names another', () => {
   expect(notes).toEqual(['level "cellar" not found; showing the first floor plan']);
 });
 
-test('elements are meant by their GUID, else by their ID, else by their type', () => {
+test('elements are found by GUID, otherwise by id, otherwise by type', () => {
   const elements = [
     planElement('Wall', 'a'),
     planElement('Wall', 'b', { id: 'Door' }),
@@ -144,7 +144,7 @@ function frame(
   return { view, area: Object.values(area).map((side) => Number(side.toFixed(2))), notes };
 }
 
-test('a drawing is framed without what lies far from the rest', () => {
+test('distant elements are left out of the frame of a drawing', () => {
   const far = [slab('f1', 1000, 0), slab('f2', 0, -1000)];
   const { area, notes } = frame([...near, ...far]);
   expect(area).toEqual([-0.12, -0.84, 6.12, 3.84]);
@@ -154,7 +154,7 @@ test('a drawing is framed without what lies far from the rest', () => {
   expect(frame([...near, ...far], {}, ['f1']).area).toEqual([998.5, -1, 1002.5, 2]);
 });
 
-test('a drawing shows the area, the centre and the zoom that are wanted', () => {
+test('a drawing shows the requested area, centre and zoom', () => {
   expect(frame(near, { area: [8, 6, 0, 0] }).area).toEqual([0, 0, 8, 6]);
   expect(frame(near, { area: [0, 0, -1, 4, 3, 9] }).view).toEqual({ scale: 200, ox: 0, oy: 600 });
   expect(frame(near, { area: [0, 0, 8, 6], center: [1, 1], zoom: 2 }).area).toEqual([-1, -0.5, 3, 2.5]);
@@ -169,7 +169,7 @@ test.each<[Partial<LookShot>, readonly number[], number]>([
   [{ area: [0, 0, 0.5, 0.5] }, [0, 0, 0.5, 0.5], 0],
   [{ area: [0, 0, 2, 1], zoom: 2 }, [0.5, 0.25, 1.5, 0.75], 1],
   [{ center: [0.25, 0.5], zoom: 4 }, [0.125, 0.375, 0.375, 0.625], 0],
-])('of a picture %j is the part %j', (shot, area, warnings) => {
+])('%j shows the part %j of an image', (shot, area, warnings) => {
   const notes: string[] = [];
   expect(Object.values(pictureFrame({ view: 'drawing', ...shot }, notes))).toEqual(area);
   expect(notes).toHaveLength(warnings);

@@ -54,7 +54,7 @@ function frame(model: LookModel, shot: LookShot) {
   return { ...framing, ...selection, ids, notes };
 }
 
-test('tells the agent what a model holds, in its own axes', async () => {
+test('describes a model to the agent in its own coordinate system', async () => {
   expect(modelSummary(await open())).toMatchObject({
     path: '/House.pln',
     source_path: '/cache/model.ifc',
@@ -70,7 +70,7 @@ test('tells the agent what a model holds, in its own axes', async () => {
   await expect(open([])).rejects.toThrow('The model has no geometry to show.');
 });
 
-test('curves of a model are drawn, and belong to its elements', async () => {
+test('curves of a model are drawn and belong to its elements', async () => {
   const prepared = boxModel([box('w1', 'IfcWall', 'Ground', [1, 0, -1])]);
   const points = new Float32BufferAttribute([0, 0, 0, 9, 0, 0], 3);
   const curve = new LineSegments(new BufferGeometry().setAttribute('position', points));
@@ -114,7 +114,7 @@ describe('a shot shows', () => {
   });
 });
 
-test('a level that no element names is cut out by its height', async () => {
+test('a level without assigned elements is cut out by its height', async () => {
   const model = await open(BOXES.map(({ storey: _storey, ...rest }) => rest));
   expect(frame(model, { view: '3d', level: 0 })).toMatchObject({
     title: '3D · Ground from south-east',
@@ -174,7 +174,7 @@ test('a model without storeys is cut above its lowest point', async () => {
   });
 });
 
-test('an eye stands where its shot says, and sees the whole box', () => {
+test('the camera is placed as requested, and sees the whole box', () => {
   expect(presetDirection({ orbit: 30, tilt: 45 }).label).toBe('from south-east (turned 30°, 45° up)');
   expect(presetDirection({ preset: 'east', tilt: 0 }).direction.toArray()).toEqual([1, 0, -0]);
   const whole = new Box3(new Vector3(0, 0, 0), new Vector3(30, 5, 2));

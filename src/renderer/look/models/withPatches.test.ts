@@ -6,7 +6,7 @@ import { loadLookModel } from './loadLookModel';
 const named = (...ids: readonly string[]) =>
   glbOf(ids.map((id) => ({ name: id, mesh: 0, extras: { element_id: id } })));
 
-test('the agent sees the export with what has changed since', async () => {
+test('the agent sees the exported model with all later changes', async () => {
   const files = new Map([
     ['/model.glb', await named('1', '2', '3')],
     ['/patch-1.glb', await named('2', '4')],

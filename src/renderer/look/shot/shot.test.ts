@@ -17,10 +17,10 @@ function picture(...rows: readonly string[]): PickImage {
 const tagsOf = (image: PickImage, focus: readonly number[] = [], shot = {}) =>
   chooseTags(image, visibleElements(image), new Set(focus), shot, { part: 0, pixels: 3 });
 
-describe('the numbers of elements', () => {
+describe('tags', () => {
   const image = picture('000..2', '0.0...', '000.11', '..1111');
 
-  test('go to those in focus first, then to the largest, on a pixel of their own', () => {
+  test('are given to the elements in focus first, then to the largest, at one of their own pixels', () => {
     expect(tagsOf(image, [2])).toEqual([
       { tag: 1, element: 2, focus: true, share: 4.17, at: [11, 1] },
       // The centre of the element is a hole, so the first of the surrounding pixels is used.
@@ -31,7 +31,7 @@ describe('the numbers of elements', () => {
     expect([tagsOf(image, [2], { labels: false }), untaggedNote(3, 0, { labels: false })]).toEqual([[], []]);
   });
 
-  test('stand beside texts where there is room', () => {
+  test('are placed next to texts if there is space', () => {
     const covering = Uint8Array.from([...'111111111111000000000000'].map(Number));
     expect(tagsOf({ ...image, covering }).map(({ at }) => at)).toEqual([
       [3, 5],
@@ -42,7 +42,7 @@ describe('the numbers of elements', () => {
     expect(label?.[0]).toBeGreaterThanOrEqual(70);
   });
 
-  test('are read from the top, also when the lowest row comes first', () => {
+  test('have positions counted from the top, even if the lowest row comes first', () => {
     const upwards = { ...picture('111', '...', '000'), upwards: true };
     expect(tagsOf(upwards).map(({ element, at }) => [element, at])).toEqual([
       [0, [3, 1]],
@@ -54,14 +54,14 @@ describe('the numbers of elements', () => {
     [0, 1],
     [undefined, 30],
     [500, 80],
-  ])('with max_labels %s are %i at most', (max_labels, most) => {
+  ])('with max_labels %s, are limited to %i', (max_labels, most) => {
     const elements = Int32Array.from({ length: 400 }, (_, at) => Math.floor(at / 4));
     const tags = tagsOf({ width: 20, height: 20, elements }, [], { max_labels });
     expect(tags.map(({ element }) => element)).toEqual([...Array(most).keys()]);
   });
 });
 
-test('labels that would cover each other or leave the picture move aside', () => {
+test('tags that would overlap or leave the image are moved', () => {
   const labels = placeTagLabels([[50, 50], [52, 50], [2, 2], ...Array(60).fill([50, 50])], 10, 100, 100);
   expect(labels[0]).toEqual([50, 50]);
   expect(Math.hypot((labels[1]?.[0] ?? 0) - 50, (labels[1]?.[1] ?? 0) - 50)).toBeGreaterThanOrEqual(21);
@@ -78,11 +78,11 @@ test.each([
   [0.11264, 0.1],
   [0, 1],
   [Number.NaN, 1],
-])('a scale bar of at most %d m is %d m long', (most, length) => {
+])('a scale bar with a maximum of %d m is %d m long', (most, length) => {
   expect(niceScaleLength(most)).toBeCloseTo(length, 10);
 });
 
-test('the ten most frequent types have colours of their own', () => {
+test('the ten most frequent types have their own colours', () => {
   const types = [...'abcdefghijklk'].map((type) => ({ type }));
   const { colourOf, legend } = typeColours([...types, {}]);
   expect(legend.map(({ type }) => type).join()).toBe('k,a,b,c,d,e,f,g,h,i,other (3 types)');
@@ -101,8 +101,8 @@ test.each([
   ['Furn', 'IfcFurnishingElement', true],
   ['OST_Doors', 'Door', true],
   ['', 'IfcWall', false],
-])('the entry "%s" means the type %s: %s', (entry, type, means) => {
+])('the entry "%s" matches the type %s: %s', (entry, type, means) => {
   expect(matchesType(normaliseTypeName(entry, { revit: true }), normaliseTypeName(type))).toBe(means);
 });
 
-test('nothing rounds to minus zero', () => expect(roundTo(-0.001, 2)).toBe(0));
+test('rounding never returns negative zero', () => expect(roundTo(-0.001, 2)).toBe(0));

@@ -43,7 +43,7 @@ function at(x: number, y: number, button = 0, shift = false): PlanPointer {
   return { plan: { x, y }, screen: { x, y }, button, buttons: 1, shift, ctrl: false, alt: false, hit: null };
 }
 
-test('a hand that trembles clicks; farther than four pixels it moves the plan by all of its way', () => {
+test('small movements count as a click, and larger ones pan the plan by the whole distance', () => {
   const hand = new Hand(MOVING);
   hand.press(10, 10, { shift: true });
   expect(hand.move(13, 12)).toEqual({ kind: 'nothing' });
@@ -55,7 +55,7 @@ test('a hand that trembles clicks; farther than four pixels it moves the plan by
   expect(hand.release(20, 15)).toEqual({ kind: 'nothing' });
 });
 
-test('where dragging selects, the left button draws a box and the others move the plan', () => {
+test('if dragging selects, the left button draws a box and the others pan', () => {
   const hand = new Hand(BOXING);
   hand.press(50, 50, { shift: true });
   const box = { corner: { x: 50, y: 50 }, to: { x: 20, y: 30 } };
@@ -69,7 +69,7 @@ test('where dragging selects, the left button draws a box and the others move th
   expect(hand.release(60, 50, { button: 2 })).toEqual({ kind: 'nothing' });
 });
 
-test('a box of two clicks runs from its first corner, also when the second click is a drag', () => {
+test('a box drawn with two clicks starts at its first corner, even if the second click is a drag', () => {
   const hand = new Hand(MOVING);
   hand.state = { drag: null, corner: { at: { x: 5, y: 5 }, additive: false } };
   expect(hand.move(30, 30)).toMatchObject({ kind: 'hover', box: { corner: { x: 5, y: 5 } } });
@@ -86,7 +86,7 @@ test('a box of two clicks runs from its first corner, also when the second click
   expect(hand.state).toEqual(AT_REST);
 });
 
-test('a tool has the left button, and may take over a box as it begins', () => {
+test('a tool receives the left button, and can take over a drag that would draw a box', () => {
   const hand = new Hand(DRAWING);
   expect(hand.press(1, 1)).toEqual({ kind: 'tool-down' });
   expect(hand.move(20, 20)).toEqual({ kind: 'hover', box: null });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { screenToPlan } from '../draw/screen';
 import { fittedView, isMouseWheel, notchFactor, wheelFactor, zoomedAbout } from './viewport';
 
-test('fitting puts the plan in the middle between the bars, a single point with half a metre around it', () => {
+test('fitting centres the plan between the toolbars, and gives a single point a margin of half a metre', () => {
   const view = fittedView({ minX: 10, minY: 5, maxX: 10, maxY: 5 }, 800, 600);
   const shown = 0.5 * (view?.scale ?? 0);
   expect(shown).toBeGreaterThan(450);
@@ -13,7 +13,7 @@ test('fitting puts the plan in the middle between the bars, a single point with 
   ).toBeNull();
 });
 
-test('what is under the pointer stays there while the plan is zoomed, up to the limits', () => {
+test('zooming keeps the point under the pointer in place, up to the limits', () => {
   const pointer = { x: 130, y: 70 };
   let view = { scale: 20, ox: 12, oy: 300 };
   const under = screenToPlan(view, 130, 70);
@@ -25,13 +25,13 @@ test('what is under the pointer stays there while the plan is zoomed, up to the 
 });
 
 test.each([
-  ['a notch of a mouse', { deltaY: -53 }, 120, 1.2],
-  ['a notch with Control held', { deltaY: 100, ctrlKey: true }, -120, 1 / 1.2],
+  ['a notch of a mouse wheel', { deltaY: -53 }, 120, 1.2],
+  ['a notch with Control pressed', { deltaY: 100, ctrlKey: true }, -120, 1 / 1.2],
   ['a wheel that counts lines', { deltaMode: 1, deltaY: -3 }, 0, 1.2],
-  ['two fingers', { deltaY: -11 }, 33, null],
-  ['two fingers to the side', { deltaX: 4, deltaY: -40 }, 120, null],
-  ['fingers that spread', { deltaY: -4, ctrlKey: true }, 120, null],
-])('%s is told from the others', (_name, event, legacyDelta, factor) => {
+  ['scrolling with two fingers', { deltaY: -11 }, 33, null],
+  ['scrolling sideways with two fingers', { deltaX: 4, deltaY: -40 }, 120, null],
+  ['a pinch', { deltaY: -4, ctrlKey: true }, 120, null],
+])('%s is recognised', (_name, event, legacyDelta, factor) => {
   const turn = { deltaMode: 0, deltaX: 0, ctrlKey: false, ...event };
   expect(isMouseWheel(turn, legacyDelta)).toBe(factor !== null);
   if (factor !== null) expect(notchFactor(turn, legacyDelta)).toBeCloseTo(factor);

@@ -11,7 +11,7 @@ test.each([
   ['rgba(1 2 3 / 0.5)', 'rgb(1,2,3)'],
   ['#12345', null],
   ['transparent', null],
-])('reads the colour %j', (text, expected) => {
+])('parses the colour %j', (text, expected) => {
   const colour = parseCssColour(text);
   expect(colour && cssColour(colour)).toBe(expected);
 });
@@ -21,12 +21,12 @@ test.each<[name: string, colour: Rgb, isLine: boolean, expected: string]>([
   ['a black line becomes a light grey', [0, 0, 0], true, 'rgb(230,230,230)'],
   ['a white line stays visible', [1, 1, 1], true, 'rgb(148,148,148)'],
   ['a red area keeps its hue', [1, 0, 0], false, 'rgb(250,0,0)'],
-])('on dark paper %s', (_name, colour, isLine, expected) => {
+])('on dark paper, %s', (_name, colour, isLine, expected) => {
   expect(cssColour(mapColourToPaper(colour, DARK, isLine))).toBe(expected);
   expect(mapColourToPaper(colour, LIGHT_PAPER, isLine)).toBe(colour);
 });
 
-test('a grey area on dark paper takes the tone of the paper, and its shade darkens it', () => {
+test('a grey area on dark paper takes on the tint of the paper and is darkened by its shade', () => {
   const [red, , blue] = mapColourToPaper([0.5, 0.5, 0.5], DARK);
   expect(blue).toBeGreaterThan(red);
   const shaded = shadedColour([0.4, 0.4, 0.4], 0.8, DARK);

@@ -20,11 +20,11 @@ function recordingContext() {
 const viewAt = (scale: number) => ({ scale, ox: 0, oy: 0 });
 
 test.each([
-  ['as large as it is', 100, undefined, '25.0px'],
-  ['no smaller than its least size', 20, 9, '9.0px'],
-  ['not when it would shrink to less than a third of that', 10, 9, null],
-  ['not when nobody could read it', 15, undefined, null],
-])('a text is written %s', (_name, scale, minPx, size) => {
+  ['in its own size', 100, undefined, '25.0px'],
+  ['at least in its minimum size', 20, 9, '9.0px'],
+  ['not at all if it would be smaller than a third of that', 10, 9, null],
+  ['not at all if it would be unreadable', 15, undefined, null],
+])('a text is drawn %s', (_name, scale, minPx, size) => {
   const { ctx, settings, argsOf } = recordingContext();
   const view = { ...viewAt(scale), ox: 50, oy: 50 };
   const surface = { ctx, view, ratio: 1, paper: LIGHT_PAPER, region: { x0: 0, y0: 0, x1: 100, y1: 100 } };
@@ -48,7 +48,7 @@ test.each([
   [5, 10],
   [1, 100],
   [0.05, null],
-])('at %d pixels a metre the grid has a line every %s metres', (scale, step) => {
+])('at %d pixels per metre, the grid has a line every %s metres', (scale, step) => {
   const { ctx, argsOf } = recordingContext();
   const width = 1000;
   const height = 7;
@@ -57,7 +57,7 @@ test.each([
   expect(upright).toHaveLength(step === null ? 0 : Math.floor(width / scale / step) + 1);
 });
 
-test('pens grow with the zoom from a width that can be seen, and a box drawn to the left is dashed', () => {
+test('lines get wider when zooming in but never too thin to see, and a box drawn to the left is dashed', () => {
   expect(penLineWidth(viewAt(100), 0.13)).toBeCloseTo(1.3);
   expect(penLineWidth(viewAt(2), 0.13)).toBe(0.7);
   const { ctx, argsOf } = recordingContext();

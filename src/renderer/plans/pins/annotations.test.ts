@@ -69,7 +69,7 @@ beforeEach(() => {
   vi.spyOn(toast, 'success').mockReturnValue('');
 });
 
-test('an annotation counts every element and names the first 200', () => {
+test('an annotation counts all elements and lists the first 200', () => {
   const attachment = buildAnnotationAttachment(pin(250), model);
   expect(attachment).toMatchObject({
     name: 'Annotation · 200 of 250 elements',
@@ -79,7 +79,7 @@ test('an annotation counts every element and names the first 200', () => {
   expect(attachment.elements.items).toHaveLength(200);
 });
 
-test('a pin lives as long as its attachment waits in the chat', () => {
+test('a pin exists as long as its attachment is part of the unsent message', () => {
   const store = createAnnotationPinStore(composer);
   const { addAnnotationPin, saveAnnotationNote, setEditingPin, removeAnnotationPin } = store.getState();
   const first = buildAnnotationAttachment(pin(1), model);
@@ -103,7 +103,7 @@ test('a pin lives as long as its attachment waits in the chat', () => {
   expect(store.getState().pins).toEqual([]);
 });
 
-test('elements that a closed chat does not take are not said to be added', async () => {
+test('elements that a closed chat rejects are not reported as added', async () => {
   const complaint = vi.spyOn(toast, 'error').mockReturnValue('');
   const elements = {
     model_path: '',
@@ -117,7 +117,7 @@ test('elements that a closed chat does not take are not said to be added', async
   expect(complaint).toHaveBeenCalledOnce();
 });
 
-test('pins and notes stay within the view, the note above the elements where there is no room below', () => {
+test('pins and notes stay within the view, and a note is placed above the elements if there is no space below', () => {
   const size = { width: 800, height: 600 };
   expect(pinPlace({ x0: 700, y0: 0, x1: 800, y1: 50 }, size)).toEqual({ x: 784, y: 16 });
   expect(notePlace({ x0: 300, y0: 100, x1: 500, y1: 200 }, size)).toEqual({

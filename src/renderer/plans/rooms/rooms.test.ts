@@ -24,7 +24,7 @@ const wall = (ax: number, ay: number, bx: number, by: number, width = 0.2) =>
 
 const ROOM = [wall(0, 0, 6, 0), wall(6, 0, 6, 4), wall(6, 4, 0, 4)];
 
-test('walls that close enclose a room, whose outline is that of its floor', () => {
+test('closed walls enclose a room whose outline matches its floor', () => {
   const raster = buildRoomRaster([...ROOM, wall(0, 4, 0, 0)]);
   const label = roomLabelAt(raster, at(3, 2));
   expect(raster.open.has(label)).toBe(false);
@@ -42,7 +42,7 @@ test('walls that close enclose a room, whose outline is that of its floor', () =
   expect(roomLabelAt(buildRoomRaster([]), at(0, 0))).toBe(-1);
 });
 
-test('a room of the house is closed by its doors', () => {
+test('doors close the rooms of the house', () => {
   const elements = archicadHouse.elements.filter(({ story }) => story === 0);
   const raster = buildRoomRaster(elements);
   const bathroom = elements.find(({ zone }) => zone?.name === 'Bathroom')?.zone;
@@ -52,15 +52,15 @@ test('a room of the house is closed by its doors', () => {
 });
 
 test.each([
-  ['a column', element('Column'), true],
-  ['a structural column', element('Column', { category: 'Structural Columns' }), false],
-  ['a separation line', element('ModelLine', { category: '<Room Separation>' }), true],
-  ['a slab', element('Slab'), false],
-])('%s bounds rooms or not', (_name, of, expected) => {
+  ['a column bounds rooms', element('Column'), true],
+  ["a structural column doesn't bound rooms", element('Column', { category: 'Structural Columns' }), false],
+  ['a separation line bounds rooms', element('ModelLine', { category: '<Room Separation>' }), true],
+  ["a slab doesn't bound rooms", element('Slab'), false],
+])('%s', (_name, of, expected) => {
   expect(isRoomBoundary(of)).toBe(expected);
 });
 
-test('the wall whose face is nearest is meant, then the one whose axis is', () => {
+test('the wall with the nearest face is found, otherwise the one with the nearest axis', () => {
   const thick = wall(0, 0, 10, 0, 0.4);
   const thin = wall(0, 0.25, 10, 0.25, 0.1);
   expect(wallUnderPoint([thick, thin], at(4, 0.2), 0.1)?.el).toBe(thin);
@@ -73,7 +73,7 @@ test('the wall whose face is nearest is meant, then the one whose axis is', () =
   expect(wallUnderPoint([thick], at(-0.05, 0), 0.1)).toBeNull();
 });
 
-test('an opening goes to the middle when near, stays within its wall and meets no other', () => {
+test('an opening snaps to the middle of its wall, stays within it and reports overlaps', () => {
   const host = wall(0, 0, 10, 0);
   const box = { xMin: 1, xMax: 2, yMin: -0.1, yMax: 0.1, zMin: 0, zMax: 2 };
   const opening = { kind: 'door', owner: host.guid, width: 1, height: 2, sillHeight: 0 } as const;
@@ -99,6 +99,6 @@ test.each([
   ['zz', 'aaa'],
   ['Flat 2 ', 'Flat 2  1'],
   ['', '1'],
-])('after %j comes %j', (name, next) => {
+])('the name after %j is %j', (name, next) => {
   expect(nextElementName(name)).toBe(next);
 });

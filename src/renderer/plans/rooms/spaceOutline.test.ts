@@ -40,7 +40,7 @@ const FLOOR = [
 ];
 
 test.each([0, 1, 5, 13, 22.5, 30, 37, 45, 52, 61, 71, 80, 89, 120, 163])(
-  'the outline of a room that is turned by %d° has the corners of its floor',
+  'the outline of a room rotated by %d° has the corners of its floor',
   (degrees) => {
     const walls = wallsAround(ROOM.map((corner) => turned(corner, degrees)));
     const { ring } = areaOf(walls, turned(at(2, 2), degrees));
@@ -52,7 +52,7 @@ test.each([0, 1, 5, 13, 22.5, 30, 37, 45, 52, 61, 71, 80, 89, 120, 163])(
   },
 );
 
-test.each([0, 20, 45])('curved walls give arcs, in a room turned by %d°', (degrees) => {
+test.each([0, 20, 45])('curved walls result in arcs in a room rotated by %d°', (degrees) => {
   const corners = [at(0, 0), at(4, 0), at(4, 3), at(0, 3)].map((corner) => turned(corner, degrees));
   const { arcs, exact, area } = areaOf(wallsAround(corners, [0, Math.PI / 2]), turned(at(2, 1), degrees));
   expect(arcs.filter((angle) => angle !== 0)).toHaveLength(1);

@@ -14,7 +14,7 @@ const text = (mm: number, anchor: string, content = 'a') =>
   ({ k: 'text', at: at(0, 0), text: content, mm, angle: 0, anchor, pen: 1 }) as const;
 const LINE = { k: 'line', a: at(0, 5), b: at(9, 5), pen: 1 } as const;
 
-test('a text on paper is never too small to see, and stands on its position when it is anchored below', () => {
+test('text on paper has a minimum size, and text anchored at the bottom stands on its position', () => {
   const [small] = drawn(sketch('Text', [text(0.3, 'TopLeft')]), 'text');
   expect(small).toMatchObject({ lines: [{ size: 0.05 }], align: 'left', anchor: 'top' });
   const [standing] = drawn(sketch('Text', [text(2, 'BottomRight', 'a\r\nb')]), 'text');
@@ -22,7 +22,7 @@ test('a text on paper is never too small to see, and stands on its position when
   expect(textAnchorOf('Center')).toEqual({ align: 'center', anchor: 'middle', bottom: false });
 });
 
-test('lines can be picked where nothing else can, those of a dimension always', () => {
+test('lines can be selected if there are no areas, and those of a dimension always', () => {
   const at5 = (type: string, primitives: readonly PlanPrimitive[]) =>
     hitTestPlan(sceneOf(planOf([sketch(type, primitives)])), at(4, 5.1));
   expect(at5('Object', [LINE])).toBe('sketch');
@@ -30,7 +30,7 @@ test('lines can be picked where nothing else can, those of a dimension always', 
   expect(at5('LinearDimension', [LINE, text(2, 'Center')])).toBe('sketch');
 });
 
-test('an arc over angle 0 is drawn and picked where it lies', () => {
+test('an arc that passes angle 0 is drawn and selected at the right place', () => {
   const arc = {
     k: 'arc',
     o: at(0, 0),
@@ -46,7 +46,7 @@ test('an arc over angle 0 is drawn and picked where it lies', () => {
   expect([hitTestPlan(scene, at(5, 0)), hitTestPlan(scene, at(-5, 0))]).toEqual(['sketch', null]);
 });
 
-test('a transparent fill lets its own ground shine through, and takes the colours that it names itself', () => {
+test('a transparent fill shows its background colour, and explicit colours replace those of pens', () => {
   const fill = { fill: null, pen: 1, background: 19, rgb: [1, 0, 0], opacity: 0.5 } as const;
   const area = { k: 'poly', rings: [rectangle(0, 0, 1, 1)], pen: 1, contour: false } as const;
   const [polygon] = drawn(sketch('Object', [{ ...area, fill }]), 'polygon');
@@ -55,13 +55,13 @@ test('a transparent fill lets its own ground shine through, and takes the colour
   expect(solid?.fill).toMatchObject({ kind: 'solid', color: [0, 1, 0] });
 });
 
-test('text wraps between words, and only where it must', () => {
+test('text wraps between words, and only if necessary', () => {
   expect(wrapText('a bb ccc', 1, 4)).toEqual(['a bb', 'ccc']);
   expect(wrapText('unbreakable a\n\nb', 1, 4)).toEqual(['unbreakable', 'a', '', 'b']);
   expect(wrapText('a bb ccc', 1)).toEqual(['a bb ccc']);
 });
 
-test('a block of text hangs from its top or lies about its middle, turned with it', () => {
+test('a block of text is anchored at its top or its centre, and rotated with its position', () => {
   expect(textBlockCorners(at(0, 0), ['ab', 'a'], 1, 'left', 'top', 0)).toEqual([
     near(0, -2.8),
     near(1.2, -2.8),
@@ -79,12 +79,12 @@ test('a block of text hangs from its top or lies about its middle, turned with i
   expect(corners[0]).toEqual(near(0.7, -0.6));
 });
 
-test('a tag without text can be picked all the same', () => {
+test('a tag without text can be selected', () => {
   const scene = sceneOf(planOf([note({ kind: 'tag', point: at(3, 3) })]));
   expect([hitTestPlan(scene, at(3.2, 3)), hitTestPlan(scene, at(3.3, 3))]).toEqual(['note', null]);
 });
 
-test('a dimension has a tick and a slash at every point it measures, and reads from below or right', () => {
+test('a dimension has a tick and a slash at every measured point, and its text is never upside down', () => {
   const segments = [
     { a: at(0, 0), b: at(0, 2), point: at(-0.2, 1), text: '2000' },
     { a: at(0, 2), b: at(0, 5) },
@@ -99,7 +99,7 @@ test('a dimension has a tick and a slash at every point it measures, and reads f
   expect([drawn(empty, 'path').length, drawn(empty, 'text').length]).toEqual([0, 1]);
 });
 
-test('regions lie beneath all other notes, the later over the earlier', () => {
+test('filled regions are drawn below all other annotations, in their own order', () => {
   const region = (guid: string) =>
     planElement('FilledRegion', guid, {
       annotation: { kind: 'region', loops: [rectangle(0, 0, 1, 1)], solid: true },
@@ -125,7 +125,7 @@ test.each([
   expect(Math.max(...cloud.map(({ x }) => x))).toBeCloseTo(1.5);
 });
 
-test('a note wraps to its width and points with its leader', () => {
+test('a text note wraps to its width, and its leader ends with an arrow', () => {
   const element = note({
     kind: 'text',
     point: at(0, 0),
@@ -137,7 +137,7 @@ test('a note wraps to its width and points with its leader', () => {
   expect(drawn(element, 'polygon')[0]?.rings[0]).toEqual([at(2, 0), near(1.8, 0.05), near(1.8, -0.05)]);
 });
 
-test('a leader begins where the letters of its tag end', () => {
+test('a leader starts where the text of its tag ends', () => {
   const element = note({
     kind: 'tag',
     point: at(0, 0),

@@ -21,15 +21,18 @@ const named = (document: typeof archicadHouse, id: string) => {
   return element.guid;
 };
 
-test.each([archicadHouse, revitHouse])('a whole house is drawn, every element in finite lines', (house) => {
-  const scene = sceneOf(house, 0, { showHiddenInView: true });
-  const drawnElements = new Set(scene.drawables.map(({ element }) => element));
-  const missing = house.elements.filter(({ guid, story }) => story === 0 && !drawnElements.has(guid));
-  // The draft is on a hidden layer, and the skylight belongs to a roof that isn't cut.
-  expect(missing.map(({ id }) => id)).toEqual(house === archicadHouse ? ['Porch skylight', 'Draft'] : []);
-  expect(JSON.stringify(scene)).not.toMatch(/null,"y"|"y":null/);
-  expect(scene.bounds.maxX).toBeGreaterThan(13);
-});
+test.each([archicadHouse, revitHouse])(
+  'a whole house is drawn, with finite coordinates for every element',
+  (house) => {
+    const scene = sceneOf(house, 0, { showHiddenInView: true });
+    const drawnElements = new Set(scene.drawables.map(({ element }) => element));
+    const missing = house.elements.filter(({ guid, story }) => story === 0 && !drawnElements.has(guid));
+    // The draft is on a hidden layer, and the skylight belongs to a roof that isn't cut.
+    expect(missing.map(({ id }) => id)).toEqual(house === archicadHouse ? ['Porch skylight', 'Draft'] : []);
+    expect(JSON.stringify(scene)).not.toMatch(/null,"y"|"y":null/);
+    expect(scene.bounds.maxX).toBeGreaterThan(13);
+  },
+);
 
 test.each([
   ['Wall', 0, 1.11, 'below'],
@@ -46,7 +49,7 @@ test.each([
   expect(planClassOf(element, GROUND)).toBe(planClass);
 });
 
-test('an element says itself on which stories it shows', () => {
+test('an element can define on which stories it is shown', () => {
   const visibility = {
     auto: false,
     showOnHome: false,
@@ -62,7 +65,7 @@ test('an element says itself on which stories it shows', () => {
   expect(planClassOf({ ...beam, planRep: 'overhead' }, GROUND)).toBeNull();
 });
 
-test('walls of one material read as one shape, those of two keep the line between them', () => {
+test('adjacent walls of the same material share an outline, and those of different materials keep the line between them', () => {
   const outlineOf = (materials: readonly string[]) => {
     const walls = materials.map((material, at) => wall(`${at}`, rectangle(at, 0, at + 1, 1), { material }));
     return sceneOf(planOf(walls)).drawables.flatMap((drawable) =>
@@ -72,7 +75,7 @@ test('walls of one material read as one shape, those of two keep the line betwee
   expect([outlineOf(['brick', 'brick']).length, outlineOf(['brick', 'wood']).length]).toEqual([6, 7]);
 });
 
-test('what lies on a higher level covers what lies lower; zone stamps cover everything', () => {
+test('higher draw levels cover lower ones, and zone stamps cover everything', () => {
   const zone = {
     name: 'Room',
     number: '',
@@ -114,7 +117,7 @@ test('what lies on a higher level covers what lies lower; zone stamps cover ever
   expect(order({ app: 'revit' })).toEqual(['zone', 'wall', 'edges', 'window', 'note', 'ground line']);
 });
 
-test('a filter can leave a door without its wall, a hidden layer or view takes the door along', () => {
+test('a wall hidden by a filter keeps its door, but a hidden layer or view hides the door as well', () => {
   const door = named(archicadHouse, 'Bedroom door');
   const owner = named(archicadHouse, 'Bedroom partition');
   const isDrawn = (filter: SceneFilter, changed: Partial<PlanElement> = {}) => {
@@ -129,7 +132,7 @@ test('a filter can leave a door without its wall, a hidden layer or view takes t
   expect(isDrawn({ showHiddenInView: true }, { hiddenInView: true })).toBe(true);
 });
 
-test('a door shows on its own floor only, though its wall passes through several', () => {
+test('a door is shown only on its own story, even if its wall extends through several', () => {
   const elements = archicadHouse.elements.map((one) =>
     one.box && one.type === 'Wall' ? { ...one, box: { ...one.box, zMax: 5.6 } } : one,
   );
@@ -141,7 +144,7 @@ test('a door shows on its own floor only, though its wall passes through several
   }
 });
 
-test('sizes on paper follow the scale that is asked for, else the story’s, else 1:100', () => {
+test('sizes on paper use the requested scale, otherwise that of the story, otherwise 1:100', () => {
   const text = {
     k: 'text',
     at: { x: 0, y: 0 },
@@ -160,13 +163,13 @@ test('sizes on paper follow the scale that is asked for, else the story’s, els
   expect([sizeAt(50, 20), sizeAt(50, 0), sizeAt(0)]).toEqual([0.04, 0.1, 0.2]);
 });
 
-test('a document without stories or elements still has a scene', () => {
+test('a document without stories or elements still results in a scene', () => {
   const scene = sceneOf(planOf([], { stories: [] }), 3);
   expect(scene).toMatchObject({ story: { index: 0, name: 'Story', level: 0, height: 3 }, count: 0 });
   expect(boundsIsEmpty(scene.bounds)).toBe(true);
 });
 
-test('after a patch only what changed is drawn anew, and the scene is the same as from scratch', () => {
+test('after a patch, only changed elements are drawn again, and the scene is the same as a new one', () => {
   const before = sceneOf(archicadHouse);
   const window = archicadHouse.elements.find(({ id }) => id === 'Garden window');
   const owner = archicadHouse.elements.find(({ id }) => id === 'North wall');
@@ -187,7 +190,7 @@ test('after a patch only what changed is drawn anew, and the scene is the same a
   expect(fresh).toEqual(new Set([owner.guid, window.guid, named(archicadHouse, 'Bathroom window'), '']));
 });
 
-test('another view is drawn as the program sent it', () => {
+test('other views are drawn as the CAD program has sent them', () => {
   const line = { k: 'line', a: { x: 0, y: 0 }, b: { x: 5, y: 0 }, pen: 1 } as const;
   const view = {
     databaseId: 'db',
@@ -211,7 +214,7 @@ test('another view is drawn as the program sent it', () => {
   });
 });
 
-test('a scene that was built step by step is the one that is shown, until something differs', () => {
+test('a scene built in steps is reused until one of its inputs changes', () => {
   const steps = planSceneSteps(archicadHouse, 0);
   let step = steps.next();
   while (!step.done) step = steps.next();

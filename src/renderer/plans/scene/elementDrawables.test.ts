@@ -31,12 +31,12 @@ test.each<[Partial<PlanFill> | null, object]>([
   expect(fillSpecFor(whole, [1, 0, 0], null)).toMatchObject(spec);
 });
 
-test('only a hatch that is named so is a shade', () => {
+test('only a hatch with a name such as "Shade 35" is a shade', () => {
   const names = ['Shade 35', 'Shade 5', 'Shade 0', 'Shade 100', 'shade 35', 'Shade 35 a'];
   expect(names.map(shadeOfId)).toEqual([0.35, 0.05, undefined, undefined, undefined, undefined]);
 });
 
-test('dashes keep their length on paper, unless their line type grows with the plan', () => {
+test('dashes keep their length on paper, unless their line type scales with the plan', () => {
   const lineType = {
     guid: 'dash',
     index: 1,
@@ -60,7 +60,7 @@ test('dashes keep their length on paper, unless their line type grows with the p
   ]);
 });
 
-test('each skin of a composite wall has the fill of the skin that is as thick', () => {
+test('each ring of a composite wall has the fill of the skin with the same thickness', () => {
   const skins = archicadHouse.composites[0]?.skins ?? [];
   const rings = [rectangle(0, 0, 4, 0.115), rectangle(0, 0.115, 4, 0.225), rectangle(0, 0.225, 4, 0.4)];
   const wall = planElement('Wall', 'a', { cut: rings, composite: archicadHouse.composites[0]?.guid ?? '' });
@@ -70,7 +70,7 @@ test('each skin of a composite wall has the fill of the skin that is as thick', 
   );
 });
 
-test('a wall is drawn from what is known of it', () => {
+test('a wall is drawn from the available data', () => {
   const wall = { a: at(0, 0), b: at(4, 0), z: 0, width: 0.3, left: 0.1, right: 0.2, flipped: false };
   const areaOf = (details: Partial<PlanElement>) => {
     const [polygon] = drawn(planElement('Wall', 'a', details), 'polygon');
@@ -92,14 +92,14 @@ test('a wall is drawn from what is known of it', () => {
   expect(areaOf({})).toBe(0);
 });
 
-test('a round column is round, whatever the program exported', () => {
+test('a round column is drawn as a circle, whatever outline was exported', () => {
   const column = { origin: at(1, 1), width: 0.4, depth: 0.4, angle: 0, circle: true, height: 3, z: 0 };
   const [polygon] = drawn(planElement('Column', 'a', { column, cut: [rectangle(0, 0, 1, 1)] }), 'polygon');
   expect(polygon?.rings[0]).toHaveLength(32);
   expect(polygon?.rings[0]?.[0]).toEqual(near(1.2, 1));
 });
 
-test('what hangs overhead is dashed, unless it is a sheet', () => {
+test('elements above the cut are dashed, except slabs and roofs', () => {
   const overhead = (type: string) =>
     drawn(
       planElement(type, 'a', { cut: [rectangle(0, 0, 1, 1)], box: box([0, 0, 1, 1], 2, 2.5) }),
@@ -109,7 +109,7 @@ test('what hangs overhead is dashed, unless it is a sheet', () => {
   expect(overhead('Slab')?.dash).toBeUndefined();
 });
 
-test('a zone tells its name and area at its stamp, or in its middle; a tag takes the place of it', () => {
+test('a zone shows its name and area at its stamp or centre, unless a tag names it', () => {
   const zone = {
     name: '',
     number: '7',
@@ -130,7 +130,7 @@ test('a zone tells its name and area at its stamp, or in its middle; a tag takes
   );
 });
 
-test('a lost library part leaves a dot that can be picked', () => {
+test('an element with a missing library part is drawn as a dot that can be selected', () => {
   const scene = sceneOf(archicadHouse);
   const chair = archicadHouse.elements.find(({ missingPart }) => missingPart)?.guid;
   expect(scene.drawables.filter(({ element }) => element === chair)).toEqual([
@@ -182,7 +182,7 @@ test.each([
   expect(ends).toContainEqual(near(tip.x, tip.y));
 });
 
-test('an opening lies along its wall, whichever way that runs and however it bends', () => {
+test("an opening is aligned with its wall, whatever the wall's direction or curvature", () => {
   const face = (wall: Partial<WallBlock>, [x, y]: readonly [number, number]) => {
     const block = {
       a: at(0, 0),
@@ -211,7 +211,7 @@ test('an opening lies along its wall, whichever way that runs and however it ben
   expect(face(round, [2 + 2 * slope, -2 * slope])).toEqual([near(slope, slope), thickness]);
 });
 
-test('an opening whose box is flat takes the depth of its wall; a lost one is a dot on its face', () => {
+test('an opening with a flat box uses the depth of its wall, and one without its library part is a dot on the face', () => {
   const jamb = doorInWall({}, 0).find(({ kind }) => kind === 'path');
   expect(jamb).toMatchObject({ points: [near(1.5, -0.1), near(1.5, 0.1)] });
   const lost = { missingPart: true } as const;
@@ -220,10 +220,10 @@ test('an opening whose box is flat takes the depth of its wall; a lost one is a 
 });
 
 test.each([
-  ['where the run says', { cutT: 0.5 }, 0, 2],
-  ['by its height', {}, 0.25, 1],
-  ['not at its very end', {}, 0.01, null],
-])('a Revit stair is marked as cut %s', (_, run, cutZ, x) => {
+  ['at the position given by the run', { cutT: 0.5 }, 0, 2],
+  ['by the height of the cut', {}, 0.25, 1],
+  ['nowhere if the cut is near the end', {}, 0.01, null],
+])('the cut mark of a Revit stair is placed %s', (_, run, cutZ, x) => {
   const stair = planElement('Stair', 'a', {
     planRep: 'cut',
     cut: [rectangle(0, 0, 4, 1)],
@@ -236,7 +236,7 @@ test.each([
   expect(drawn(stair, 'text')[0]?.lines[0]?.text).toBe('DN');
 });
 
-test('the way up a Revit stair turns on its landing', () => {
+test('the walking line of a Revit stair turns on the landing', () => {
   const runs = [
     { path: [at(0, 0), at(2, 0)], up: true, width: 1 },
     { path: [at(3, 1), at(3, 4)], up: true, width: 1 },
@@ -248,13 +248,13 @@ test('the way up a Revit stair turns on its landing', () => {
   expect(walk?.points).toEqual([at(0, 0), at(2, 0), at(3, 0), at(3, 1), at(3, 4)]);
 });
 
-test('a railing keeps its width around a corner', () => {
+test('a railing keeps its width at corners', () => {
   const railing = { path: [at(0, 0), at(2, 0), at(2, 2)] };
   const [left, right] = drawn(planElement('Railing', 'a', { railing }), 'path');
   expect([left?.points[1], right?.points[1]]).toEqual([near(1.975, 0.025), near(2.025, -0.025)]);
 });
 
-test('a curtain wall has its panes in the middle and a mullion at every division', () => {
+test('a curtain wall has its panes in the middle and a mullion at every grid line', () => {
   const wall = {
     a: at(0, 0),
     b: at(4, 0),

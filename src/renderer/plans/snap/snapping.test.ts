@@ -65,45 +65,81 @@ const index = buildSnapIndex(
 
 test.each<[name: string, x: number, y: number, context: Partial<SnapContext>, expected: object]>([
   [
-    'an end before the line that it is on',
+    'an endpoint rather than the line',
     0.05,
     0.02,
     {},
     { kind: 'endpoint', point: at(0, 0), element: 'wall' },
   ],
-  ['the next best after Tab', 0.05, 0, { cycle: 1 }, { index: 1 }],
-  ['a crossing of two elements', 4.03, 0.03, {}, { kind: 'intersection', point: at(4, 0) }],
-  ['the middle', 5.02, 0, {}, { kind: 'midpoint', point: at(5, 0) }],
-  ['a corner whose ring is stored open', 0.02, -0.12, {}, { kind: 'endpoint', point: at(0, -0.1) }],
-  ['the end of an arc over angle 0', 20.7, 20.7, {}, { kind: 'endpoint', element: 'arc' }],
-  ['the arc itself, not the rest of its circle', 21.02, 20, {}, { kind: 'nearest', element: 'arc' }],
+  ['the next candidate after Tab', 0.05, 0, { cycle: 1 }, { index: 1 }],
+  ['the intersection of two elements', 4.03, 0.03, {}, { kind: 'intersection', point: at(4, 0) }],
+  ['a midpoint', 5.02, 0, {}, { kind: 'midpoint', point: at(5, 0) }],
   [
-    'a connector from a little farther',
+    'a corner of a ring that does not repeat its first point',
+    0.02,
+    -0.12,
+    {},
+    { kind: 'endpoint', point: at(0, -0.1) },
+  ],
+  ['the end of an arc that passes angle 0', 20.7, 20.7, {}, { kind: 'endpoint', element: 'arc' }],
+  ['an arc, but not the rest of its circle', 21.02, 20, {}, { kind: 'nearest', element: 'arc' }],
+  [
+    'a connector from a larger distance',
     30,
     0.13,
     {},
     { kind: 'connector', label: 'Connector: Supply air ø200' },
   ],
-  ['a connector before the end that it is at', 30.02, 0.05, {}, { kind: 'connector' }],
-  ['a foot of the anchor', 7.02, 0.05, { anchor: at(7, 3) }, { kind: 'perpendicular', point: at(7, 0) }],
-  ['only the kind that is asked for', 0.02, 0, { override: 'midpoint' }, { kind: null, point: at(0.02, 0) }],
-  ['nothing when told so', 0, 0, { override: 'off' }, { kind: null }],
+  ['a connector rather than an endpoint at the same place', 30.02, 0.05, {}, { kind: 'connector' }],
   [
-    'what a tool offers',
+    'the foot of the perpendicular from the anchor',
+    7.02,
+    0.05,
+    { anchor: at(7, 3) },
+    { kind: 'perpendicular', point: at(7, 0) },
+  ],
+  [
+    'only the kind chosen for this pick',
+    0.02,
+    0,
+    { override: 'midpoint' },
+    { kind: null, point: at(0.02, 0) },
+  ],
+  ['nothing if snaps are turned off for this pick', 0, 0, { override: 'off' }, { kind: null }],
+  [
+    'a point that the tool adds',
     50,
     50,
     { extra: [{ ...at(50.05, 50), kind: 'endpoint' }] },
     { point: at(50.05, 50) },
   ],
-  ['nothing that the tool refuses', 5, 0, { filter: () => false }, { kind: null }],
-  ['a point above in line', 10.02, 1.5, {}, { kind: 'alignment', label: 'Vertical alignment' }],
-  ['both ways in line', 4.02, -20, { anchor: at(1, -20) }, { label: 'Intersection of alignments' }],
-  ['its own start before a nearer corner', 14, -0.02, { anchor: at(20, -0.07) }, { point: at(14, -0.07) }],
-  ['a straight line before a corner in line', 14, -0.02, { anchor: at(26, -0.25) }, { point: at(14, -0.25) }],
-  ['a corner where no straight line is meant', 14, -0.02, { anchor: at(15, -1) }, { point: at(14, 0) }],
+  ['nothing that the tool filters out', 5, 0, { filter: () => false }, { kind: null }],
+  ['a vertical alignment', 10.02, 1.5, {}, { kind: 'alignment', label: 'Vertical alignment' }],
+  [
+    'the intersection of two alignments',
+    4.02,
+    -20,
+    { anchor: at(1, -20) },
+    { label: 'Intersection of alignments' },
+  ],
+  [
+    'the axis of the anchor rather than a nearer corner',
+    14,
+    -0.02,
+    { anchor: at(20, -0.07) },
+    { point: at(14, -0.07) },
+  ],
+  ['an axis rather than an aligned corner', 14, -0.02, { anchor: at(26, -0.25) }, { point: at(14, -0.25) }],
+  [
+    'an aligned corner if the direction is not close to an axis',
+    14,
+    -0.02,
+    { anchor: at(15, -1) },
+    { point: at(14, 0) },
+  ],
   ['the grid', 52.4, 60.6, { grid: 1 }, { kind: 'grid', point: at(52, 61) }],
   [
-    'a crossing of guides',
+    'the intersection of guide lines',
     60,
     60,
     { guideLines: GUIDES() },
@@ -120,7 +156,7 @@ function GUIDES() {
   ] as const;
 }
 
-test('Shift holds the point to a straight line, on which it still snaps', () => {
+test('Shift keeps the point on an axis, on which it still snaps', () => {
   const held = { ...USUAL, anchor: at(-3, 0.05), ortho: true };
   const result = resolveSnap(index, at(0.02, 0.5), held);
   expect(result).toMatchObject({ kind: 'endpoint', point: at(0, 0.05) });
@@ -130,7 +166,7 @@ test('Shift holds the point to a straight line, on which it still snaps', () => 
   expect(resolveSnap(index, at(-60, 0.5), { ...held, override }).point).toEqual(at(-60, 0.5));
 });
 
-test('a direction near a round angle becomes that angle, a few pixels away from the anchor', () => {
+test('a direction close to an angle increment snaps to it, except near the anchor', () => {
   const angle = { ...USUAL, anchor: at(100, 100), enabled: new Set(['angle'] as const) };
   expect(resolveSnap(index, at(101, 99.02), angle)).toMatchObject({ kind: 'angle', label: '315°' });
   expect(resolveSnap(index, at(101, 100.13), angle).kind).toBeNull();
@@ -138,7 +174,7 @@ test('a direction near a round angle becomes that angle, a few pixels away from 
   expect([5, 30, 100, 400].map(angleStepForZoom)).toEqual([45, 15, 5, 1]);
 });
 
-test('every cell that a segment crosses knows it, and an empty story snaps to nothing', () => {
+test('a segment is found in every cell that it crosses, and an empty story has no snaps', () => {
   const scattered = Array.from({ length: 400 }, (_, n) =>
     line(`${n}`, n, (n * 37) % 400, n + 0.5, (n * 37) % 400),
   );
@@ -155,7 +191,7 @@ test('every cell that a segment crosses knows it, and an empty story snaps to no
   expect(resolveSnap(empty, at(0.5, 0.5), USUAL).kind).toBeNull();
 });
 
-test('after a change the last index serves until there is time, but never that of another plan', () => {
+test('after a change, the previous index is used until a new one is ready, but never that of another plan', () => {
   vi.useFakeTimers();
   const plan = (source: string, x: number) => ({ source, elements: [line('line', x, 0, x, 1)] });
   const first = snapIndexFor(plan('a.pln', 1), 0);

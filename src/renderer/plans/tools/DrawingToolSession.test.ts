@@ -146,7 +146,7 @@ beforeEach(() => {
 });
 afterEach(() => editor.session.dispose());
 
-test('the tool gets the snapped point, and the next best after Tab until the pointer moves on', () => {
+test('a tool receives the snapped point, and Tab selects the next candidate until the pointer moves', () => {
   const { move } = editor.session.handlers;
   move(pointerAt(5.1, 5.1));
   expect(editor.tool?.last).toMatchObject({ point: { x: 5, y: 5 }, raw: { x: 5.1, y: 5.1 } });
@@ -157,7 +157,7 @@ test('the tool gets the snapped point, and the next best after Tab until the poi
   expect(editor.tool?.last?.point).toEqual({ x: 5, y: 5 });
 });
 
-test('an override lasts for one pick', () => {
+test('a snap override applies to a single pick', () => {
   editor.session.snapOverride('off');
   editor.click(5.1, 5);
   editor.click(5.1, 5);
@@ -167,7 +167,7 @@ test('an override lasts for one pick', () => {
   ]);
 });
 
-test('a length can be typed after the first point, and what is none stays to be corrected', () => {
+test('a length can be typed after the first point, and an invalid one can be corrected', () => {
   editor.type('3');
   expect(editor.tool?.keys).toEqual(['3']);
   editor.click(0, 0);
@@ -186,7 +186,7 @@ test('a length can be typed after the first point, and what is none stays to be 
   expect(editor.tool?.points).toHaveLength(2);
 });
 
-test('a click takes the place of a text that is no length, and gives a length its direction', () => {
+test('a click discards an invalid length, and sets the direction of a valid one', () => {
   editor.click(0, 0);
   editor.type('.');
   editor.click(2, 0);
@@ -201,7 +201,7 @@ test('a click takes the place of a text that is no length, and gives a length it
   expect(editor.tool?.points.at(-1)).toEqual({ x: 3, y: 0 });
 });
 
-test('Escape gives up what is typed, then the points, then the tool, which leaves selected what it placed', () => {
+test('Escape discards the typed text, then the points, and then ends the tool and selects what it has placed', () => {
   editor.click(0, 0);
   editor.session.handlers.move(pointerAt(1, 0));
   editor.type('2', 'm', 'Enter');
@@ -218,7 +218,7 @@ test('Escape gives up what is typed, then the points, then the tool, which leave
   expect(editor.type('3')).toEqual([false]);
 });
 
-test('a tool that the editor ends is let go without a word', () => {
+test('a tool ended by the editor is disposed of without further effects', () => {
   editor.click(0, 0);
   editor.click(1, 0);
   editor.setTool.mockClear();
@@ -229,7 +229,7 @@ test('a tool that the editor ends is let go without a word', () => {
   expect(editor.selected).toEqual([]);
 });
 
-test('a tool that refuses says why and does not run', () => {
+test("a tool that can't start shows the reason and doesn't run", () => {
   const first = editor.tool;
   editor.refusal = 'Open a floor plan first.';
   editor.session.start(editor.spec);
@@ -257,6 +257,6 @@ test.each([
   ['5.', null],
   ['.5m', null],
   ['', null],
-])('%s is so many metres', (typed, metres) => {
+])('%s is parsed as a length', (typed, metres) => {
   expect(typedValue('length', typed)).toEqual(metres === null ? null : expect.closeTo(metres, 9));
 });

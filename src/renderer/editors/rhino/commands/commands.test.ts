@@ -85,7 +85,7 @@ test.each<[view: RhinoViewName, steps: readonly (string | RhinoPoint)[], operati
   ['Top', ['sphere', O, '1e3'], { kind: 'sphere', center: O, radius: 1000 }],
   ['Top', ['cylinder', O, '2', ''], { kind: 'cylinder', center: O, radius: 2, height: 4, plane: AXES }],
   ['Right', ['cone', O, '2', '7'], { kind: 'cone', height: 7, plane: { x: [0, 1, 0], y: [0, 0, 1] } }],
-])('in %s, %j draws', async (view, steps, operation) => {
+])('in %s, %j creates the object', async (view, steps, operation) => {
   const tab = openTab();
   tab.work(view);
   await tab.do(...steps);
@@ -107,7 +107,7 @@ test.each<[steps: readonly (string | RhinoPoint)[], operations: readonly object[
       { kind: 'extrude', curve: 'b', vector: [0, 0, 3] },
     ],
   ],
-])('%j changes what is selected', async (steps, operations) => {
+])('%j changes the selected objects', async (steps, operations) => {
   const tab = openTab(['a', 'b']);
   await tab.do(...steps);
   expect(rounded(tab.operations())).toMatchObject(operations);
@@ -117,7 +117,7 @@ test.each<[steps: readonly (string | RhinoPoint)[], operations: readonly object[
 /** The response of a Rhino that never finishes. */
 const noAnswer = new Promise<never>(() => {});
 
-test('copies are all measured from the same point, until Enter', async () => {
+test('all copies are measured from the same point, until the user presses Enter', async () => {
   const tab = openTab([], noAnswer);
   await tab.do('copy');
   expect(tab.state().runner.prompt).toBe('Select objects to copy. Press Enter when done');
@@ -128,7 +128,7 @@ test('copies are all measured from the same point, until Enter', async () => {
   expect(tab.runner.running).toBe(false);
 });
 
-test('text that answers nothing is refused, and the question waits on', async () => {
+test('invalid input is rejected, and the question stays open', async () => {
   const tab = openTab();
   await tab.do('line', '@5,0', 'cen');
   expect(tab.state().runner).toMatchObject({ prompt: 'Start of line', snap: 'center' });
@@ -143,7 +143,7 @@ test('text that answers nothing is refused, and the question waits on', async ()
   expect(tab.sent).toEqual([]);
 });
 
-test('a command that another one has replaced leaves it alone, whatever it still does', async () => {
+test("a replaced command doesn't affect the command that has replaced it", async () => {
   const tab = openTab();
   let finish = () => {};
   const ended = tab.runner.run('Slow', async (ask) => {
@@ -170,7 +170,7 @@ afterEach(() => {
   command.mockReset();
 });
 
-test('Rhino gets all that the viewer has no command for, and says why it refuses', async () => {
+test('commands unknown to the viewer are sent to Rhino, and its errors are shown', async () => {
   const tab = openTab();
   await tab.do('', 'Fillet');
   expect(tab.state().history).toEqual([{ text: 'Fillet needs the model open in Rhino', kind: 'error' }]);
@@ -185,7 +185,7 @@ test('Rhino gets all that the viewer has no command for, and says why it refuses
   expect(tab.state().history.at(-1)).toEqual({ text: 'Dolva is working in this model.', kind: 'error' });
 });
 
-test('Enter starts the last command again, also before Rhino has answered', async () => {
+test('Enter repeats the last command, even before Rhino has responded', async () => {
   const tab = openTab([], noAnswer);
   await tab.do('Point', O);
   expect(tab.state().runner).toMatchObject({ name: 'Point', prompt: '' });
@@ -193,7 +193,7 @@ test('Enter starts the last command again, also before Rhino has answered', asyn
   expect(tab.operations()).toMatchObject([{ point: O }, { point: [1, 0, 0] }]);
 });
 
-test('a command tells its result in the history', async () => {
+test('the history shows the result of a command', async () => {
   const measure = async (_context: RhinoCommandContext, ask: RhinoQuestions) =>
     `Length = ${await ask.getNumber('Length')}`;
   vi.spyOn(rhinoCommandTable, 'get').mockReturnValue(measure);

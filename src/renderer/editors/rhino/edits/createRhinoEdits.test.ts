@@ -48,7 +48,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('an edit waits for the agent, and is told when somebody else was quicker', async () => {
+test('an edit waits for the agent, and is rejected if the objects have changed meanwhile', async () => {
   answer = () => BUSY;
   state().setLive(rhinoLive({ agentBusy: true }));
   const isShown = (id: string) => rhinoVisibilityFilter(state())(id);
@@ -65,7 +65,7 @@ test('an edit waits for the agent, and is told when somebody else was quicker', 
   expect(state().pending).toEqual([]);
 });
 
-test('what waits for a command in Rhino goes by itself, and none overtakes another', async () => {
+test('edits that wait for a command in Rhino are sent automatically and in order', async () => {
   answer = () => ({ status: 'command_running', message: 'Rhino runs Line.', prompt: 'Start of line' });
   // The connection has not reported the running command yet.
   await edits.run('Delete', remove('a'));
@@ -81,7 +81,7 @@ test('what waits for a command in Rhino goes by itself, and none overtakes anoth
   expect(new Set(sent.map(({ key }) => key)).size).toBe(2);
 });
 
-test('an answer that got lost is asked for again under the same key', async () => {
+test('after a lost response, the edit is sent again with the same key', async () => {
   answer = () => (sent.length === 1 ? { status: 'unknown', message: '' } : { status: 'ok', result: {} });
   const edited = edits.run('Delete', remove('a'));
   await vi.advanceTimersByTimeAsync(1000);
@@ -90,7 +90,7 @@ test('an answer that got lost is asked for again under the same key', async () =
   expect(toasts.texts).toEqual([]);
 });
 
-test('what Rhino could not take is kept, to be sent once it can', async () => {
+test("a drawn object that Rhino can't accept is kept for a retry", async () => {
   const point = [{ op: 'rh.create', kind: 'point', point: [0, 0, 0] }] as const;
   state().setLive(rhinoLive({ state: 'offline' }));
   await edits.run('Point', point);
@@ -105,7 +105,7 @@ test('what Rhino could not take is kept, to be sent once it can', async () => {
   expect(sent.map(({ operations }) => operations)).toEqual([point, point]);
 });
 
-test('objects that Rhino did not delete appear again', async () => {
+test('objects that Rhino has not deleted are shown again', async () => {
   await edits.run('Delete', remove('a', 'b'));
   expect([...state().optimisticHidden]).toEqual(['a', 'b']);
   state().applyPatch(rhinoPatch({ removed: ['a'] }));
@@ -115,7 +115,7 @@ test('objects that Rhino did not delete appear again', async () => {
   expect(state().optimisticHidden.size).toBe(0);
 });
 
-test('what Rhino has open is edited also while its objects are still read', async () => {
+test('an open document can be edited while its objects are still being read', async () => {
   edits.end();
   store = createRhinoDocStore(PATH);
   state().setLive(rhinoLive());
@@ -124,7 +124,7 @@ test('what Rhino has open is edited also while its objects are still read', asyn
   expect(sent).toHaveLength(1);
 });
 
-test('what can’t be done now is said, and nothing stays hidden for it', async () => {
+test('a refused edit shows the reason, and its objects stay visible', async () => {
   undo = { status: 'rejected', code: 'undo_unavailable', message: 'Nothing to undo.' };
   await edits.undo();
   undo = BUSY;

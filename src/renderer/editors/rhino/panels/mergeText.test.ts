@@ -7,6 +7,6 @@ test.for([
   ['first\nlast', 'mine, first\nlast', 'first\nlast, theirs', 'mine, first\nlast, theirs'],
   ['end', 'end\nmine', 'end\ntheirs', 'end\ntheirs\nmine'],
   ['', 'mine', 'theirs', 'theirs\nmine'],
-])('%j, changed to %j and elsewhere to %j, becomes %j', ([before, mine, theirs, merged]) => {
+])('%j, changed to %j and by someone else to %j, becomes %j', ([before, mine, theirs, merged]) => {
   expect(mergeText(before as string, mine as string, theirs as string)).toBe(merged);
 });

@@ -66,7 +66,7 @@ async function follow(): Promise<void> {
   await soon(() => expect(phase()).toBe('ready'));
 }
 
-test('a document is read again when Rhino opens it, once, and when Rhino takes unsaved changes with it', async () => {
+test('a document is read again when Rhino opens it, and when Rhino closes it without saving', async () => {
   await follow();
   const loads = () => asked('models.prepare').map(({ args }) => args[1]);
   expect(loads()).toEqual([undefined]);
@@ -86,7 +86,7 @@ test('a document is read again when Rhino opens it, once, and when Rhino takes u
   expect(loads()).toHaveLength(3);
 });
 
-test('Rhino may open a document while its file is still being prepared', async () => {
+test('Rhino can open a document while its file is still being prepared', async () => {
   const saved = prepare;
   prepare = () =>
     new Promise((resolve) => {
@@ -101,7 +101,7 @@ test('Rhino may open a document while its file is still being prepared', async (
   await soon(() => expect(phase()).toBe('ready'));
 });
 
-test('what changes while a document is read is in it afterwards, in the records and in 3D', async () => {
+test('changes that arrive while a document is being read are applied afterwards, to the records and in 3D', async () => {
   watched = rhinoLive();
   read = async () => {
     const changed = rhinoObject('a', { name: 'Moved' });
@@ -132,7 +132,7 @@ test('what changes while a document is read is in it afterwards, in the records 
   await soon(() => expect(drawn()).toEqual(['b']));
 });
 
-test('the history tells what others do, and why the 3D view stands still', async () => {
+test('the history shows the changes of others, and why the 3D view is not up to date', async () => {
   watched = rhinoLive();
   read = () => live(1);
   await follow();

@@ -39,7 +39,7 @@ const lines = (id: string, ...points: readonly number[]) => {
   return made;
 };
 
-test('a line is picked wherever it runs, from above and from the side', async () => {
+test('a line can be picked anywhere along its length, from above and from the side', async () => {
   const wires = new RhinoWireOverlay(await readWires(new Group().add(lines('long', -8, 0, 0, 8, 0, 0))));
   // The pointer is first 5 and then 7 pixels away from the line, near its end.
   expect(wires.pick(above, 350, 105, ...SIZE)).toMatchObject({ id: 'long', point: new Vector3(7.5, 0, 0) });
@@ -52,7 +52,7 @@ test('a line is picked wherever it runs, from above and from the side', async ()
   wires.dispose();
 });
 
-test('a rectangle takes whole objects, or all that it crosses', async () => {
+test('a selection rectangle finds objects that lie inside it, or all that it crosses', async () => {
   const model = new Group().add(lines('long', -8, 0, 0, 8, 0, 0), lines('short', -1, 0, 1, 1, 0, 1));
   const wires = new RhinoWireOverlay(await readWires(model));
   const found = (x0: number, x1: number, mode: 'inside' | 'touching') =>
@@ -63,7 +63,7 @@ test('a rectangle takes whole objects, or all that it crosses', async () => {
   wires.dispose();
 });
 
-test('objects without lines get the edges of their meshes, and patches take their place', async () => {
+test('objects without lines use the edges of their meshes, and patches replace them', async () => {
   const mesh = new Mesh(new BoxGeometry(2, 2, 2), new MeshBasicMaterial());
   mesh.userData = { id: 'box' };
   mesh.position.x = 4;
@@ -77,7 +77,7 @@ test('objects without lines get the edges of their meshes, and patches take thei
   wires.dispose();
 });
 
-test('points and transforms of the model lead to what is drawn and back', () => {
+test('points and transforms are converted between model and scene', () => {
   const frame = { scale: 0.001, origin: [1000, 2000, 0] } as const;
   const drawn = rhinoToViewer(frame, [1000, 2500, 5000]);
   expect(drawn.toArray()).toEqual([0, 5, -0.5]);
@@ -89,7 +89,7 @@ test('points and transforms of the model lead to what is drawn and back', () => 
   expect(moved.distanceTo(rhinoToViewer(frame, [x, y, z]))).toBeLessThan(1e-9);
 });
 
-test('a drawn model knows in which unit and around which point it was written', async () => {
+test('a drawn model reads its unit and origin from the file', async () => {
   const extras = { units: 'Millimeters', unit_scale_m: 0.001, origin: [500_000, 0, 0] } as const;
   const bytes = Uint8Array.from(writeRhinoGlb([], extras));
   const { signal } = new AbortController();

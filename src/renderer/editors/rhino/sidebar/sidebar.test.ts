@@ -12,12 +12,12 @@ test.each([
   ['{"not": "a list"}', ['properties', 'layers', 'display', 'help'], 'properties'],
   ['["layers", "gone", 7, "help"]', ['layers', 'help'], 'layers'],
   ['[]', [], 'properties'],
-])('what is kept as %s gives the tabs', (text, tabs, active) => {
+])('the stored value %s results in these tabs', (text, tabs, active) => {
   keep(text);
   expect(storedTabs()).toEqual({ tabs, active });
 });
 
-test('a width that can not be read or used is replaced', () => {
+test('an invalid or unusable width is replaced', () => {
   const widths = ['300', '"wide"', '{', '9000'].map((text) => {
     keep(text);
     return storedWidth();
@@ -25,7 +25,7 @@ test('a width that can not be read or used is replaced', () => {
   expect(widths).toEqual([300, 276, 276, 520]);
 });
 
-test('panels come with a tab and leave with it', () => {
+test('opening a panel adds its tab, and removing the tab closes the panel', () => {
   const two = { tabs: ['layers', 'help'], active: 'layers' };
   expect(withPanel(two, 'notes')).toEqual({ tabs: ['layers', 'help', 'notes'], active: 'notes' });
   expect(withPanel(two, 'help').tabs).toBe(two.tabs);
@@ -38,7 +38,7 @@ test('a new linetype needs a name and a pattern', () => {
   expect([parseLinetype('Dash'), parseLinetype(', 1')]).toEqual([null, null]);
 });
 
-test('help is found by parts of names, and nowhere else than under its address', () => {
+test('commands are found by parts of their names, and the help URL depends on the configured address', () => {
   expect(searchCommands(['Box', 'TextBox', 'Line'], ' box')).toEqual(['Box', 'TextBox']);
   const base = 'https://help.example/en/';
   expect(helpAddress(base, null)).toBe('https://help.example/en/index.htm');

@@ -50,30 +50,34 @@ const look = (finder: SnapFinder, { at: [x, y], kinds, oneShot, base }: Look) =>
   finder.find(top, wires, MILLIMETRES, x, y, new Set(kinds), oneShot ?? null, base ?? null);
 
 test.each<[string, Look, object | null]>([
+  ['a nearby end', { at: [290, 100], kinds: ['end', 'near'] }, { kind: 'end', point: [5000, 0, 0], x: 300 }],
   [
-    'an end close by',
-    { at: [290, 100], kinds: ['end', 'near'] },
-    { kind: 'end', point: [5000, 0, 0], x: 300 },
+    'the line if its end is too far away',
+    { at: [287, 100], kinds: ['end', 'near'] },
+    { kind: 'near', x: 287 },
   ],
-  ['the line, farther from its end', { at: [287, 100], kinds: ['end', 'near'] }, { kind: 'near', x: 287 }],
-  ['only what was typed', { at: [205, 100], kinds: ['near'], oneShot: 'mid' }, { kind: 'mid' }],
-  ['nothing without the typed kind', { at: [250, 100], kinds: ['near'], oneShot: 'end' }, null],
-  ['nothing off the lines', { at: [200, 87], kinds: ['near'] }, null],
+  ['only the typed kind', { at: [205, 100], kinds: ['near'], oneShot: 'mid' }, { kind: 'mid' }],
+  ['nothing if the typed kind is not found', { at: [250, 100], kinds: ['near'], oneShot: 'end' }, null],
+  ['nothing if no line is near', { at: [200, 87], kinds: ['near'] }, null],
   [
     'the foot of a perpendicular',
     { at: [220, 100], kinds: ['perp', 'near'], base: [-2000, 3000, 0] },
     { kind: 'perp', point: [-2000, 0, 0], x: 160 },
   ],
-  ['no foot beside the line', { at: [220, 100], kinds: ['perp'], base: [-9000, 3000, 0] }, null],
-  ['no foot without a base', { at: [220, 100], kinds: ['perp'] }, null],
   [
-    'the centre, from the rim of a circle',
+    'nothing if the perpendicular misses the line',
+    { at: [220, 100], kinds: ['perp'], base: [-9000, 3000, 0] },
+    null,
+  ],
+  ['nothing if a perpendicular has no base point', { at: [220, 100], kinds: ['perp'] }, null],
+  [
+    'the centre if the pointer is on the circumference',
     { at: [201, 11], kinds: ['center', 'near'] },
     { kind: 'center', point: [0, 3000, 0] },
   ],
-  ['no centre from a straight side', { at: [201, 61], kinds: ['center', 'near'] }, { kind: 'near' }],
+  ['a straight line rather than a centre', { at: [201, 61], kinds: ['center', 'near'] }, { kind: 'near' }],
   ['the nearer of two lines', { at: [298, 107], kinds: ['end'] }, { id: 'short', kind: 'end' }],
-])('a click means %s', async (_what, place, hit) => {
+])('a click snaps to %s', async (_what, place, hit) => {
   const finder = new SnapFinder(fetchPoints);
   look(finder, place);
   await settle();
@@ -82,7 +86,7 @@ test.each<[string, Look, object | null]>([
   else expect(found).toBeNull();
 });
 
-test('points are asked for once, and again when their object has changed or Rhino could not answer', async () => {
+test('snap points are requested once, and again after a change of the object or a failed request', async () => {
   const place: Look = { at: [300, 100], kinds: ['end'] };
   const answers: ((records: readonly RhinoSnapPoints[] | Promise<never>) => void)[] = [];
   const finder = new SnapFinder(() => new Promise((resolve) => answers.push(resolve)));

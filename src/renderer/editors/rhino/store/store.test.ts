@@ -23,7 +23,7 @@ const open = () => {
   return { store, state };
 };
 
-test('what Rhino tells of an object replaces all that was known of it, and what is gone is gone everywhere', () => {
+test('a patch replaces changed objects, and removes deleted ones from all collections', () => {
   const { state } = open();
   state().setSelected(['a', 'b']);
   state().hideOptimistically(['a', 'b', 'c']);
@@ -40,14 +40,14 @@ test('what Rhino tells of an object replaces all that was known of it, and what 
   expect(state().optimisticHidden.size).toBe(0);
 });
 
-test('the commands of Rhino outlast a change of the layers, which comes without them', () => {
+test("Rhino's commands are kept when a patch changes the layers", () => {
   const { state } = open();
   state().setPackage({ ...rhinoPackage('live', []), catalog: rhinoCatalog({ commands: ['Loft'] }) });
   state().applyPatch(rhinoPatch({ catalog: rhinoCatalog({ layers: [] }) }));
   expect(state().catalog).toMatchObject({ commands: ['Loft'], layers: [] });
 });
 
-test('only reading a document tells where it comes from', () => {
+test('the source of a document is known only after reading it', () => {
   const store = createRhinoDocStore(PATH);
   store.getState().setLive(rhinoLive());
   expect(store.getState().tier).toBe('loading');
@@ -56,7 +56,7 @@ test('only reading a document tells where it comes from', () => {
   expect(store.getState().tier).toBe('file');
 });
 
-test('an object is hidden by itself, by its layer in Rhino or here, or since it was just deleted', () => {
+test('an object can be hidden by itself, by its layer, or because it has just been deleted', () => {
   const { state } = open();
   const objects = ['own', 'off', 'here', 'shown'].map((id) =>
     rhinoObject(id, { layer: id, hidden: id === 'own' }),
@@ -73,7 +73,7 @@ test('an object is hidden by itself, by its layer in Rhino or here, or since it 
   expect(all.filter(rhinoVisibilityFilter(state()))).toEqual(['shown', 'new']);
 });
 
-test('a layer hides what lies below it, and what was switched here counts for the saved file alone', () => {
+test('a hidden layer hides its sublayers, and local changes apply only to the saved file', () => {
   const { state } = open();
   const layers = [
     rhinoLayer('site', { visible: false }),

@@ -41,7 +41,7 @@ test.each<[x: number, y: number, string | null]>([
   [230, 100, 'move 0'],
   [220, 73, 'move 1'],
   [150, 150, null],
-])('the handle at %i, %i', (x, y, found) => {
+])('finds the handle at %i, %i', (x, y, found) => {
   const handle = handles.hit(top, x, y);
   expect(handle && `${handle.kind} ${handle.axis}`).toBe(found);
   handles.place(null, { scale: 1, origin: [0, 0, 0] });
@@ -51,12 +51,30 @@ test.each<[x: number, y: number, string | null]>([
 type Place = readonly [x: number, y: number];
 
 test.each<[string, RhinoGumballHandle, from: Place, to: Place, moved: RhinoPoint]>([
-  ['an arrow moves', { kind: 'move', axis: 0 }, [316, 100], [336, 130], [3000, 500, 0]],
-  ['one that points at the eye does not', { kind: 'move', axis: 2 }, [220, 100], [300, 100], [2000, 500, 0]],
-  ['a box scales along its axis', { kind: 'scale', axis: 0 }, [270, 100], [320, 100], [3000, 500, 0]],
-  ['never to the other side', { kind: 'scale', axis: 0 }, [270, 100], [120, 100], [1001, 500, 0]],
-  ['nor from the middle', { kind: 'scale', axis: 0 }, [220, 100], [320, 100], [2000, 500, 0]],
-  ['an arc turns', { kind: 'rotate', axis: 2 }, [282, 100], [220, 38], [500, 1000, 0]],
+  ['an arrow moves the objects', { kind: 'move', axis: 0 }, [316, 100], [336, 130], [3000, 500, 0]],
+  [
+    'an arrow that points at the viewer does nothing',
+    { kind: 'move', axis: 2 },
+    [220, 100],
+    [300, 100],
+    [2000, 500, 0],
+  ],
+  [
+    'a box scales the objects along its axis',
+    { kind: 'scale', axis: 0 },
+    [270, 100],
+    [320, 100],
+    [3000, 500, 0],
+  ],
+  ['scaling never mirrors the objects', { kind: 'scale', axis: 0 }, [270, 100], [120, 100], [1001, 500, 0]],
+  [
+    'scaling from the centre does nothing',
+    { kind: 'scale', axis: 0 },
+    [220, 100],
+    [320, 100],
+    [2000, 500, 0],
+  ],
+  ['an arc rotates the objects', { kind: 'rotate', axis: 2 }, [282, 100], [220, 38], [500, 1000, 0]],
 ])('%s', (_what, handle, from, to, moved) => {
   expect(handles.update(...to)).toBeNull();
   handles.begin(top, handle, ...from);

@@ -5,14 +5,14 @@ import { handlesAnchor } from './handlesAnchor';
 import { selectionAfter } from './ViewPointer';
 
 test.each([
-  ['a click beside everything', { found: [] }, []],
-  ['a click on what is selected', { found: ['a'] }, ['a']],
-  ['a click on something else', { found: ['c'] }, []],
-  ['a click with Shift', { found: ['c'], shiftKey: true }, ['a', 'b', 'c']],
-  ['a click with Ctrl', { found: ['a'], ctrlKey: true }, ['b']],
-  ['a rectangle', { found: ['c'], moved: true }, ['c']],
+  ['a click beside all objects clears the selection', { found: [] }, []],
+  ['a click on a selected object selects only that one', { found: ['a'] }, ['a']],
+  ['a click on another object clears the selection', { found: ['c'] }, []],
+  ['a click with Shift adds an object', { found: ['c'], shiftKey: true }, ['a', 'b', 'c']],
+  ['a click with Ctrl removes an object', { found: ['a'], ctrlKey: true }, ['b']],
+  ['a rectangle replaces the selection', { found: ['c'], moved: true }, ['c']],
   [
-    'a rectangle with Ctrl and Shift',
+    'a rectangle with Ctrl and Shift removes objects',
     { found: ['b', 'c'], moved: true, ctrlKey: true, shiftKey: true },
     ['a'],
   ],
@@ -21,7 +21,7 @@ test.each([
   expect(selectionAfter(new Set(['a', 'b']), found, { ...none, ...keys })).toEqual(selected);
 });
 
-test('the handles stand in the middle of what can be moved', () => {
+test('the handles are placed at the centre of the objects that can be moved', () => {
   const store = createRhinoDocStore(PATH);
   const state = () => store.getState();
   const at = (x: number) =>

@@ -26,7 +26,7 @@ test.each([
   ['Top', 400, 300],
   ['Perspective', 200, 600],
   ['Right', 150, 600],
-] as const)('%s shows the whole of a model, however the view is cut', (name, width, height) => {
+] as const)('%s shows the whole model in a view of any proportions', (name, width, height) => {
   const view = viewOf(name, width, height);
   aimCamera(view, center, 8);
   const across = Math.min(width, height) * pixelAt(view, center);
@@ -43,7 +43,7 @@ test.each([
   expect(pixelAt(view, center)).toBeCloseTo(size);
 });
 
-test('a view that changes between parallel and perspective shows things as large as before', () => {
+test('switching between parallel and perspective keeps the size of objects', () => {
   const view = viewOf('Front', 400, 300);
   aimCamera(view, center, 8);
   const size = pixelAt(view, center);
@@ -55,7 +55,7 @@ test('a view that changes between parallel and perspective shows things as large
   expect(towards.distanceTo(new Vector3(0, 0, -1))).toBeLessThan(1e-6);
 });
 
-test('a point is found on the construction plane of a model that lies far from its origin', () => {
+test('points are found on the construction plane even if the model is far from its origin', () => {
   const frame = { scale: 1, origin: [500_000, 5_000_000, 400] } as const;
   const through = rhinoToViewer(frame, [0, 0, 0]);
   const at = (name: RhinoViewName) => {

@@ -25,7 +25,7 @@ const objects = ['Roof', 'Walls', 'Exterior', 'Site', 'Base', 'Lost'].map((layer
 );
 const contents = layerContents(new Map(objects.map((object) => [object.id, object])), new Set(['Base']));
 
-test('layers stand below their parents, and those without one at the top', () => {
+test('sublayers follow their parents, and layers without a parent are at the top level', () => {
   expect(rows.map(({ layer, depth, children }) => `${depth} ${layer.id} ${children}`)).toEqual([
     '0 Roof 0',
     '0 Walls 1',
@@ -39,25 +39,25 @@ test('layers stand below their parents, and those without one at the top', () =>
 
 test.each<[string, Partial<LayerView>, string]>([
   [
-    'what is below a collapsed layer is hidden',
+    'sublayers of a collapsed layer are hidden',
     { collapsed: new Set(['Walls']) },
     'Roof Walls Site Base Lost',
   ],
-  ['the search looks at whole paths', { search: ' wall ' }, 'Walls Exterior Paint Base'],
-  ['one filter is enough', { filters: new Set(['locked', 'empty']) }, 'Exterior Paint'],
-  ['a layer is found by what is selected', { filters: new Set(['selected']) }, 'Base'],
-  ['names backwards', { sort: -1, search: 'site' }, 'Site Base'],
+  ['the search covers the whole path', { search: ' wall ' }, 'Walls Exterior Paint Base'],
+  ['a layer must match only one of the filters', { filters: new Set(['locked', 'empty']) }, 'Exterior Paint'],
+  ['a filter finds the layers of selected objects', { filters: new Set(['selected']) }, 'Base'],
+  ['layers are sorted by name in reverse order', { sort: -1, search: 'site' }, 'Site Base'],
 ])('%s', (_name, view, expected) => {
   const all: LayerView = { collapsed: new Set(), search: '', filters: new Set(), sort: 0 };
   const shown = visibleLayers(rows, { ...all, ...view }, contents);
   expect(shown.map(({ layer }) => layer.id).join(' ')).toBe(expected);
 });
 
-test('a run of layers is taken in either direction, and a layer with all below it', () => {
+test('a range of layers can be selected in both directions, and a layer includes its sublayers', () => {
   expect(layersBetween(rows, 'Paint', 'Walls')).toEqual(['Walls', 'Exterior', 'Paint']);
   expect([...withSublayers(rows, new Set(['Walls']))]).toEqual(['Walls', 'Exterior', 'Paint']);
 });
 
-test('a new layer gets the first free name', () => {
+test('a new layer gets the first unused name', () => {
   expect(newLayerName([{ name: 'New Layer 1' }, { name: 'New Layer 3' }])).toBe('New Layer 2');
 });

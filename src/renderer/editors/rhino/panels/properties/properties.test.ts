@@ -16,12 +16,12 @@ test.each([
   ['Curve Curve', 'object piping usertext'],
   ['Brep Curve', 'object usertext'],
   ['Brep Mesh', 'object material texture decals displacement shutlining thickening softening usertext'],
-])('the pages for "%s"', (types, expected) => {
+])('returns the pages for "%s"', (types, expected) => {
   const objects = types.split(' ').flatMap((type) => (type ? [{ type }] : []));
   expect(rhinoPropertiesPagesFor(objects).map(({ id }) => id)).toEqual(expected.split(' '));
 });
 
-test('a linetype that the document lacks is offered and sent by its name', () => {
+test('a standard linetype that is missing in the document can be chosen by its name', () => {
   const options = linetypeOptions(rhinoCatalog({ linetypes: [{ index: 2, name: 'Dashed' }] }));
   expect(options.map(({ value }) => value).join(' ')).toBe(
     'layer parent -1 2 Border Center DashDot Dots Hidden',
@@ -34,7 +34,7 @@ test('a linetype that the document lacks is offered and sent by its name', () =>
   ]);
 });
 
-test('a print width of its own is offered beside the usual ones', () => {
+test('a custom print width is offered together with the standard ones', () => {
   // The tested functions read only these fields.
   const attributes = [{ plot_weight_source: 'object', plot_weight: 0.6 }] as unknown as [
     RhinoObjectDetails['attributes'],
@@ -45,7 +45,7 @@ test('a print width of its own is offered beside the usual ones', () => {
   expect(printWidthChanges('-1')).toEqual({ plot_weight: -1 });
 });
 
-test('a text that only some objects have varies', () => {
+test('a text that only some objects have is shown as varying', () => {
   const objects: Pick<RhinoObject, 'user_text'>[] = [
     { user_text: { b: 'Fire', A: 'one' } },
     { user_text: { A: 'one' } },
