@@ -20,7 +20,7 @@ test.each([
     ['dolva:archicad:call', { path: '~/House.pln', command: 'GetStories' }],
     ['archicadReadCall', { path: '/home/ada/House.pln', command: 'GetStories' }],
   ],
-  // The page hears of it under the path that it knows.
+  // Events reach the page under the path that the page itself used.
   [
     ['dolva:models:archicad-watch', '~/House.pln'],
     ['watchArchicadProject', '/home/ada/House.pln', expect.anything(), '~/House.pln'],

@@ -27,7 +27,7 @@ import { createArchicadPlans } from './plan/plans';
 import { type ArchicadSurfaces, createArchicadSurfaces } from './surfaces/surfaces';
 import { createArchicadWatches } from './watches';
 
-/** What an export of the 3D model asks of the link. */
+/** The functions that the export of 3D models needs. */
 export interface ArchicadExports extends Pick<ArchicadOpener, 'waitForArchicadRun'>, ArchicadSurfaces {
   ensureArchicadDocument(
     ...request: Parameters<ArchicadOpener['ensureArchicadDocument']>
@@ -37,13 +37,14 @@ export interface ArchicadExports extends Pick<ArchicadOpener, 'waitForArchicadRu
   >;
   readonly archicadCall: typeof archicadCall;
   /**
-   * The revision that a 3D model has to cover; null while nobody follows the project. `isNow` has every change found
-   * first, and null if that can't be done.
+   * Returns the revision that a 3D model has to cover, or null if the project isn't being followed. With
+   * `isNow`, all changes are read first; the result is null if that isn't possible.
    */
   revisionToModel(path: string, isNow: boolean): Promise<string | null>;
   /**
-   * Runs the task under the lock of the Archicad that has the project open. `confirm` throws when another one is open
-   * there by then: call it before anything is kept. Throws when the project isn't open.
+   * Runs the task while holding the lock of the Archicad that has the project open. Throws if the project
+   * isn't open. The task must call `confirm` before it stores anything: it throws if Archicad has opened
+   * another project in the meantime.
    */
   inArchicadProject<Result>(
     path: string,
@@ -51,7 +52,7 @@ export interface ArchicadExports extends Pick<ArchicadOpener, 'waitForArchicadRu
   ): Promise<Result>;
 }
 
-/** The link to the running Archicads and the add-on inside them. */
+/** The link to running instances of Archicad and to Dolva's add-on. */
 export interface Archicad
   extends ArchicadExports,
     Pick<ArchicadInstances, 'showInArchicad'>,
@@ -59,7 +60,7 @@ export interface Archicad
     Pick<ArchicadPlans, 'prepareArchicadPlan' | 'cancelArchicadPlan'> {
   readonly handlers: HandlersOf<'archicad'>;
   readonly addon: ArchicadAddon;
-  /** Reads projects for their index. */
+  /** Reads projects for the search index. */
   readonly indexAdapter: IndexAdapter;
   /** Ends all watches. */
   stop(): Promise<void>;

@@ -7,13 +7,16 @@ import { moveOver } from '../../files/replaceFile';
 import { sha256Of } from '../../files/sha256';
 
 /*
- * An add-on is one file on Windows and a folder on macOS. A running Archicad holds its add-ons open: Windows
- * then lets nobody delete or overwrite them, but still rename them.
+ * An add-on is a single file on Windows and a folder on macOS. While Archicad runs, it keeps its add-ons
+ * open: on Windows they can then be renamed, but not deleted or overwritten.
  */
 
 const REPLACED = '.replaced-';
 
-/** Brings the new add-on beside the old one first, which works on if that fails. */
+/**
+ * Copies the new add-on next to the old one before replacing it, so that the old one stays usable if the copy
+ * fails.
+ */
 export async function replaceAddOn(source: string, target: string): Promise<void> {
   const fresh = `${target}.new`;
   await sweepReplaced(target);
@@ -37,7 +40,7 @@ export async function removeAddOn(path: string): Promise<void> {
   await sweepReplaced(path);
 }
 
-/** Moves it to a place where nothing is yet. */
+/** Moves an add-on to a path where no file exists yet. */
 export async function moveAddOn(from: string, to: string): Promise<void> {
   await mkdir(dirname(to), { recursive: true });
   try {
@@ -52,7 +55,7 @@ export async function moveAddOn(from: string, to: string): Promise<void> {
   }
 }
 
-/** Whether both hold the same, file by file. */
+/** Whether both add-ons have the same content, file by file. */
 export async function isSameAddOn(one: string, other: string): Promise<boolean> {
   return existsSync(other) && (await digestOf(one)) === (await digestOf(other));
 }
@@ -61,18 +64,24 @@ export function codeOf(error: unknown): string | null {
   return error instanceof Error && 'code' in error ? textOr(error.code, null) : null;
 }
 
-/** The links inside a bundle lead from one of its parts to another, and must go on doing so in the copy. */
+/**
+ * Copies an add-on. The relative links inside a macOS bundle are kept as they are, so that they lead to the
+ * files of the copy.
+ */
 export const copyAddOn = (from: string, to: string) =>
   cp(from, to, { recursive: true, verbatimSymlinks: true });
 
-/** Archicad loads nothing of such a name. */
+/** Renames an add-on so that Archicad no longer loads it, and returns its new path. */
 async function renameAway(path: string): Promise<string> {
   const away = `${path}${REPLACED}${randomUUID()}`;
   await rename(path, away);
   return away;
 }
 
-/** What an Archicad still holds open goes the next time. */
+/**
+ * Deletes add-ons that were replaced earlier. Files that a running Archicad still has open are deleted at the
+ * next attempt.
+ */
 async function sweepReplaced(path: string): Promise<void> {
   const folder = dirname(path);
   const names = await readdir(folder).catch(() => []);

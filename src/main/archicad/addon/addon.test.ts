@@ -21,7 +21,7 @@ import { createArchicadAddon } from './addon';
 import { macPrograms } from './testing/macPrograms';
 import { type ReleaseAnswer, releaseFile, serveRelease } from './testing/releaseServer';
 
-// Root may write everywhere, so a folder that refuses copies has to be played.
+// The tests may run as root, who can write everywhere, so a folder that refuses copies is simulated.
 vi.mock('node:fs/promises', { spy: true });
 
 const REFUSED = Object.assign(new Error('EACCES: permission denied'), { code: 'EACCES' });
@@ -48,7 +48,7 @@ afterEach(() => {
 const addOnsOf = (version: number) => join(root, `Graphisoft/Archicad ${version}/Add-Ons`);
 const namesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder).sort() : null);
 
-/** Makes Archicads with these files among their add-ons. */
+/** Creates installations of Archicad with the given files in their Add-Ons folders. */
 function installArchicads(archicads: Readonly<Record<number, readonly string[]>>) {
   for (const [version, names] of Object.entries(archicads)) {
     mkdirSync(addOnsOf(Number(version)), { recursive: true });
@@ -114,7 +114,7 @@ test('other add-ons are put aside when asked for, and all of them come back', as
 
   expect((await addon.enable({ userData, resolveConflicts: true })).conflicts).toEqual([]);
   expect([27, 28].map((version) => namesIn(addOnsOf(version)))).toEqual([[winFile(27)], [winFile(28)]]);
-  // The user installs it anew meanwhile, and it has to make room again.
+  // Meanwhile the user has reinstalled the other add-on, so it has to be set aside again.
   writeFileSync(join(addOnsOf(28), alone), 'newer');
   await addon.enable({ userData, resolveConflicts: true });
 
@@ -186,14 +186,17 @@ test('an Archicad that takes no copy keeps the add-ons that it has', async () =>
   expect((await addon.status(userData, false)).installed).toBe(false);
 });
 
-/** A Windows whose programs only an administrator may change, and a user who answers its questions. */
+/**
+ * Simulates a Windows where only administrators may change programs, and a user who answers its consent
+ * dialogs.
+ */
 function administrator() {
   const state = { questions: 0, consents: true };
   vi.mocked(mkdtemp).mockImplementation(async (prefix) => {
     if (String(prefix).includes('Add-Ons')) throw REFUSED;
     return mkdtempSync(String(prefix));
   });
-  /** All that a script holds as Base64. */
+  /** Returns all Base64 data in a script. */
   const hidden = (script: string) =>
     Array.from(script.matchAll(/FromBase64String\('([^']+)'\)/g), ([, text = '']) =>
       Buffer.from(text, 'base64'),
@@ -287,7 +290,7 @@ test('a Mac whose Add-Ons folder refuses copies lists the add-on, once Archicad 
   expect((await addon.status(userData, true)).copies).toMatchObject([{ listWaiting: false }]);
   expect(vi.getTimerCount()).toBe(0);
 
-  // The folder has been opened to this account.
+  // The account has been given write access to the folder.
   vi.mocked(cp).mockReset();
   expect((await enable()).copies).toMatchObject([{ addOnPath: expect.any(String), listedIn: null }]);
   expect(namesIn(addOnsOf(28))).toEqual([macFile(28)]);

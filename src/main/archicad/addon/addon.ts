@@ -18,19 +18,19 @@ import type { InstallOptions } from './protectedFolders';
 import { ADDON_RELEASE, type AddonRelease } from './release';
 import { createShapely } from './shapely';
 
-/** Dolva's add-on inside Archicad. */
+/** Installs, updates and removes Dolva's add-on for Archicad. */
 export interface ArchicadAddon {
-  /** The running Archicads whose add-on answers. */
+  /** Returns the running instances of Archicad whose add-on responds. */
   loaded(): Promise<readonly LoadedAddon[]>;
   status(userData: string, enabled: boolean): Promise<ArchicadAddonStatus>;
-  /** Throws when it fails. */
+  /** Installs the add-on. Rejects with a message for the user if that fails. */
   enable(options: {
     readonly userData: string;
     readonly resolveConflicts: boolean;
   }): Promise<ArchicadAddonStatus>;
-  /** Throws when it fails. */
+  /** Removes the add-on where it replaced others. Rejects with a message for the user if that fails. */
   disable(options: { readonly userData: string }): Promise<ArchicadAddonStatus>;
-  /** Brings it up to date; called at the app's start while it is switched on. */
+  /** Updates the installation. Called when the app starts and the add-on is enabled. */
   start(options: { readonly userData: string }): Promise<void>;
 }
 
@@ -64,7 +64,7 @@ export function createArchicadAddon(
     const copies = install?.copies ?? [];
     return {
       enabled,
-      // Without copies it only tells what was set aside before an installation failed.
+      // A record without copies only lists the add-ons that were set aside before an installation failed.
       installed: copies.length > 0,
       version: REQUIRED_ARCHICAD_PLUGIN,
       libraryPath: libraryFolder(userData),
@@ -87,7 +87,7 @@ export function createArchicadAddon(
     return { ...status, shapely: await shapelyStatus() };
   };
 
-  /** Null when there was nothing to bring up to date. */
+  /** Replaces the installation of an earlier version of the app. Returns null if there is none. */
   const migrateAddonInstall = async (userData: string): Promise<ArchicadAddonStatus | null> => {
     const current = await readAddonInstall(userData);
     if (current && current.copies.length > 0) return null;
@@ -95,7 +95,7 @@ export function createArchicadAddon(
     return earlier.length > 0 ? install(userData, { resolveConflicts: false, isUserAsking: false }) : null;
   };
 
-  /** A change that still waited for an Archicad to quit was lost with the app. */
+  /** Repeats changes of add-on lists that were still waiting for Archicad to quit when the app ended. */
   const relistAddonManagerEntries = async (userData: string): Promise<void> => {
     if (platform !== 'darwin') return;
     const install = await readAddonInstall(userData);

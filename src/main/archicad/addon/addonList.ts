@@ -7,8 +7,8 @@ import { isWithinPath } from '../../files/paths';
 import type { ProcessResult, RunProcess } from '../../os/process';
 
 /*
- * On macOS an Archicad also loads the add-ons that a list in the user's preferences names. Each account may
- * change its own, even where the Add-Ons folder belongs to another.
+ * On macOS, Archicad also loads the add-ons named by a list in the user's preferences. Each account can
+ * change its own list, even if the Add-Ons folder belongs to another account.
  */
 
 type Values = Readonly<Record<string, unknown>>;
@@ -16,7 +16,7 @@ type Values = Readonly<Record<string, unknown>>;
 const KEY = 'Add-On Manager';
 const SCHEME = 'lan.null2://';
 const PROGRAM_MS = 30_000;
-/** An Archicad keeps far more than this list in its preferences. */
+/** Maximum size in bytes of Archicad's preferences, which hold far more than this list. */
 const MOST_SETTINGS = 64 * 1024 * 1024;
 
 const DEFAULTS: Values = {
@@ -35,7 +35,7 @@ const DEFAULTS: Values = {
   },
 };
 
-/** The domain that an Archicad keeps its preferences in, or null when its folder doesn't tell. */
+/** Returns the domain of an Archicad's preferences, or null if its folder doesn't identify it. */
 export async function addonManagerPrefs(
   archicadFolder: string,
   preferencesFolder: string,
@@ -57,11 +57,14 @@ export async function addonManagerPrefs(
 }
 
 export interface AddonList {
-  /** Null when the preferences have no list. */
+  /** Returns null if the preferences have no list. */
   readAddonManagerPrefs(domain: string): Promise<Values | null>;
-  /** Lists the file in place of all others from the folder. Like the next one, it tells whether that changed anything. */
+  /**
+   * Adds the file to the list and removes all others from the same folder. Returns whether the list has
+   * changed.
+   */
   listInAddonManager(domain: string, file: string, folder: string): Promise<boolean>;
-  /** Takes out what lies in the folder. */
+  /** Removes the files in the folder from the list. Returns whether the list has changed. */
   unlistAddonManager(domain: string, folder: string): Promise<boolean>;
   isListedInAddonManager(domain: string, file: string): Promise<boolean>;
   addonListHasEntriesIn(domain: string, folder: string): Promise<boolean>;
@@ -87,7 +90,8 @@ export function createAddonList(runProcess: RunProcess): AddonList {
     if ((await extract('xml1')).exit_code === 0) {
       throw new Error(`Archicad's add-on list in ${domain} holds values Dolva does not read.`);
     }
-    // Taken for missing, a list that can't be read would be written anew without the user's own add-ons.
+    // An unreadable list must not count as missing: it would be replaced by a new list without the user's own
+    // add-ons.
     if (exported.stdout.includes(`<key>${KEY}</key>`)) throw unreadable(asJson, 'plutil');
     return null;
   };
@@ -144,7 +148,7 @@ const included = (entries: readonly string[]): Values => ({
 });
 
 function entryFor(path: string): string {
-  // Archicad wants these encoded as well.
+  // `encodeURIComponent` leaves these characters as they are, but Archicad expects them to be encoded.
   const encode = (text: string) =>
     encodeURIComponent(text).replace(
       /[!'()*]/g,
@@ -153,7 +157,7 @@ function entryFor(path: string): string {
   return SCHEME + path.split('/').map(encode).join('/');
 }
 
-/** Null for an entry that names no path. */
+/** Returns null for an entry that doesn't contain a path. */
 function pathIn(entry: string): string | null {
   if (!entry.startsWith(SCHEME)) return null;
   try {
@@ -168,7 +172,7 @@ function isInside(entry: string, folder: string): boolean {
   return path !== null && path !== resolve(folder) && isWithinPath(path, resolve(folder));
 }
 
-/** The XML form without its frame, as `defaults` takes it. */
+/** Returns a value as XML without the header of a property list, as `defaults` expects it. */
 function propertyList(value: unknown): string {
   const escaped = (text: string) =>
     text.replace(/[&<>]/g, (sign) => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[sign] ?? sign);

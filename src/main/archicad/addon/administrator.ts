@@ -6,21 +6,21 @@ import { sha256Of } from '../../files/sha256';
 import { errorOutputOf } from '../../os/process';
 import type { ArchicadFacts } from '../parts';
 
-/** Changes in folders that Windows opens to administrators only. */
+/** Changes in folders that only administrators may write to on Windows. */
 export interface ProtectedChanges {
   readonly remove: readonly string[];
-  /** Copies that are made after the removals. Nothing is overwritten. */
+  /** Copies that are made after the removals. Existing files are never overwritten. */
   readonly copies: readonly { readonly from: string; readonly to: string }[];
 }
 
-/** Time in ms for the user to answer Windows, perhaps after fetching somebody with the password. */
+/** Time in ms that the user has to respond to Windows, perhaps after asking a colleague for the password. */
 const ANSWER_MS = 10 * 60_000;
-/** Exit code for a question that was answered with "No". The error codes of Windows are smaller. */
+/** Exit code if the user chose "No". The error codes of Windows are smaller. */
 const DECLINED = 70_000;
 
 /**
- * Makes all changes or none, after Windows has asked the user once for an administrator's consent. Throws with a
- * sentence for the user if they were not made.
+ * Makes all changes or none, after Windows has asked the user once for an administrator's consent. Throws an
+ * error with a message for the user if the changes were not made.
  */
 export async function changeAsAdministrator(
   { env, runProcess }: Pick<ArchicadFacts, 'env' | 'runProcess'>,
@@ -48,8 +48,8 @@ export async function changeAsAdministrator(
 }
 
 /**
- * Starts the file's script as administrator. Other programs of the user can write to the file, so it only runs if it
- * is still the one that the user was asked about.
+ * Returns a script that runs the file as administrator. Other programs of the user can write to this file, so
+ * the script checks first that it is unchanged.
  */
 function askScript(powerShell: string, file: string, sha256: string): string {
   const begin = [
@@ -76,7 +76,7 @@ function askScript(powerShell: string, file: string, sha256: string): string {
     exit $process.ExitCode`;
 }
 
-/** A running Archicad holds its add-ons open: Windows then lets them be renamed, but not deleted. */
+/** While Archicad runs, Windows lets its add-ons be renamed, but not deleted. */
 const changeScript = (changes: object) => `
   $ErrorActionPreference = 'Stop'
   $changes = ${powerShellData(changes)}

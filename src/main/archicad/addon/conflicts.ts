@@ -6,14 +6,14 @@ import type { ArchicadFacts } from '../parts';
 import { codeOf, moveAddOn } from './addOnFiles';
 import { addonFolder, type SetAsideAddon } from './installRecord';
 
-/** An installed Archicad that the add-on is made for. */
+/** An installed version of Archicad that the add-on supports. */
 export interface ArchicadTarget {
   readonly version: number;
   /** Null if no folder with add-ons was found. */
   readonly addOnsDir: string | null;
 }
 
-/** An add-on that can't be loaded beside Dolva's. */
+/** Another add-on that can't be loaded together with Dolva's. */
 export interface Conflict {
   readonly archicad: number;
   readonly path: string;
@@ -22,10 +22,10 @@ export interface Conflict {
 const OLDEST = 27;
 const NEWEST = 30;
 const CONFLICTING = /^TapirAddOn_AC\d+_(?:Mac\.bundle|Win\.apx)(?:\.dolva-disabled)?$/;
-/** Earlier versions of the app switched add-ons off by this ending. */
+/** Suffix with which earlier versions of the app disabled other add-ons. */
 const SWITCHED_OFF = /\.dolva-disabled$/;
 
-/** One for each version, the oldest first. */
+/** Returns one target for each installed version, the oldest first. */
 export async function archicadAddOnsFolders(
   machine: Pick<ArchicadFacts, 'platform' | 'env' | 'runProcess'>,
 ): Promise<readonly ArchicadTarget[]> {
@@ -33,14 +33,14 @@ export async function archicadAddOnsFolders(
   for (const { version, folder } of await archicadFolders(machine)) {
     if (version < OLDEST || version > NEWEST || targets.get(version)?.addOnsDir) continue;
     const addOnsDir = await addOnsFolderIn(folder);
-    // An Archicad that was uninstalled may leave its folder behind.
+    // An uninstalled Archicad may leave its folder behind.
     if (addOnsDir === null && !existsSync(archicadProgram(machine, folder))) continue;
     targets.set(version, { version, addOnsDir });
   }
   return [...targets.values()].sort((a, b) => a.version - b.version);
 }
 
-/** Finds the folder with add-ons by what it holds, in case a translated Archicad has another name for it. */
+/** Finds the folder with add-ons by its content, because a localized Archicad may use another name for it. */
 async function addOnsFolderIn(folder: string): Promise<string | null> {
   const usual = join(folder, 'Add-Ons');
   if (existsSync(usual)) return usual;
@@ -55,7 +55,7 @@ async function addOnsFolderIn(folder: string): Promise<string | null> {
 
 const entriesOf = (folder: string) => readdir(folder, { withFileTypes: true }).catch(() => []);
 
-/** Those that are switched off come before the one that isn't. */
+/** Returns the conflicting add-ons. Disabled ones come before enabled ones. */
 export async function conflictsIn(targets: readonly ArchicadTarget[]): Promise<readonly Conflict[]> {
   const found = await Promise.all(
     targets.map(async ({ version, addOnsDir }) => {
@@ -71,8 +71,8 @@ export async function conflictsIn(targets: readonly ArchicadTarget[]): Promise<r
 }
 
 /**
- * Says where it goes, and where it comes back to: one that was switched off comes back switched on, unless
- * another has that name. What was set aside before stays.
+ * Returns where an add-on is moved to, and where it is restored to later. A disabled add-on is restored as
+ * enabled unless another file has that name. Add-ons that were set aside earlier are never overwritten.
  */
 export function placeAside(userData: string, { archicad, path }: Conflict): SetAsideAddon {
   const switchedOn = path.replace(SWITCHED_OFF, '');
@@ -95,10 +95,10 @@ export async function setAside({ path }: Conflict, { to }: SetAsideAddon): Promi
   }
 }
 
-/** Answers those that are still aside, since their place is taken or can't be written to. */
+/** Returns the add-ons that could not be restored, because their path is taken or can't be written to. */
 export async function restoreAddOns(addons: readonly SetAsideAddon[]): Promise<readonly SetAsideAddon[]> {
   const left: SetAsideAddon[] = [];
-  // The user knows the one that was set aside last.
+  // Starts with the add-on that was set aside last, because it is the one that the user had most recently.
   for (const addon of addons.toReversed()) {
     const { from, to } = addon;
     if (!existsSync(to)) continue;

@@ -26,12 +26,13 @@ export interface AddonTools extends AddonSource, Pick<ArchicadFacts, 'home' | 'e
 }
 
 const XATTR_MS = 30_000;
-/** The newest add-on is then made ready in Dolva's own folder. */
+/** Target if no Archicad is installed: the newest add-on is then only kept in Dolva's own folder. */
 const WITHOUT_ARCHICAD: ArchicadTarget = { version: 30, addOnsDir: null };
 
 /**
- * Puts the add-on into each Archicad. All of them are fetched before anything is touched, and then one Archicad
- * after the other is changed over: one that can't be keeps the add-ons that it has.
+ * Installs the add-on for each Archicad. All files are downloaded before anything is changed. The versions of
+ * Archicad are then changed one after the other, and a version for which that fails keeps the add-ons that it
+ * has.
  */
 export async function installArchicadAddon(
   tools: AddonTools,
@@ -66,7 +67,8 @@ export async function installArchicadAddon(
         if (earlierCopies.includes(conflict.path)) continue;
         const addon = placeAside(userData, conflict);
         disabled = [...disabled, addon];
-        // Written before it moves: whatever ends the app in between, the way back is known.
+        // The record is written before the add-on is moved, so that it can be restored even if the app ends
+        // in between.
         await writeAddonInstall(userData, { copies, disabled });
         await setAside(conflict, addon);
       }
@@ -88,7 +90,7 @@ export async function installArchicadAddon(
   return { copies, disabled };
 }
 
-/** Takes the add-on out again where it had replaced others, and gives those back. Elsewhere it stays. */
+/** Removes the add-on where it replaced others, and restores those. Elsewhere it stays installed. */
 export async function removeArchicadAddon(tools: AddonTools, userData: string): Promise<AddonInstall | null> {
   const { list, changes } = tools;
   const install = await readAddonInstall(userData);
@@ -105,7 +107,7 @@ export async function removeArchicadAddon(tools: AddonTools, userData: string): 
     if (addOnPath) {
       await removeAddOn(addOnPath).catch((error: Error) => {
         kept.add(addOnPath);
-        // Both at once would keep each other from loading.
+        // Two conflicting add-ons would prevent each other from loading.
         if (!disabled.some((addon) => addon.archicad === archicad)) return;
         throw new Error(
           `Could not remove Dolva's Archicad plugin from ${dirname(addOnPath)}. ${error.message}`,
@@ -154,7 +156,7 @@ async function placeCopy(
       : null;
   const ours = addonFolder(userData);
   try {
-    // Another account may have put it there, for all.
+    // Another account may have installed the same file for all users.
     if (!(await isSameAddOn(file, addOnPath))) await replaceAddOn(file, addOnPath);
   } catch (error) {
     const isRefused = ['EACCES', 'EPERM'].includes(codeOf(error) ?? '');
@@ -177,7 +179,7 @@ async function placeCopy(
   return { ...copy, addOnPath };
 }
 
-/** Listed as well, it would be loaded twice. */
+/** Removes the add-on from the list in the preferences, because Archicad would otherwise load it twice. */
 async function unlist({ list, changes }: AddonTools, version: number, domain: string, folder: string) {
   try {
     const isListed = changes.listChangeWaiting(domain) || (await list.addonListHasEntriesIn(domain, folder));
@@ -188,7 +190,10 @@ async function unlist({ list, changes }: AddonTools, version: number, domain: st
   }
 }
 
-/** macOS asks about what came from the web, and Archicad has no answer. */
+/**
+ * Removes the mark for downloaded files. macOS would otherwise ask the user about the add-on, and Archicad
+ * can't respond to that.
+ */
 async function clearQuarantine({ platform, runProcess }: AddonTools, path: string): Promise<void> {
   if (platform !== 'darwin') return;
   await runProcess({

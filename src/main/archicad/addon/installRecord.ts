@@ -6,18 +6,21 @@ import { isRecord } from '../../../shared/isRecord';
 import { filledOr, recordsOf } from '../../../shared/read';
 import { replaceFile } from '../../files/replaceFile';
 
-/** What was installed for one Archicad. */
+/** The installation of the add-on for one Archicad. */
 export interface AddonCopy {
   readonly archicad: number;
-  /** The file in Dolva's own folder. */
+  /** Path of the file in Dolva's own folder. */
   readonly libraryPath: string;
-  /** Its copy in the Add-Ons folder of that Archicad. */
+  /** Path of the copy in the Add-Ons folder of this Archicad. */
   readonly addOnPath: string | null;
-  /** On macOS: the preferences whose add-on list names the library's file instead. */
+  /**
+   * On macOS: domain of the preferences whose add-on list names the file in Dolva's folder. Used if the
+   * Add-Ons folder can't be written to.
+   */
   readonly listedIn: string | null;
 }
 
-/** Somebody else's add-on that had to make room. */
+/** Another vendor's add-on that was moved away because it conflicts with Dolva's. */
 export interface SetAsideAddon {
   readonly archicad: number;
   readonly from: string;
@@ -33,7 +36,7 @@ export const addonFolder = (userData: string) => join(userData, 'plugins', 'arch
 export const libraryFolder = (userData: string) =>
   join(addonFolder(userData), `dolva-${REQUIRED_ARCHICAD_PLUGIN}`);
 
-/** Null unless the required version was installed. */
+/** Returns null unless the required version is installed. */
 export async function readAddonInstall(userData: string): Promise<AddonInstall | null> {
   const folder = libraryFolder(userData);
   const stored = await readStored(folder);
@@ -45,7 +48,10 @@ export interface EarlierInstall extends AddonInstall {
   readonly folder: string;
 }
 
-/** What earlier versions of the app left; the add-ons that they set aside are still owed to the user. */
+/**
+ * Returns the installations of earlier versions of the app. They also list add-ons that still have to be
+ * restored.
+ */
 export async function earlierInstalls(userData: string): Promise<readonly EarlierInstall[]> {
   const parent = addonFolder(userData);
   const names = await readdir(parent).catch(() => []);
@@ -60,7 +66,7 @@ export async function earlierInstalls(userData: string): Promise<readonly Earlie
   return found.flat();
 }
 
-/** Returns all add-ons that were ever set aside and haven't been given back. */
+/** Returns all add-ons that were set aside and have not been restored yet. */
 export async function setAsideAddons(userData: string): Promise<readonly SetAsideAddon[]> {
   const installs = [...(await earlierInstalls(userData)), await readAddonInstall(userData)];
   const addons = installs.flatMap((install) => install?.disabled ?? []).filter(({ to }) => existsSync(to));

@@ -3,21 +3,24 @@ import { createTaskQueue } from '../../taskQueue';
 
 const CHECK_MS = 3000;
 const PROGRAM_MS = 10_000;
-/** Up to version 26, the program was named in capitals. */
+/** Case-insensitive, because the program was named in capitals up to version 26. */
 const RUNNING = /\/Archicad (\d+)[^/]*\.app\/Contents\/MacOS\/Archicad$/i;
 
 type Change = () => Promise<unknown>;
 
-/** Changes of add-on lists. A running Archicad writes its own over them when it quits, so they wait for that. */
+/** Changes add-on lists once Archicad has quit. A running Archicad would overwrite the list when it quits. */
 export interface ListChanges {
-  /** Takes the place of a change that waits for the same list. False when it has to wait. */
+  /**
+   * Makes the change now, or once Archicad has quit. Replaces a change that is already waiting for the same
+   * list. Returns false if the change has to wait.
+   */
   deferListChange(version: number, domain: string, change: Change): Promise<boolean>;
   listChangeWaiting(domain: string): boolean;
 }
 
 export function createListChanges(runProcess: RunProcess): ListChanges {
   const waiting = new Map<string, { readonly version: number; readonly change: Change }>();
-  // Each reads the list and writes it back.
+  // The changes run one after the other, because each of them reads the list and writes it back.
   const inTurn = createTaskQueue();
   let timer: NodeJS.Timeout | undefined;
   let checking = false;
@@ -25,7 +28,7 @@ export function createListChanges(runProcess: RunProcess): ListChanges {
   const runningArchicadVersions = async (): Promise<ReadonlySet<number>> => {
     const { stdout, stderr, exit_code } = await runProcess({
       file: 'ps',
-      // Without "ww", long paths are cut off.
+      // Without "ww", `ps` truncates long paths.
       args: ['-axwwo', 'comm='],
       timeoutMs: PROGRAM_MS,
     });

@@ -12,23 +12,23 @@ import { readAddonInstall, type SetAsideAddon, setAsideAddons, writeAddonInstall
 type Machine = Pick<ArchicadFacts, 'env' | 'runProcess'>;
 
 export interface InstallOptions {
-  /** Whether add-ons that can't be loaded beside Dolva's are put aside. */
+  /** Whether add-ons that can't be loaded together with Dolva's are set aside. */
   readonly resolveConflicts: boolean;
-  /** Whether the user has just asked for the installation, and so expects questions of the system. */
+  /** Whether the user has just requested the installation and therefore expects dialogs of the system. */
   readonly isUserAsking: boolean;
 }
 
 interface ProtectedInstall extends InstallOptions {
   readonly userData: string;
-  /** The add-on for each Archicad. */
+  /** Path of the add-on for each Archicad. */
   readonly files: ReadonlyMap<ArchicadTarget, string>;
-  /** What earlier versions of the app have put into the folders of Archicad. */
+  /** Paths of copies that earlier versions of the app put into the Add-Ons folders. */
   readonly earlierCopies: readonly string[];
 }
 
 /**
- * Windows opens the folders of programs to administrators only. All that has to change there is done here, with one
- * question to the user; the installation then finds it done.
+ * Makes all changes in folders that only administrators may write to on Windows, so that the user is asked
+ * only once. The regular installation then finds them done.
  */
 export async function installInProtectedFolders(
   machine: Machine,
@@ -60,20 +60,24 @@ export async function installInProtectedFolders(
     if (!isUserAsking) {
       throw new Error('Only an administrator can do that. Switch the plugin on in the settings to be asked.');
     }
-    // Written before anything is removed: whatever ends the app in between, the way back is known.
+    // The record is written before anything is removed, so that the add-ons can be restored even if the app
+    // ends in between.
     const disabled = [...(await setAsideAddons(userData)), ...aside.map(({ addon }) => addon)];
     const before = await readAddonInstall(userData);
     await writeAddonInstall(userData, { copies: before?.copies ?? [], disabled });
     await changeAsAdministrator(machine, { remove, copies });
   } catch (error) {
-    // The copy of an add-on that is still in its place must not count as set aside.
+    // An add-on that is still in its original folder must not count as set aside, so its copy is deleted.
     const kept = aside.filter(({ path }) => existsSync(path));
     await Promise.all(kept.map(({ addon }) => rm(addon.to, { force: true })));
     throw new Error(`Could not install Dolva's Archicad plugin. ${reasonOf(error).message}`);
   }
 }
 
-/** Does the same for the removal: takes Dolva's add-ons out, and gives those back that were set aside. */
+/**
+ * Removes Dolva's add-ons from folders that only administrators may write to, and restores the add-ons that
+ * were set aside there.
+ */
 export async function restoreProtectedFolders(
   machine: Machine,
   installed: readonly string[],
@@ -84,7 +88,8 @@ export async function restoreProtectedFolders(
   const closed = [...folders].filter((_folder, index) => !isWritable[index]);
   const remove = installed.filter((path) => closed.includes(dirname(path)) && existsSync(path));
   const back = new Map<string, SetAsideAddon>();
-  // The user knows the one that was set aside last.
+  // If several add-ons had the same path, the one that was set aside last is restored: it is the one that the
+  // user had most recently.
   for (const addon of disabled) {
     const isFree = remove.includes(addon.from) || !existsSync(addon.from);
     if (closed.includes(dirname(addon.from)) && isFree) back.set(addon.from, addon);

@@ -7,15 +7,15 @@ import { sha256Of } from '../../files/sha256';
 import { reasonOf } from '../../files/webReads';
 import { errorOutputOf, type RunProcess } from '../../os/process';
 
-/** Where the required version of the add-on is had from. */
+/** Download address and checksums of the required version of the add-on. */
 export interface AddonRelease {
-  /** The folder of the release; file names are appended. */
+  /** URL of the release's folder, to which file names are appended. */
   readonly address: string;
-  /** The output of sha256sum for these files. */
+  /** Output of sha256sum for the files of the release. */
   readonly digests: string;
 }
 
-/** Put in by the build. */
+/** Defined by the build. */
 declare const __ARCHICAD_ADDON_RELEASE__: AddonRelease | undefined;
 
 export const ADDON_RELEASE: AddonRelease =
@@ -36,14 +36,15 @@ const MOST_REDIRECTS = 10;
 const SMALLEST = 1000;
 const HEADERS = { 'User-Agent': 'Dolva', Accept: 'application/octet-stream' };
 
-/** The add-on for one version of Archicad, from the library folder or else from the web. */
+/** Returns the path of the add-on for a version of Archicad, and downloads it first if necessary. */
 export async function fetchAddonBundle(source: AddonSource, library: string, version: number) {
   const isMac = source.platform === 'darwin';
   const name = `DolvaArchicad_AC${version}_${isMac ? 'Mac' : 'Win'}`;
   const file = isMac ? `${name}.bundle` : `${name}.apx`;
   const folder = join(library, `AC${version}`);
   const kept = join(folder, file);
-  // A Mac unpacks what was released. On Windows, the file itself can be checked before an administrator installs it.
+  // The checksum of a Mac release is that of its archive, so the unpacked bundle can't be checked. On
+  // Windows, the file is checked again before an administrator installs it.
   const digest = isMac ? null : digestIn(source.release.digests, file);
   if (existsSync(kept) && (digest === null || sha256Of(await readFile(kept)) === digest)) return kept;
 
@@ -79,7 +80,10 @@ export async function fetchAddonBundle(source: AddonSource, library: string, ver
   return kept;
 }
 
-/** Archicad runs what this answers, so only the very files of the release will do. */
+/**
+ * Downloads a file of the release. Archicad will run it, so only a file with the expected checksum is
+ * accepted.
+ */
 async function download({ release, fetch }: AddonSource, name: string): Promise<Uint8Array> {
   const expected = digestIn(release.digests, name);
   if (!release.address || !expected) {
@@ -111,7 +115,7 @@ function digestIn(digests: string, name: string): string | null {
   return digest?.toLowerCase() ?? null;
 }
 
-/** Follows redirects by itself: each one could lead away from https. */
+/** Follows redirects itself, because each of them has to be checked for https. */
 async function read(get: typeof fetch, address: string) {
   const signal = AbortSignal.timeout(DOWNLOAD_MS);
   let url = new URL(address);

@@ -9,7 +9,7 @@ const found = (shapely: string | null, isolated = false) =>
 const NO_PIP = ended('', '/usr/bin/python3: No module named pip', 1);
 const MANAGED = ended('', 'error: externally-managed-environment', 1);
 
-/** Python answers the probes with these, and pip with those; tells how pip was asked. */
+/** Simulates a Python that gives these responses to the probes and to pip, and records the options of pip. */
 function shapely(probes: readonly ProcessResult[], pips: readonly ProcessResult[] = []) {
   const left = { probes: [...probes], pips: [...pips] };
   const { calls, runProcess } = recordPrograms((line) =>

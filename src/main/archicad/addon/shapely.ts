@@ -4,7 +4,7 @@ import { errorOutputOf, type ProcessResult, type RunProcess } from '../../os/pro
 import { type Python, pythonMissing } from '../../os/python';
 
 export interface ShapelyStatus {
-  /** What the scripts' Python imports. */
+  /** Version of Shapely that the scripts' Python imports, or null. */
   readonly version: string | null;
   readonly error: string | null;
 }
@@ -15,7 +15,10 @@ const REQUIREMENT = 'shapely>=2';
 const PROBE_MS = 60_000;
 const PIP_MS = 300_000;
 
-/** An environment of its own, by whichever tool, takes packages only for itself. */
+/**
+ * Prints the version of Shapely, and whether Python runs in an isolated environment, which takes packages
+ * only for itself.
+ */
 const PROBE = `
 import json, os, sys
 try:
@@ -29,8 +32,8 @@ print(json.dumps({"shapely": version, "isolated": isolated}))
 `;
 
 /**
- * Sees to it that the scripts' Python has the package that the agent's scripts for Archicad need. Never
- * rejects, and whoever asks meanwhile gets the same answer.
+ * Installs the package that the agent's scripts for Archicad need into the scripts' Python. The returned
+ * function never rejects, and concurrent calls share one result.
  */
 export function createShapely(runProcess: RunProcess, python: Python): () => Promise<ShapelyStatus> {
   let current: Promise<ShapelyStatus> | null = null;
@@ -112,7 +115,7 @@ export function createShapely(runProcess: RunProcess, python: Python): () => Pro
 
 const isGood = (version: string | null) => Number(version?.split('.')[0]) >= 2;
 
-/** A login shell may have said something before. */
+/** Parses only the last line, because a login shell may have printed something before it. */
 function lastLineOf(output: string): Readonly<Record<string, unknown>> | null {
   try {
     const answer: unknown = JSON.parse(output.trim().split('\n').at(-1) ?? '');

@@ -4,8 +4,8 @@ import type { ProcessResult, RunProcessOptions } from '../../../os/process';
 import { ended } from '../../../os/testing/recordPrograms';
 
 /**
- * The programs of macOS that the add-on needs, over preferences in memory: for each domain the add-on list, as
- * `defaults` was given it.
+ * Simulates the macOS programs that the add-on needs. `preferences` maps each domain to its add-on list, as
+ * `defaults` received it.
  */
 export function macPrograms(preferences: Map<string, string> = new Map()) {
   const running = new Set<number>();
@@ -39,7 +39,7 @@ export function macPrograms(preferences: Map<string, string> = new Map()) {
     running,
     runProcess: async ({ file, args = [], stdin = '' }: RunProcessOptions) =>
       answers[file]?.(args, stdin) ?? ended(),
-    /** The list of a domain, read the way that macOS reads it. */
+    /** Returns the add-on list of a domain, parsed as macOS does it. */
     listOf: (domain: string) => {
       const { 'Add-On Manager': list } = readPropertyList(
         `<dict>${preferences.get(domain) ?? ''}</dict>`,
@@ -51,7 +51,7 @@ export function macPrograms(preferences: Map<string, string> = new Map()) {
   };
 }
 
-/** Of one element of a property list. */
+/** Parses one element of a property list. */
 function readPropertyList(xml: string): unknown {
   const tokens = xml.match(/<[^>]+>|[^<]+/g) ?? [];
   const text = () => {

@@ -12,10 +12,13 @@ const ORIGIN = 'https://releases.test';
 
 export type ReleaseAnswer = { readonly status?: number; readonly location?: string; readonly body?: Buffer };
 
-/** A file of a release, long enough for one. */
+/** Returns the content of a released file, which is long enough to be accepted. */
 export const releaseFile = (name: string, begin = '') => Buffer.from(begin + name.repeat(60));
 
-/** Serves a release until the test ends, and keeps what was asked for; `answers` are there to spoil it. */
+/**
+ * Serves a release until the test ends, and records the requested paths. `answers` replaces responses with
+ * faulty ones.
+ */
 export async function serveRelease(names: readonly string[], answers: Record<string, ReleaseAnswer> = {}) {
   const asked: string[] = [];
   const files = new Map(
@@ -36,7 +39,7 @@ export async function serveRelease(names: readonly string[], answers: Record<str
   return {
     asked,
     release: { address: `${ORIGIN}/v1`, digests: digests.join('\n') },
-    /** Only the way to the server is another one than on the web. */
+    /** Sends requests for the release's address to the local server. */
     fetch: (address: string | URL | Request, options?: RequestInit) =>
       fetch(String(address).replace(ORIGIN, `http://127.0.0.1:${port}`), options),
   };
