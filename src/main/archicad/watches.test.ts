@@ -41,7 +41,7 @@ function begin() {
   const selections = new Notice<Parameters<Parameters<ArchicadJournal['onSelection']>[0]>>();
   let counter = 0;
   const status = { state: 'live' as const, message: '', port: 1, addon: null, agentBusy: false };
-  // Only what a watch asks of them.
+  // Only the members that a watch uses.
   const journal = {
     file: FILE,
     status: (): Partial<JournalStatus> => status,
@@ -131,7 +131,7 @@ test('changes that come together are read together', async () => {
   expect(patchesOf(page)).toMatchObject([{ reach: { from: 's.0.0', to: 's.2.0' } }]);
   expect(watches.revisionToModel(FILE)).toBe('s.2.0');
 
-  // What shows in a section alone is in no 3D model.
+  // Elements that only appear in a section are not part of the 3D model.
   plans.readPlanPatch.mockResolvedValueOnce({ ...NO_PATCH, elsewhere: ['FAR'] });
   change({ modified: ['FAR'] });
   await vi.advanceTimersByTimeAsync(100);
@@ -175,7 +175,7 @@ test('what can’t be read is tried again, and left to the pages in the end', as
   expect(patchesOf(page)).toMatchObject([{ reach: { from: 's.2.0', to: 's.3.0' } }]);
   expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.3.0' });
 
-  // A damaged plan on the disk can't take a patch.
+  // A damaged plan file can't be patched.
   plans.readPlanPatch.mockResolvedValue(null as unknown as PlanPatch);
   change({ modified: ['D'] });
   await vi.advanceTimersByTimeAsync(100);

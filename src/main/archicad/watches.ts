@@ -56,7 +56,7 @@ export function createArchicadWatches(parts: Parts): ArchicadWatches {
   return {
     async watchArchicadProject(file, page, path = file) {
       const watch = watches.get(file) ?? begin(file);
-      // Before anything is waited for, so that a page that leaves meanwhile ends its watch.
+      // Added before the first `await`, so that a page that closes in the meantime ends its watch.
       watch.pages.add(page, path);
       const journal = await watch.journal;
       await journal.reconnect();
@@ -78,7 +78,7 @@ export function createArchicadWatches(parts: Parts): ArchicadWatches {
   };
 }
 
-/** One project, for all pages that show it. */
+/** Follows one project for all pages that show it. */
 class Watch {
   readonly pages = new WatchingPages(() => this.stop());
   readonly journal: Promise<ArchicadJournal>;
@@ -86,7 +86,7 @@ class Watch {
   #patches: PlanPatches | null = null;
   #problem: PlanProblem | null = null;
   #isLive = false;
-  /** When elements were last touched, the latest at the end. */
+  /** Time at which elements last changed, in ms, keyed by GUID. The latest is at the end. */
   readonly #touched = new Map<string, number>();
 
   constructor(
@@ -145,7 +145,7 @@ class Watch {
       (patch) => this.pages.push('MODELS_ARCHICAD_PATCH', patch),
       (problem) => {
         this.#problem = problem;
-        // Also without a problem: a page that has missed a patch notices it by `patchedTo`.
+        // Pushed even without a problem, because a page notices by `patchedTo` that it has missed a patch.
         this.pages.push('MODELS_ARCHICAD_LIVE', this.stateOf(journal));
       },
     );
@@ -227,7 +227,10 @@ class Watch {
     });
   }
 
-  /** Archicad selects what an edit has made, which is no choice of the user's. */
+  /**
+   * Whether an edit has just changed all of these elements. Archicad selects what an edit creates, which is
+   * not a selection by the user.
+   */
   #areJustTouched(guids: readonly string[]): boolean {
     const since = Date.now() - OWN_SELECTION_MS;
     return guids.every((guid) => (this.#touched.get(guid) ?? 0) > since);

@@ -14,8 +14,8 @@ interface Follower {
 }
 
 /**
- * In which documents of one CAD program a run of the agent works. Its scripts say so in a file of their chat;
- * one that was left behind stops counting after `maxAgeMs`.
+ * Finds the documents of one CAD program that the agent is working in. Its scripts write this to a file in
+ * the folder of their chat. The file of a crashed script expires after `maxAgeMs`.
  */
 export class AgentWork {
   readonly #followers = new Set<Follower>();
@@ -32,7 +32,10 @@ export class AgentWork {
     return (await this.#busyDocuments()).has(documentKey(path));
   }
 
-  /** Tells at each change. However many documents are followed, the chats are read once each time. */
+  /**
+   * Calls `tell` whenever the agent starts or stops working in the document. The files are read once per
+   * check, however many documents are followed.
+   */
   follow(path: string, tell: (isBusy: boolean) => void): Stop {
     const follower: Follower = { key: documentKey(path), tell, wasBusy: false };
     this.#followers.add(follower);
@@ -45,7 +48,7 @@ export class AgentWork {
     };
   }
 
-  /** Done by itself every two seconds. */
+  /** Checks all followed documents. This also happens every two seconds. */
   async look(): Promise<void> {
     if (this.#looking) return;
     this.#looking = true;
@@ -90,7 +93,8 @@ async function readState(path: string): Promise<RunState | null> {
     const state: unknown = JSON.parse(await readFile(path, 'utf8'));
     if (!isRecord(state)) return null;
     const { busy, time, document_path, project } = state;
-    // A run that names no time was at work when it wrote the file: one that was left behind must not count for good.
+    // Without a time in the file, its modification time counts, so that the file of a crashed script still
+    // expires.
     const at = parseStateTime(time) ?? (await stat(path)).mtimeMs;
     return { busy: Boolean(busy), time: at, documents: [document_path, project] };
   } catch {
@@ -98,7 +102,7 @@ async function readState(path: string): Promise<RunState | null> {
   }
 }
 
-/** The scripts write seconds, milliseconds or a date. */
+/** Parses the time that a script wrote: seconds, milliseconds or a date. Returns milliseconds. */
 export function parseStateTime(value: unknown): number | null {
   if (typeof value === 'number') {
     if (!Number.isFinite(value)) return null;

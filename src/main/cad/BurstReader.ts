@@ -1,6 +1,6 @@
 const RETRIES = 3;
 
-/** What has changed in a document and is still to be read, as `ChangedIds` keeps it. */
+/** Changes in a document that still have to be read, such as `ChangedIds`. */
 export interface ChangeQueue<Taken> {
   readonly isEmpty: boolean;
   take(): Taken;
@@ -8,23 +8,29 @@ export interface ChangeQueue<Taken> {
 }
 
 interface Reading<Taken> {
-  /** One burst of edits is read at once: this long after its last event, but no longer after its first. */
+  /**
+   * Time in ms without further changes after which they are read together. They are read after `longestMs` at
+   * the latest, counted from the first change.
+   */
   readonly quietMs: number;
   readonly longestMs: number;
   readonly retryMs: number;
-  /** Called once for what is new, whether it can be read or not. */
+  /** Called once for each group of new changes, even if they can't be read yet. */
   readonly onNews?: (taken: Taken) => void;
   readonly isReady: () => boolean;
   readonly read: (taken: Taken) => Promise<void>;
-  /** The program answers again some day; until then the changes wait. */
+  /** Whether the program is only unavailable for now. The changes then wait until it responds again. */
   readonly isAway: (error: unknown) => boolean;
-  /** Called after a failed reading that is tried again: whether the changes wait until the program answers. */
+  /**
+   * Called after a failed read that will be retried. `isWaiting` is true if the program is unavailable for
+   * now.
+   */
   readonly onFailed: (isWaiting: boolean) => void;
-  /** Called when the changes could not be read and are not tried again. */
+  /** Called when the changes could not be read and no further attempt is made. */
   readonly onGivenUp: () => void;
 }
 
-/** Reads what changes in a document while somebody works there: never too often, and never twice at a time. */
+/** Reads changes of a document in groups while users edit it. Only one read runs at a time. */
 export class BurstReader<Taken> {
   #firstNewsAt = 0;
   #failures = 0;
@@ -38,7 +44,7 @@ export class BurstReader<Taken> {
     private readonly reading: Reading<Taken>,
   ) {}
 
-  /** Something was added to what waits. */
+  /** Schedules a read after changes were added to the queue. */
   noteNews(delay?: number): void {
     this.#hasNews = true;
     this.#arm(delay);

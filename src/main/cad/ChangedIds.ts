@@ -3,7 +3,10 @@ export interface Changes<Id> {
   readonly deleted: readonly Id[];
 }
 
-/** Elements that are still to be read, and those that are gone. What was said last of one counts. */
+/**
+ * Elements that have changed or were deleted and still have to be read. The latest change of each element
+ * counts.
+ */
 export class ChangedIds<Id> {
   readonly #isGone = new Map<Id, boolean>();
 
@@ -23,7 +26,7 @@ export class ChangedIds<Id> {
     return { changed: those(false), deleted: those(true) };
   }
 
-  /** Of what was taken before and could not be dealt with. */
+  /** Returns changes to the queue that could not be processed. Newer changes of the same elements win. */
   putBack(taken: Changes<Id>): void {
     const since = this.take();
     this.add(taken);

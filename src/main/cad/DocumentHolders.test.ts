@@ -4,7 +4,7 @@ import { PortLocks } from './PortLocks';
 
 type There = HeldThere<{ readonly port: number }> | null | Promise<never>;
 
-/** Programs that answer as their port's entry says, and write down who was asked. */
+/** Simulates programs that respond as given for their port, and records which ports were asked. */
 function programs(answers: Record<number, There>) {
   const asked: number[] = [];
   const locks = new PortLocks();

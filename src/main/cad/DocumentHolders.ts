@@ -2,23 +2,26 @@ import { Notice } from '../../shared/lifecycle';
 import { DocumentMap } from './DocumentMap';
 import type { LockPriority } from './PortLocks';
 
-/** What the program on one port says of a document. */
+/** What the program on one port reports about a document. */
 export type HeldThere<Holder> =
   | { readonly status: 'open'; readonly holder: Holder }
   | { readonly status: 'closed' }
-  /** It shows a dialog or waits for input, and takes no requests until its user has answered. */
+  /** The program shows a dialog or waits for input. It accepts no requests until the user has responded. */
   | { readonly status: 'waiting'; readonly message: string }
-  /** It runs, but nobody knows what it has open. */
+  /** The program is running, but doesn't report which documents it has open. */
   | { readonly status: 'unreachable'; readonly message: string };
 
-/** Whether a program has a document open. Whoever only knows that nobody said so has no answer. */
+/** Whether any running program has a document open. "closed" is only reported if that is certain. */
 export type Held<Holder> =
   | Exclude<HeldThere<Holder>, { readonly status: 'closed' }>
   | { readonly status: 'closed'; readonly isProgramRunning: boolean };
 
 export type NotHeld = Exclude<Held<never>, { readonly status: 'open' }>;
 
-/** Ends a task of `whileOpen` that can't be sure of what it read; `whileOpen` answers what the program said. */
+/**
+ * Ends a task of `whileOpen` whose results may come from another document. `whileOpen` then returns the
+ * status that the program reported.
+ */
 class NotOpenAnyMore extends Error {
   constructor(readonly there: Exclude<HeldThere<never>, { readonly status: 'open' }> | null) {
     super('The document is no longer open there.');
@@ -27,7 +30,7 @@ class NotOpenAnyMore extends Error {
 
 interface Programs<Holder> {
   readonly ports: readonly number[];
-  /** Null when no such program answers on the port. */
+  /** Returns null if no such program responds on the port. */
   readonly ask: (port: number, path: string) => Promise<HeldThere<Holder> | null>;
   readonly withLock: <Result>(
     port: number,
@@ -37,29 +40,34 @@ interface Programs<Holder> {
   ) => Promise<Result>;
 }
 
-/** What was last found of a document, and on which port. */
+/** Last known status of a document, and the port of the program that had it open. */
 interface Known {
   readonly status: Held<never>['status'];
   readonly port: number | null;
 }
 
 /**
- * Which running program has a document open. The one that had it last is asked first, and only it: a second one
- * that hangs must not hold up work in the first. Paths are expanded ones.
+ * Finds the running program that has a document open. The program that had it last is asked first, and alone,
+ * so that another program that hangs doesn't delay the request. Paths must be absolute.
  */
 export class DocumentHolders<Holder extends { readonly port: number }> {
-  /** Somebody found it otherwise than it was known: whoever follows the document looks at once. */
+  /**
+   * Emitted when the status or port of a document has changed. Links to the document then check it at once.
+   */
   readonly changed = new Notice<[path: string]>();
   readonly #known = new DocumentMap<Known>();
 
   constructor(private readonly programs: Programs<Holder>) {}
 
-  /** What the program on one port says; null when there is none. */
+  /** Returns what the program on one port reports, or null if there is none. */
   at(path: string, port: number): Promise<HeldThere<Holder> | null> {
     return this.programs.ask(port, path);
   }
 
-  /** What was so a moment ago. Whoever reads or changes something in the document calls `whileOpen`. */
+  /**
+   * Returns the current status, which may change at any time. To read or change the document, call
+   * `whileOpen`.
+   */
   async find(path: string): Promise<Held<Holder>> {
     const last = this.#known.get(path)?.port ?? null;
     const there = last === null ? null : await this.programs.ask(last, path);
@@ -69,9 +77,9 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
   }
 
   /**
-   * Runs the task in the program that has the document open, under its port's lock. The program is asked again
-   * once the lock is there: while others had it, its user may have opened another document. `doing` is for
-   * whoever has to wait meanwhile, such as "exporting the 3D model".
+   * Runs the task in the program that has the document open, while holding the lock of its port. The program
+   * is asked again once the lock is held, because the user may have opened another document in the meantime.
+   * `doing` is shown to users who have to wait, such as "exporting the 3D model".
    */
   async whileOpen<Result>(
     path: string,
@@ -89,15 +97,16 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
   }
 
   /**
-   * For the end of a task of `whileOpen` that took several requests: its user may have opened another document in
-   * between, so nothing that was read is kept or written before this. Throws when the document isn't open there.
+   * Throws if the program no longer has the document open. A task of `whileOpen` that sends several requests
+   * must call this before it stores any results, because the user may have opened another document between
+   * two requests.
    */
   async confirm(path: string, port: number): Promise<void> {
     const there = await this.at(path, port);
     if (there?.status !== 'open') throw new NotOpenAnyMore(there);
   }
 
-  /** A program has just opened it there. */
+  /** Records that a program has just opened the document. */
   note(path: string, port: number): void {
     this.#note(path, { status: 'open', port });
   }
@@ -132,7 +141,10 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
     return this.programs.withLock(port, run, priority, doing);
   }
 
-  /** Ends with the first that has it; where none has, one that can't say may be the one. */
+  /**
+   * Asks all programs and returns as soon as one has the document open. Otherwise, a program that can't
+   * report its documents may have it, so its status takes precedence over "closed".
+   */
   async #search(path: string): Promise<Held<Holder>> {
     const { ports, ask } = this.programs;
     let waiting: HeldThere<Holder> | null = null;
@@ -150,7 +162,10 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
   }
 }
 
-/** The first answer that isn't null, without waiting for the others; null once all have none. */
+/**
+ * Resolves with the first response that isn't null, without waiting for the others, or with null if all are
+ * null.
+ */
 function firstOf<Item, Answer>(
   items: readonly Item[],
   ask: (item: Item) => Promise<Answer | null>,

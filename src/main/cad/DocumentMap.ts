@@ -1,8 +1,8 @@
 import { documentKey } from './documents';
 
 /**
- * What is kept for each open document, found by any path that leads to it. A path once known stays so while
- * the entry does: a program that saves takes the file away for a moment, and links can't be followed then.
+ * Stores a value for each open document, under any path that leads to it. A known path keeps its key as long
+ * as the entry exists: while a program saves, the file is missing for a moment, and links can't be resolved.
  */
 export class DocumentMap<Value> {
   readonly #values = new Map<string, Value>();

@@ -10,10 +10,16 @@ import {
 
 /** The pages that watch the documents of one program. */
 export interface DocumentPages {
-  /** `onLast` is called when nobody watches the document any more; `path` is the page's own for it. */
+  /**
+   * Adds a page. `onLast` is called when no page watches the document any more. `path` is the path that the
+   * page uses for it.
+   */
   add(document: string, page: ShellPage, onLast: () => void, path?: string): void;
   remove(document: string, page: ShellPage): void;
-  /** Tells all that watch it, and the pages that asked, which may not watch yet; each under its own path. */
+  /**
+   * Notifies all pages that watch the document, and those in `asking`, which may not watch it yet. Each page
+   * receives its own path.
+   */
   push<Key extends DocumentPush>(
     document: string,
     channel: Key,

@@ -4,9 +4,9 @@ import type { AddressInfo } from 'node:net';
 const LARGEST_BODY = 4_194_304;
 
 /**
- * Takes in what a CAD program reports, on a free port of this machine. Any web page can post to such a port,
- * but not without naming its origin, nor under the name of this host: those get a 404, as everything that is
- * not asked for. Whoever listens still asks the program itself before it believes that a document was closed.
+ * Receives events from a CAD program on a free local port. Web pages can post to such a port as well, but
+ * their requests have an `Origin` header or another host name, so these get a 404. Listeners must still ask
+ * the program itself before they treat a document as closed.
  */
 export class EventServer {
   #server: Server | null = null;
@@ -16,7 +16,7 @@ export class EventServer {
     private readonly onEvent: (event: unknown) => void,
   ) {}
 
-  /** 0 until it listens. */
+  /** The port, or 0 before the server listens. */
   get port(): number {
     const address = this.#server?.address() as AddressInfo | null | undefined;
     return address?.port ?? 0;

@@ -7,15 +7,18 @@ import { createTaskQueue } from '../taskQueue';
 import { sameDocument } from './documents';
 
 const LOOK_MS = 1500;
-/** Unless more or fewer are asked for. */
+/** Default number of lines. */
 const LINES = 200;
 const MOST_READ = 4_194_304;
-/** A line can name thousands of elements, so a few of them fill many megabytes. */
+/**
+ * Maximum number of bytes that are searched from the end. A line can name thousands of elements, so a few
+ * lines can fill many megabytes.
+ */
 const MOST_READ_BACK = 16 * MOST_READ;
 
 /**
- * The change journal of one document: an object a line, only ever added to. The agent's scripts add theirs
- * from other processes, so a last line may be half there.
+ * The change journal of one document: a file with one JSON object per line, to which lines are only ever
+ * added. The agent's scripts write to it from other processes, so the last line may be incomplete.
  */
 export class JournalFile {
   readonly #queue = createTaskQueue();
@@ -25,7 +28,7 @@ export class JournalFile {
     private readonly documentPath: string,
   ) {}
 
-  /** Settles when the line is written, or can't be; lines keep the order of the calls. */
+  /** Appends a line. Lines keep the order of the calls. Never rejects: a failure is only logged. */
   append(fields: Readonly<Record<string, unknown>>): Promise<void> {
     const line = { t: new Date().toISOString(), document_path: this.documentPath, ...fields };
     return this.#queue(async () => {
@@ -34,20 +37,20 @@ export class JournalFile {
     }).catch((error: unknown) => console.warn('[cad] journal line not written', error));
   }
 
-  /** The last lines of this document, oldest first, and at least one. */
+  /** Returns the last lines of this document, oldest first. A `limit` below 1 counts as 1. */
   async tail(limit = LINES): Promise<readonly JournalLine[]> {
     const wanted = Math.max(1, Math.floor(limit));
     const lines = await this.#readBack(wanted).catch(() => []);
     return lines.sort((a, b) => (a.t < b.t ? -1 : a.t > b.t ? 1 : 0)).slice(-wanted);
   }
 
-  /** From the end, a piece at a time, until there are enough. */
+  /** Reads the file in blocks from the end until enough lines are found. */
   async #readBack(wanted: number): Promise<JournalLine[]> {
     const file = await open(this.path, 'r');
     try {
       const { size } = await file.stat();
       const found: JournalLine[] = [];
-      /** The end of a line whose beginning lies further in front. */
+      /** The end of a line that begins in an earlier block. */
       let rest = Buffer.alloc(0);
       for (let end = size; end > 0 && found.length < wanted && size - end < MOST_READ_BACK; ) {
         const start = Math.max(0, end - MOST_READ);
@@ -68,7 +71,7 @@ export class JournalFile {
     }
   }
 
-  /** Tells the whole lines that are added from now on, by whomever. */
+  /** Calls `onLines` with all complete lines that this or another process adds from now on. */
   follow(onLines: (lines: readonly JournalLine[]) => void): Stop {
     let offset: number | null = null;
     let reading = false;
@@ -87,7 +90,7 @@ export class JournalFile {
         const lines = parseJournalLines(text).filter((line) => this.#isOfDocument(line));
         if (lines.length > 0) onLines(lines);
       } catch {
-        // The next look tries again.
+        // The next check tries again.
       } finally {
         reading = false;
       }
@@ -101,8 +104,8 @@ export class JournalFile {
   }
 
   /**
-   * The whole lines from `offset` on, as far as they lie in the last four mebibytes. `end` is where the next
-   * read begins, null when no line has ended yet: bytes, since a read can begin inside a character.
+   * Reads the complete lines from `offset` on, but at most the last four mebibytes. `end` is the byte
+   * position for the next read, or null if no line is complete yet.
    */
   async #read(offset: number): Promise<{ readonly text: string; readonly end: number | null }> {
     const file = await open(this.path, 'r');
@@ -112,7 +115,7 @@ export class JournalFile {
       const bytes = Buffer.alloc(size - start);
       await file.read(bytes, 0, bytes.length, start);
       const last = bytes.lastIndexOf(0x0a);
-      // What was cut off at the front is no whole line.
+      // The first line may be cut off, so it is skipped.
       const first = start > offset ? bytes.indexOf(0x0a) + 1 : 0;
       return {
         text: bytes.toString('utf8', first, last + 1),
@@ -128,7 +131,7 @@ export class JournalFile {
   }
 }
 
-/** Lines that are none, or tell no time, are left out. */
+/** Skips lines that aren't valid JSON or have no time. */
 function parseJournalLines(text: string): readonly JournalLine[] {
   return text.split(/\r?\n/).flatMap((line) => {
     try {

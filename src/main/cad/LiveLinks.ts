@@ -5,14 +5,14 @@ import type { DocumentPages } from './DocumentPages';
 /** Follows one document in its program. */
 export interface DocumentLink {
   readonly file: string;
-  /** Fails when it can't listen. */
+  /** Rejects if no port is available for events. */
   start(): Promise<void>;
-  /** Finds out whether the program has the document open, and listens to it. */
+  /** Checks whether the program has the document open, and subscribes to its events. */
   reconcile(): Promise<void>;
   stop(): Promise<void>;
 }
 
-/** One link for each document that pages watch, from the first page to the last. */
+/** Keeps one link for each document while at least one page watches it. */
 export class LiveLinks<Link extends DocumentLink> {
   readonly #links = new DocumentMap<{ readonly link: Link; readonly started: Promise<void> }>();
   readonly #stopping = new Set<Promise<void>>();
@@ -26,10 +26,10 @@ export class LiveLinks<Link extends DocumentLink> {
     return this.#links.get(file)?.link;
   }
 
-  /** `path` is the page's own. */
+  /** `path` is the path that the page uses for the document. */
   async watch(file: string, page: ShellPage, path: string): Promise<Link> {
     const { link, started } = this.#links.get(file) ?? this.#begin(file);
-    // Before anything is waited for, so that a page that leaves meanwhile ends its watch.
+    // Added before the first `await`, so that a page that closes in the meantime ends its watch.
     this.pages.add(file, page, () => this.#stop(file), path);
     try {
       await started;

@@ -3,13 +3,13 @@ import type { ShellPage } from '../../shell/shell';
 import type { Changes } from './ChangedIds';
 
 /**
- * Which elements of a document have changed, and how much of that each page shows in 3D. Moments are counted by
- * the notes of changes, from 0 when nothing was noted yet.
+ * Tracks which elements of a document have changed, and which of these changes each page shows in 3D. Points
+ * in time are numbers that increase with each recorded change, starting from 0.
  */
 export class ModelChanges<Id> {
   #now = 0;
   readonly #elements = new Map<Id, { readonly at: number; readonly isGone: boolean }>();
-  /** What the export shows, and the export with its patches. */
+  /** Points in time up to which the export alone, and the export with its patches, contain all changes. */
   #exportedAt = 0;
   #patchedAt = 0;
   #last: { readonly since: number; readonly patch: ModelPatch } | null = null;
@@ -31,14 +31,18 @@ export class ModelChanges<Id> {
   }
 
   /**
-   * A page that begins to watch gets its model after this, with all that is patched by now. Something else on the
-   * page may load the model, too, so loading it again proves nothing: at worst a patch says what is shown already.
+   * Records that a page has begun to watch. It loads the model afterwards, with all patches made so far.
+   * Later loads are not recorded, because other parts of the page may load the model as well. At worst, a
+   * patch then contains what the page already shows.
    */
   noteViewer(page: ShellPage): void {
     if (!this.#shown.has(page)) this.#shown.set(page, this.#patchedAt);
   }
 
-  /** Null for whoever is about to load the export with its patches, here and below. */
+  /**
+   * Returns the changes that the page doesn't show yet. Without a page, these are the changes since the last
+   * patch.
+   */
   lackedBy(page: ShellPage | null): Changes<Id> {
     const since = this.#since(page);
     const lacked = [...this.#elements].filter(([, { at }]) => at > since);
@@ -46,13 +50,13 @@ export class ModelChanges<Id> {
     return { changed: those(false), deleted: those(true) };
   }
 
-  /** The last patch, when it has all that the page lacks. */
+  /** Returns the last patch if it contains all changes that the page lacks, otherwise null. */
   patchFor(page: ShellPage): ModelPatch | null {
     const isEnough = this.#last !== null && this.#last.since <= this.#since(page) && !this.hasUnpatched;
     return isEnough ? (this.#last?.patch ?? null) : null;
   }
 
-  /** The page has got it: with all that it lacked at that moment. */
+  /** Records a patch that contains all changes up to `at` that the page lacked. */
   notePatch(page: ShellPage | null, at: number, patch: ModelPatch): void {
     this.#last = { since: this.#since(page), patch };
     this.#patchedAt = at;
@@ -63,19 +67,24 @@ export class ModelChanges<Id> {
     this.#shown.set(page, at);
   }
 
-  /** `at` is when the export began: what changed later may be in it or not. */
+  /**
+   * Records a new export. `at` is the time at which it began, because later changes may be missing from it.
+   */
   noteExport(at: number): void {
     this.#exportedAt = at;
     this.#patchedAt = at;
     this.#last = null;
   }
 
-  /** It was told to load the next export. */
+  /** Records that the page was told to load the next export. */
   noteReload(page: ShellPage): void {
     this.#shown.delete(page);
   }
 
-  /** Never later than the last patch: the patches together must have all that the export has not. */
+  /**
+   * Returns the time from which a patch for the page has to start. It is never later than the last patch,
+   * because all patches together must contain every change since the export.
+   */
   #since(page: ShellPage | null): number {
     const shown = page ? (this.#shown.get(page) ?? this.#exportedAt) : this.#patchedAt;
     return Math.min(shown, this.#patchedAt);

@@ -4,7 +4,7 @@ import { sameDocument } from './documents';
 import type { LockPriority, PortLocks } from './PortLocks';
 import { scanPorts } from './portRequest';
 
-/** One running program whose bridge answers. */
+/** A running program whose bridge responds. */
 export interface RunningProgram {
   readonly port: number;
   readonly documents: readonly { readonly path: string; readonly revision: string | null }[];
@@ -29,17 +29,17 @@ export function holderAmong<Program extends RunningProgram>(
 }
 
 interface Programs<Program> {
-  /** As users know it. */
+  /** The program's name as shown to users. */
   readonly name: string;
   readonly ports: readonly number[];
   readonly locks: PortLocks;
-  /** Null for whatever else answers there. Throws `BridgeError`. */
+  /** Returns null if another program responds on the port. Throws `BridgeError`. */
   readonly look: (port: number) => Promise<Program | null>;
-  /** Told when none has the document. */
+  /** Message for the user if no program has the document open. */
   readonly notOpen: string;
 }
 
-/** What the running copies of one CAD program have open. Paths are expanded ones. */
+/** Finds the open documents of all running instances of one CAD program. Paths must be absolute. */
 export class OpenDocuments<Program extends RunningProgram> {
   readonly #holders: DocumentHolders<HolderOf<Program>>;
 
@@ -52,7 +52,7 @@ export class OpenDocuments<Program extends RunningProgram> {
     });
   }
 
-  /** Somebody found a document elsewhere than it was known to be. */
+  /** Emitted with the path of a document whose status or port has changed. */
   get changed() {
     return this.#holders.changed;
   }
@@ -61,24 +61,25 @@ export class OpenDocuments<Program extends RunningProgram> {
     return this.programs.locks;
   }
 
-  /** In the order of their ports. */
+  /** Returns the running programs, ordered by port. */
   list(): Promise<readonly Program[]> {
     return scanPorts(this.programs.ports, this.programs.look);
   }
 
-  /** What the program on one port says; null when there is none. */
+  /** Returns what the program on one port reports, or null if there is none. */
   at(path: string, port: number): Promise<HeldThere<HolderOf<Program>> | null> {
     return this.#holders.at(path, port);
   }
 
-  /** What was so a moment ago. */
+  /** Returns the current status, which may change at any time. */
   find(path: string): ReturnType<DocumentHolders<HolderOf<Program>>['find']> {
     return this.#holders.find(path);
   }
 
   /**
-   * Runs the task in the program that has the document open, under its port's lock, as `DocumentHolders.whileOpen`.
-   * Throws `BridgeError` when there is none, or it can't be asked: nothing was sent then.
+   * Runs the task in the program that has the document open, like `DocumentHolders.whileOpen`. Throws
+   * `BridgeError` if no program has it open or the program can't be asked. Nothing has been sent in these
+   * cases.
    */
   async whileOpen<Result>(
     path: string,

@@ -19,7 +19,7 @@ const element = (number: number, id = ''): PlanElement => ({
   layer: 0,
   drawIndex: 0,
 });
-// Only what matters to the files.
+// Only the fields that matter for the files.
 const planOf = (elements: readonly PlanElement[]) =>
   ({ version: 1, source: 'Häuser', elements, warnings: [], revision: undefined }) as unknown as PlanDocument;
 

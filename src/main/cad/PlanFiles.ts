@@ -15,24 +15,24 @@ interface KnownPlan {
   readonly mtimeMs: number;
 }
 
-/** The plans on disk. The last ones stay in memory too, since a patch may come with every edit. */
+/** The plan files on disk. The most recent plans also stay in memory, because each edit may patch them. */
 export class PlanFiles {
-  /** The one used last is the last. */
+  /** Plans in memory, keyed by file. The most recently used is the last. */
   readonly #known = new Map<string, KnownPlan>();
   readonly #text = new PlanText();
-  /** Their last change is in no file. */
+  /** Files that lack the latest changes, because the disk was full. */
   readonly #behind = new Set<string>();
 
   constructor(
     private readonly home: string,
-    /** What tells the program's folders from those of others. */
+    /** Prefix that distinguishes the program's folders from those of other programs. */
     private readonly prefix: string,
     private readonly name: string,
-    /** Brings the text of one that an older version wrote into today's form. */
+    /** Converts the text of a file that an older version wrote to the current format. */
     private readonly renew: (text: string) => string = (text) => text,
   ) {}
 
-  /** Where everything that is read from a project is kept. */
+  /** Returns the folder for all data that is read from a project. */
   folder(path: string): string {
     return documentFolder(path, this.home, this.prefix);
   }
@@ -41,7 +41,7 @@ export class PlanFiles {
     return join(this.folder(path), this.name);
   }
 
-  /** When it was last brought up to date; null without one. */
+  /** Returns the time of the last update, or null if there is no file. */
   async readAt(path: string): Promise<Date | null> {
     return (await stat(this.file(path)).catch(() => null))?.mtime ?? null;
   }
@@ -60,7 +60,10 @@ export class PlanFiles {
     return document;
   }
 
-  /** Does some of the work of `write` while a plan is still being read; call it whenever elements were added. */
+  /**
+   * Returns a function that does part of the work of `write` while a plan is still being read. Call it
+   * whenever elements were added.
+   */
   writeAhead(): (elements: readonly PlanElement[]) => void {
     let done = 0;
     return (elements) => {
@@ -79,7 +82,8 @@ export class PlanFiles {
   }
 
   /**
-   * False on a full disk: a change is shown all the same, and the next one builds on it. Throws what else goes wrong.
+   * Returns false if the disk is full. The change is then only kept in memory, where the next change builds
+   * on it. Throws on all other errors.
    */
   async writeIfPossible(path: string, document: PlanDocument): Promise<boolean> {
     try {
@@ -95,7 +99,7 @@ export class PlanFiles {
     }
   }
 
-  /** The file lacks changes that could not be written. */
+  /** Whether the file lacks changes that could not be written. */
   isBehind(path: string): boolean {
     return this.#behind.has(this.file(path));
   }
@@ -112,11 +116,11 @@ export class PlanFiles {
 
 const isFull = (error: unknown): boolean => ['ENOSPC', 'EDQUOT'].includes(systemCodeOf(error) ?? '');
 
-/** Null for a file that was cut off: the project is then read anew. */
+/** Returns null for an incomplete file, so that the project is read again. */
 function parsePlan(text: string): PlanDocument | null {
   try {
     const plan: unknown = JSON.parse(text);
-    // Only this class writes the file, whole; what can differ is no more than its version.
+    // Only this class writes the file, and always completely, so checking the version is enough.
     return isRecord(plan) && plan.version === 1 && Array.isArray(plan.elements)
       ? (plan as unknown as PlanDocument)
       : null;

@@ -6,17 +6,17 @@ interface Piece {
   readonly bytes: Buffer;
 }
 
-/** About one GUID in 256 ends so. */
+/** Suffix of a GUID that ends a block of elements. About one GUID in 256 has it. */
 const LAST_OF_PIECE = '00';
-/** For GUIDs that have no such ends. */
+/** Maximum number of elements in a block, for GUIDs that never have this suffix. */
 const LONGEST_PIECE = 2000;
 
 /**
- * Makes plans into JSON. A large one takes the core half a second, and may be written at every edit, so it is
- * made in pieces between which others get their turn, and pieces without a change are taken from the last time.
+ * Converts plans to JSON. A large plan takes half a second, and may be written after every edit. It is
+ * therefore converted in blocks, between which other tasks can run, and unchanged blocks are reused.
  */
 export class PlanText {
-  /** By their first element. */
+  /** Converted blocks, keyed by their first element. */
   readonly #pieces = new WeakMap<PlanElement, Piece>();
 
   async encode(document: PlanDocument): Promise<readonly Buffer[]> {
@@ -33,8 +33,8 @@ export class PlanText {
   }
 
   /**
-   * Does what it can of a plan that is still being read, beginning where the last call ended. Answers where this
-   * one did: the last piece may still grow.
+   * Converts the complete blocks of a plan that is still being read, starting at `from`. Returns the index at
+   * which the next call has to start: the last block may still grow.
    */
   encodeAhead(elements: readonly PlanElement[], from: number): number {
     let end = from;
@@ -75,7 +75,10 @@ const COMMA = Buffer.from(',');
 const isSame = (one: readonly PlanElement[], other: readonly PlanElement[]): boolean =>
   one.length === other.length && one.every((element, place) => element === other[place]);
 
-/** Ends them by the elements instead of counting, or one removed element would shift all that follow. */
+/**
+ * Splits the elements into blocks. Their boundaries depend on the GUIDs and not on a count, because one
+ * removed element would otherwise shift all blocks after it.
+ */
 function* inPieces(elements: readonly PlanElement[], from = 0): Generator<readonly PlanElement[]> {
   let start = from;
   for (let place = from; place < elements.length; place += 1) {

@@ -3,7 +3,10 @@ import { Notice, type Stop } from '../../shared/lifecycle';
 
 export type LockPriority = 'normal' | 'high';
 
-/** Shorter ones are over before anybody has read of them. */
+/**
+ * Time in ms after which a running task is reported to users. Shorter tasks end before anyone could read
+ * about them.
+ */
 const LONG_MS = 3000;
 
 interface Waiting {
@@ -12,12 +15,13 @@ interface Waiting {
 }
 
 /**
- * A CAD program does one thing at a time, so what must not be interleaved takes its port's lock. Tasks with
- * high priority, those that somebody waits for, overtake the others that wait, never the one that runs. Not
- * re-entrant: a task that asks for its own port again waits for itself.
+ * Runs the tasks for each port one after the other, because a CAD program does one thing at a time. Tasks
+ * with high priority, which a user is waiting for, go before all other waiting tasks, but don't interrupt a
+ * running one. The locks are not re-entrant: a task that requests the lock of its own port again waits
+ * forever.
  */
 export class PortLocks {
-  /** What keeps a port for long: told once it does, and with null when it is over. */
+  /** Emitted when a task has taken long enough to be reported to users, and with null when it ends. */
   readonly long = new Notice<[port: number, task: LongTask | null]>();
   readonly #queues = new Map<number, Waiting[]>();
   readonly #long = new Map<number, LongTask>();
@@ -30,13 +34,13 @@ export class PortLocks {
     port: number,
     task: () => Promise<Result>,
     priority: LockPriority = 'normal',
-    /** For whoever has to wait for it, such as "exporting the 3D model". */
+    /** Description for users who have to wait for the task, such as "exporting the 3D model". */
     doing = 'working',
   ): Promise<Result> {
     return new Promise<Result>((resolve, reject) => {
       const start = () => {
         const end = this.#watch(port, doing);
-        // A task that throws at once must free its port like one that rejects.
+        // A task that throws synchronously must release its port like one that rejects.
         new Promise<Result>((settle) => settle(task())).then(resolve, reject).finally(() => {
           end();
           this.#next(port);

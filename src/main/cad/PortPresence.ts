@@ -2,14 +2,17 @@ import { connect } from 'node:net';
 
 const LOOK_MS = 1000;
 
-/** Notices within moments that the program on a port has ended, which can't say so when it crashes. */
+/**
+ * Notices within a few seconds that the program on a port has ended. A program that crashes can't report
+ * that.
+ */
 export class PortPresence {
   #port: number | null = null;
   #timer: NodeJS.Timeout | undefined;
 
   constructor(private readonly onGone: () => void) {}
 
-  /** Null while there is none. */
+  /** Watches another port, or none if it is null. */
   follow(port: number | null): void {
     if (port === this.#port) return;
     this.#port = port;
@@ -26,7 +29,7 @@ export class PortPresence {
       };
       connection.on('connect', goOn);
       connection.on('error', ({ code }: NodeJS.ErrnoException) => {
-        // Anything else may be a program that has too much to do.
+        // Any other error may come from a program that is only busy.
         if (code === 'ECONNREFUSED' && port === this.#port) this.onGone();
         goOn();
       });

@@ -16,14 +16,17 @@ const CHECK_MS = 3000;
 const SUBSCRIBE_AGAIN_MS = 30_000;
 
 /**
- * Follows one document in the program that has it open, for all pages that show it. It looks for the program again
- * and again, and at once when anybody finds the document otherwise than it was known.
+ * Follows one document in the program that has it open, for all pages that show it. The link looks for this
+ * program at regular intervals, and at once when the status or port of the document has changed.
  */
 export abstract class ProgramLink<Program extends RunningProgram, State extends Omit<LiveState, 'path'>>
   implements DocumentLink
 {
   protected readonly owner: Owner;
-  /** Anybody on this machine can post to a port, but only the program is told this address. */
+  /**
+   * Secret path for events. Any program on this machine can post to the port, but only the CAD program
+   * receives this path.
+   */
   protected readonly eventPath = `/dolva/event/${randomUUID()}`;
   readonly #server = new EventServer(this.eventPath, (event) => {
     if (!this.owner.ended) this.take(event);
@@ -33,8 +36,8 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
   #timer: NodeJS.Timeout | undefined;
   #reconciledAt = 0;
   /**
-   * The first state is the answer to whoever began to watch. Pushed as well it would pass for news, and viewers
-   * reload a document that goes live.
+   * Whether the first state is known. It is returned to the page that began to watch and must not be pushed
+   * as well: viewers reload a document whose state changes to live.
    */
   #isStateKnown = false;
   #state: State;
@@ -57,7 +60,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
     return this.#server.port;
   }
 
-  /** Throws when there is no port to listen on. */
+  /** Rejects if no port is available for events. */
   async start(): Promise<void> {
     const { owner, documents, agentWork } = this;
     await this.#server.start();
@@ -85,7 +88,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
     await this.unsubscribe();
   }
 
-  /** Finds the program that has the document, and has it report what happens there. */
+  /** Finds the program that has the document open and subscribes to its events. */
   reconcile(): Promise<void> {
     return this.#looks(async () => {
       if (this.owner.ended) return;
@@ -116,7 +119,10 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
     else this.armLook();
   }
 
-  /** What a program reports may get lost on its way. One that can't say at the moment is asked again. */
+  /**
+   * Whether the program has events that never arrived. If the program can't report its state at the moment,
+   * the next check asks again.
+   */
   async #hasMissedNews(): Promise<boolean> {
     const { port } = this.#state;
     const there = port === null ? null : await this.documents.at(this.file, port);
@@ -124,7 +130,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
     return this.isNews(there.holder);
   }
 
-  /** Whether the program reports a state of the document that it hasn't told of. */
+  /** Whether the program reports a newer state of the document than its events did. */
   protected isNews({ document }: HolderOf<Program>): boolean {
     return isNewerRevision(this.#state.revision, document.revision);
   }
@@ -135,14 +141,17 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
     this.#presence.follow(state === 'live' && !this.owner.ended ? port : null);
   }
 
-  /** Only what is new, since most looks find everything as it was. */
+  /** Updates the state, and pushes it to the pages only if it has changed: most checks find no change. */
   protected tell(news: Partial<State>): void {
     const before = this.#state;
     this.note(news);
     if (this.#isStateKnown && !isDeepStrictEqual(before, this.#state)) this.push(this.#state);
   }
 
-  /** Programs forget a listener in the end, so each look subscribes anew; the new one takes the old one's place. */
+  /**
+   * Subscribes to the program's events. Called at each check, because programs drop subscriptions after a
+   * while. A new subscription replaces the old one.
+   */
   protected abstract join(holder: HolderOf<Program>): Promise<void>;
   protected abstract leave(held: NotHeld): void;
   protected abstract unsubscribe(): Promise<void>;

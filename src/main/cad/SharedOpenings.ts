@@ -6,17 +6,17 @@ const FAILURE_MS = 15_000;
 
 export type NotOpened = { readonly ok: false; readonly result: PrepareResult };
 
-/** One way to have a document open in its program, for all who asked for it. */
+/** A request to open a document in its program, shared by all callers that asked for it. */
 export interface OpeningRequest extends Omit<PrepareRequest, 'force'> {
   /**
-   * Throws the last failure again while it is young. Call it once it is clear that the document isn't open: a
-   * viewer that tries again must not start the program anew.
+   * Throws the last failure again if it is recent. Call this once it is clear that the document isn't open,
+   * so that a viewer that retries doesn't start the program again.
    */
   readonly failAgain: () => void;
   readonly forgetFailure: () => void;
 }
 
-/** Throw it to give up. */
+/** Thrown to give up opening a document, with a message for the user. */
 export class OpeningFailed extends Error {
   readonly at = Date.now();
 
@@ -34,7 +34,7 @@ export function checkCancelled({ signal }: Pick<OpeningRequest, 'signal'>): void
   if (signal.aborted) throw new OpeningCancelled();
 }
 
-/** Ends early when the signal is aborted. */
+/** Resolves after the given time, or as soon as the signal is aborted. */
 export function pause(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
     if (signal?.aborted) return resolve();
@@ -54,7 +54,10 @@ interface Caller {
   readonly leave: () => void;
 }
 
-/** One opening for all who ask for the document. It goes on until the last of them has gone. */
+/**
+ * Opens a document once for all callers that ask for it. The opening is only aborted when the last of them
+ * has left.
+ */
 class SharedOpening<Opened> {
   readonly #controller = new AbortController();
   readonly #callers = new Set<Caller>();
@@ -93,20 +96,22 @@ class SharedOpening<Opened> {
     });
   }
 
-  /** Those who gave a signal are cancelled by it, and by nobody else. */
+  /**
+   * Cancels the request for all callers without a signal. The others can only be cancelled by their signal.
+   */
   dismissWithoutSignal(): void {
     for (const { signal, leave } of [...this.#callers]) if (!signal) leave();
   }
 }
 
-/** Gets documents open in a program, each once for all who ask at the same time. */
+/** Opens documents in a program. Concurrent requests for the same document share one opening. */
 export class SharedOpenings<Opened extends { readonly ok: true }> {
   readonly #running = new Map<string, SharedOpening<Opened | NotOpened>>();
   readonly #failures = new Map<string, OpeningFailed>();
 
   constructor(
     private readonly app: string,
-    /** Gives up with `OpeningFailed`. */
+    /** Throws `OpeningFailed` to give up. */
     private readonly open: (request: OpeningRequest) => Promise<Opened>,
   ) {}
 
@@ -115,7 +120,7 @@ export class SharedOpenings<Opened extends { readonly ok: true }> {
     return (this.#running.get(key) ?? this.#start(key, path)).join(progress, signal);
   }
 
-  /** For callers who gave no signal. */
+  /** Cancels the opening for all callers that passed no signal. */
   cancel(path: string): void {
     this.#running.get(documentKey(path))?.dismissWithoutSignal();
   }

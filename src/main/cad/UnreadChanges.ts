@@ -3,16 +3,19 @@ import type { ChangeQueue } from './BurstReader';
 import { ChangedIds, type Changes } from './ChangedIds';
 
 export interface DocumentChanges<Id> extends Changes<Id> {
-  /** What is no element has changed, too: layers, materials or the like. */
+  /** Whether something other than elements has changed, such as layers or materials. */
   readonly tables?: boolean;
 }
 
 export interface Unread<Id> extends DocumentChanges<Id> {
-  /** What has happened from this change on was not told, or not all of it. */
+  /**
+   * Counter from which on changes were not reported, or only in part. They have to be read from the program's
+   * history.
+   */
   readonly since: number | null;
 }
 
-/** A change in the history of a program. */
+/** An entry in a program's history of changes. */
 export interface HistorySet<Id> {
   readonly counter: number;
   readonly revision: string | null;
@@ -21,8 +24,9 @@ export interface HistorySet<Id> {
 }
 
 /**
- * What has changed in a document and is still to be read, as far as its program has told. What nobody can tell, or the
- * program doesn't give, is left to the pages: `patchedTo` moves past it, so they see that they lack something.
+ * Collects the reported changes of a document that still have to be read. Changes that the program neither
+ * reports nor has in its history are left to the pages: `patchedTo` moves past them, so that the pages notice
+ * that they lack something.
  */
 export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
   readonly #ids = new ChangedIds<Id>();
@@ -30,24 +34,26 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
   #since: number | null = null;
   #toldTo: string | null = null;
   #patchedTo: string | null = null;
-  /** Counters of the changes that were told in this session. */
+  /** Counters of the changes that were reported in this session. */
   readonly #told = new Set<number>();
 
   get isEmpty(): boolean {
     return this.#ids.isEmpty && !this.#tables && this.#since === null;
   }
 
-  /** Revision up to which every change was told, or is to be read from the program's history. */
+  /** Revision up to which every change was reported or will be read from the program's history. */
   get toldTo(): string | null {
     return this.#toldTo;
   }
 
-  /** Revision up to which patches have brought every change to the pages; null if it can't be compared. */
+  /**
+   * Revision up to which the pages have received every change as a patch, or null if it can't be compared.
+   */
   get patchedTo(): string | null {
     return this.#patchedTo;
   }
 
-  /** Adds a change that was told. `isCut` says that the program has left some of it out. */
+  /** Adds a reported change. `isCut` means that the program has omitted part of it. */
   add(changes: DocumentChanges<Id>, revision: string | null = null, isCut = false): void {
     const last = parseRevision(this.#toldTo);
     const now = parseRevision(revision);
@@ -61,7 +67,10 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
     if (now && !covers(this.#toldTo, revision)) this.#toldTo = revision;
   }
 
-  /** Takes the revision that a program reports, by which more may have happened than it has told. */
+  /**
+   * Records the revision that a program reports. If it is newer than the reported changes, the missing ones
+   * are read from the history.
+   */
   noteRevision(revision: string | null): void {
     const last = parseRevision(this.#toldTo);
     const now = parseRevision(revision);
@@ -74,14 +83,16 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
     }
   }
 
-  /** Returns those changes of the history that nobody has told, each once. */
+  /** Returns the changes in the history that were not reported yet, each of them once. */
   takeUntold(history: readonly HistorySet<Id>[]): readonly HistorySet<Id>[] {
     const untold = history.filter(({ counter }) => !this.#told.has(counter));
     for (const { counter } of untold) this.#told.add(counter);
     return untold;
   }
 
-  /** A patch has reached the pages. It counts for nothing if the document was opened again meanwhile. */
+  /**
+   * Records a patch that has reached the pages. It is ignored if the document was reopened in the meantime.
+   */
   notePatched(reach: PatchReach): void {
     this.#patchedTo = patchedRevision(this.#patchedTo, reach);
   }
@@ -109,7 +120,10 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
   }
 }
 
-/** What was told together with the document's own history, which has all of it and in its order. */
+/**
+ * Combines reported changes with those of the document's history. The history is complete and in order, so it
+ * takes precedence.
+ */
 export function withHistory<Id>(
   told: DocumentChanges<Id>,
   history: DocumentChanges<Id>,

@@ -2,14 +2,14 @@ import type { ChannelArguments, PushKey } from '../../shared/dolvaApi';
 import type { Stop } from '../../shared/lifecycle';
 import type { ShellPage } from '../../shell/shell';
 
-/** The channels whose one argument names the document that it is about. */
+/** Channels whose only argument names the document that it is about. */
 export type DocumentPush = {
   [Key in PushKey]: ChannelArguments<Key> extends readonly [{ readonly path: string }] ? Key : never;
 }[PushKey];
 
 export type DocumentNotice<Key extends DocumentPush> = Omit<ChannelArguments<Key>[0], 'path'>;
 
-/** A page with the path under which it knows a document. */
+/** A page and the path that it uses for a document. */
 export interface AskingPage {
   readonly page: ShellPage;
   readonly path: string;
@@ -21,15 +21,15 @@ export function pushToPage<Key extends DocumentPush>(
   channel: Key,
   record: DocumentNotice<Key>,
 ): void {
-  // The one argument of such a channel, which the types can't put together again.
+  // Builds the only argument of such a channel. TypeScript can't infer its type.
   page.push(channel, ...([{ ...record, path }] as unknown as ChannelArguments<Key>));
 }
 
-/** The pages that watch one document, each told of it under the path by which it asked. */
+/** The pages that watch one document. Each is notified with the path that it asked for. */
 export class WatchingPages {
   readonly #pages = new Map<ShellPage, { readonly path: string; readonly stop: Stop }>();
 
-  /** `onLast` is called when nobody watches any more. */
+  /** `onLast` is called when no page watches any more. */
   constructor(private readonly onLast: () => void) {}
 
   get size(): number {

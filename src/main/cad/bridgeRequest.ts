@@ -9,17 +9,18 @@ import {
   wasRequestSent,
 } from './portRequest';
 
-/** What came of asking the part of Dolva that runs inside a CAD program. */
+/** A failed request to the part of Dolva that runs inside a CAD program. */
 export class BridgeError extends Error {
   override readonly name = 'BridgeError';
 
   constructor(
     /**
-     * The program's own, or "offline" when it doesn't have the document, "unreachable" when nothing was sent,
-     * "timeout" and "lost" when no answer came, "too_large" and "bad_reply" for one that can't be read.
+     * The program's own error code, or one of these: "offline" if the document isn't open, "unreachable" if
+     * nothing was sent, "timeout" and "lost" if no response arrived, "too_large" and "bad_reply" if the
+     * response can't be read.
      */
     readonly code: string,
-    /** That of HTTP; 0 when no answer came. */
+    /** HTTP status, or 0 if no response arrived. */
     readonly status: number,
     message: string,
     readonly detail?: unknown,
@@ -30,7 +31,7 @@ export class BridgeError extends Error {
 
 const LOST: readonly string[] = ['timeout', 'lost', 'too_large'];
 
-/** It was sent, and nobody knows whether the program has done it. */
+/** Whether the request was sent, but its outcome is unknown. */
 export const isAnswerLost = (error: unknown): boolean =>
   error instanceof BridgeError &&
   (LOST.includes(error.code) || (error.code === 'bad_reply' && error.status >= 200 && error.status < 300));
@@ -42,11 +43,14 @@ interface BridgeRequest {
   readonly body?: unknown;
   readonly token?: string | null;
   readonly timeoutMs: number;
-  /** What is said when no answer came in that time. */
+  /** Error message if no response arrives in time. */
   readonly late: string;
 }
 
-/** One request to the bridge of a program, whatever it answers. Throws `BridgeError` without an answer. */
+/**
+ * Sends one request to a program's bridge and returns the response, whatever its status. Throws `BridgeError`
+ * if there is none.
+ */
 export async function askBridge(
   program: string,
   port: number,
@@ -72,9 +76,9 @@ export async function askBridge(
   }
 }
 
-/** The word that a program leaves in a file of its user, and wants to be shown with every change. */
+/** The token that a program writes to a file of its user and requires with every change. */
 export class BridgeToken {
-  /** Null until there is a file to read it from. */
+  /** Null until the file could be read. */
   #token: string | null = null;
 
   constructor(
@@ -92,7 +96,7 @@ export class BridgeToken {
       return await write(this.#token ?? (await this.#read()));
     } catch (error) {
       if (!(error instanceof BridgeError) || error.status !== 401) throw error;
-      // A program that was started since has written a new one.
+      // The program was restarted in the meantime and has written a new token.
       return write(await this.#read());
     }
   }

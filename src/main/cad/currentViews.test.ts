@@ -37,29 +37,29 @@ import { openRhino } from '../rhino/simulated/openRhino';
 import { createDocumentPages } from './DocumentPages';
 import { onTestEnd } from './testing/atEnd';
 
-/** A document that is open in a simulated program, with the core's parts that serve its tab. */
+/** A document that is open in a simulated program, and the parts of the core that serve its tab. */
 interface World {
   readonly path: string;
   readonly program: RunningProgram;
-  /** The file in which a run of the agent says what it works in. */
+  /** File in which the agent's scripts record the document that they work in. */
   readonly agentState: string;
-  /** What the core keeps of the plan; null for a program without plans. */
+  /** The plan file in the core's data, or null for a program without plans. */
   readonly planFile: string | null;
-  /** A request that fails in order to fail a reading. */
+  /** Name of a request whose failure makes reading the document fail. */
   readonly reading: string;
-  /** A request that is only sent when everything is read again. */
+  /** Name of a request that is only sent when the whole document is read again. */
   readonly readsWhole: string;
   prepare(options: PrepareOptions): Promise<PrepareResult>;
   cancel(): void;
-  /** Draws something new in the program. */
+  /** Draws a new element in the program. */
   draw(): void;
-  /** The ids of what the program has. */
+  /** Returns the ids of the program's elements. */
   inProgram(): readonly string[];
   openTab(): Tab;
 }
 
 interface Tab {
-  /** The ids of what is on screen; null while the view says that it is behind. */
+  /** Returns the ids of the elements on screen, or null while the view reports that it is out of date. */
   shown(): readonly string[] | null;
   refresh(): void;
   readonly end: Stop;
@@ -69,11 +69,11 @@ const SHAPES = glbOf([{ name: 'a', extras: { id: 'a' }, mesh: 0 }]);
 
 const worlds = new Map<string, World & { readonly answers: Record<string, (...args: never[]) => unknown> }>();
 
-/** A page whose pushes reach the followers. */
+/** A page that forwards pushed messages to the views under test. */
 class FollowingPage extends ScriptedPage {
   override push<Key extends PushKey>(key: Key, ...args: ChannelArguments<Key>): void {
     const { namespace, method } = CHANNELS[key];
-    // As they would arrive over a socket.
+    // Delayed, as messages over a socket are.
     setImmediate(() => page.push(`${namespace}.${method}`, ...args));
   }
 }
@@ -109,7 +109,7 @@ beforeEach(() => {
     revit: { call: async () => ({ ok: false, code: 'offline', status: 0, message: '' }) },
     rhino: { read: asked('read') as typeof dolva.rhino.read },
     fs: {
-      // The shapes take time, and no case is about them.
+      // Loading the real 3D model would take too long, and no case depends on it.
       readFileBuffer: async (path) => (path.endsWith('.glb') ? SHAPES : new Uint8Array(readFileSync(path))),
       stat: async () => ({ exists: true, kind: 'file', size: 1, ext: '', name: '', mime: null, mtimeMs: 0 }),
     },
@@ -241,10 +241,13 @@ async function openRhinoDocument(): Promise<World> {
   return world;
 }
 
-/** More would only wait for each other. */
+/** Number of cases that run at the same time. With more of them, they would only wait for each other. */
 const AT_ONCE = 16;
 
-/** How a reading ends. Each prepares the end; the reading begins right after. */
+/**
+ * The ways in which reading a document can end. Each function prepares one, and the read begins right after
+ * it.
+ */
 const ENDS: Readonly<Record<string, (world: World) => void | Promise<void>>> = {
   done: () => {},
   busy: ({ program }) => void program.act('busy', { seconds: 1.5 }),
@@ -258,7 +261,7 @@ const ENDS: Readonly<Record<string, (world: World) => void | Promise<void>>> = {
   },
 } as Record<string, (world: World) => void | Promise<void>>;
 
-/** What happens in the program meanwhile. */
+/** Events in the program while the document is being read. */
 const EVENTS: Readonly<Record<string, (world: World) => void>> = {
   'a change': ({ draw }) => draw(),
   'a change without an event': ({ program, draw }) => {
@@ -272,7 +275,10 @@ const EVENTS: Readonly<Record<string, (world: World) => void>> = {
   },
 };
 
-/** The view is as its program, and stays so. */
+/**
+ * Whether the view shows the same elements as the program within the time limit, and still does so shortly
+ * afterwards.
+ */
 async function agrees({ inProgram }: World, tab: Tab, timeout: number): Promise<boolean> {
   const isSame = () => {
     const shown = tab.shown();
@@ -287,7 +293,7 @@ async function agrees({ inProgram }: World, tab: Tab, timeout: number): Promise<
 interface Case {
   readonly end: string;
   readonly event: string;
-  /** The tab is closed and opened again, instead of a Refresh. */
+  /** Whether the tab is closed and opened again. Otherwise the view is refreshed. */
   readonly isReopened: boolean;
 }
 
@@ -298,7 +304,7 @@ async function tryCase(open: () => Promise<World>, { end, event, isReopened }: C
   try {
     if (!(await agrees(world, tab, 30_000))) return 'never agreed';
     const before = readings();
-    // What a restart takes back has to be on the screen first.
+    // The new element has to be on screen before a restart of the program discards it.
     world.draw();
     if (!(await agrees(world, tab, 30_000))) return 'did not follow';
     if (readings() > before) return 'was read again for an edit';
@@ -326,7 +332,7 @@ async function tryAll(open: () => Promise<World>, cases: Case[]): Promise<void> 
   expect(wrong).toEqual([]);
 }
 
-// Its cases have time limits, and Wine is too slow for so many at once.
+// The cases have time limits, and Wine is too slow for so many at once.
 test.skipIf(isUnderWine).each([
   ['Archicad', openArchicad],
   ['Revit', openRevitModel],

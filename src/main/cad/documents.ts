@@ -3,7 +3,7 @@ import { realpathSync } from 'node:fs';
 import fs from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 
-/** Two paths lead to one document when their keys are equal. */
+/** Returns a key that is equal for all paths that lead to the same document. */
 export function documentKey(path: string): string {
   return realPathOf(resolve(path)).replace(/\/+$/, '').normalize('NFC').toLowerCase();
 }
@@ -13,29 +13,33 @@ export function sameDocument(a: unknown, b: string): boolean {
 }
 
 /**
- * Where everything kept about a document lies. The name comes from the path as it is spelled, not from its
- * key: earlier versions, and the agent's scripts, look for it there.
+ * Returns the folder for all data about a document. Its name is derived from the path as given, not from
+ * `documentKey`, because earlier versions and the agent's scripts look for it there.
  */
 export function documentFolder(path: string, home: string, prefix: string): string {
   const digest = createHash('sha1').update(resolve(path).toLowerCase()).digest('hex');
   return join(home, 'Dolva', 'models', `${prefix}${digest}`);
 }
 
-/** What the picture of a view is called: letters of all languages stay, so that no two views share a file. */
+/**
+ * Returns the file name for the image of a view. Letters of all languages are kept, so that no two views
+ * share a file.
+ */
 export const viewPictureName = (view: string): string =>
   `${view.normalize('NFC').replace(/[^\p{L}\p{N}_-]+/gu, '_')}.png`;
 
 const FRESH_MS = 1000;
 const MOST_KNOWN = 10_000;
 
-/** Real paths, with the time in ms when each was looked up. */
+/** Resolved paths, with the time in ms of each lookup. */
 const known = new Map<string, { readonly real: string; readonly at: number }>();
-/** When the one lookup in the background began. */
+/** Start time in ms of the lookup that is running in the background, or null. Only one runs at a time. */
 let lookupSince: number | null = null;
 
 /**
- * Follows links. The first lookup of a path makes the whole app wait, for a server that is out of reach as long as a
- * minute. So known paths are looked up again in the background, and while that gets no answer, new ones stay as they are.
+ * Resolves links. The first lookup of a path is synchronous and blocks the whole app, for up to a minute if a
+ * server is unreachable. Known paths are therefore looked up again in the background, and while that is
+ * delayed, new paths are returned as they are.
  */
 function realPathOf(path: string): string {
   const now = Date.now();

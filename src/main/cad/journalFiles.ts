@@ -1,7 +1,10 @@
 import { DocumentMap } from './DocumentMap';
 import { JournalFile } from './JournalFile';
 
-/** Finds the journal of each document of one program. `placeOf` names its file. */
+/**
+ * Returns a function that finds the journal of each document of one program. `placeOf` returns the path of
+ * its file.
+ */
 export function createJournalFiles(placeOf: (document: string) => string): (path: string) => JournalFile {
   const files = new DocumentMap<JournalFile>();
   return (document) => {

@@ -5,7 +5,10 @@ import { documentFolder } from './documents';
 
 const PREFIXES: Readonly<Record<string, string>> = { '.rvt': '', '.pln': 'archicad-', '.3dm': 'rhino-' };
 
-/** All that is kept about a document, such as its plan, follows it to its new path, also with a folder around it. */
+/**
+ * Moves the stored data about a document, such as its plan, when the document or a folder around it was
+ * moved.
+ */
 export async function moveDocumentData(from: string, to: string, home: string): Promise<void> {
   try {
     const isFolder = (await stat(to)).isDirectory();
@@ -15,12 +18,12 @@ export async function moveDocumentData(from: string, to: string, home: string): 
       if (prefix === undefined) continue;
       const [before, now] = [join(from, name), path].map((each) => documentFolder(each, home, prefix));
       if (!before || !now || before === now || !existsSync(before)) continue;
-      // It tells of a file that lay there before.
+      // Existing data here belongs to a file that was at the new path before.
       await rm(now, { recursive: true, force: true });
       await rename(before, now);
     }
   } catch (error) {
-    // All of it can be read anew.
+    // Not fatal, because all of the data can be read again.
     console.warn(`[cad] what is kept about ${from} stays there:`, error);
   }
 }

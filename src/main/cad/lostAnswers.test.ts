@@ -8,7 +8,10 @@ afterEach(() => void vi.useRealTimers());
 const LONGEST_MS = 600_000;
 const failure = (code: string, status = 0) => new BridgeError(code, status, code);
 
-/** Each answer is what comes of one request; the last of them counts for all further ones. */
+/**
+ * Simulates a program. Each item is the outcome of one request, and the last one applies to all further
+ * requests.
+ */
 function program(...answers: readonly (object | Error)[]) {
   const send = vi.fn(async (timeoutMs: number) => {
     const answer = answers[Math.min(send.mock.calls.length, answers.length) - 1];

@@ -1,17 +1,20 @@
 import { BridgeError, isAnswerLost } from './bridgeRequest';
 import { pause } from './SharedOpenings';
 
-/** After it an answer may be lost, or the program at something long: asking again does no harm, and ends the wait. */
+/**
+ * Time in ms after which a response may have been lost, or the program may be busy. Sending the request again
+ * is harmless and ends the wait in the first case.
+ */
 const PATIENCE_MS = 30_000;
-/** The pauses before each further try, in which a program gets over whatever took the answer. */
+/** Delays in ms before each retry, so that the program can recover from what caused the loss. */
 const AGAIN_MS = [300, 1000, 3000] as const;
 const LOOK_MS = 300;
 const LOOKS = 10;
 const LATER_LOOK_MS = 3000;
 
 /**
- * Sends a change that carries a key. When its answer gets lost it is asked for once more: a program that has done it
- * already then only says so. Throws the first loss when nothing is heard after all.
+ * Sends a change that has a key. If the response is lost, the change is sent again: the key keeps the program
+ * from applying it twice. Throws the first error if no response arrives in the end.
  */
 export async function sendWithKey<Reply>(
   send: (timeoutMs: number) => Promise<Reply>,
@@ -30,7 +33,8 @@ export async function sendWithKey<Reply>(
         if (!(error instanceof BridgeError)) throw error;
         const isOccupied = error.code === 'timeout' || error.code === 'dialog' || error.status === 503;
         if (error.status !== 0 && !isOccupied) throw error;
-        // It may be at this very change, or ask its user something about it.
+        // Doesn't count as a failure: the program may still be applying this change, or asking the user about
+        // it.
         if (!isOccupied) failures += 1;
       }
     }
@@ -39,8 +43,8 @@ export async function sendWithKey<Reply>(
 }
 
 /**
- * Sends a change that must not be asked for twice, such as an undo. Null when its answer got lost, or doesn't come, but
- * the document itself shows that it was done; `look` answers null where that can't be seen.
+ * Sends a change that must not be sent twice, such as an undo. Returns null if no response arrives but the
+ * document shows that the change was made. `look` returns null if the document can't show that.
  */
 export async function sendWithoutRepeat<Reply>(
   program: string,

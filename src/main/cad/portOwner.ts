@@ -4,7 +4,7 @@ import { escapeRegExp } from '../../shared/escapeRegExp';
 import type { RunProcess } from '../os/process';
 
 const ASK_MS = 5000;
-/** Windows takes a good part of a second to say it. */
+/** Time in ms for which a result is reused, because Windows takes almost a second to determine it. */
 const KNOWN_MS = 10_000;
 
 interface System {
@@ -14,13 +14,13 @@ interface System {
 }
 
 /**
- * Whether the program that listens on a port of this machine is the user's own: anybody may listen there before Revit
- * or Rhino does. True where the system can't say.
+ * Checks whether the program that listens on a local port belongs to the user. Programs of other users could
+ * listen there before Revit or Rhino does. Ports count as the user's own if the system can't tell.
  */
 export class PortOwners {
-  /** When a port was found to be the user's own. */
+  /** Time in ms at which each port was last found to belong to the user. */
   readonly #own = new Map<number, number>();
-  /** On Windows, the id of the user's own process that listened on a port. */
+  /** On Windows: id of the user's process that listened on each port. */
   readonly #ownProcesses = new Map<number, string>();
 
   constructor(private readonly system: System) {}
@@ -32,7 +32,7 @@ export class PortOwners {
     return isOwn !== false;
   }
 
-  /** Null when the system doesn't tell. */
+  /** Returns null if the system can't tell. */
   async #ask(port: number): Promise<boolean | null> {
     switch (this.system.platform) {
       case 'linux':
@@ -49,11 +49,11 @@ export class PortOwners {
   async #askLinux(port: number): Promise<boolean | null> {
     const uid = process.getuid?.() ?? -1;
     const own = isOwnOnLinux(await readFile('/proc/net/tcp', 'utf8'), port, uid);
-    // A program that listens on `::` alone gets requests to 127.0.0.1, too.
+    // A program that only listens on `::` also receives requests to 127.0.0.1.
     return own ?? isOwnOnLinux(await readFile('/proc/net/tcp6', 'utf8').catch(() => ''), port, uid);
   }
 
-  /** It lists the programs of its own user alone. */
+  /** `lsof` only lists programs of the user who runs it. */
   async #askMac(port: number): Promise<boolean | null> {
     const args = ['-nP', `-iTCP:${port}`, '-sTCP:LISTEN', '-t'];
     const { stdout, exit_code } = await this.#run('/usr/sbin/lsof', args);
@@ -64,13 +64,14 @@ export class PortOwners {
   async #askWindows(port: number): Promise<boolean | null> {
     const { stdout: connections } = await this.#run('netstat', ['-ano']);
     const pid = listenerOnWindows(connections, port);
-    // Windows itself listens in the place of programs that serve by its own HTTP service.
+    // Windows itself listens on behalf of programs that use its HTTP service.
     if (pid === null || pid === WINDOWS_ITSELF) return null;
-    // Naming the user takes Windows most of a second.
+    // The known process is checked first, because Windows takes almost a second to name a user.
     if (this.#ownProcesses.get(port) === pid) return true;
     const { user, session } = await this.#task(pid);
     const { USERDOMAIN: domain, USERNAME: name = userInfo().username } = this.system.env;
-    // Windows doesn't name the user of a program that runs as administrator, but says in whose session it runs.
+    // Windows doesn't name the user of a program that runs as administrator, but it reports the program's
+    // session.
     let isOwn: boolean | null = null;
     if (user) isOwn = user.test(domain ? `${domain}\\${name}` : name);
     else if (session) isOwn = session === (await this.#task(process.pid)).session;
@@ -89,12 +90,15 @@ export class PortOwners {
 }
 
 const LISTENS = '0A';
-/** 127.0.0.1 and the addresses that include it, as Linux writes them: 0.0.0.0, `::` and IPv4 inside IPv6. */
+/**
+ * Matches 127.0.0.1 and the addresses that include it, in the notation of Linux: 0.0.0.0, `::` and IPv4
+ * within IPv6.
+ */
 const REACHED_ON_LINUX = /^(?:0{24}|0{16}FFFF0{4})?(?:0{8}|0100007F)$/;
 
 /**
- * Reads one of the system's own tables, in which numbers are hexadecimal. Returns null if no program there gets requests
- * to 127.0.0.1.
+ * Parses one of the system's connection tables, in which numbers are hexadecimal. Returns null if no program
+ * in it receives requests to 127.0.0.1.
  */
 export function isOwnOnLinux(table: string, port: number, uid: number): boolean | null {
   const wanted = port.toString(16).toUpperCase().padStart(4, '0');
@@ -109,8 +113,8 @@ export function isOwnOnLinux(table: string, port: number, uid: number): boolean 
 const WINDOWS_ITSELF = '4';
 
 /**
- * Reads the line of a process, whose fourth value is its session and whose seventh is its user. Letters that the console
- * doesn't know arrive as "\uFFFD". Words such as "N/A", in any language, have no backslash.
+ * Parses the line of a process, whose fourth value is its session and whose seventh is its user. Letters that
+ * the console can't show arrive as "\uFFFD". Placeholders such as "N/A", in any language, have no backslash.
  */
 function taskIn(line: string) {
   const [, , , session, , , owner] = [...line.matchAll(/"([^"]*)"/g)].map(([, value]) => value);
@@ -119,15 +123,17 @@ function taskIn(line: string) {
   return { session, user };
 }
 
-/** 127.0.0.1 and the addresses that include it. Requests go to the first of them that a program listens on. */
+/**
+ * 127.0.0.1 and the addresses that include it. Requests reach the first of them that a program listens on.
+ */
 const REACHED_ON_WINDOWS = ['127.0.0.1', '0.0.0.0', '[::]'];
 
-/** Returns the id of the process that gets requests to 127.0.0.1. */
+/** Returns the id of the process that receives requests to 127.0.0.1, or null. */
 function listenerOnWindows(connections: string, port: number): string | null {
   const listeners = new Map<string, string>();
   for (const line of connections.split(/\r?\n/)) {
     const [protocol, local = '', remote = '', ...rest] = line.trim().split(/\s+/);
-    // The words differ from language to language, but a listener has no port on the other side.
+    // The name of the state is localized, but only a listener has the remote port 0.
     if (protocol === 'TCP' && remote.endsWith(':0')) listeners.set(local, rest.at(-1) ?? '');
   }
   const found = REACHED_ON_WINDOWS.map((address) => listeners.get(`${address}:${port}`));

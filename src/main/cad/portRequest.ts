@@ -2,13 +2,13 @@ import { request } from 'node:http';
 
 export interface PortRequest {
   readonly method?: 'GET' | 'POST';
-  /** With its query; the root unless told otherwise. */
+  /** Path with its query. The default is "/". */
   readonly path?: string;
   readonly headers?: Readonly<Record<string, string>>;
   /** Sent as JSON. */
   readonly body?: unknown;
   readonly timeoutMs: number;
-  /** Whatever is longer is broken off. */
+  /** Maximum size of the response in bytes. A longer response is aborted. */
   readonly mostBytes?: number;
 }
 
@@ -17,29 +17,38 @@ export interface PortReply {
   readonly text: string;
 }
 
-/** No whole answer came in time; the program may still carry out what it was asked. */
+/** No complete response arrived in time. The program may still carry out the request. */
 export class NoAnswerInTime extends Error {
   override readonly name = 'AbortError';
 }
 
-/** Far above any honest answer; a text of half a gigabyte can't even be made. */
+/**
+ * Maximum size of a response in bytes. No valid response is nearly as long, and Node can't create strings of
+ * more than half a gigabyte.
+ */
 const LARGEST_ANSWER = 256 * 1024 * 1024;
 
-/** Maximum size in bytes of what a program says of itself. Any other program may listen on the port that is asked. */
+/**
+ * Maximum size in bytes of a program's description of itself. Any other program may listen on the port that
+ * is asked.
+ */
 export const SMALL_ANSWER = 1024 * 1024;
 
 export class AnswerTooLarge extends Error {
   override readonly name = 'AnswerTooLarge';
 }
 
-/** Whether the program may have got the request: the connection was there before it failed. */
+/**
+ * Whether the program may have received the request, because the error occurred after the connection was
+ * made.
+ */
 export const wasRequestSent = (error: unknown): boolean =>
   !(error instanceof Error && 'syscall' in error && error.syscall === 'connect');
 
 /**
- * One request to a program on this machine. The time limit lasts until the whole answer has been read: a
- * program that stalls in the middle must not hold its port's lock for ever. Each request has a connection of
- * its own, since one that the program closed meanwhile would fail an edit that was never sent.
+ * Sends one request to a program on this machine. The time limit covers the complete response, because a
+ * program that stalls halfway must not hold the lock of its port forever. Each request opens a new
+ * connection: reusing one that the program has closed would make an edit fail that was never sent.
  */
 export function requestPort(port: number, options: PortRequest): Promise<PortReply> {
   const { method = 'POST', path = '/', timeoutMs, mostBytes = LARGEST_ANSWER } = options;
@@ -75,7 +84,10 @@ export function requestPort(port: number, options: PortRequest): Promise<PortRep
   });
 }
 
-/** Asks all ports at once; those that give nothing, or fail, are left out. In the order of the ports. */
+/**
+ * Asks all ports at once and returns the results in the order of the ports. Ports that fail or return null
+ * are left out.
+ */
 export async function scanPorts<Found>(
   ports: readonly number[],
   look: (port: number) => Promise<Found | null>,

@@ -5,5 +5,5 @@ afterEach(async () => {
   for (const end of ends.splice(0).reverse()) await end();
 });
 
-/** Called when the test ends; what was begun last ends first. */
+/** Registers a callback for the end of the test. Callbacks run in reverse order. */
 export const onTestEnd = (end: () => Promise<unknown>): void => void ends.push(end);

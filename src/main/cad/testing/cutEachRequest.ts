@@ -1,22 +1,24 @@
-/** A simulated program, as `startProgram` runs it. */
+/** A simulated program, as started by `startProgram`. */
 interface Simulated {
   readonly requests: readonly { readonly command: string }[];
   act(action: string, fields: Readonly<Record<string, unknown>>): unknown;
 }
 
 interface Trial<World, Outcome> {
-  /** A program with its document open, and all that the link to it needs: a new one each time. */
+  /** Starts a new program with its document open, and everything that the link to it needs. */
   readonly begin: () => Promise<World>;
   readonly programOf: (world: World) => Simulated;
-  /** What takes the requests; its answer is what the page hears. */
+  /** Sends the requests. Returns the result that the page would receive. */
   readonly run: (world: World) => Promise<Outcome>;
-  /** Whether plan, journal, undo and program agree, and the answer is true. Throws when they don't. */
+  /**
+   * Checks that plan, journal, undo history and program agree, and that the result is correct. Throws if not.
+   */
   readonly check: (world: World, outcome: Outcome) => Promise<void>;
 }
 
 /**
- * Does something once undisturbed, and once for each request that it took and each way to lose it: cut before the
- * program does what it is asked, and cut after, so that only the answer gets lost.
+ * Runs an operation once undisturbed, and then twice for each of its requests: once the connection is cut
+ * before the program handles the request, and once after, so that only the response is lost.
  */
 export async function cutEachRequest<World, Outcome>(trial: Trial<World, Outcome>): Promise<void> {
   const { begin, programOf, run, check } = trial;
@@ -38,7 +40,7 @@ export async function cutEachRequest<World, Outcome>(trial: Trial<World, Outcome
       throw new Error(`${place}: ${reason}`, { cause: error });
     }
   };
-  // Each mostly waits.
+  // The trials run at the same time, because they spend most of their time waiting.
   const ways = ['cut', 'lose'];
   await Promise.all(commands.flatMap((command, after) => ways.map((how) => lose(how, after, command))));
 }
