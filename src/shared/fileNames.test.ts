@@ -12,10 +12,10 @@ it.each([
   ['Com1 .txt', '"Com1" is a reserved name.'],
   ['LPT²', '"LPT²" is a reserved name.'],
   ['建'.repeat(86), 'That name is too long (255 bytes at most).'],
-])('refuses %j', (name, message) => {
+])('rejects %j', (name, message) => {
   expect(validateFileName(name)).toEqual({ ok: false, message });
 });
 
-it.each(['com0.txt', 'console', ' a', '.env', 'a'.repeat(255), '建'.repeat(85)])('takes %j', (name) => {
+it.each(['com0.txt', 'console', ' a', '.env', 'a'.repeat(255), '建'.repeat(85)])('accepts %j', (name) => {
   expect(validateFileName(name)).toEqual({ ok: true });
 });

@@ -16,7 +16,7 @@ test.each([
   expect(looksBinary(bytes)).toBe(false);
 });
 
-test('a character that a part of a file cuts in two makes it no other encoding', () => {
+test('an incomplete character at the end of a part doesn’t change the encoding', () => {
   const part = Buffer.from('Tür 900 €').subarray(0, -1);
   expect(decodeText(part, true)).toEqual({ text: 'Tür 900 ', encoding: 'utf-8' });
   expect(decodeText(part).encoding).toBe('windows-1252');
@@ -26,11 +26,11 @@ test.each([
   ['zeros', Buffer.alloc(4)],
   // The bytes contain half of a surrogate pair.
   ['compressed data', Buffer.from([0x12, 0xd8, 0x41, 0x00])],
-])('a file of %s that begins like UTF-16 is no text', (_content, data) => {
+])('a file of %s is binary even if it starts like UTF-16', (_content, data) => {
   expect(looksBinary(Buffer.concat([utf16, data]))).toBe(true);
 });
 
-test('knows binary files by a zero among their first bytes', () => {
+test('recognises binary files by a zero among their first bytes', () => {
   const file = Buffer.alloc(9000, 'x').fill(0, 8192);
   expect(looksBinary(file)).toBe(false);
   expect(looksBinary(file.fill(0, 8191))).toBe(true);

@@ -5,7 +5,7 @@ const fail = () => {
   throw new Error('stuck');
 };
 
-test('what fails on the way keeps nothing else from being closed or told', () => {
+test('a failure doesn’t stop the remaining resources from being closed or listeners from being called', () => {
   const reached: string[] = [];
   const owner = new Owner('test');
   owner.own(() => reached.push('opened first'));

@@ -20,7 +20,7 @@ test.each([
   expect(reasonOf(error)).toBe(reason);
 });
 
-test('on Windows a file that can’t be replaced is open somewhere', () => {
+test('on Windows, a file that can’t be replaced is reported as open in another program', () => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
   const error = Object.assign(failure('EPERM', 'rename', 'C:\\.1a2b.tmp'), { dest: 'C:\\Rooms.xlsx' });
   expect(reasonOf(error)).toBe('Another program has C:\\Rooms.xlsx open. Close it there, then try again.');

@@ -16,7 +16,7 @@ test.each([
   expect(runOptions(args, env)).toMatchObject(expected);
 });
 
-test('two numbers without names are not guessed', () => {
+test('doesn’t guess which option two bare numbers belong to', () => {
   const env = { npm_config_port: 'true', npm_config_elements: 'true' };
   expect(() => runOptions(['archicad', '5', '900'], env)).toThrow('write "--"');
 });

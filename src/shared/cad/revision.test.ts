@@ -13,7 +13,7 @@ test.for([
   expect(isNewerRevision(known, revision)).toBe(isNewer);
 });
 
-test('what a revision says is read from its end, since a session may have dots', () => {
+test('reads the counter of a revision even if its session contains dots', () => {
   expect(parseRevision('2027.1-ab.12.f00')).toEqual({ session: '2027.1-ab', counter: 12 });
   expect(['offline.3.f00', 'f3403b-1', 'a.b.c', '', null].map(parseRevision)).toEqual(Array(5).fill(null));
   expect(covers('offline.3.f00', 'offline.3.f00')).toBe(false);
@@ -27,6 +27,6 @@ test.for([
   ['s1.4', { from: 's1.4', to: 's2.1' }, 's1.4'],
   ['s2.0', { from: 's1.4', to: 's2.1' }, 's2.0'],
   [null, { from: null, to: 's1.6' }, null],
-] as const)('a plan at %s is at the right revision after a patch %o', ([revision, reach, patched]) => {
+] as const)('a plan at %s has the right revision after the patch %o', ([revision, reach, patched]) => {
   expect(patchedRevision(revision, reach)).toBe(patched);
 });

@@ -4,7 +4,7 @@ import type { ChannelRow } from './table';
 
 const rows: readonly (readonly [key: string, row: ChannelRow])[] = Object.entries(CHANNELS);
 
-test('every key is its channel’s name in capitals, and no channel or method stands twice', () => {
+test('keys are the names of their channels in capitals, and channels and methods are unique', () => {
   for (const [key, { channel }] of rows) {
     expect(channel).toMatch(/^dolva:[a-z-]+:[a-z0-9-]+$/);
     expect(key).toBe(channel.replace('dolva:', '').replaceAll(/[:-]/g, '_').toUpperCase());
@@ -15,7 +15,7 @@ test('every key is its channel’s name in capitals, and no channel or method st
   expect(Object.values(CHANNEL_LISTS).flatMap(Object.keys)).toHaveLength(rows.length);
 });
 
-test('there are as many requests, sends and pushes as pages and core count on', () => {
+test('the number of requests, sends and pushes is the expected one', () => {
   const count = (kind: string) => rows.filter(([, row]) => row.kind === kind).length;
   expect([count('request'), count('send'), count('push')]).toEqual([113, 21, 37]);
 });

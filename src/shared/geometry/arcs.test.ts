@@ -22,7 +22,7 @@ const { PI } = Math;
 const at = (x: number, y: number) => ({ x, y });
 const near = (x: number, y: number) => ({ x: expect.closeTo(x), y: expect.closeTo(y) });
 
-test('an arc over a chord bulges to the right for a positive angle, and comes back to its ends', () => {
+test('an arc with a positive angle bulges to the right of its chord, and keeps its ends', () => {
   const half = arcFromChord(at(0, 0), at(2, 0), PI);
   expect(half).toMatchObject({ c: near(1, 0), r: expect.closeTo(1) });
   expect(arcFromChord(at(0, 0), at(2, 0), -PI / 2)?.c).toEqual(near(1, -1));
@@ -34,7 +34,7 @@ test('an arc over a chord bulges to the right for a positive angle, and comes ba
   expect(arcFromChord(at(1, 1), at(1, 1), 1)).toBeNull();
 });
 
-test('arcs from three points, from a tangent, and about a centre', () => {
+test('creates arcs from three points, from a tangent, and around a centre', () => {
   expect(circleThrough3(at(0, 0), at(1, 1), at(2, 0))).toEqual({
     c: near(1, 0),
     r: expect.closeTo(1),
@@ -55,7 +55,7 @@ test('arcs from three points, from a tangent, and about a centre', () => {
   expect([sweepTo(0), sweepTo(4)]).toEqual([expect.closeTo(-PI / 2), expect.closeTo((3 * PI) / 2)]);
 });
 
-test('stored arcs run counter-clockwise, also over angle 0', () => {
+test('stored arcs run counter-clockwise, even if they cross angle 0', () => {
   const over = arcToCircleArc({ c: at(0, 0), r: 1, a0: PI / 2, sweep: -PI });
   expect(over).toMatchObject({ begAngle: expect.closeTo((3 * PI) / 2), endAngle: expect.closeTo(PI / 2) });
   expect(arcEndAfter(over.begAngle, over.endAngle)).toBeCloseTo((5 * PI) / 2);
@@ -67,7 +67,7 @@ test.each([
   [-PI, 23],
   [PI / 18, 3],
   [0, 0],
-])('an edge that turns by %f gets %i points between its ends', (angle, inner) => {
+])('an edge with the angle %f gets %i points between its ends', (angle, inner) => {
   const line = expandArcs([at(0, 0), at(1, 0), at(2, 5)], [{ b: 0, e: 1, angle }], false);
   expect(line).toHaveLength(3 + inner);
   expect([line[0], line.at(-2)]).toEqual([at(0, 0), at(1, 0)]);
@@ -88,7 +88,7 @@ test('the last edge of an outline can be curved as well', () => {
   ]);
 });
 
-test('a line with arcs keeps each of its corners once', () => {
+test('a line with arcs contains each of its corners once', () => {
   const line = polylineWithArcs([at(0, 0), at(1, 0), at(1, 1)], [0, PI / 2], false);
   expect(line.slice(0, 2)).toEqual([at(0, 0), at(1, 0)]);
   expect(line.at(-1)).toEqual(at(1, 1));
@@ -100,7 +100,7 @@ test.each([
   [1, 0.5, 0],
   [1, 0, 0.5],
   [-1, 0.5, 0],
-])('a band of angle %f lies %f to the left and %f to the right of its arc', (angle, left, right) => {
+])('a band with the angle %f extends %f to the left and %f to the right of its arc', (angle, left, right) => {
   const band = arcOffsetBand(at(0, 0), at(2, 0), angle, left, right);
   const arc = arcFromChord(at(0, 0), at(2, 0), angle);
   if (!arc) throw new Error('no arc');
@@ -113,14 +113,14 @@ test.each([
   expect(band.at(-1)).toEqual(band[0]);
 });
 
-test('an ellipse is narrower by its ratio and turned by its rotation', () => {
+test('the ratio makes an ellipse narrower, and the rotation turns it', () => {
   const points = ellipseArcPoints(at(1, 1), 2, 2, PI / 2, 0, PI / 2);
   expect([points[0], points.at(-1)]).toEqual([near(1, 3), near(0, 1)]);
   expect(points).toHaveLength(9);
   expect(ellipseArcPoints(at(0, 0), 1, 1, 0, 0, 3_000_000)).toHaveLength(33);
 });
 
-test('a line is picked along its segments that have a length', () => {
+test('the clickable bands of a line skip segments without length', () => {
   const bands = strokeBands([at(0, 0), at(0, 0), at(2, 0)], 0.5);
   expect(bands).toEqual([[at(0, 0.5), at(2, 0.5), at(2, -0.5), at(0, -0.5)]]);
 });

@@ -23,7 +23,7 @@ const square = (x: number, y: number, size: number) => [
 ];
 const rect = (minX: number, minY: number, maxX: number, maxY: number) => ({ minX, minY, maxX, maxY });
 
-test('bounds begin empty and grow by points', () => {
+test('bounds are empty at first and grow with each point', () => {
   expect(boundsIsEmpty(EMPTY_BOUNDS)).toBe(true);
   expect(boundsIsEmpty({ ...rect(0, 0, 1, 1), minX: Number.NaN })).toBe(true);
   const point = extendBounds(EMPTY_BOUNDS, [at(3, 4)]);
@@ -31,7 +31,7 @@ test('bounds begin empty and grow by points', () => {
   expect(growBounds(point, 1)).toEqual(rect(2, 3, 4, 5));
 });
 
-test('areas and centres bear rings of either sense, closed twice, flat, and far from the origin', () => {
+test('areas and centroids are right for clockwise, closed and flat rings, and far from the origin', () => {
   const ring = square(0, 0, 2);
   expect([signedArea(ring), signedArea([...ring].reverse()), signedArea([...ring, at(0, 0)])]).toEqual([
     4, -4, 4,
@@ -44,7 +44,7 @@ test('areas and centres bear rings of either sense, closed twice, flat, and far 
   expect(ringCentroid(square(4e6, 5e6, 0.1)).x).toBeCloseTo(4e6 + 0.05, 6);
 });
 
-test('a hole is no part of an area, and a rectangle deep inside an area is', () => {
+test('holes don’t belong to an area, but a rectangle inside it touches the area', () => {
   const ring = square(0, 0, 10);
   const hole = square(4, 4, 4);
   expect(pointInPolygonWithHoles(at(1, 1), ring, [hole])).toBe(true);
@@ -60,7 +60,7 @@ test('a hole is no part of an area, and a rectangle deep inside an area is', () 
   expect(polygonsOverlap([square(1, 1, 1)], ring)).toBe(true);
 });
 
-test('segments meet also at their ends and along one another', () => {
+test('segments that touch at their ends or overlap intersect', () => {
   expect(segmentsIntersect(at(0, 0), at(2, 2), at(0, 2), at(2, 0))).toBe(true);
   expect(segmentsIntersect(at(0, 0), at(1, 0), at(1, 0), at(1, 5))).toBe(true);
   expect(segmentsIntersect(at(0, 0), at(2, 0), at(1, 0), at(3, 0))).toBe(true);
@@ -69,7 +69,7 @@ test('segments meet also at their ends and along one another', () => {
   expect(pointSegmentDistance(at(3, 4), at(0, 0), at(0, 0))).toBe(5);
 });
 
-test('directions and shapes', () => {
+test('returns the longest edge, projections, rotated rectangles and circles', () => {
   expect(longestEdgeDirection([[at(1, 1), at(1, 1)]])).toBeNull();
   expect(longestEdgeDirection([[at(0, 0), at(0, 3), at(1, 3), at(1, 0)]])).toEqual(at(0, 1));
   expect(projectionInterval(square(1, 1, 2), at(0, -1))).toEqual([-3, -1]);
@@ -78,7 +78,7 @@ test('directions and shapes', () => {
   expect(Math.abs(signedArea(circlePolygon(at(0, 0), 1, 360)))).toBeCloseTo(Math.PI, 3);
 });
 
-test('rings of one group flow together; between groups one edge stays, on the higher level', () => {
+test('rings of one group lose their shared edges; between groups, one edge remains on the higher level', () => {
   const edges = (groups: readonly string[]) => {
     const items = groups.map((group, index) => ({ ring: square(index, 0, 1), group, level: index + 3 }));
     return mergedOutlineEdges(items);

@@ -33,7 +33,7 @@ const boxes = async (...guids: string[]) => {
   return boundingBoxes3D as { boundingBox3D: { yMin: number; yMax: number } }[];
 };
 
-test('a wall takes its door along, and the change is found by comparing states', async () => {
+test('a wall moves its door, and comparing states finds the change', async () => {
   const { stateId } = await call('CaptureElementState', { type: 'ModificationStamp' });
   const before = await boxes(wall, door);
   const elementsWithMoveVectors = [{ elementId: { guid: wall }, moveVector: { x: 0, y: 1, z: 0 } }];
@@ -48,7 +48,7 @@ test('a wall takes its door along, and the change is found by comparing states',
   expect(elementGuids(changes.modifiedElements)).toEqual([wall]);
 });
 
-test('a wall is deleted with its openings, and can be had back', async () => {
+test('deleting a wall deletes its openings, and undo restores them', async () => {
   const before = await floorPlanGuids(simulator.port);
   await call('DeleteElements', { elements: elementsOf([wall, door]) });
   expect(await floorPlanGuids(simulator.port)).not.toContain(door);
@@ -56,7 +56,7 @@ test('a wall is deleted with its openings, and can be had back', async () => {
   expect(new Set(await floorPlanGuids(simulator.port))).toEqual(new Set(before));
 });
 
-test('what it does not know is refused, alone or as a whole', async () => {
+test('unknown elements and commands are refused, as is every command while Archicad isn’t ready', async () => {
   const unknown = '11111111-2222-3333-4444-555555555555';
   const moveVector = { x: 1, y: 0, z: 0 };
   const elementsWithMoveVectors = [unknown, wall].map((guid) => ({ elementId: { guid }, moveVector }));
@@ -71,7 +71,7 @@ test('what it does not know is refused, alone or as a whole', async () => {
   await expect(call('GetStories')).rejects.toMatchObject({ code: 'no_project' });
 });
 
-test('clients hear what the user does', async () => {
+test('clients are notified of the user’s actions', async () => {
   const heard: unknown[] = [];
   const client = createServer(async (request, response) => {
     heard.push(JSON.parse(Buffer.concat(await request.toArray()).toString()));
@@ -96,7 +96,7 @@ test('clients hear what the user does', async () => {
   client.close();
 });
 
-test('a wall with a door can be drawn, changed and copied, and refuses what has no place', async () => {
+test('a wall with a door can be created, changed and copied, and invalid positions are refused', async () => {
   const a = { x: 20, y: 0 };
   const b = { x: 25, y: 0 };
   const wallsData = [
@@ -155,7 +155,7 @@ test.each([
     { oSide: false, reflected: true },
     { x: 22.5, y: -0.1 },
   ],
-])('a door with %j hangs at %j', async (flags, { x, y }) => {
+])('a door with %j is hinged at %j', async (flags, { x, y }) => {
   const ends = { begCoordinate: { x: 20, y: 0 }, endCoordinate: { x: 25, y: 0 } };
   const made = await call('CreateWalls', {
     wallsData: [{ ...ends, thickness: 0.2, referenceLineLocation: 'Center' }],
@@ -166,7 +166,7 @@ test.each([
   expect(swing).toMatchObject({ orig: { x: expect.closeTo(x), y: expect.closeTo(y) } });
 });
 
-test('texts, stairs, openings and skylights are drawn as they were asked for', async () => {
+test('texts, stairs, openings and skylights are drawn as requested', async () => {
   const text = { coordinate: { x: 20, y: 0 }, text: 'Note', height: 5 };
   expect(await drawn('CreateTexts', 'textsData', text, 'Text')).toMatchObject([{ heightMM: 5 }]);
 
@@ -185,7 +185,7 @@ test('texts, stairs, openings and skylights are drawn as they were asked for', a
   expect(await drawn('CreateSkylights', 'skylightsData', skylight, 'Poly')).toHaveLength(1);
 });
 
-test('a curved beam bends', async () => {
+test('a beam with an arc angle is curved', async () => {
   const beam = { begCoordinate: point(20, 0), endCoordinate: point(24, 0), width: 0.2, arcAngle: Math.PI };
   const [guid = ''] = elementGuids((await call('CreateBeams', { beamsData: [beam] })).elements);
   const [box] = await boxes(guid);
@@ -200,7 +200,7 @@ test('a dimension follows the wall that it measures', async () => {
   expect(await measured()).toMatchObject([{ witnessPoints: [{}, { dimensionValue: 13 }] }]);
 });
 
-test('a moved wall shows in the section and in the exported model', async () => {
+test('moving a wall changes the section and the exported model', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'simulated-'));
   const ifcFilePath = join(folder, 'House.ifc');
   const [section] = (await call('GetDatabases', { types: ['Section'] })).databases as {
@@ -220,7 +220,7 @@ test('a moved wall shows in the section and in the exported model', async () => 
   rmSync(folder, { recursive: true });
 });
 
-test('a wall that is split hands its far openings to the new piece', async () => {
+test('splitting a wall moves the openings behind the cut to the new piece', async () => {
   const cut = { begCoordinate: { x: 7, y: 7 }, endCoordinate: { x: 7, y: 9 } };
   const elements = elementsOf([partGuid('wall', 'AW-01')]);
   const { piecesOfElements } = await call('SplitElements', { elements, splitLine: cut });
@@ -235,7 +235,7 @@ test('a wall that is split hands its far openings to the new piece', async () =>
   });
 });
 
-test('two walls are joined by a round one that touches both', async () => {
+test('a fillet connects two walls with a curved one', async () => {
   const wallsData = [
     { begCoordinate: { x: 20, y: 0 }, endCoordinate: { x: 25, y: 0 } },
     { begCoordinate: { x: 25, y: 0 }, endCoordinate: { x: 25, y: 5 } },
@@ -252,7 +252,7 @@ test('two walls are joined by a round one that touches both', async () => {
   ]);
 });
 
-test('a real project is never replaced by a stand-in', () => {
+test('a real project is never overwritten by a simulated one', () => {
   const folder = mkdtempSync(join(tmpdir(), 'simulated-'));
   const path = join(folder, 'Real.pln');
   writeFileSync(path, 'ROF FDB and a building');

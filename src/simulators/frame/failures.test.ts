@@ -15,7 +15,7 @@ test.each([
   ['cut', {}, 'unreachable'],
   ['stall', {}, 'timeout'],
   ['delay', { ms: 1000, times: 1 }, 'timeout'],
-])('%s concerns the request that it was planned for, and no other', async (action, fields, code) => {
+])('%s affects only the request that it was planned for', async (action, fields, code) => {
   simulator.act(action, { command: 'GetStories', after: 1, ...fields });
   await ask();
   await tapirCall(simulator.port, 'GetAddOnVersion');

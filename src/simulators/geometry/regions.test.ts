@@ -18,6 +18,6 @@ test.each([
   ['a box with a pillar', [south, east, west, north(), rectangle(2, 1, 2.4, 1.4)], 5.6 * 3.6],
   ['a box with a gap', [south, east, west, north(1)], 0],
   ['nothing', [], 0],
-])('%s encloses what lies between its walls', (_, walls, area) => {
+])('the region in %s has the right area', (_, walls, area) => {
   expect(signedArea(regionAround(walls, point(1, 1.2)))).toBeCloseTo(area, 3);
 });

@@ -15,15 +15,15 @@ const dented: Ring = [...square.slice(0, 3), { x: 1, y: 1 }];
 
 test.each<[string, Ring, readonly Ring[], number]>([
   ['a box', square, [], 12],
-  ['one that runs clockwise', square.toReversed(), [], 12],
-  ['one with a dent', dented, [], 6],
-  ['one with a hole', square, [rectangle(0.5, 0.5, 1.5, 1.5)], 9],
+  ['a box with a clockwise outline', square.toReversed(), [], 12],
+  ['a prism with a concave outline', dented, [], 6],
+  ['a box with a hole', square, [rectangle(0.5, 0.5, 1.5, 1.5)], 9],
 ])('the surface of %s is closed and faces outwards', (_case, outline, holes, volume) => {
   const prism = { kind: 'prism', surface: '', outline, holes, bottom: 1, top: 4 } as const;
   expect(volumeOf(trianglesOf(prism))).toBeCloseTo(volume);
 });
 
-test('an inclined plate is as thick as it says', () => {
+test('a sloping plate has the given thickness', () => {
   const corners = square.map((at) => ({ ...at, z: at.y }));
   const plate = { kind: 'plate', surface: '', corners, thickness: 0.5 } as const;
   expect(volumeOf(trianglesOf(plate))).toBeCloseTo(2);

@@ -24,7 +24,7 @@ const isFree = (id: number, index: number) => {
   return element !== undefined && !isTaken(document, element, index);
 };
 
-test('a fitting joins ends that are free and in one place, until it is taken back', () => {
+test('a fitting connects only free ends at the same point, and undo frees them again', () => {
   const first = pipe([0, 20], [3, 20]);
   const second = pipe([3, 20], [3, 25]);
   const far = pipe([3.02, 20], [9, 20]);
@@ -41,13 +41,13 @@ test('a fitting joins ends that are free and in one place, until it is taken bac
   expect(isFree(second, 0)).toBe(true);
 });
 
-test('a pipe that falls ends lower, and only one from there can be joined to it', () => {
+test('only a pipe at the lower end of a sloping pipe can be connected to it', () => {
   const falling = pipe([0, 20], [5, 20], { slope_deg: -1.1458 });
   expect(() => join([falling, 1], [pipe([5, 20], [9, 20]), 0])).toThrow('can not be joined');
   join([falling, 1], [pipe([5, 20, 1.9], [9, 20]), 0]);
 });
 
-test('a bend fits runs whose edges were drawn, though their middles lie apart', () => {
+test('an elbow connects runs that were drawn along their edges, although their centres are apart', () => {
   const justification = { horizontal: 'left' };
   const first = pipe([0, 20], [3, 20], { justification });
   const second = pipe([3, 20], [3, 25], { justification });

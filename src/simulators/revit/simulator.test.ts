@@ -36,7 +36,7 @@ const plan = async (body: object) =>
     body: { ...documentNow(), ...body },
   })) as unknown as PlanReply;
 
-test('a plan comes page by page', async () => {
+test('a plan can be read in pages', async () => {
   const [level] = simulator.document.levels();
   const whole = await plan({ level_ids: [level?.id] });
   const first = await plan({ level_ids: [level?.id], limit: 50 });
@@ -45,7 +45,7 @@ test('a plan comes page by page', async () => {
   expect(second.next_cursor).toBeNull();
 });
 
-test('a change is told alike by the reply, the event, the status and the plan', async () => {
+test('the response, the event, the status and the plan agree after a change', async () => {
   const events = vi.fn();
   const server = new EventServer('/dolva/event', events);
   await server.start();
@@ -86,7 +86,7 @@ test('a change is told alike by the reply, the event, the status and the plan', 
   server.stop();
 });
 
-test('a moved element is in the same place in the plan, the model and the index, until it is taken back', async () => {
+test('a moved element has the same position in the plan, the model and the index, and undo restores it', async () => {
   const id = simulator.idOf('F-01');
   const output = { dir: home, prefix: 'patch-1' };
   const seen = async () => {
@@ -122,7 +122,7 @@ test('a moved element is in the same place in the plan, the model and the index,
   expect(await post('undo', { steps: 1 })).toMatchObject({ posted: false });
 });
 
-test('a document that is opened again is as it was saved, in a session of its own', async () => {
+test('a reopened document has its saved contents and a new session', async () => {
   const { path, session } = simulator.document;
   simulator.act('delete', { ids: ['D-02'] });
   simulator.act('save');

@@ -35,7 +35,7 @@ const move = (ids: readonly string[], x: number) => ({
 });
 const recordOf = async (id: string) => rhinoObjectsOf((await read('records', { ids: [id] })).objects)[0];
 
-test('a change is told alike by the reply, the event, the status and the record', async () => {
+test('the response, the event, the status and the record agree after a change', async () => {
   const events = vi.fn();
   const server = new EventServer('/dolva/event', events);
   await server.start();
@@ -65,7 +65,7 @@ test('a change is told alike by the reply, the event, the status and the record'
   server.stop();
 });
 
-test('a document is opened as it was saved', async () => {
+test('a reopened document has its saved contents', async () => {
   const { path, state, session } = simulator.document;
   const id = simulator.idOf('C-01');
   await write('ops', { operations: [{ op: 'rh.attributes', ids: [id], set: { name: 'Post' } }] });
@@ -77,7 +77,7 @@ test('a document is opened as it was saved', async () => {
   expect(simulator.idOf('Post')).toBe(id);
 });
 
-test('edits wait for a command', async () => {
+test('edits are refused while a command is running', async () => {
   const edit = { operations: [{ op: 'rh.delete', ids: [simulator.idOf('C-01')] }] };
   await write('command', { script: '_Wait' });
   await expect(write('ops', edit)).rejects.toMatchObject({
@@ -92,7 +92,7 @@ test('edits wait for a command', async () => {
   expect(catalog).toMatchObject({ units: 'Millimeters', counter: 2, commands: expect.any(Array) });
 });
 
-test('the 3D model comes in steps, and its changes in the same place', async () => {
+test('the 3D model is exported in steps, and its patches have the same origin', async () => {
   const snapshot = async (request: object) => {
     let reply = await read('snapshot/3d', request);
     expect(reply).toMatchObject({ done: false, total: expect.any(Number) });
@@ -125,7 +125,7 @@ test('the 3D model comes in steps, and its changes in the same place', async () 
   expect(await snapshot({ ...patch, ids: [gone] })).toMatchObject({ path: '', removed: [gone] });
 });
 
-test('the saved file tells the same as the running program', async () => {
+test('the saved file contains the same objects as the running program', async () => {
   const { package: saved } = await readRhinoFile(simulator.document.path, null, () => {});
   const told = (objects: readonly RhinoObject[], length = (value: number): unknown => value) =>
     objects.map(({ id, type, name, layer_path, color, bounds, user_text }) => ({

@@ -18,7 +18,7 @@ test.each([
   ['1.9.0', 0],
   ['v1.7.4-dolva.8', 0],
   ['', 0],
-])('the add-on "%s" has %i of the features', (version, count) => {
+])('the add-on version "%s" supports %i features', (version, count) => {
   expect(FEATURES.filter((feature) => archicadPluginSupports(version, feature))).toHaveLength(count);
 });
 
@@ -38,7 +38,7 @@ test.each([
   ],
   ['1.7.4-dolva.8', 'dolva', null],
   ['1.8.0-dolva.1', 'dolva', null],
-])('the add-on %s in an Archicad', (version, kind, problem) => {
+])('classifies the add-on version %s and explains its problem', (version, kind, problem) => {
   const addon = classifyArchicadPlugin(version);
   expect(addon).toEqual({ version, kind, ok: problem === null });
   if (problem) expect(addonProblemText(addon)).toMatch(problem);

@@ -32,7 +32,7 @@ function wall(a: readonly [number, number], b: readonly [number, number]): numbe
   return runBatch(document, { operations: [operation] }).results[0]?.created?.[0] ?? fail();
 }
 
-test('lines come one a side, in their style', () => {
+test('creates one line for each side, in the requested style', () => {
   const points = [
     [0, 0],
     [4, 0],
@@ -62,7 +62,7 @@ test.each([
   expect(note).toMatchObject({ kind: 'text', text: 'Two\nlines', point, ...data });
 });
 
-test('a dimension measures from face to face, however its references were picked', () => {
+test('a dimension measures between faces, in whichever order they were selected', () => {
   const lower = wall([20, 0], [26, 0]);
   const upper = wall([26, 4], [20, 4]);
   const [made] = create('Dimension', {
@@ -76,7 +76,7 @@ test('a dimension measures from face to face, however its references were picked
   expect(made?.segments).toMatchObject([{ value_m: 4 - width, a: [22, width / 2], b: [22, 4 - width / 2] }]);
 });
 
-test('a dimension follows its walls, and goes with one of the last two', () => {
+test('a dimension follows its walls, and is deleted when only one of them is left', () => {
   const walls = [wall([20, 0], [26, 0]), wall([20, 2], [26, 2]), wall([20, 5], [26, 5])];
   const references = walls.map((element) => ({ element, face: 'exterior' }));
   const [made] = create('Dimension', { references, line: { a: [22, 0], b: [22, 5] } });
@@ -100,11 +100,11 @@ test.each([
   ['Text', { point: [0, 0], text: ' ' }, 'needs a text'],
   ['DetailLine', { line: { a: [0, 0], b: [1, 0] }, line_style: { name: 'Dotted' } }, 'no line style'],
   ['DetailLine', { line: { a: [0, 0], b: [0, 0] } }, 'too short'],
-])('Revit makes no %s of %j', (kind, data, reason) => {
+])('refuses to create a %s from %j', (kind, data, reason) => {
   expect(() => create(kind, data)).toThrow(reason);
 });
 
-test('Revit measures only between what is parallel and there', () => {
+test('refuses dimensions between references that are missing or not parallel', () => {
   const one = wall([20, 0], [26, 0]);
   const across = wall([20, 0], [20, 4]);
   const line = { a: [22, 0], b: [22, 4] };

@@ -29,7 +29,7 @@ const bath = () => {
   return element.shape;
 };
 
-test('a space fills its region up to its limits, and rooms that share one are told of', () => {
+test('a space fills its region up to its limits, and rooms in the same region cause a warning', () => {
   const { at, outline } = bath();
   const limits = { ROOM_UPPER_OFFSET: 2.2, ROOM_LOWER_OFFSET: 0.1 };
   const space = create('Space', at, { parameters: limits });
@@ -46,7 +46,7 @@ test('a space fills its region up to its limits, and rooms that share one are to
   expect(create('Room', at).warnings).toEqual(['Multiple Rooms are in the same enclosed region.']);
 });
 
-test('no room is made outside, nor under its own floor', () => {
+test('refuses rooms outside the building or without height', () => {
   expect(() => create('Room', { x: -20, y: 0 })).toThrow('not as expected');
   expect(() => create('Room', bath().at, { parameters: { ROOM_UPPER_OFFSET: 0 } })).toThrow('upper limit');
 });

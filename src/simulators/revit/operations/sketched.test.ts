@@ -42,21 +42,24 @@ test.each([
   ['Stairs', { runs: [run(20, 2, 8), run(22, 2, 8)] }, 'stair', 'floor', true],
   ['FilledRegion', { outline: OUTLINE }, 'region', 'floor', false],
   ['RevisionCloud', { outline: OUTLINE }, 'cloud', 'floor', false],
-])('a %s shows in its plans, and what is built in the model, too', (kind, data, record, views, isBuilt) => {
-  const made = create(kind, data);
-  const [ground] = document.levels();
-  const plans = ['floor', 'ceiling'].map((view_kind) => planOf(document, ground ?? fail(), { view_kind }));
-  expect(
-    plans
-      .filter((plan) => isShown(document, made, plan))
-      .map((plan) => plan.kind)
-      .join(' '),
-  ).toBe(views);
-  expect(planRecord(document, made, plans[0] ?? fail()).kind).toBe(record);
-  expect(solidsOf(document, made).length > 0).toBe(isBuilt);
-});
+])(
+  'a %s is visible in its plans and, if it is built, in the 3D model',
+  (kind, data, record, views, isBuilt) => {
+    const made = create(kind, data);
+    const [ground] = document.levels();
+    const plans = ['floor', 'ceiling'].map((view_kind) => planOf(document, ground ?? fail(), { view_kind }));
+    expect(
+      plans
+        .filter((plan) => isShown(document, made, plan))
+        .map((plan) => plan.kind)
+        .join(' '),
+    ).toBe(views);
+    expect(planRecord(document, made, plans[0] ?? fail()).kind).toBe(record);
+    expect(solidsOf(document, made).length > 0).toBe(isBuilt);
+  },
+);
 
-test('a roof rises from the edges that have a slope', () => {
+test('a roof rises from its sloping edges', () => {
   const heightOf = (data: object) => {
     const { min, max } = boxOf(document, create('Roof', { outline: OUTLINE, ...data })) ?? fail();
     return max[2] - min[2];
@@ -100,6 +103,6 @@ test.each([
   ['FilledRegion', { outline: OUTLINE, line_style: { name: 'Dotted' } }, 'no line style'],
   ['Stairs', { runs: [run(20, 4, 15)] }, 'has 15 risers and needs 16'],
   ['Stairs', { runs: [run(20, 2, 16)] }, 'too short for its treads'],
-])('Revit makes no %s of %j', (kind, data, reason) => {
+])('refuses to create a %s from %j', (kind, data, reason) => {
   expect(() => create(kind, data)).toThrow(reason);
 });

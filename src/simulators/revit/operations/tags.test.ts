@@ -26,7 +26,7 @@ function create(kind: string, data: Readonly<Record<string, unknown>>): readonly
 
 const recordOf = (element: Element | undefined) => element && planRecord(document, element, plan);
 
-test('all doors that have no tag in the view get one, and after that none', () => {
+test('tags all doors that have no tag in the view, but each only once', () => {
   const untagged = { category: 'OST_Doors' };
   // One door already has a tag.
   expect(create('Tag', { untagged })).toHaveLength(all('OST_Doors').length - 1);
@@ -34,7 +34,7 @@ test('all doors that have no tag in the view get one, and after that none', () =
   expect(document.undo('revit')?.deleted).toHaveLength(all('OST_Doors').length - 1);
 });
 
-test('tags say what they point to, if there is a family for them and the view shows it', () => {
+test('tags name their element, which needs a tag family and must be visible in the view', () => {
   const [room] = all('OST_Rooms');
   const [tag] = create('Tag', { element: room?.id, point: [1, 1], orientation: 'vertical' });
   expect(recordOf(tag)).toMatchObject({
@@ -49,7 +49,7 @@ test('tags say what they point to, if there is a family for them and the view sh
   expect(() => create('Tag', { element: grid?.id, point: [1, 1] })).toThrow('No tag family is loaded');
 });
 
-test('keynotes and elevations tell what is asked of them', () => {
+test('keynotes and spot elevations show the requested values', () => {
   const [wall] = all('OST_Walls');
   const keyed = (data: object) =>
     recordOf(create('Keynote', { element: wall?.id, point: [0, 0], ...data })[0]);

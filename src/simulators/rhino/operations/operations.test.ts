@@ -84,7 +84,7 @@ test.each([
   [{ op: 'rh.delete', ids: ['gone'] }, 'not_found'],
   [{ op: 'rh.create', kind: 'sphere', center: [0, 0, 0], radius: 0 }, 'rejected'],
   [{ op: 'rh.layer.delete', id: walls }, 'rejected'],
-])('%j is refused, with all that came before it', (fields, code) => {
+])('%j is refused together with the operations before it', (fields, code) => {
   const document = open();
   const operations = [{ op: 'rh.delete', ids: [wall] }, fields];
   expect(() => runBatch(document, { operations }, 'editor')).toThrow(expect.objectContaining({ code }));
@@ -111,7 +111,7 @@ test.each([
   expect(bounds?.flat()).toEqual(expected.map((value) => expect.closeTo(value)));
 });
 
-test('a curve is extruded, and a block moves with what it is made of', () => {
+test('extrudes a curve, and moves a block with its contents', () => {
   const document = open();
   const run = (operation: object) => runBatch(document, { operations: [operation] }, 'editor').results[0];
   const square = [

@@ -6,7 +6,7 @@ const CATEGORY = 'A1B2C3D4-0000-4000-A000-000000000001';
 const INSIDE = 'A1B2C3D4-0000-4000-A000-000000000002';
 const OUTSIDE = 'A1B2C3D4-0000-4000-A000-000000000003';
 
-test('categories have the values that Archicad names, also those that it hides', () => {
+test('reads all values of a category, including hidden ones', () => {
   const position = {
     categoryId: { guid: CATEGORY },
     type: 'Position',
@@ -31,7 +31,7 @@ test('categories have the values that Archicad names, also those that it hides',
   ]);
 });
 
-test('an element has no value in a category that names none', () => {
+test('leaves out categories in which an element has no value', () => {
   const categoryValues = [
     { type: 'Position', categoryValueId: { guid: INSIDE }, name: 'Innen' },
     { type: 'StructuralFunction', categoryValueId: { guid: NULL_GUID } },

@@ -10,7 +10,7 @@ import {
 const guidOfNumber = (number: number) => `A1B2C3D4-0000-4000-A000-00000000000${number}`;
 const [SYSTEM, WALLS, OUTER] = [1, 2, 3].map((number) => ({ guid: guidOfNumber(number) }));
 
-test('a system is shown with its version, and without a name by its GUID', () => {
+test('the title of a system contains its version, or its GUID if it has no name', () => {
   const classificationSystems = [
     { classificationSystemId: SYSTEM, name: 'Parts', version: '2.0' },
     { classificationSystemId: WALLS, name: 'Rooms', version: '' },
@@ -24,7 +24,7 @@ test('a system is shown with its version, and without a name by its GUID', () =>
   ]);
 });
 
-test('items come before those under them, whether or not they are wrapped', () => {
+test('parents come before their children, whether or not items are wrapped in a record', () => {
   const outer = { classificationItemId: OUTER, id: '1.1', name: 'Outer wall', description: 'Against air' };
   const classificationItems = [
     {
@@ -64,7 +64,7 @@ test.each([
     { system: SYSTEM?.guid, item: null },
   ],
   [{ error: { code: 1, message: 'No such system' } }, null],
-])('an element with %j', (entry, expected) => {
+])('reads the classification in %j', (entry, expected) => {
   expect(elementClassificationsIn({ classificationIds: [entry] })).toEqual([expected]);
   expect(onlyClassificationIn({ classificationIds: [entry] })).toEqual(expected);
 });

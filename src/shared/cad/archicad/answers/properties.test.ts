@@ -37,17 +37,13 @@ test.each([
     },
   ],
   [
-    'one that Archicad computes',
+    'a property that Archicad computes',
     { ...rating, isExpressionBased: true },
     { isEditable: false, isExpression: true },
   ],
+  ['a locked property', { ...rating, propertyIsEditable: false }, { isEditable: false, isExpression: false }],
   [
-    'one that is locked',
-    { ...rating, propertyIsEditable: false },
-    { isEditable: false, isExpression: false },
-  ],
-  [
-    'one with choices, some without a name in this language',
+    'a property with choices, some without a name in this language',
     { ...rating, possibleEnumValues: [choice('Außen', 'ext'), choice('', 'int'), { displayValue: 'F90' }] },
     {
       choices: new Map([
@@ -58,7 +54,7 @@ test.each([
     },
   ],
   [
-    'one of which an older add-on tells no more than the GUID',
+    'a property of which an older add-on returns only the GUID',
     { propertyId: { guid: GUID } },
     { name: GUID, group: '', source: 'StaticBuiltIn', collection: 'Single', isEditable: true, choices: null },
   ],

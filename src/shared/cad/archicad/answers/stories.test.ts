@@ -5,7 +5,7 @@ const ground = { index: 0, name: 'Ground', level: 0, height: 3.2, dispOnSections
 
 test.each<[string, unknown, readonly ArchicadStory[]]>([
   [
-    'stories come from the lowest up',
+    'the lowest story comes first',
     [
       { ...ground, floorId: 1, ifcId: '2hQ$x' },
       { index: -1, name: 'Cellar', level: -2.8, height: 2.8, dispOnSections: false, floorId: 2, ifcId: '' },
@@ -26,6 +26,6 @@ test.each<[string, unknown, readonly ArchicadStory[]]>([
   expect(storiesIn({ stories, actStory: 0 })).toEqual(expected);
 });
 
-test('a story without a name is shown by its index', () => {
+test('the title of a story without a name contains its index', () => {
   expect([storyTitle(ground), storyTitle({ index: 2, name: '' })]).toEqual(['Ground', 'Story 2']);
 });

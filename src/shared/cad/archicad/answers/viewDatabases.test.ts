@@ -14,7 +14,7 @@ test.each<[string, unknown, readonly ViewDatabase[]]>([
     [{ ...view, referenceId: 'S-01', navigatorItemId: ITEM }],
   ],
   [
-    'an item that is given as a plain GUID in lower case',
+    'a Navigator item given as a GUID in lower case',
     [{ ...section, referenceId: '', navigatorItemId: ITEM.toLowerCase() }],
     [{ ...view, navigatorItemId: ITEM }],
   ],
@@ -23,7 +23,7 @@ test.each<[string, unknown, readonly ViewDatabase[]]>([
     [{ databaseId: { guid: DATABASE }, name: '' }],
     [{ ...view, kind: 'View', name: 'View' }],
   ],
-  ['entries that name no database', [{ name: 'Section B' }, null, section], [view]],
+  ['entries without a database', [{ name: 'Section B' }, null, section], [view]],
   ['a response without a list', undefined, []],
 ])('%s', (_, databases, expected) => {
   expect(viewDatabasesIn({ databases })).toEqual(expected);
