@@ -58,7 +58,7 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
   }
 
   /**
-   * Selects a hole when it is clicked first; the element must be the only selected one. Returns whether the
+   * Selects a hole at the first click on it, if its element is the only selected one. Returns whether the
    * click was used.
    */
   function pickHole({ plan }: PlanPointer): boolean {

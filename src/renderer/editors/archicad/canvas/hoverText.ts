@@ -47,7 +47,7 @@ export function hoverLines(element: PlanElement, plan: PlanDocument): readonly s
 
 export interface HoveredPart {
   readonly element: PlanElement;
-  /** Names the part of the element under the pointer, for parts that can be edited separately. */
+  /** Name of the part under the pointer, for parts that can be edited separately. */
   readonly lead?: string;
 }
 

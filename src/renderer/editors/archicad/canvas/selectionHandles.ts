@@ -14,7 +14,7 @@ const USUAL_SCALE = 100;
 const NO_ELEMENTS: readonly PlanElement[] = [];
 const lookups = new WeakMap<readonly PlanElement[], ElementLookup>();
 
-/** Elements of the active view, keyed by GUID. */
+/** Returns the elements of the active view, keyed by GUID. */
 export function shownElements(state: ArchicadEditorState): ElementLookup {
   const elements = activePlan(state)?.elements ?? NO_ELEMENTS;
   const known = lookups.get(elements);
@@ -24,12 +24,12 @@ export function shownElements(state: ArchicadEditorState): ElementLookup {
   return made;
 }
 
-/** Length in metres of one millimetre on paper. */
+/** Returns the length in metres of one millimetre on paper. */
 export function paperMillimetre(state: ArchicadEditorState): number {
   return (state.windowScale || shownStory(state)?.viewScale || USUAL_SCALE) / 1000;
 }
 
-/** Selected elements that the view draws, in the order in which they were selected. */
+/** Returns the selected elements that the view draws, in the order in which they were selected. */
 export function selectedIn(state: ArchicadEditorState, scene: PlanScene | null): readonly PlanElement[] {
   const elements = shownElements(state);
   return state.selected.flatMap((id) => {
@@ -38,7 +38,10 @@ export function selectedIn(state: ArchicadEditorState, scene: PlanScene | null):
   });
 }
 
-/** Uses data that the canvas has already prepared for drawing the selection. */
+/**
+ * Whether the scene draws an element. Uses data that the canvas has already prepared for drawing the
+ * selection.
+ */
 const isDrawn = (scene: PlanScene, id: string): boolean =>
   hitsOf(scene, id).length > 0 || piecesOfElement(scene, id).length > 0;
 

@@ -5,7 +5,7 @@ import type { EditorCommand } from '../editorTypes';
 
 export interface CommandButtonProps {
   readonly command: EditorCommand;
-  /** Classes for the bar that contains the button. */
+  /** Classes for the look of the button in its bar. */
   readonly className: string;
   readonly children: ReactNode;
 }

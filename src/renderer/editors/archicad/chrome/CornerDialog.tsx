@@ -70,8 +70,8 @@ export function CornerDialog({ command, title, className, onClose, children }: C
       onFocus={bringToFront}
       onPointerDown={bringToFront}
       onKeyDown={(event) => {
-        // Shortcuts such as Undo still reach the project, but plain letters must not select a tool. Letters
-        // typed in a list do pass, because they must not change the list.
+        // Shortcuts such as Undo still reach the project, but plain letters must not select a tool. Only
+        // letters typed on a `select` element are passed on, which keeps them from changing its value.
         const isBesideList = event.target instanceof HTMLSelectElement && isWriting(event.nativeEvent);
         if (!hasMod(event) && !isBesideList) event.stopPropagation();
         if (event.key === 'Escape' && !event.defaultPrevented) onClose();

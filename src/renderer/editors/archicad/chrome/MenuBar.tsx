@@ -84,7 +84,7 @@ function BarMenu({ label, name, className, children }: BarMenuProps) {
           sideOffset={3}
           collisionPadding={8}
           className={cn(MENU_SURFACE, 'max-h-(--radix-menubar-content-available-height)')}
-          // Keeps the focus from the menu button: Space and the tool letters are meant for the drawing.
+          // Leaves the focus on the drawing, which handles Space and the letters of tools.
           onCloseAutoFocus={(event) => event.preventDefault()}
         >
           {children}

@@ -13,8 +13,8 @@ import { COMMANDS, runCommand } from './table';
 export function useEditorKeys(frame: RefObject<HTMLElement | null>, editor: ArchicadEditor): void {
   useTabKeys(frame, (event) => editor.tools.onKey(event) || runKeyOf(editor, event));
   useEffect(() => {
-    // Prevents the browser from reloading the page when the user misses a Quick Rotate shortcut. The commands
-    // receive the key first.
+    // Prevents these shortcuts of Quick Rotate from reloading the page, wherever they are pressed. The
+    // commands receive them first.
     const keepPage = (event: KeyboardEvent) => {
       if (matchesChord('Mod+R', event) || matchesChord('Mod+Shift+R', event)) event.preventDefault();
     };
@@ -59,7 +59,10 @@ function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
   return true;
 }
 
-/** Cancels the most recent of these: the tool's last step, the marquee, the picked hole, or the selection. */
+/**
+ * Cancels the first of these that is active: the pet palette, a step of the tool, the marquee, the picked
+ * hole, the selection. Returns whether there was one.
+ */
 function stepBack({ store, tools }: ArchicadEditor): boolean {
   const state = store.getState();
   const { petPalette, tool, pickedHole, selected } = state;

@@ -216,10 +216,7 @@ export const viewMenu = menu(
   'view.orbit',
 );
 
-/**
- * Returns the documentation tools, beginning with the given ones. Menus use their own order; new tools are
- * added at the end.
- */
+/** Returns the documentation tools, beginning with the given ones in their order. All others follow. */
 function documentingTools(...first: Parameters<typeof drawingCommand>[0][]): readonly EditorCommand[] {
   const named = first.map(drawingCommand);
   const isNamed = (id: string) => named.some((command) => command.id === id);

@@ -74,7 +74,7 @@ export function showEdit(
       if (isTransformSpec(spec)) actions.setMoved(null);
     }
     if (isTransformSpec(spec)) {
-      // Repeat applies to the selection at that time.
+      // Removed, because Repeat applies to the elements that are selected at that time.
       const { ids: _ids, keepSelection, ...lastTransform } = spec;
       actions.setLastTransform(lastTransform);
     }

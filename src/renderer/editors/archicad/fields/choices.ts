@@ -2,7 +2,7 @@ import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { FieldOption } from '../editorTypes';
 import { infoUnits } from './units';
 
-/** Choices for the settings of elements and tools. */
+/** The constants and functions in this file are the choices for settings of elements and tools. */
 
 export const noPluginCommandText = (name: string): string =>
   `${name}: the Archicad plugin has no command for this`;

@@ -144,7 +144,7 @@ export function dimensionLineExtent({ direction, linePos, witnesses }: Dimension
   return [at(from), at(to)];
 }
 
-/** Returns the edges that meet at a point of a contour. Curved edges are divided into points. */
+/** Returns the edges that meet at a point of a contour. Curved edges consist of many points. */
 export function vertexEdges({ pts, arcs, closed }: Contour, index: number): PlanRing[] {
   const edge = (segment: number): PlanRing[] => {
     const from = (segment + pts.length) % pts.length;

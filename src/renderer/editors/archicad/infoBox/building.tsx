@@ -44,7 +44,7 @@ const PLANE_ICONS = [SlabTopIcon, SlabBottomIcon, SlabCoreTopIcon, SlabCoreBotto
 export function SlabBody({ subject }: RowProps) {
   const plane = subject.settings.get('referencePlaneLocation');
   const isComposite = subject.settings.get('structureType')?.value === 'Composite';
-  // The options of a slab tool include the core positions, even if its structure has no core.
+  // The tool's setting lists the core positions even if its structure has no core, so they are filtered here.
   const offered = subject.kind === 'tool' ? referencePlanes(isComposite) : (plane?.options ?? []);
   const cells = REFERENCE_PLANE_OPTIONS.flatMap(({ value, label }, at) => {
     const icon = PLANE_ICONS[at];

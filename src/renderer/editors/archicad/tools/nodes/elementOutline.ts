@@ -7,7 +7,10 @@ import { pointValue } from '../../fields/values';
 import { type Contour, openRing, polylineContour } from '../../geometry/contours';
 import { contourRing, isRingInside, ringsTouch } from '../../geometry/ringChecks';
 
-/** Reads the outline of an element from Archicad. An outline can only be changed as a whole. */
+/**
+ * The functions in this file read and change the outline of elements. An outline can only be changed as a
+ * whole.
+ */
 
 type Fields = Readonly<Record<string, unknown>>;
 
