@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { avatarColor } from './Avatar';
 
-test('a person keeps the colour of the user id, whatever else is known', () => {
+test('the colour depends on the user id if it is known', () => {
   const color = avatarColor({ userId: 'u1' });
   expect(avatarColor({ userId: 'u1', id: 'm7', name: 'Ada', email: 'ada@example.com' })).toBe(color);
   expect(avatarColor({ id: 'u1', name: 'Ada' })).toBe(color);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { LetterSearch } from './LetterSearch';
 
-test('letters lead to the entry that begins with them, and the same letter to the next one', () => {
+test('letters find the entry that begins with them, and a repeated letter finds the next one', () => {
   vi.useFakeTimers();
   const names = ['Brick', 'Concrete', 'Cork', 'Beam steel'];
   const search = new LetterSearch();

@@ -7,6 +7,6 @@ test.each([
   [['rounded-md', 'rounded-card'], 'rounded-card'],
   [['duration-fast', 'duration-200'], 'duration-200'],
   [['px-2', { 'px-4': true, hidden: false }, ['py-1', null]], 'px-4 py-1'],
-])('%j joins to %s', (values, expected) => {
+])('%j is joined to %s', (values, expected) => {
   expect(cn(...values)).toBe(expected);
 });

@@ -14,7 +14,7 @@ function pointsAlong(line: readonly Point[], steps: number): readonly Point[] {
   });
 }
 
-test('drawing the two strokes uncovers the whole mark', () => {
+test('drawing the two strokes reveals the whole logo', () => {
   const drawn = [MARK_MAIN_STROKE, MARK_LEG_STROKE].flatMap((stroke) => pointsAlong(stroke, 200));
   const edge = MARK_INK.flatMap((outline) => pointsAlong([...outline, ...outline.slice(0, 1)], 8));
   const hidden = edge.filter(
@@ -23,7 +23,7 @@ test('drawing the two strokes uncovers the whole mark', () => {
   expect(hidden).toEqual([]);
 });
 
-test('the ink fills the bounds that the launch animation places on the film', () => {
+test('the logo has the bounds that the launch animation expects', () => {
   const points = MARK_INK.flat();
   const xs = points.map(([x]) => x);
   const ys = points.map(([, y]) => y);

@@ -19,11 +19,11 @@ test.each([
   ['', 'bob', 'B'],
   ['  ', 'bob', 'B'],
   [null, '', 'U'],
-])('initials of %j, else %j: %s', (name, fallback, expected) => {
+])('initials of %j, or of %j: %s', (name, fallback, expected) => {
   expect(initials(name, fallback)).toBe(expected);
 });
 
-test('the hash stays an unsigned 32-bit number', () => {
+test('the hash is an unsigned 32-bit number', () => {
   expect([hashString(''), hashString('abc')]).toEqual([5381, 193485963]);
   expect(hashString('a long enough text to overflow')).toBeGreaterThanOrEqual(0);
 });
@@ -36,13 +36,13 @@ test.each([
   expect(fileNameOf(path)).toBe(expected);
 });
 
-test('a long text loses its middle, never its ends', () => {
+test('a long text is shortened in the middle', () => {
   expect(middleEllipsis('short')).toBe('short');
   expect(middleEllipsis('abcdefghij', 7)).toBe('abc…hij');
   expect(middleEllipsis('abcdefghij', 1)).toBe('…');
 });
 
-describe('figures', () => {
+describe('formatted numbers', () => {
   const HOUR = 3_600_000;
   test.each([
     [formatBytes(null), ''],
@@ -71,7 +71,7 @@ describe('figures', () => {
   });
 });
 
-test('relative times end in a date after a week', () => {
+test('relative times become a date after a week', () => {
   const now = Date.parse('2026-03-10T12:00:00Z');
   const ago = (minutes: number) => formatRelativeTime(new Date(now - minutes * 60_000).toISOString(), now);
   const DAY = 24 * 60;

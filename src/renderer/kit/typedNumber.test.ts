@@ -16,7 +16,7 @@ test.each<[string, number | null]>([
   ['1e-6', 0.000001],
   ['0x10', null],
   ['', null],
-])('"%s" is typed for the number %s', (typed, number) => {
+])('"%s" is read as the number %s', (typed, number) => {
   expect(numberIn(typed)).toBe(number);
 });
 
@@ -40,7 +40,7 @@ test.each<[string, number | null]>([
   ['0.8km', null],
   ['ten', null],
   ['mm', null],
-])('"%s" is typed for %s m', (typed, metres) => {
+])('"%s" is read as %s m', (typed, metres) => {
   expect(lengthIn(typed)).toEqual(metres === null ? null : expect.closeTo(metres, 9));
 });
 
@@ -51,6 +51,6 @@ test.each([
   ['angle', '-22,5°', -22.5],
   ['angle', '7 1/2', 7.5],
   ['angle', '30m', null],
-] as const)('%s: "%s" is typed for %s', (kind, typed, value) => {
+] as const)('%s: "%s" is read as %s', (kind, typed, value) => {
   expect(valueIn(kind, typed)).toBe(value);
 });

@@ -24,6 +24,6 @@ test.each([
     { width: 1300, height: 890 },
     { x: 12, y: 12 },
   ],
-])('at %j a label of %j stands at %j', (point, size, place) => {
+])('at %j a label of %j is placed at %j', (point, size, place) => {
   expect(chipPlace(point, size, room)).toEqual(place);
 });

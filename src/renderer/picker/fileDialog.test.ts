@@ -65,13 +65,13 @@ async function openDialog(request: DialogRequest) {
   };
 }
 
-test('folders come first, numbers count, and nothing hidden shows', async () => {
+test('folders come first, numbers are sorted by value, and hidden items are left out', async () => {
   const { rows, state } = await openDialog(FOLDERS);
   expect(rows()).toEqual(['Barn', 'villa', 'notes.txt', 'Plan 2.pdf', 'Plan 10.pdf']);
   expect(state().pickable).toBe(2);
 });
 
-test('the open folder can be chosen without selecting anything, and a selected one before it', async () => {
+test('the open folder can be chosen without a selection, but a selected folder takes precedence', async () => {
   const { answers, state, pick } = await openDialog(FOLDERS);
   await state().confirm();
   await state().enter(pick('villa'));
@@ -80,7 +80,7 @@ test('the open folder can be chosen without selecting anything, and a selected o
   expect(answers).toEqual([['/work'], ['/work/villa']]);
 });
 
-test('a typed path is taken by the button even before Enter', async () => {
+test('the main button uses a typed path even without Enter', async () => {
   const { answers, state, go } = await openDialog(FOLDERS);
   state().type('"/work/villa/"');
   await state().confirm();
@@ -92,7 +92,7 @@ test('a typed path is taken by the button even before Enter', async () => {
   expect(state().problem).toBe('There is no “nope” in /work.');
 });
 
-test('what is typed while a folder is read stays in the field', async () => {
+test('text typed while a folder loads stays in the field', async () => {
   const { state } = await openDialog(FOLDERS);
   const opened = state().open('/work/villa');
   state().type('/work/Ba');
@@ -100,7 +100,7 @@ test('what is typed while a folder is read stays in the field', async () => {
   expect(state()).toMatchObject({ folder: { path: '/work/villa' }, typed: '/work/Ba' });
 });
 
-test('names complete while they are typed, hidden ones only after their dot', async () => {
+test('names are completed while typing, hidden ones only after a dot', async () => {
   const { state } = await openDialog(FOLDERS);
   const complete = async (text: string) => (await state().complete(text)).map((found) => found.text);
   expect(await complete('/work/')).toEqual(['/work/Barn/', '/work/villa/']);
@@ -109,7 +109,7 @@ test('names complete while they are typed, hidden ones only after their dot', as
   expect(await complete('/nowhere/')).toEqual([]);
 });
 
-test('a dialog for files answers files and goes into folders', async () => {
+test('a dialog for files returns files and opens folders', async () => {
   const { answers, state, pick, go } = await openDialog(FILES);
   const first = pick('Plan 2.pdf');
   state().select(pickRange(state().selection, first + 1));
@@ -123,7 +123,7 @@ test('a dialog for files answers files and goes into folders', async () => {
   expect(state().folder?.path).toBe('/work/villa');
 });
 
-test('saving asks before it replaces a file', async () => {
+test('saving asks before replacing a file', async () => {
   const { answers, state } = await openDialog({ ...FILES, kind: 'save', name: 'notes.TXT' });
   await state().confirm();
   expect(state().replaces).toBe('notes.txt');
@@ -133,7 +133,7 @@ test('saving asks before it replaces a file', async () => {
   expect(answers).toEqual([['/work/new.txt']]);
 });
 
-test('a slow folder does not take the place of one that was opened after it', async () => {
+test('a slow folder does not replace one that was opened later', async () => {
   let answerSlowly = () => {};
   const slow = new Promise<void>((resolve) => {
     answerSlowly = resolve;
@@ -153,7 +153,7 @@ test('a slow folder does not take the place of one that was opened after it', as
   expect(store.getState().folder?.path).toBe('/work/villa');
 });
 
-test('a folder that can’t be made leaves its reason in place', async () => {
+test('an error when creating a folder is shown and stays visible', async () => {
   const { state } = await openDialog(FOLDERS);
   expect(await state().makeFolder('Annex')).toBe(false);
   expect(state()).toMatchObject({ problem: 'You are not allowed to do that here.', reading: false });

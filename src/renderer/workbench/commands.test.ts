@@ -13,7 +13,7 @@ beforeEach(() => {
   globalThis.dolva = fakeDolva().api;
 });
 
-test('each pane has its key, and other combinations go on to others', () => {
+test('each pane has a shortcut, and other shortcuts are left to others', () => {
   const { toggleLeft, toggleRight } = LayoutStore.getState();
   const b = { ...none, key: 'b', code: 'KeyB' };
   expect(workbenchShortcut({ ...b, ctrlKey: true })).toBe(toggleLeft);
@@ -24,7 +24,7 @@ test('each pane has its key, and other combinations go on to others', () => {
   expect(workbenchShortcut({ ...none, key: 'n', ctrlKey: true, altKey: true })).toBeNull();
 });
 
-test('a new chat needs the folder to have its project', () => {
+test('a new chat needs a folder with a project', () => {
   const n = { ...none, key: 'n', ctrlKey: true };
   expect(workbenchShortcut(n)).toBeNull();
   const place = { path: '/work', name: 'work', key: '/work' };

@@ -5,7 +5,7 @@ import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { fakeDolva } from '../dev/fakeDolva';
 import { startPage } from './startPage';
 
-test('a core that answers nothing still leads to the sign-in', async () => {
+test("the sign-in appears even if the core doesn't respond", async () => {
   const events = new EventTarget();
   vi.stubGlobal('window', events);
   vi.stubGlobal('location', { search: '?intro=0' });

@@ -4,7 +4,7 @@ import { ToolOutputStore, toolOutputFor } from './ToolOutputStore';
 const push = (call_id: string, data: string) => ToolOutputStore.getState().push({ call_id, data });
 const outputOf = (callId: string) => toolOutputFor(callId)(ToolOutputStore.getState());
 
-it('shows what a terminal would, as plain lines', () => {
+it('removes control sequences and normalizes line breaks', () => {
   push('a', '\u001b[1;32mdone\u001b[0m\r\n10 %\r20 %\r');
   push('a', '\nend');
   expect(outputOf('a')).toBe('done\n10 %\n20 %\n\nend');
@@ -20,7 +20,7 @@ it('keeps the end of a long output', () => {
   expect(outputOf('long')).toBe(`…${'a'.repeat(199_999)}b`);
 });
 
-it('forgets the call that was written to least recently', () => {
+it('removes the output that has not changed for the longest time', () => {
   for (let call = 0; call < 200; call++) push(String(call), 'x');
   push('0', '');
   push('new', 'x');

@@ -2,31 +2,31 @@ import { expect, test } from 'vitest';
 import { readFrame, readMessage } from './readFrame';
 
 test.each<[string, object, object | null]>([
+  ['a valid frame is unchanged', { type: 'message.delta', run_id: 'r', seq: 4, delta: 'a' }, { delta: 'a' }],
+  ['a missing text becomes an empty one', { type: 'tool.call', call_id: 'c', kind: 'x' }, { label: '' }],
   [
-    'a sound frame stays as it is',
-    { type: 'message.delta', run_id: 'r', seq: 4, delta: 'a' },
-    { delta: 'a' },
+    'a text of the wrong type becomes an empty one',
+    { type: 'message.segment', text: { a: 1 } },
+    { text: '' },
   ],
-  ['a missing text reads as an empty one', { type: 'tool.call', call_id: 'c', kind: 'x' }, { label: '' }],
-  ['a text of another type is none', { type: 'message.segment', text: { a: 1 } }, { text: '' }],
   [
-    'lists lose what is no record, and records their wrong fields',
+    'invalid list entries and invalid fields are removed',
     { type: 'user.question', call_id: 'c', questions: ['x', { question: 'Which?', options: 'oak' }] },
     { questions: [{ question: 'Which?', options: null }] },
   ],
   [
-    'a failure always has its words',
+    'a failure always has a code and a message',
     { type: 'run.failed', error: 'Oops' },
     { error: { code: '', message: '' } },
   ],
-  ['other types pass', { type: 'new.thing', data: [1] }, { data: [1] }],
-  ['no frame', ['message.delta'], null],
+  ['unknown types are kept', { type: 'new.thing', data: [1] }, { data: [1] }],
+  ['a value that is not a frame', ['message.delta'], null],
 ])('%s', (_what, frame, read) => {
   if (read === null) expect(readFrame(frame)).toBeNull();
   else expect(readFrame(frame)).toEqual({ ...frame, ...read });
 });
 
-test('a stored message without attachments has an empty list of them', () => {
+test('a stored message without attachments gets an empty list', () => {
   const stored = { id: 'm', content: null, attachments: null } as unknown as Parameters<
     typeof readMessage
   >[0];

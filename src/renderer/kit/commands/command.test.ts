@@ -25,11 +25,11 @@ test.each<[KeyChord, ReturnType<typeof press>, boolean]>([
   ['Space', press(' '), true],
   ['Shift+F5', press('F5', 'shift'), true],
   ['F5', press('F5', 'shift'), false],
-])('%s and %j: %s', (chord, event, matches) => {
+])('%s matches %j: %s', (chord, event, matches) => {
   expect(matchesChord(chord, event)).toBe(matches);
 });
 
-test('a chord reads as the system writes it', () => {
+test('a shortcut is shown in the style of the system', () => {
   globalThis.dolva = fakeDolva({ platform: 'darwin' }).api;
   expect(chordText('Mod+Alt+Shift+B')).toBe('⌘⌥⇧B');
   globalThis.dolva = fakeDolva({ platform: 'win32' }).api;

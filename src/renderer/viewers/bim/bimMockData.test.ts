@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { bimMockData, fnv1a32 } from './bimMockData';
 
-test('the example depends on the file’s name alone', () => {
+test('the example depends only on the file name', () => {
   expect([fnv1a32(''), fnv1a32('abc')]).toEqual([2_166_136_261, 440_920_331]);
   const storeys = ['pump.rfa', 'pump.rfa', 'valve.rfa', 'fan.rfa'].map(
     (name) => bimMockData('revit', name).levels.length,

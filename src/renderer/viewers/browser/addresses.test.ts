@@ -18,7 +18,7 @@ test.each([
   ['C:\\My plans\\#1?.html', 'file:///C:/My%20plans/%231%3F.html'],
   ['\\\\server\\share\\ä.html', 'file://server/share/%C3%A4.html'],
   ['/work/100%.html', 'file:///work/100%25.html'],
-])('“%s” leads to %s', (text, address) => {
+])('“%s” opens %s', (text, address) => {
   expect(normalizeAddress(text, SEARCH)).toBe(address);
 });
 

@@ -8,11 +8,11 @@ test.each([
   ['"Wingdings", serif', '§ü', '▪✓'],
   ['Wingdings 2', 'P\uf0a3', '✓□'],
   ['Arial', '§ü\uf0b7', '§ü\uf0b7'],
-])('signs of %s are shown by any font', (font, text, shown) => {
+])('symbols of %s are replaced with standard characters', (font, text, shown) => {
   expect(plainSigns(text, font)).toBe(shown);
 });
 
-test('bullets in the styles of a list change with their own font alone', () => {
+test('bullets in the styles of a list are only replaced in rules with a symbol font', () => {
   const rule = (font: string) =>
     `p.item:before {\r\n  content: "\uf0a7\\9";\r\n  font-family: ${font};\r\n}\r\n`;
   expect(plainBullets(rule('Wingdings') + rule('Arial'))).toBe(

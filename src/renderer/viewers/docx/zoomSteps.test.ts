@@ -6,6 +6,6 @@ test.each([
   [1, 0.9, 1.1],
   [3, 2, 3],
   [0.4, 0.4, 0.5],
-])('from %d the buttons lead to %d and %d', (zoom, smaller, larger) => {
+])('from %d the buttons zoom to %d and %d', (zoom, smaller, larger) => {
   expect([previousZoom(zoom), nextZoom(zoom)]).toEqual([smaller, larger]);
 });

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { CsvText } from './CsvText';
 
-test('hands over any page of a long table, though a value may hold what looks like a row', () => {
+test('returns any page of a long table, even if a value contains what looks like a row', () => {
   const row = (n: number) => `${n},"Door ""${n}"", left\n${n},fake"`;
   const csv = new CsvText(
     `\r\nno,name\r\n\r\n${Array.from({ length: 1001 }, (_, i) => row(i + 1)).join('\r\n\r\n')}\r\n`,

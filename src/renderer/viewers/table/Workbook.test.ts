@@ -26,7 +26,7 @@ function withoutDimension(workbook: Uint8Array): Uint8Array {
   return CFB.write(files, { type: 'buffer', fileType: 'zip' }) as Uint8Array;
 }
 
-test('tells where a sheet begins, and shows what its cells show', () => {
+test('returns where a sheet begins, and the formatted text of its cells', () => {
   const { header, startIndex, rows, columnCount } = new Workbook(
     workbookOf([['Area', { t: 'n', v: 0.125, z: '0.0%' }], [], [null, { t: 'e', v: 7 }]], 'C3'),
   ).sheet(0);
@@ -40,9 +40,9 @@ test('tells where a sheet begins, and shows what its cells show', () => {
 
 test.each([
   ['a long sheet', workbookOf(numbered(5000)), 1],
-  ['one that begins far below', workbookOf(numbered(5000), 'B3001'), 3001],
-  ['one that does not say how far it reaches', withoutDimension(workbookOf(numbered(5000))), 1],
-])('reads the beginning of %s and counts the rest', (_name, bytes, startIndex) => {
+  ['a sheet that begins far below', workbookOf(numbered(5000), 'B3001'), 3001],
+  ['a sheet without a dimension', withoutDimension(workbookOf(numbered(5000))), 1],
+])('reads the beginning of %s and counts the other rows', (_name, bytes, startIndex) => {
   const sheet = new Workbook(bytes).sheet(0);
   expect([sheet.startIndex, sheet.rowCount, sheet.rows.length]).toEqual([startIndex, 5000, 2000]);
   expect(sheet.rows.at(-1)).toEqual(['Door 2000', '1999']);
@@ -57,15 +57,15 @@ test.each([
   ['ddd d mmm', 'Sat 9 Mar', 'Sa. 9 März'],
   ['[$-407]d. mmmm yyyy;@', '9. März 2047', '9. März 2047'],
   ['[$-F800]dddd, mmmm dd, yyyy', 'Saturday, March 9, 2047', 'Samstag, 9. März 2047'],
-])('a date with the format %s reads %s or %s', (format, english, german) => {
+])('a date with the format %s is shown as %s or %s', (format, english, german) => {
   const bytes = workbookOf([[{ t: 'n', v: 53_760.75, z: format }]]);
   const texts = ['en-US', 'de'].map((language) => new Workbook(bytes, language).sheet(0).rows[0]?.[0]);
   expect(texts).toEqual([english, german]);
 });
 
 test.each([
-  ['nothing', ''],
-  ['junk', '\u0001\u0000\u0002\u0003'],
-])('refuses %s, which the reader would show as a table', (_name, text) => {
+  ['an empty file', ''],
+  ['binary data', '\u0001\u0000\u0002\u0003'],
+])('refuses %s, which the library would read as a table', (_name, text) => {
   expect(() => new Workbook(new TextEncoder().encode(text))).toThrow('This file is not a workbook');
 });

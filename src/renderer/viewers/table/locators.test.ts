@@ -6,7 +6,7 @@ test.each([
   [{ r1: 4, r2: 6, c1: 0, c2: 1 }, 'Rows 4–6 · Door–Width', 'Doors!C4:D6', "'Owner''s areas'!C4:D6"],
   // The last column has no name.
   [{ r1: 4, r2: 4, c1: 0, c2: 2 }, 'Row 4', 'Doors!C4:E4', "'Owner''s areas'!C4:E4"],
-])('names the cells %j', (cells, csv, sheet, quoted) => {
+])('describes the cells %j', (cells, csv, sheet, quoted) => {
   expect(csvLocator(cells, ['Door', 'Width', ''])).toBe(csv);
   expect(['Doors', "Owner's areas"].map((name) => sheetLocator(cells, name, ['C', 'D', 'E']))).toEqual([
     sheet,

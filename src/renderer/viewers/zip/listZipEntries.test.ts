@@ -16,7 +16,7 @@ const plans = () =>
 /** Offset of the end record from the end of the file. The archive has no comment. */
 const END = -22;
 
-test('lists the files of an archive by name, folders only as parts of their paths', () => {
+test('lists the files of an archive by name, with folders only as parts of their paths', () => {
   expect(listZipEntries(plans())).toEqual([
     { name: 'plans/A-102.pdf', size: 15 },
     { name: 'plans/Übersicht.pdf', size: 20 },
@@ -24,7 +24,7 @@ test('lists the files of an archive by name, folders only as parts of their path
   ]);
 });
 
-test('tells the size of a file that is larger than 4 GB', () => {
+test('returns the size of a file that is larger than 4 GB', () => {
   const archive = Buffer.from(ZIP64, 'base64');
   expect(listZipEntries(archive)).toEqual([{ name: 'h.txt', size: 6 }]);
   const directory = archive.indexOf('PK\x01\x02');
@@ -39,7 +39,7 @@ test.each<[string, string, (archive: Buffer) => Buffer]>([
   ['a file that is cut off', 'This file is not a zip archive', (zip) => zip.subarray(0, -23)],
   ['an empty file', 'This file is not a zip archive', () => Buffer.alloc(0)],
   [
-    'a count that is told elsewhere, but is not',
+    'a missing Zip64 record',
     'This zip uses Zip64 and could not be listed',
     (zip) => zip.fill(0xff, zip.length + END + 10, zip.length + END + 12),
   ],

@@ -67,7 +67,7 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     { last_seq: 7, message_draft: 'abc' },
   ],
   [
-    'makes do with a start that tells no time and a failure without words',
+    'accepts a start without a time and a failure without a message',
     [
       {
         type: 'run.started',
@@ -81,9 +81,9 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     ],
     { started_at: START, error: { code: '', message: 'Something went wrong. Please try again.' } },
   ],
-  ['ignores events that it does not know', [{ type: 'toString' } as unknown as Event], { steps: [] }],
+  ['ignores unknown events', [{ type: 'toString' } as unknown as Event], { steps: [] }],
   [
-    'lets each agent think in a step of its own',
+    'adds the reasoning of each agent to a separate step',
     [thought('Roof'), thought('Walls', 's'), thought(' first'), said('Well')],
     {
       reasoning_draft: '',
@@ -94,7 +94,7 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     },
   ],
   [
-    'replaces streamed reasoning by the finished text, and drops what only repeats it',
+    'replaces streamed reasoning with the finished text, and ignores repetitions',
     [
       thought('One'),
       { type: 'reasoning.step', text: 'One  idea', seq: 4 },
@@ -110,14 +110,14 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
       ],
     },
   ],
-  ['forgets blank reasoning', [thought(' \n'), said('Well')], { steps: [], message_draft: 'Well' }],
+  ['removes blank reasoning', [thought(' \n'), said('Well')], { steps: [], message_draft: 'Well' }],
   [
     'turns a finished piece of the answer into narration',
     [said('Hello world, more'), { type: 'message.segment', text: 'Hello  world', seq: 5 }],
     { message_draft: ', more', steps: [{ type: 'narration', id: 'narr-5', seq: 5, text: 'Hello  world' }] },
   ],
   [
-    'puts what was said above the tool call that follows, but not twice',
+    'places streamed text above the next tool call, and only once',
     [said('I look.'), { type: 'message.segment', text: 'I look.' }, said('I look. Now'), call('a')],
     {
       message_draft: '',
@@ -129,7 +129,7 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     },
   ],
   [
-    'joins the actions of one computer call',
+    'combines the actions of a computer call into one step',
     [
       call('c1', 'computer_call'),
       action('c1/1', { type: 'click', x: 5, y: '6' }),
@@ -148,7 +148,7 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     },
   ],
   [
-    'leaves the desktop with the end of the computer call',
+    'stops controlling the desktop at the end of a computer call',
     [
       action('c1/1', { type: 'drag', path: [{ x: 1, y: 2 }, { x: 'left' }, { x: 3, y: 4 }] }),
       { type: 'tool.result', call_id: 'c1', ok: true, summary: 'done' },
@@ -159,7 +159,7 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     },
   ],
   [
-    'shows the result of a call that it never saw',
+    'shows the result of an unknown call',
     [{ type: 'tool.result', call_id: 'x', ok: false, summary: 'No such file', image: { path: '/a.png' } }],
     {
       steps: [
@@ -173,7 +173,7 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     },
   ],
   [
-    'names skills as users know them and hides the app’s own upkeep',
+    'shows readable names of skills, and hides the calls that maintain the app',
     [
       { ...call('a', 'read_skill'), label: 'Tapir-Capabilities', detail: { paths: ['x', 'y'] } } as Event,
       { type: 'tool.exec_request', call_id: 'b', kind: 'function', payload: { name: ' plugin_status ' } },
@@ -181,7 +181,7 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     { steps: [expect.objectContaining({ label: 'Archicad plugin capabilities', detail: 'x, y' })] },
   ],
   [
-    'counts the time that a question stops the clock, once',
+    'counts the pause during a question only once',
     [
       { ...question('q', { pauses_clock: true, window_s: 60 }), created_at: at(0) },
       { ...question('q', { pauses_clock: true }), created_at: at(10) },
@@ -204,17 +204,17 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     },
   ],
   [
-    'waits for the user, and goes on when the time for an answer is over',
+    'waits for the user, and continues when the time for an answer has run out',
     [question('q'), { type: 'user.answered', call_id: 'q', timed_out: true }],
     { status: 'running', steps: [expect.objectContaining({ timedOut: true, answers: null })] },
   ],
   [
-    'does not wait where the user has answered',
+    'does not wait for an approval that was already answered',
     [{ type: 'approval.request', call_id: 'a', kind: 'install', detail: '', resolved: false }],
     { status: 'running', steps: [expect.objectContaining({ source: 'backend', resolved: false })] },
   ],
   [
-    'follows a helper through its work, its rest and its next task',
+    'follows a subagent that completes its work and is resumed',
     [
       helper({
         type: 'subagent.started',
@@ -246,7 +246,7 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     },
   ],
   [
-    'ends what still runs with the run',
+    'ends every active step together with the run',
     [
       thought('Hm', 's'),
       call('a'),
@@ -268,21 +268,25 @@ it.each(cases)('%s', (_name, events, expected) => {
   expect(fold(...events)).toMatchObject(expected);
 });
 
-describe('a run that was cut off', () => {
+describe('an interrupted run', () => {
   const lost = fold({ type: 'run.failed', error: { code: 'resume_failed', message: '' } });
   const session = { runs: { r: lost }, runOrder: ['r'], cutOffClosedRun: null };
   const active = newAgentRun({ id: 'b', chat_id: 'c' });
 
   it.each([
-    ['is offered for continuing', session, 'r'],
-    ['is not offered again once closed', { ...session, cutOffClosedRun: 'r' }, null],
-    ['is not offered beside a run', { ...session, runs: { r: lost, b: active }, runOrder: ['b', 'r'] }, null],
+    ['can be continued', session, 'r'],
+    ['is not offered again after the user has closed the offer', { ...session, cutOffClosedRun: 'r' }, null],
+    [
+      'is not offered while another run is active',
+      { ...session, runs: { r: lost, b: active }, runOrder: ['b', 'r'] },
+      null,
+    ],
   ])('%s', (_name, given, expected) => {
     expect(cutOffRunId(given)).toBe(expected);
   });
 });
 
-it('changes no record in place and keeps the steps that an event does not touch', () => {
+it('modifies no record, and keeps the steps that an event does not change', () => {
   const before = fold(thought('Roof'), said(''), call('a'), call('b'));
   const copy = structuredClone(before);
   const after = applyRunEvent(before, {

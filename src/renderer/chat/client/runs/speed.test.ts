@@ -22,7 +22,7 @@ function longRun(rounds: number, deltasPerRound: number): readonly RunFrame[] {
   return frames;
 }
 
-it('folds 20,000 deltas into 5,000 steps without looking through them each time', () => {
+it('applies 20,000 deltas to 5,000 steps without searching them each time', () => {
   const frames = longRun(2_500, 8);
   const start = process.cpuUsage();
   const run = frames.reduce(applyRunEvent, newAgentRun({ id: 'r', chat_id: 'c' }));

@@ -41,7 +41,7 @@ const SCENARIO = {
   ],
 };
 
-type Trouble = 'the line breaks' | 'the page is loaded anew' | 'the core dies';
+type Trouble = 'the connection breaks' | 'the page reloads' | 'the core crashes';
 
 let folder: string;
 let service: TestService;
@@ -211,14 +211,14 @@ class Computer {
 
   goWrong(): void {
     this.#page.cut();
-    if (this.trouble === 'the line breaks') return;
+    if (this.trouble === 'the connection breaks') return;
     // A page has time to save what was typed. A process that crashes has not.
-    if (this.trouble === 'the page is loaded anew') flushMessages();
+    if (this.trouble === 'the page reloads') flushMessages();
     else vi.stubGlobal('dolva', fakeCore().api);
     flushMessages();
     this.#page.end();
     this.#core.cache.clear();
-    if (this.trouble === 'the core dies') this.startCore();
+    if (this.trouble === 'the core crashes') this.startCore();
     this.#page = this.openPage();
     void this.open();
   }
@@ -262,14 +262,14 @@ class Computer {
 }
 
 test.each<[Trouble, string, boolean]>([
-  ['the line breaks', 'before', true],
-  ['the line breaks', 'after', false],
-  ['the page is loaded anew', 'before', true],
-  ['the page is loaded anew', 'after', false],
-  ['the core dies', 'before', true],
-  ['the core dies', 'after', false],
+  ['the connection breaks', 'before', true],
+  ['the connection breaks', 'after', false],
+  ['the page reloads', 'before', true],
+  ['the page reloads', 'after', false],
+  ['the core crashes', 'before', true],
+  ['the core crashes', 'after', false],
 ])(
-  'when %s %s any frame, all is done once',
+  'if %s %s any frame, everything still happens exactly once',
   async (trouble, _when, isLost) => {
     for (let at = 0, isOver = false; !isOver; at++) {
       const chat = await service.createChat(session);

@@ -28,11 +28,11 @@ const frame = (event: RunEvent, seq?: number): RunFrame => ({ run_id: 'r', seq, 
 const run = () => chats.session.runs.r;
 const asked = (method: string) => core.calls.filter((call) => call.method === method).map(({ args }) => args);
 
-it('connects as a machine that the service can address', () => {
+it('connects with an id by which the service can reach this computer', () => {
   expect(new URL(chats.socket.address).searchParams.get('machine_id')).toBe('here');
 });
 
-it('writes a chat once for all that arrives between two pictures', async () => {
+it('updates a chat once for all events between two animation frames', async () => {
   const writes = vi.fn();
   const stop = chats.store.subscribe(writes);
   for (let at = 2; at < 12; at++) chats.socket.receive(frame({ type: 'message.delta', delta: 'a' }, at));
@@ -44,7 +44,7 @@ it('writes a chat once for all that arrives between two pictures', async () => {
   stop();
 });
 
-it('applies a repeated event once, and the ones after an unreadable one all the same', () => {
+it('applies a repeated event once, and continues after an unreadable one', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const first = frame({ type: 'message.delta', delta: 'a' }, 2);
   const broken = frame({ type: 'message.segment' } as unknown as RunEvent, 3);
@@ -53,7 +53,7 @@ it('applies a repeated event once, and the ones after an unreadable one all the 
   expect(run()?.message_draft).toBe('abb');
 });
 
-it('shows a message that was written elsewhere, and the answer', () => {
+it('shows a message from another window, and its answer', () => {
   const message = {
     id: 'm2',
     chat_id: 'c',
@@ -86,11 +86,11 @@ describe('requests for approval', () => {
   const answered = { type: 'approval.response', call_id: 'a', approved: true };
 
   it.each([
-    ['waits for the user in the mode "ask"', 'ask', request('install'), undefined],
-    ['is answered at once in the mode "auto"', 'auto', request('install', 'here'), true],
-    ['waits even then when nobody can say what for', 'auto', request('install', 'here', ' '), undefined],
-    ['waits even then for more helpers', 'auto', request('subagents'), undefined],
-    ['waits even then for the system’s permissions', 'auto', request('os_permission_screen'), undefined],
+    ['wait for the user in the mode "ask"', 'ask', request('install'), undefined],
+    ['are answered immediately in the mode "auto"', 'auto', request('install', 'here'), true],
+    ['always wait if they have no description', 'auto', request('install', 'here', ' '), undefined],
+    ['always wait if they are about subagents', 'auto', request('subagents'), undefined],
+    ['always wait if they are about system permissions', 'auto', request('os_permission_screen'), undefined],
   ] as const)('%s', (_name, mode, given, resolved) => {
     chats.settings.approvalMode = mode;
     chats.socket.receive(given);
@@ -99,13 +99,13 @@ describe('requests for approval', () => {
     expect(chats.socket.sent).toEqual(resolved ? [answered] : []);
   });
 
-  it('are none of this machine’s business when they go to another', () => {
+  it('are ignored if they are for another computer', () => {
     chats.settings.approvalMode = 'auto';
     chats.socket.receive(request('install', 'there'));
     expect([run()?.steps, chats.socket.sent]).toEqual([[], []]);
   });
 
-  it('are answered as before when the service asks a second time', () => {
+  it('get the same answer again when the service repeats them', () => {
     chats.socket.receive(request('install'));
     chats.actions.respondApproval('c', 'r', 'a', false, 'backend');
     chats.settings.approvalMode = 'auto';
@@ -115,7 +115,7 @@ describe('requests for approval', () => {
     expect(chats.socket.sent).toEqual([declined, declined]);
   });
 
-  it('are approved together when the user turns the mode on', () => {
+  it('are all approved when the user turns on automatic approval', () => {
     chats.socket.receive(request('install'));
     chats.socket.receive(frame({ type: 'approval.request', call_id: 'b', kind: 'subagents', detail: '' }, 3));
     chats.actions.approvePendingApprovals();
@@ -129,10 +129,10 @@ describe('the end of a run', () => {
   const failed = (code: string): RunEvent => ({ type: 'run.failed', error: { code, message: '' } });
 
   it.each([
-    ['was cut off', failed('connection_lost'), 1],
+    ['was interrupted', failed('connection_lost'), 1],
     ['was stopped', { type: 'run.cancelled' } as const, 1],
     ['failed by itself', failed('overloaded'), 0],
-  ])('frees what it held, and ends its tool calls only when it %s', (_name, end, cancelled) => {
+  ])('releases its resources, and cancels its tool calls only if it %s', (_name, end, cancelled) => {
     chats.socket.receive(frame(end, 2));
     expect(chats.session.activeRunId).toBeNull();
     expect(asked('tools.runEnded')).toEqual([['r']]);
@@ -144,7 +144,7 @@ describe('the end of a run', () => {
     ]);
   });
 
-  it('adds what it cost to the project, as far as it is booked', async () => {
+  it('adds the recorded cost to the project', async () => {
     const record = runRecord('r', 'completed');
     const get = vi.spyOn(chats.around.service.runs, 'get');
     for (const cost_usd of [0.1, 0.12, 0.12]) get.mockResolvedValueOnce({ ...record, cost_usd });
@@ -158,7 +158,7 @@ describe('the end of a run', () => {
   });
 });
 
-it('opens what the agent wants to show, and makes its helpers’ folders', async () => {
+it('opens the files that the agent wants to show, and creates the folders of its subagents', async () => {
   await chats.actions.ensureWorkspace('c');
   const show = { type: 'tool.call', kind: 'open_in_app', label: '', open_path: '/a.pdf' } as const;
   chats.socket.receive(
@@ -171,7 +171,7 @@ it('opens what the agent wants to show, and makes its helpers’ folders', async
   expect(asked('workspace.ensureSubagent')).toEqual([['/chat/sub', 's', 'doors']]);
 });
 
-it('lets go of a project that is no longer shared', () => {
+it('closes the chats of a project that is no longer shared', () => {
   const changed = { type: 'project.changed', project_id: 'p', change: 'members' } as const;
   chats.socket.receive({ ...changed, user_id: 'you' });
   expect(chats.calls).toEqual([['loadMembers']]);
@@ -186,7 +186,7 @@ it('lets go of a project that is no longer shared', () => {
   ]);
 });
 
-describe('the pictures of tools', () => {
+describe('images of tools', () => {
   const png = 'iVBORw0KGgo=';
   const relay = async (kind: 'computer_action' | 'function', name: string, result: unknown) => {
     core = fakeCore({ tools: { exec: async () => ({ ok: true, result }) } });
@@ -218,7 +218,7 @@ describe('the pictures of tools', () => {
       { images: [png], output: { artifacts: [{}, { shown: { width: 4, height: 3 } }] } },
       { screenshot_size: { width: 4, height: 3 } },
     ],
-  ] as const)('of %s %s stand with their step', async (kind, name, result, expected) => {
+  ] as const)('%s %s: the images appear in the tool step', async (kind, name, result, expected) => {
     const revoke = vi.spyOn(URL, 'revokeObjectURL');
     await relay(kind, name, result);
     expect(revoke).not.toHaveBeenCalled();

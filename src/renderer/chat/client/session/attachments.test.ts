@@ -8,7 +8,7 @@ function elements(from: number, count: number, note?: string): ElementsAttachmen
 }
 
 describe('model elements', () => {
-  it('join those of the same model, up to a limit', () => {
+  it('are added to those of the same model, up to a limit', () => {
     const first = withElements([], elements(0, 1));
     expect(first).toMatchObject([{ name: '1 element · house', ext: 'ifc', status: 'ready' }]);
     const joined = withElements(withElements(first, elements(0, 150)), elements(100, 150));
@@ -16,7 +16,7 @@ describe('model elements', () => {
     expect(joined[0]?.elements?.items.at(-1)?.id).toBe('199');
   });
 
-  it('leave annotations alone, and annotations them', () => {
+  it('are kept separate from annotations', () => {
     const attachments = withElements(withElements([], elements(0, 2)), elements(5, 1, 'Move it'));
     const names = withElements(attachments, elements(2, 1)).map(({ name }) => name);
     expect(names).toEqual(['3 elements · house', '1 element · house']);
@@ -26,7 +26,7 @@ describe('model elements', () => {
 describe('excerpts', () => {
   const excerpt = { source_name: 'Brief', locator: 'p. 2', text: 'x'.repeat(25_000) };
 
-  it('are cut to a length, and attached once', () => {
+  it('are shortened to the limit, and attached only once', () => {
     const attachments = withExcerpt([], '/brief.pdf', excerpt) ?? [];
     expect(attachments).toMatchObject([
       { name: 'Brief · p. 2', excerpt: { text: `${'x'.repeat(19_999)}…` } },
@@ -36,7 +36,7 @@ describe('excerpts', () => {
     expect(withExcerpt([], '/brief.pdf', { ...excerpt, text: ' \n' })).toBeNull();
   });
 
-  it('travel with their text and without a listing', () => {
+  it('are sent with their text and without a file listing', () => {
     const [attachment] = withExcerpt([], '/brief.pdf', { ...excerpt, text: 'x' }) ?? [];
     expect(attachment && toWireAttachment(attachment)).toEqual({
       name: 'Brief · p. 2',

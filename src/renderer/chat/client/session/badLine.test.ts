@@ -65,7 +65,7 @@ function shown(steps: readonly RunStep[] = []) {
   ]);
 }
 
-it('neither loses nor doubles anything', async () => {
+it('loses and duplicates nothing', async () => {
   const chat = await service.createChat(session);
   const onlooker = await service.openChat(chat, session, { machine_id: 'onlooker' });
   const { around, calls, settings } = scriptedChats();

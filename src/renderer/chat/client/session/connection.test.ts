@@ -17,7 +17,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a chat that nobody looks at keeps its connection as long as its run goes on', async () => {
+test('a hidden chat stays connected until its run has ended', async () => {
   const isOpen = () => chats.sockets.at(-1)?.readyState === 1;
   await chats.open();
   const events = eventsOf('r', runStarted('x'), { type: 'run.cancelled' });
@@ -40,7 +40,7 @@ test('a chat that nobody looks at keeps its connection as long as its run goes o
   expect(isOpen()).toBe(true);
 });
 
-test('a command that was at work when the chat closed tells its result once the chat is open again', async () => {
+test('the result of a command that was running when the chat closed is sent when it opens again', async () => {
   let finish = (_result: object) => {};
   const exec = vi.fn(() => new Promise<object>((resolve) => (finish = resolve)));
   vi.stubGlobal('dolva', fakeCore({ tools: { exec: exec as never } }).api);

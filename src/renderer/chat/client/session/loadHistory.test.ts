@@ -54,7 +54,7 @@ function holdEvents(): () => Promise<void> {
   };
 }
 
-it('reads the latest 25 runs, each with what the service knows of it', async () => {
+it('loads the latest 25 runs, each with the data of the service', async () => {
   chats.stored.messages.push(message('m1'));
   for (let at = 0; at < 26; at++) chats.stored.runs.push(runRecord(`r${at}`, 'completed'));
   chats.stored.runs[0] = { ...runRecord('r0', 'failed'), error: { code: 'x', message: '' }, input_tokens: 5 };
@@ -73,7 +73,7 @@ it('reads the latest 25 runs, each with what the service knows of it', async () 
   });
 });
 
-describe('what happens while the history loads', () => {
+describe('events during the loading of the history', () => {
   beforeEach(async () => {
     await chats.open();
     chats.socket.receive(...eventsOf('r', runStarted('x'), call('a')));
@@ -81,7 +81,7 @@ describe('what happens while the history loads', () => {
     chats.stored.events.push(...eventsOf('r', runStarted('x'), call('a')));
   });
 
-  it('is in it afterwards, once', async () => {
+  it('are included once', async () => {
     const release = holdEvents();
     const loading = chats.actions.reloadHistory('c');
     await vi.waitFor(() => expect(chats.around.service.runs.events).toHaveBeenCalled());
@@ -100,27 +100,27 @@ describe('what happens while the history loads', () => {
     expect(chats.session.activeRunId).toBe('later');
   });
 
-  it('keeps the text that streams in without being stored', async () => {
+  it('keep streamed text that is not stored yet', async () => {
     chats.socket.receive({ run_id: 'r', type: 'message.delta', delta: 'The ro' });
     await chats.actions.reloadHistory('c');
     chats.socket.receive({ run_id: 'r', type: 'message.delta', delta: 'of' });
     expect(run()?.message_draft).toBe('The roof');
   });
 
-  it('replaces streamed text that the service has gone beyond', async () => {
+  it('replace streamed text that is older than the stored events', async () => {
     chats.socket.receive({ run_id: 'r', type: 'message.delta', delta: 'The ro' });
     chats.stored.events.push(numbered(3, { type: 'message.segment', text: 'The roof' }));
     await chats.actions.reloadHistory('c');
     expect(run()).toMatchObject({ message_draft: '', steps: [{ id: 'a' }, { text: 'The roof' }] });
   });
 
-  it('counts as the end of a run that ended unheard', async () => {
+  it('include the end of a run that was not reported', async () => {
     chats.stored.runs[0] = runRecord('r', 'completed');
     await chats.actions.reloadHistory('c');
     expect(chats.calls).toContainEqual(['announceRunEnded', 'c']);
   });
 
-  it('is not undone by an older load that ends late', async () => {
+  it('are not undone by an earlier load that finishes late', async () => {
     const release = holdEvents();
     const older = chats.actions.reloadHistory('c');
     await vi.waitFor(() => expect(chats.around.service.runs.events).toHaveBeenCalled());
@@ -132,7 +132,7 @@ describe('what happens while the history loads', () => {
   });
 });
 
-it('tells why the history can’t be had, and leaves what is shown', async () => {
+it('shows why the history could not be loaded, and keeps what is visible', async () => {
   chats.stored.messages.push(message('m1'));
   await chats.open();
   vi.spyOn(chats.around.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
@@ -140,13 +140,13 @@ it('tells why the history can’t be had, and leaves what is shown', async () =>
   expect(chats.session).toMatchObject({ error: 'Offline.', loading: false, messages: [{ id: 'm1' }] });
 });
 
-it('is read once the service can be reached, when it could not be before', async () => {
+it('loads the history later if the service could not be reached at first', async () => {
   vi.spyOn(chats.around.service.chats, 'messages').mockRejectedValueOnce(new Error('Offline.'));
   await chats.open();
   await vi.waitFor(() => expect(chats.session).toMatchObject({ messagesLoaded: true, error: null }));
 });
 
-it('finds the runs that came and went while the connection was down', async () => {
+it('finds the runs that began and ended while the connection was down', async () => {
   await chats.open();
   chats.socket.drop();
   chats.stored.runs.push(runRecord('r', 'completed'));
@@ -157,7 +157,7 @@ it('finds the runs that came and went while the connection was down', async () =
   await vi.waitFor(() => expect(chats.session).toMatchObject({ runOrder: ['r'], messages: [{ id: 'm1' }] }));
 });
 
-it('finds what came while the chat was closed, even if it never got as far as a connection', async () => {
+it('finds what happened while the chat was closed, even if it was never connected before', async () => {
   await chats.actions.openChat('c', 'p');
   chats.actions.closeChat('c');
   chats.stored.runs.push(runRecord('r', 'completed'));
@@ -165,7 +165,7 @@ it('finds what came while the chat was closed, even if it never got as far as a 
   await vi.waitFor(() => expect(chats.session.runOrder).toEqual(['r']));
 });
 
-it('remembers the user’s answers where the service has not told of them yet', async () => {
+it('remembers the user’s answers that the service has not reported yet', async () => {
   const question: RunEvent = { type: 'user.question', call_id: 'q', question: 'Which?', options: null };
   chats.stored.runs.push(runRecord('r', 'waiting_user'));
   chats.stored.events.push(...eventsOf('r', runStarted('x'), question));
@@ -182,7 +182,7 @@ it('remembers the user’s answers where the service has not told of them yet', 
   nextPage.end();
 });
 
-it('asks nobody again for what was approved here or in another window', async () => {
+it("doesn't ask again for what was approved here or in another window", async () => {
   const approval: RunEvent = { type: 'approval.request', call_id: 'a', kind: 'install', detail: 'CAD' };
   chats.stored.runs.push(runRecord('r', 'waiting_user'));
   chats.stored.events.push(...eventsOf('r', runStarted('x'), approval));
@@ -211,12 +211,12 @@ it('asks nobody again for what was approved here or in another window', async ()
   later.end();
 });
 
-describe('the agent’s calls after a reload', () => {
+describe('tool calls after a reload', () => {
   const request = (call_id: string, machine_id = 'here') =>
     ({ type: 'tool.exec_request', call_id, kind: 'shell_call', payload: {}, machine_id }) as const;
   const since = () => new URL(chats.socket.address).searchParams.get('since_seq');
 
-  it('are asked for again from the oldest one without a result on, and each is carried out once', async () => {
+  it('are requested again from the oldest one without a result, and each runs only once', async () => {
     const exec = vi.fn(async () => ({ ok: true as const, result: 'done' }));
     vi.stubGlobal('dolva', fakeCore({ tools: { exec } }).api);
     chats.stored.runs.push(runRecord('r', 'running'));
@@ -240,7 +240,7 @@ describe('the agent’s calls after a reload', () => {
     expect(since()).toBe('5');
   });
 
-  it('are not carried out for a run that is over', async () => {
+  it('are not run if their run has ended', async () => {
     const exec = vi.fn();
     vi.stubGlobal('dolva', fakeCore({ tools: { exec } }).api);
     chats.stored.runs.push(runRecord('r', 'running'));
@@ -254,7 +254,7 @@ describe('the agent’s calls after a reload', () => {
     expect(exec).not.toHaveBeenCalled();
   });
 
-  it('are asked for when the history could be had only after the connection', async () => {
+  it('are requested even if the history only loads after connecting', async () => {
     chats.stored.runs.push(runRecord('r', 'running'));
     chats.stored.events.push(...eventsOf('r', runStarted('x'), request('open')));
     vi.spyOn(chats.around.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
@@ -264,7 +264,7 @@ describe('the agent’s calls after a reload', () => {
   });
 });
 
-it('reads the pictures that the events name', async () => {
+it('loads the images that the events refer to', async () => {
   const readImageDataUrl = async (path: string) =>
     path === '/gone.png' ? null : 'data:image/png;base64,AAAA';
   vi.stubGlobal('dolva', fakeCore({ fs: { readImageDataUrl } }).api);
@@ -293,7 +293,7 @@ describe('older events', () => {
     await chats.open();
   });
 
-  it('come a page at a time, before what the page knows itself', async () => {
+  it('are loaded page by page, and keep what only this page knows', async () => {
     chats.actions.respondApproval('c', 'r', 'ok', true, 'backend');
     chats.actions.showLocalApproval({
       id: 'l',
@@ -324,7 +324,7 @@ describe('older events', () => {
     expect(run()?.steps).toHaveLength(4);
   });
 
-  it('can be asked for again after a failure', async () => {
+  it('can be requested again after a failure', async () => {
     vi.spyOn(chats.around.service.runs, 'events').mockRejectedValueOnce(new Error('Offline.'));
     await chats.actions.loadEarlier('c', 'r');
     expect(chats.calls).toEqual([['error', 'Offline.']]);

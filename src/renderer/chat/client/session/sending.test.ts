@@ -55,7 +55,7 @@ function confirm(run: string, isDone = false): void {
   chats.actions.flushFrames();
 }
 
-it('sends what the composer holds, and shows it until the service has stored it', async () => {
+it('sends the content of the composer, and shows the message until the service has stored it', async () => {
   const { actions } = chats;
   actions.setDraft('c', ' Draw the roof ');
   actions.setTools('c', { web_search: true });
@@ -101,11 +101,11 @@ it('sends what the composer holds, and shows it until the service has stored it'
   });
 });
 
-describe('nothing that the user wrote is lost', () => {
+describe('the user’s text is never lost', () => {
   it.each([
     ['', 'One'],
     ['Two', 'One\n\nTwo'],
-  ])('a refused message goes back into the composer with %j', async (draft, expected) => {
+  ])('a refused message returns to the composer, which contains %j', async (draft, expected) => {
     chats.actions.setDraft('c', 'One');
     chats.actions.setTools('c', { web_search: true });
     await chats.actions.addAttachments('c', [picked('b.ifc')]);
@@ -135,7 +135,7 @@ describe('nothing that the user wrote is lost', () => {
     expect(starts()).toHaveLength(1);
   });
 
-  it('a picture that fails keeps the message back, and those that are uploaded are not sent again', async () => {
+  it('an image that fails to upload holds the message back, and the others are not uploaded again', async () => {
     const upload = vi.spyOn(chats.around.service.uploads, 'upload');
     upload.mockImplementationOnce(async () => {
       throw new Error('Too large.');
@@ -152,7 +152,7 @@ describe('nothing that the user wrote is lost', () => {
     expect(starts()).toHaveLength(1);
   });
 
-  it('what the user changes while a message is prepared counts', async () => {
+  it('changes during the preparation of a message are respected', async () => {
     await chats.actions.addAttachments('c', [picked('a.png'), picked('secret.png')]);
     chats.actions.setDraft('c', 'One');
     const [, secret] = chats.session.attachments;
@@ -166,7 +166,7 @@ describe('nothing that the user wrote is lost', () => {
     expect(chats.session).toMatchObject({ draft: 'Two', attachments: [{ name: 'later.ifc' }] });
   });
 
-  it('what joins a message without a text of its own leaves the written one alone', async () => {
+  it("adding attachments without text doesn't change the draft", async () => {
     chats.actions.setDraft('c', 'One');
     const sent = chats.actions.sendMessage('c');
     const items = Array.from({ length: 250 }, (_, at) => ({ id: `${at}`, name: null }));
@@ -178,7 +178,7 @@ describe('nothing that the user wrote is lost', () => {
     expect(chats.session).toMatchObject({ draft: '', attachments: [...attachments, ...attachments] });
   });
 
-  it('a message waits when somebody else begins a run while it is prepared', async () => {
+  it('a message is queued if another run begins while it is prepared', async () => {
     chats.actions.setDraft('c', 'One');
     const sent = chats.actions.sendMessage('c');
     chats.socket.receive(...eventsOf('theirs', runStarted('elsewhere')));
@@ -189,7 +189,7 @@ describe('nothing that the user wrote is lost', () => {
     expect(chats.session).toMatchObject({ draft: '', queue: [{ message: 'One' }], sending: false });
   });
 
-  it('a message stays here when the user signs out while it is prepared', async () => {
+  it('a message is not sent if the user signs out while it is prepared', async () => {
     chats.actions.setDraft('c', 'One');
     const sent = chats.actions.sendMessage('c');
     vi.spyOn(chats.around, 'userId').mockReturnValue(null);
@@ -198,7 +198,7 @@ describe('nothing that the user wrote is lost', () => {
     expect(chats.session).toMatchObject({ draft: 'One', sending: false, messages: [] });
   });
 
-  it('a start that is not confirmed blocks the composer for a while only', async () => {
+  it('an unconfirmed message only blocks the composer for a while', async () => {
     vi.useFakeTimers();
     chats.actions.setDraft('c', 'One');
     await chats.actions.sendMessage('c');
@@ -217,7 +217,7 @@ describe('messages written during a run', () => {
   const sent = () => starts().map(({ message }) => message);
   const waiting = () => chats.session.queue.map(({ message }) => message);
 
-  it('go out one by one, each after the run before it', async () => {
+  it('are sent one by one, each after the previous run', async () => {
     await write('One');
     confirm('r1');
     await write('Two');
@@ -231,7 +231,7 @@ describe('messages written during a run', () => {
     expect(waiting()).toEqual([]);
   });
 
-  it('wait behind a run that another window began first', async () => {
+  it('wait for a run that another window began first', async () => {
     await write('Two');
     const client_run_id = starts()[0]?.client_run_id;
     chats.socket.receive(...eventsOf('theirs', runStarted('elsewhere')));
@@ -246,7 +246,7 @@ describe('messages written during a run', () => {
     await vi.waitFor(() => expect(sent()).toEqual(['Two', 'Two']));
   });
 
-  it('can take the place of the running work, while ordinary ones wait after a stop', async () => {
+  it('can replace the active run, while others wait after a stop', async () => {
     await write('One');
     confirm('r1');
     await write('Two');
@@ -263,7 +263,7 @@ describe('messages written during a run', () => {
     expect(waiting()).toEqual(['Two']);
   });
 
-  it('stay in the queue when they can’t be sent', async () => {
+  it("stay in the queue if they can't be sent", async () => {
     await write('One');
     confirm('r1');
     await write('Two');
@@ -275,7 +275,7 @@ describe('messages written during a run', () => {
     expect(waiting()).toEqual(['Two']);
   });
 
-  it('swap places with the composer to be edited', async () => {
+  it('are exchanged with the content of the composer for editing', async () => {
     await write('One');
     confirm('r1');
     await write('Two');
@@ -287,7 +287,7 @@ describe('messages written during a run', () => {
     expect([chats.session.draft, waiting()]).toEqual(['Three', ['Two']]);
   });
 
-  it('leave no room for a message from elsewhere', async () => {
+  it('prevent messages from other sources', async () => {
     await write('One');
     confirm('r1');
     await chats.actions.continueRun('c');
@@ -305,7 +305,7 @@ describe('a message whose connection broke before it was confirmed', () => {
     await vi.advanceTimersByTimeAsync(1_250);
   });
 
-  it('is settled by the history when it arrived, as soon as that can be read', async () => {
+  it('is confirmed by the history as soon as that can be loaded', async () => {
     const id = starts()[0]?.client_run_id ?? '';
     chats.stored.runs.push(runRecord('r', 'running'));
     chats.stored.events.push(...eventsOf('r', runStarted(id, 'm1')));
@@ -324,7 +324,7 @@ describe('a message whose connection broke before it was confirmed', () => {
     });
   });
 
-  it('goes back to the user when it did not, even behind a later one', async () => {
+  it('returns to the composer if it has not arrived, even if a later one was sent', async () => {
     // By then the first message no longer blocks the composer.
     await vi.advanceTimersByTimeAsync(19_000);
     chats.actions.setDraft('c', 'Two');
@@ -344,7 +344,7 @@ describe('a message whose connection broke before it was confirmed', () => {
   });
 });
 
-it('a message that the service loses while the line holds comes back', async () => {
+it('a message that the service loses on a working connection returns to the composer', async () => {
   vi.useFakeTimers();
   chats.actions.setDraft('c', 'One');
   await chats.actions.sendMessage('c');
@@ -372,15 +372,23 @@ describe('a message that was given up', () => {
   it.each([
     ['', 'One', ''],
     ['Two', 'One\n\nTwo', 'Two'],
-  ])('stands in the composer with %j, and goes when it arrives after all', async (meanwhile, draft, rest) => {
-    await lose(meanwhile);
-    // A queued message would be sent automatically.
-    expect(chats.session).toMatchObject({ draft, attachments: [{ name: 'b.ifc' }], queue: [], messages: [] });
-    confirm('r');
-    expect(chats.session).toMatchObject({ draft: rest, attachments: [], activeRunId: 'r' });
-  });
+  ])(
+    'returns to the composer, which contains %j, and is removed if it arrives after all',
+    async (meanwhile, draft, rest) => {
+      await lose(meanwhile);
+      // A queued message would be sent automatically.
+      expect(chats.session).toMatchObject({
+        draft,
+        attachments: [{ name: 'b.ifc' }],
+        queue: [],
+        messages: [],
+      });
+      confirm('r');
+      expect(chats.session).toMatchObject({ draft: rest, attachments: [], activeRunId: 'r' });
+    },
+  );
 
-  it('stays when the user has changed it', async () => {
+  it('stays in the composer if the user has changed it', async () => {
     await lose('');
     chats.actions.setDraft('c', 'One more');
     confirm('r');
@@ -388,7 +396,7 @@ describe('a message that was given up', () => {
   });
 });
 
-it('a message to a chat that lets nobody in comes back at once', async () => {
+it('a message to a chat without access returns immediately', async () => {
   chats.socket.drop(4403, 'not yours');
   chats.actions.setDraft('c', 'One');
   await chats.actions.sendMessage('c');
@@ -416,7 +424,7 @@ describe('after a restart', () => {
     return chats;
   }
 
-  it('what was written stands there again, with its chips and what waits', async () => {
+  it('drafts and queued messages are restored with their chips', async () => {
     chats.actions.setDraft('c', 'One');
     await chats.actions.sendMessage('c');
     confirm('r1');
@@ -440,7 +448,7 @@ describe('after a restart', () => {
   it.each([
     ['completed', ['One', 'Two']],
     ['cancelled', ['One']],
-  ] as const)('what waited for a run that is %s by now sends %j', async (status, expected) => {
+  ] as const)('messages that waited for a run that is now %s: %j are sent', async (status, expected) => {
     chats.actions.setDraft('c', 'One');
     await chats.actions.sendMessage('c');
     confirm('r1');
@@ -455,8 +463,8 @@ describe('after a restart', () => {
   });
 
   it.each([
-    ['a message that had not arrived comes back', false, { draft: 'One', messages: [] }],
-    ['one that had arrived does not', true, { draft: '', messages: [{ id: 'm' }] }],
+    ['a message that had not arrived returns to the composer', false, { draft: 'One', messages: [] }],
+    ['a message that had arrived does not', true, { draft: '', messages: [{ id: 'm' }] }],
   ])('%s', async (_what, hasArrived, expected) => {
     chats.actions.setDraft('c', 'One');
     await chats.actions.sendMessage('c');

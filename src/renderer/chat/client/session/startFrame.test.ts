@@ -29,7 +29,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it('sends the notes on the commands in force, with the files that still exist', async () => {
+it('sends the notes on the active commands, with the files that still exist', async () => {
   await chats.open();
   chats.actions.setCommands('c', ['render']);
   chats.actions.setDraft('c', 'Go');
@@ -45,7 +45,7 @@ it('sends the notes on the commands in force, with the files that still exist', 
   ]);
 });
 
-it('lets tools into the project, what was attached on this machine, and the chat’s own folders', async () => {
+it('gives tools access to the project, to attachments from this computer, and to the chat’s own folders', async () => {
   const attachment = (local_path: string, machine_id?: string) => ({
     name: '',
     local_path,

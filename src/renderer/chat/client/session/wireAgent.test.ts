@@ -29,7 +29,7 @@ afterEach(() => {
 const told = (method: string) => core.calls.filter((call) => call.method === method).map(({ args }) => args);
 const request = { id: 'l', kind: 'os_permission_screen', detail: '', call_id: 'a', run_id: 'r' } as const;
 
-it('shows the core’s requests with the run that has just arrived, and refuses all others', () => {
+it('shows the core’s requests in a run that has just begun, and refuses those without a run', () => {
   chats.settings.approvalMode = 'auto';
   const call = { type: 'tool.call', call_id: 'a', kind: 'shell_call', label: '', subagent_id: 's' } as const;
   chats.socket.receive(...eventsOf('r', runStarted('x'), call));
@@ -51,7 +51,7 @@ it('shows the core’s requests with the run that has just arrived, and refuses 
   expect(chats.session.activeRunId).toBeNull();
 });
 
-it('reports how many chats are busy and whether one waits for the user, each state once', () => {
+it('reports each change in the number of busy chats and whether one waits for the user', () => {
   const approval = { type: 'approval.request', call_id: 'a', kind: 'shell', detail: 'ls' } as const;
   chats.socket.receive(...eventsOf('r', runStarted('x')));
   chats.actions.flushFrames();
@@ -68,7 +68,7 @@ it('reports how many chats are busy and whether one waits for the user, each sta
   ]);
 });
 
-it('stops all runs before the app closes, and waits for them only so long', async () => {
+it('stops all runs before the app closes, and waits for them only for a limited time', async () => {
   core.push('runs.onStopAll', 1);
   expect(told('runs.stopped')).toEqual([[1]]);
 
@@ -86,7 +86,7 @@ it('stops all runs before the app closes, and waits for them only so long', asyn
   expect(told('runs.stopped')).toEqual([[1], [2], [3]]);
 });
 
-it('leaves a colleague’s run alone when the app closes', () => {
+it("doesn't stop a colleague’s run when the app closes", () => {
   const message = { id: 'm1', chat_id: 'c', user_id: 'colleague', role: 'user', content: 'Hi' } as const;
   const sent = { ...message, attachments: [], run_id: 'r', created_at: '' };
   chats.socket.receive(...eventsOf('r', { ...runStarted('x'), message: sent }));

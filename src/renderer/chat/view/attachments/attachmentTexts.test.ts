@@ -37,18 +37,18 @@ test.each<[string, ShownAttachment, string, string]>([
   ],
   ['a folder', { ...file, name: 'Plans', kind: 'folder', size: null }, 'Plans', 'Folder'],
   [
-    'a folder that was read',
+    'a folder with its listing',
     { ...file, kind: 'folder', entries: [entry('/p/plan.pdf')] },
     'plan.pdf',
     '0 items',
   ],
   [
-    'with a file in it',
+    'a folder with a file in it',
     { ...file, kind: 'folder', entries: ['/p/plan.pdf', '/p/plan.pdf/a'].map(entry) },
     'plan.pdf',
     '1 item',
   ],
-  ['one that failed', { ...file, status: 'error' }, 'plan.pdf', 'Failed'],
+  ['a file that failed', { ...file, status: 'error' }, 'plan.pdf', 'Failed'],
   [
     'an excerpt of 45 characters',
     excerpt(` ${'a '.repeat(22)}b`, 'Page 2'),
@@ -60,7 +60,7 @@ test.each<[string, ShownAttachment, string, string]>([
   expect([attachmentTitle(attachment), attachmentSubtitle(attachment)]).toEqual([title, subtitle]);
 });
 
-test('points out what the chip has no room for', () => {
+test("the tooltip shows what doesn't fit on the chip", () => {
   expect(attachmentTooltip(elements)).toBe('Door, 2');
   expect(attachmentTooltip({ ...elements, error: 'The model is gone.' })).toBe('The model is gone.');
 });

@@ -12,10 +12,14 @@ const br = element('BR');
 const chip = (dataset: RegionNode['dataset']) => element('SPAN', [text('Shown')], dataset);
 
 test.each<[string, RegionNode, string]>([
-  ['empty', region(br), ''],
-  ['unbreakable blanks', region(text('a\u00a0b')), 'a b'],
-  ['lines', region(text('a'), br, br, text('b'), br), 'a\n\nb'],
-  ['blocks begin lines', region(text('a'), element('DIV', [text('b')]), element('DIV', [br])), 'a\nb\n\n'],
+  ['empty region', region(br), ''],
+  ['non-breaking spaces', region(text('a\u00a0b')), 'a b'],
+  ['line breaks', region(text('a'), br, br, text('b'), br), 'a\n\nb'],
+  [
+    'blocks begin on new lines',
+    region(text('a'), element('DIV', [text('b')]), element('DIV', [br])),
+    'a\nb\n\n',
+  ],
   [
     'files',
     region(chip({ filePath: '/p/a' }), text(' and '), chip({ filePath: '/p/b c' })),
@@ -26,7 +30,7 @@ test.each<[string, RegionNode, string]>([
   expect(serializeComposer(node)).toBe(written);
 });
 
-test('the chips tell what belongs to the message', () => {
+test('the chips contain the files, commands and tools of the message', () => {
   const content = readRegion(
     region(
       element('B', [chip({ filePath: '/p/a' })]),

@@ -3,7 +3,7 @@ import { newAgentRun } from '../../client/runs/newRun';
 import { newChatSession } from '../../client/session/records';
 import { computerActiveChats } from './computerActiveChats';
 
-test('only the run that is at work counts', () => {
+test('only the active run of a chat counts', () => {
   const chat = (id: string, activeRunId: string | null) => ({
     ...newChatSession(id, null),
     activeRunId,

@@ -23,7 +23,7 @@ test('every question needs an answer', () => {
   expect(collectAnswers([frame], [{ text: 'None', chosen: [] }])).toEqual({ answers: ['None'] });
 });
 
-test('times are told in words', () => {
+test('times are formatted as text', () => {
   expect([125_000, 1_200, 0, -5_000].map(formatTimeLeft)).toEqual(['2:05', '0:02', '0:00', '0:00']);
   expect([90_000, 60_000, 120_000].map(describeWindow)).toEqual(['90 seconds', 'a minute', '2 minutes']);
 });

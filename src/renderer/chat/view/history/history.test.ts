@@ -13,9 +13,11 @@ test.each([
   ['  WALL   plan ', 'Plan of the walls', true],
   ['WALL plan', 'Wall sections', false],
   [' ', 'Stairs', true],
-])('searching “%s” in “%s”: %s', (query, name, found) => expect(matchesSearch(name, query)).toBe(found));
+])('searching “%s” in “%s” matches: %s', (query, name, found) =>
+  expect(matchesSearch(name, query)).toBe(found),
+);
 
-test('a title that replaces a placeholder is typed in', () => {
+test('a title that replaces the default one appears letter by letter', () => {
   const placeholders = [
     'New chat',
     ' untitled ',
@@ -28,7 +30,7 @@ test('a title that replaces a placeholder is typed in', () => {
   expect([...placeholders, ...titles].filter(isPlaceholderTitle)).toEqual(placeholders);
 });
 
-test('a chat is renamed only to another name, and stays when it can’t be deleted', async () => {
+test("renaming needs a new name, and a chat that can't be deleted stays", async () => {
   const chat = { id: 'a', name: 'Walls', updated_at: '', commands: [], model: null, reasoning_effort: null };
   vi.stubGlobal('dolva', fakeDolva().api);
   const service = fakeService({

@@ -7,7 +7,7 @@ import { currentModel, indexPercent, pluginNeedText, stalledMessage, timeLeft } 
 import { queuedModel } from './testing/queuedModel';
 
 describe('the progress', () => {
-  test('adds up what is known of each model', () => {
+  test('adds up the known sizes of the models', () => {
     const models = [
       queuedModel({ state: 'ready', total: 10 }),
       queuedModel({ name: 'B', state: 'building', total: 10, done: 4, etaS: 150 }),
@@ -25,11 +25,11 @@ describe('the progress', () => {
     [[30, 45], 'less than a minute left'],
     [[89], 'about a minute left'],
     [[null], null],
-  ])('tells the time left of %j', (seconds, text) => {
+  ])('formats %j as the remaining time', (seconds, text) => {
     expect(timeLeft(seconds.map((etaS) => queuedModel({ etaS })))).toBe(text);
   });
 
-  test('says what a model waits for', () => {
+  test('says what a model is waiting for', () => {
     expect(stalledMessage(queuedModel({ state: 'waiting', app: 'revit' }))).toBe('Waiting for Revit');
     expect(stalledMessage(queuedModel({ state: 'failed', error: 'No room.' }))).toBe('No room.');
     const revit = { plugin: 'revit', files: ['/p/a.rvt'], installable: false };
@@ -39,7 +39,7 @@ describe('the progress', () => {
   });
 });
 
-describe('whether a project is indexed', () => {
+describe('the choice to index a project', () => {
   let fake: FakeDolva;
   let offer: ProjectIndexOffer | Promise<ProjectIndexOffer>;
   const statusOf = (projectId: string): ModelIndexStatus => ({
@@ -72,14 +72,14 @@ describe('whether a project is indexed', () => {
     [{ indexing: false, declined: false, models: 0 }, undefined],
     [{ indexing: false, declined: true, models: 3 }, 'skip'],
     [{ indexing: true, declined: false, models: 3 }, undefined],
-  ])('follows the core’s offer %j', async (given, chosen) => {
+  ])('follows the offer %j of the core', async (given, chosen) => {
     offer = given;
     await IndexStatusStore.getState().open('p', ['/p']);
     expect(choice()).toBe(chosen);
     expect(asked().includes('models.startIndex')).toBe(given.indexing);
   });
 
-  test('the user’s own start counts after an earlier no, and before an answer that is late', async () => {
+  test('the user can start after declining, and a late offer changes nothing', async () => {
     const { open, accept, decline } = IndexStatusStore.getState();
     decline('p');
     expect(choice()).toBe('skip');
@@ -98,12 +98,12 @@ describe('whether a project is indexed', () => {
     expect(choice()).toBe('start');
   });
 
-  test('only looks at a project without folders here', async () => {
+  test('only reads the status of a project without local folders', async () => {
     await IndexStatusStore.getState().open('p', []);
     expect(asked()).toEqual(['models.indexStatus']);
   });
 
-  test('follows what the core tells', () => {
+  test('is updated by the core', () => {
     const { subscribeIndexStatus } = IndexStatusStore.getState();
     subscribeIndexStatus();
     fake.push('models.onIndexStatus', statusOf('q'));
@@ -111,7 +111,7 @@ describe('whether a project is indexed', () => {
   });
 });
 
-test('tells what is left to do after a plug-in was installed', async () => {
+test('an installed plug-in shows what the user still has to do', async () => {
   const archicad = {
     enabled: true,
     installed: true,

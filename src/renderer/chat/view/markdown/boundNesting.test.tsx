@@ -4,13 +4,16 @@ import { MarkdownView } from './MarkdownView';
 
 const draw = (text: string) => renderToStaticMarkup(<MarkdownView content={text} />);
 
-test.each(['- ', '> ', '1. ', '*a **b ', '> - ', '![', '[a'])('%s without end is drawn', (unit) => {
-  const began = performance.now();
-  expect(draw(`${unit.repeat(5000)}door 12`)).toContain('door 12');
-  expect(performance.now() - began).toBeLessThan(10_000);
-});
+test.each(['- ', '> ', '1. ', '*a **b ', '> - ', '![', '[a'])(
+  '%s repeated endlessly can be rendered',
+  (unit) => {
+    const began = performance.now();
+    expect(draw(`${unit.repeat(5000)}door 12`)).toContain('door 12');
+    expect(performance.now() - began).toBeLessThan(10_000);
+  },
+);
 
-test('what people write stays as it is', () => {
+test('ordinary text is unchanged', () => {
   const rule = '- '.repeat(60);
   expect(draw(rule)).toContain('<hr');
   const code = `\`\`\`\n${rule}x\n\`\`\``;

@@ -10,7 +10,7 @@ test.each([
   ['/p', '/q/x.md#part', '/q/x.md'],
   ['/p', '/q/Gr%C3%B6%C3%9Fen%20EG.pdf', '/q/Größen EG.pdf'],
   ['/p', 'mailto:a@b.c', 'mailto:a@b.c'],
-])('from %s to %s', (base, link, path) => {
+])('a link from %s leads to %s', (base, link, path) => {
   expect(resolveRelativeLink(base, link)).toBe(path);
 });
 
@@ -19,7 +19,7 @@ test.each([
   ['- /x/plan.pdf\nnotes', [{ path: '/x/plan.pdf', name: 'plan.pdf' }]],
   ['{"path":" C:\\\\x\\\\a.ifc ","name":"Model"}\n{broken', [{ path: 'C:\\x\\a.ifc', name: 'Model' }]],
   ['null', []],
-])('the files of %s', (body, files) => {
+])('the output block %s', (body, files) => {
   expect(parseOutputBlock(body)).toEqual(files);
 });
 
@@ -31,11 +31,11 @@ test.each([
   ],
   ['[a](/a.pdf "My plan.pdf") [1](as said above) `[a](/b c.pdf)` [a](</b c.pdf>)', null],
   ['```\n[a](/b c.pdf)\n```', null],
-])('a blank in the path of %s', (text, marked) => {
+])('spaces in the path of %s', (text, marked) => {
   expect(markSpacedPaths(text)).toBe(marked ?? text);
 });
 
-test('nothing that a browser would run becomes an address', () => {
+test('a link never contains an address that a browser could execute', () => {
   const kept = ['C:\\a b.pdf', '/p/a.pdf', 'file:///a', 'https://x.org'];
   expect(kept.map((address) => keptAddress(address, 'href'))).toEqual(kept);
   expect(['javascript:alert(1)', 'data:text/html,x'].map((address) => keptAddress(address, 'href'))).toEqual([

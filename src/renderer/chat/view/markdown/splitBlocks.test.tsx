@@ -9,17 +9,17 @@ const draw = (text: string) =>
 
 test.each([
   ['paragraphs', 'One.\n\nTwo.\n\n\nThree.', 3],
-  ['a loose list stays whole', '1. One\n\n2. Two\n\n   More of two.\n\nAfter it.', 2],
+  ['a list with blank lines stays in one piece', '1. One\n\n2. Two\n\n   More of two.\n\nAfter it.', 2],
   ['code with blank lines', 'Code:\n\n```python\na = 1\n\nb = 2\n```\n\nDone.', 3],
   ['a fence within a longer fence', '````md\n```\n\nx\n```\n\ny\n````\n\nDone.', 2],
-  ['code that still streams in', 'Code:\n\n~~~\na\n\nb', 2],
+  ['code that is still being streamed', 'Code:\n\n~~~\na\n\nb', 2],
   ['a table after a list', '- a\n- b\n\n| x | y |\n| - | - |\n| 1 | 2 |\n\nEnd', 3],
   [
-    'a long text, each piece with the links it needs',
+    'a long text, where each block gets the definitions it needs',
     `See [the plan][1] and [Notes].\n\n${'More. '.repeat(700)}\n\n[1]: https://example.com\n[notes]: /notes.md`,
     3,
   ],
-  ['a link told further down', 'See [the plan][1].\n\nMore.\n\n[1]: https://example.com', 1],
+  ['a link that is defined further down', 'See [the plan][1].\n\nMore.\n\n[1]: https://example.com', 1],
 ])('%s', (_name, text, count) => {
   const blocks = splitBlocks(text);
   expect(blocks).toHaveLength(count);

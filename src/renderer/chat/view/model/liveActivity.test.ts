@@ -9,36 +9,40 @@ const run = (fields: Partial<AgentRun>) => newAgentRun({ id: 'r', chat_id: 'c', 
 const question = questionStep([{ question: 'Which?', options: null }]);
 
 test.each<[string, Partial<AgentRun>, boolean]>([
-  ['nothing has come yet', {}, true],
-  ['a tool runs', { steps: [tool('shell_call', 'ls', { status: 'running' })] }, false],
-  ['a tool has ended', { steps: [tool('shell_call', 'ls')] }, true],
-  ['agents start, which has no row', { steps: [tool('spawn_subagents', null, { status: 'running' })] }, true],
-  ['an answer streams', { steps: [says('So.')], message_draft: 'The' }, false],
+  ['nothing has arrived yet', {}, true],
+  ['a tool is running', { steps: [tool('shell_call', 'ls', { status: 'running' })] }, false],
+  ['a tool has finished', { steps: [tool('shell_call', 'ls')] }, true],
+  [
+    'subagents are starting, which has no row',
+    { steps: [tool('spawn_subagents', null, { status: 'running' })] },
+    true,
+  ],
+  ['an answer is being streamed', { steps: [says('So.')], message_draft: 'The' }, false],
   ['an approval is open', { steps: [approvalStep('install', 'x')] }, false],
   ['an approval was given', { steps: [approvalStep('install', 'x', { resolved: true })] }, true],
-  ['a question ran out of time', { steps: [{ ...question, timedOut: true }] }, true],
-  ['the run waits', { status: 'waiting_user' }, false],
+  ['a question has timed out', { steps: [{ ...question, timedOut: true }] }, true],
+  ['the run is waiting for the user', { status: 'waiting_user' }, false],
   ['the run has ended', { status: 'completed' }, false],
   [
-    'only another agent works',
+    'only a subagent is working',
     { steps: [{ ...tool('shell_call', 'ls', { status: 'running' }), subagent_id: 's' }] },
     true,
   ],
-])('thinking while %s', (_name, fields, thinking) => {
+])('shows “Thinking” while %s', (_name, fields, thinking) => {
   expect(showsThinking(run(fields))).toBe(thinking);
 });
 
-test('a run that waits for its agents says so instead', () => {
+test('a run that waits for subagents shows that instead', () => {
   const waiting = run({ steps: [tool('wait_subagents', null, { status: 'running' }), says('Meanwhile.')] });
   expect([isWaitingForSubagents(waiting), showsThinking(waiting)]).toEqual([true, false]);
 });
 
-test('a gate of another agent is open, too', () => {
+test('an open request of a subagent counts too', () => {
   expect(hasOpenGate([{ ...question, subagent_id: 's' }])).toBe(true);
   expect(hasOpenGate([{ ...question, answer: 'This' }])).toBe(false);
 });
 
-test('tells which agent waits, as its question is not among the rows of the run', () => {
+test('names the subagent that waits, because its request is not among the rows of the run', () => {
   const mine = { ...question, subagent_id: 's' };
   const agent: RunStep = {
     type: 'subagent',

@@ -8,20 +8,20 @@ const thought: RunStep = { type: 'reasoning', id: 'r', text: 'Hm.', streaming: f
 const kindsOf = (steps: readonly RunStep[]) => groupTranscriptItems(steps).map((item) => item.kind);
 
 test.each<[string, readonly RunStep[], readonly string[]]>([
-  ['reasoning does not part calls', [call(), thought, call()], ['group']],
-  ['nor do calls without a row', [call(), tool('wait_subagents', null), call()], ['group']],
-  ['a blank narration does, though it has no row', [call(), says(' '), call()], ['call', 'call']],
+  ['reasoning does not separate calls', [call(), thought, call()], ['group']],
+  ['calls without a row do not either', [call(), tool('wait_subagents', null), call()], ['group']],
+  ['blank narration does, although it has no row', [call(), says(' '), call()], ['call', 'call']],
   [
-    'a message to a peer stands alone',
+    'a message to a peer has its own row',
     [call(), tool('message_peer', null), call()],
     ['call', 'call', 'call'],
   ],
-  ['a question has its card, not its call', [tool('ask_user', null), says('Yes.')], ['narration']],
+  ['a question is shown as a card, not as a call', [tool('ask_user', null), says('Yes.')], ['narration']],
 ])('%s', (_name, steps, kinds) => {
   expect(kindsOf(steps)).toEqual(kinds);
 });
 
-test('a group keeps its key while it grows, and its list while it does not change', () => {
+test('a group keeps its key while it grows, and its object while it does not change', () => {
   const first = call();
   const second = call();
   const third = call();

@@ -12,15 +12,15 @@ const peer: PeerMessageStep = {
 };
 
 test.each<[string, readonly RunStep[], string]>([
-  ['what it said last', [tool('shell_call', 'ls'), says('I compare\nthe plans.')], 'I compare the plans.'],
-  ['blank words are passed over', [tool('shell_call', 'ls'), says('\ue200cite')], 'Ran command'],
-  ['who wrote to it', [peer], 'Dolva: Two lines'],
-  ['nothing', [], ''],
+  ['the latest narration', [tool('shell_call', 'ls'), says('I compare\nthe plans.')], 'I compare the plans.'],
+  ['blank narration is skipped', [tool('shell_call', 'ls'), says('\ue200cite')], 'Ran command'],
+  ['the sender of a message', [peer], 'Dolva: Two lines'],
+  ['no activity', [], ''],
 ])('%s', (_name, steps, line) => {
   expect(lastActivityLine(steps)).toBe(line);
 });
 
-test('the steps of one agent are the same list until something changes', () => {
+test('the steps of a subagent are the same list until something changes', () => {
   const mine = { ...says('Mine.'), subagent_id: 's' };
   const steps: readonly RunStep[] = [
     says('Not mine.'),

@@ -67,7 +67,7 @@ test.each<[string, string | null, Fields, string, string]>([
   expect(toolPhrase(tool(kind, detail, { ...fields, status: 'error' }))).toBe(finished);
 });
 
-test('a group tells what it does, then what it did', () => {
+test('a group describes what is running, and later what was done', () => {
   const read = [tool('function', 'a', { name: 'read_file' }), tool('function', 'b', { name: 'read_file' })];
   const command = tool('shell_call', 'ls');
   expect(groupPhrase([{ ...command, status: 'running' }, ...read])).toBe('Running commands, reading files');
@@ -75,7 +75,7 @@ test('a group tells what it does, then what it did', () => {
   expect(groupPhrase([command, command])).toBe('Ran commands');
 });
 
-test('a function is sorted by what it does', () => {
+test('a function is categorized by what it does', () => {
   const categoryOf = (name: string) => toolCategory(tool('function', null, { name }));
   expect(['list_windows', 'run_powershell', 'look_at_model', 'make_plan'].map(categoryOf)).toEqual([
     'computer',

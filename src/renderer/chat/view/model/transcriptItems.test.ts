@@ -22,7 +22,7 @@ function source(messages: readonly ChatMessage[], steps: readonly RunStep[] = []
   return { messages, runs: { r: run }, runOrder: ['r'], pendingClientRunId: null, sending: false };
 }
 
-test('a run stands between the message that started it and its answer', () => {
+test('a run is placed between the message that started it and its answer', () => {
   const late = message('earlier by its own time', 'user', { created_at: '2024-01-01T09:00:00Z' });
   const asked = message('asked', 'user', { run_id: 'r', created_at: '2024-01-01T11:00:00Z' });
   const answer = message('answer', 'assistant', { run_id: 'r' });
@@ -40,7 +40,7 @@ test('a run stands between the message that started it and its answer', () => {
   ]);
 });
 
-test('an answer shows only what its run has not said already', () => {
+test("an answer only shows what the narration of its run doesn't contain", () => {
   const steps = [says('I measured  the doors.'), says('Three are wrong.')];
   const answer = (content: string) => message('answer', 'assistant', { run_id: 'r', content });
 

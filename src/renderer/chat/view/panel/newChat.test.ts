@@ -12,14 +12,14 @@ const catalog: ModelCatalog = {
   default_reasoning_effort: 'medium',
 };
 
-test('a chat begins with the default mode, or else the default model', () => {
+test('a new chat uses the default mode, or else the default model', () => {
   expect(defaultChatModel(catalog)).toEqual({ model: 'large', reasoning_effort: 'medium' });
   const modes = [{ id: 'fast', label: 'Fast', description: '', reasoning_efforts: [] }];
   expect(defaultChatModel({ ...catalog, modes })).toEqual({ model: 'fast', reasoning_effort: 'auto' });
   expect(defaultChatModel(null)).toEqual({});
 });
 
-test('it greets by the first name', () => {
+test('the greeting contains the first name', () => {
   expect(greeting('  Mara Lindqvist ')).toBe('What are we building, Mara?');
   expect([greeting(' '), greeting(null)]).toEqual(['What are we building?', 'What are we building?']);
 });

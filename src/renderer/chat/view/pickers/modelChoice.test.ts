@@ -22,19 +22,19 @@ const modes: ModelCatalog = {
 };
 
 test.each<[string, ModelCatalog | null, string | null, string | null, string | undefined, string]>([
-  ['the default and its effort', models, null, null, 'large', 'medium'],
-  ['what is stored', models, 'large', 'max', 'large', 'max'],
-  ['a model that is gone', models, 'old', 'max', 'large', 'max'],
-  ['an effort that the model does not know', models, 'small', 'max', 'small', 'low'],
-  ['modes in place of models', modes, 'large', null, 'work', 'auto'],
+  ['the default model and its effort', models, null, null, 'large', 'medium'],
+  ['the stored values', models, 'large', 'max', 'large', 'max'],
+  ['a model that no longer exists', models, 'old', 'max', 'large', 'max'],
+  ['an effort that the model does not support', models, 'small', 'max', 'small', 'low'],
+  ['modes instead of models', modes, 'large', null, 'work', 'auto'],
   ['a mode without automatic effort', modes, 'look', 'auto', 'look', 'low'],
-  ['nothing loaded', null, 'large', null, undefined, 'high'],
+  ['no catalog', null, 'large', null, undefined, 'high'],
 ])('%s', (_name, catalog, id, effort, current, shown) => {
   const choice = modelChoice(catalog, id, effort);
   expect([choice.current?.id, choice.effort]).toEqual([current, shown]);
 });
 
-test('another model keeps the effort where it has it', () => {
+test('choosing another model keeps the effort if it supports it', () => {
   const { options, effortFor } = modelChoice(models, 'large', 'high');
   expect(options.map(effortFor)).toEqual(['low', 'high']);
 });

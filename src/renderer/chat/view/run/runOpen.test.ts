@@ -15,13 +15,13 @@ test.each<[RunStatus, boolean, boolean]>([
   expect(nextRunOpen(firstRunOpen(facts('running')), facts(status), keepOpen).open).toBe(open);
 });
 
-test('it closes itself only once', () => {
+test('a run closes itself only once', () => {
   const ended = nextRunOpen(firstRunOpen(facts('running')), facts('completed'), false);
   const again = nextRunOpen({ ...ended, open: true }, facts('running'), false);
   expect(nextRunOpen(again, facts('completed'), false).open).toBe(true);
 });
 
-test('a new gate opens what the person had closed', () => {
+test('a new request opens a run that the user had closed', () => {
   const closed = { ...firstRunOpen(facts('running')), open: false };
   expect(nextRunOpen(closed, facts('running'), false)).toBe(closed);
   expect(nextRunOpen(closed, facts('waiting_user', [approvalStep('install', 'x')]), false).open).toBe(true);

@@ -9,7 +9,7 @@ test.each([
   [' door', false],
   ['fire  door', false],
   ['fire\ndoor', false],
-])('“%s” can be meant for the menu: %s', (text, answer) => {
+])('“%s” can be a query for the menu: %s', (text, answer) => {
   expect(isSlashQuery(text)).toBe(answer);
 });
 
@@ -23,13 +23,13 @@ const text = (nodeValue: string, previousSibling: NodeBefore | null = null) =>
   node('#text', { nodeValue, previousSibling });
 
 test.each<[string, NodeBefore, number, boolean]>([
-  ['in a word', text('and/or'), 3, false],
-  ['behind a blank', text('and /or'), 4, true],
+  ['inside a word', text('and/or'), 3, false],
+  ['after a space', text('and /or'), 4, true],
   ['at the beginning', text('/or'), 0, true],
-  ['in a new line', text('/or', node('BR')), 0, true],
-  ['behind a chip', text('/or', text('', node('SPAN', { contentEditable: 'false' }))), 0, true],
-  ['behind a text that ends with a word', text('/or', text('and')), 0, false],
-  ['behind a text that ends with a blank', text('/or', text('and\u00a0')), 0, true],
+  ['on a new line', text('/or', node('BR')), 0, true],
+  ['after a chip', text('/or', text('', node('SPAN', { contentEditable: 'false' }))), 0, true],
+  ['after text that ends with a word', text('/or', text('and')), 0, false],
+  ['after text that ends with a space', text('/or', text('and\u00a0')), 0, true],
 ])('a slash %s', (_name, place, at, answer) => {
   expect(isSlashAtWordStart(place, at)).toBe(answer);
 });

@@ -21,30 +21,30 @@ const catalog: CommandCatalog = {
 const find = (query: string) => matchCommands(catalog, query).flatMap((group) => group.matches);
 
 test.each<[string, string, number, readonly number[]]>([
-  ['the title begins so', 'sched', 100, [0, 1, 2, 3, 4]],
-  ['the id does', 'door-l', 95, []],
-  ['a later word does', 'of', 80, [9, 10]],
-  ['it stands within the title', 'chedu', 60, [1, 2, 3, 4, 5]],
-  ['within the id', 'r-li', 55, []],
-  ['scattered over the title', 'sdd', 40, [0, 4, 12]],
-  ['scattered over the id', 'drls', 35, []],
-  ['in the description', 'level', 20, []],
-  ['the category begins so', 'draw', 15, []],
+  ['the title begins with the query', 'sched', 100, [0, 1, 2, 3, 4]],
+  ['the id begins with the query', 'door-l', 95, []],
+  ['a later word begins with the query', 'of', 80, [9, 10]],
+  ['the title contains the query', 'chedu', 60, [1, 2, 3, 4, 5]],
+  ['the id contains the query', 'r-li', 55, []],
+  ['the characters are scattered over the title', 'sdd', 40, [0, 4, 12]],
+  ['the characters are scattered over the id', 'drls', 35, []],
+  ['the description contains the query', 'level', 20, []],
+  ['the category begins with the query', 'draw', 15, []],
   ['two words', 'of sched', 180, [0, 1, 2, 3, 4, 9, 10]],
-  ['one of two words is nowhere', 'sched xyz', 0, []],
+  ['one of two words is missing', 'sched xyz', 0, []],
 ])('%s: %s', (_name, query, score, hits) => {
   const match = find(query).find(({ command }) => command.id === 'door-list');
   expect([match?.score ?? 0, match?.hits ?? []]).toEqual([score, hits]);
 });
 
-test('of equals the earlier comes first, and without a query all stand in their order', () => {
+test('the earlier of two equal matches comes first, and an empty query keeps the order', () => {
   expect(find('cut').map(({ command }) => command.id)).toEqual(['sections', 'sheets']);
   const all = matchCommands(withTools(catalog), ' ');
   expect(all.map(({ category }) => category.id)).toEqual(['plans', 'tools']);
   expect(bestMatch(all.flatMap((group) => group.matches))?.command.id).toBe('door-list');
 });
 
-test('the best match of all is offered, though it stands in the last category', () => {
+test('the best match is selected, even in the last category', () => {
   const groups = matchCommands(
     withTools({
       categories: [

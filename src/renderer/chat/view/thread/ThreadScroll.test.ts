@@ -16,7 +16,7 @@ function openThread(findEarlier: () => EarlierSteps | null = () => null) {
   return { box, thread, scrollTo };
 }
 
-test('it follows its end until the person scrolls 80 pixels away', () => {
+test('follows the end until the user scrolls 80 pixels away', () => {
   const { thread, scrollTo } = openThread();
   const followsAt = (top: number) => {
     scrollTo(top);
@@ -25,7 +25,7 @@ test('it follows its end until the person scrolls 80 pixels away', () => {
   expect([521, 520, 560].map(followsAt)).toEqual([true, false, true]);
 });
 
-test('text that comes in and a window that shrinks do not count as scrolling away', () => {
+test('new text and a smaller window do not count as scrolling away', () => {
   const { box, thread } = openThread();
   box.scrollHeight = 1300;
   thread.scrolled();
@@ -34,7 +34,7 @@ test('text that comes in and a window that shrinks do not count as scrolling awa
   expect(thread.resized()).toBe(true);
 });
 
-test('steps that fold up, with new text right after them, do not count as scrolling away', () => {
+test('collapsing steps followed by new text do not count as scrolling away', () => {
   const { box, thread } = openThread();
   thread.resized();
   Object.assign(box, { scrollHeight: 700, scrollTop: 300 });
@@ -46,7 +46,7 @@ test('steps that fold up, with new text right after them, do not count as scroll
   expect(thread.drifted()).toBe(null);
 });
 
-test('on its way to the end it follows already', () => {
+test('already follows the end while scrolling towards it', () => {
   const { thread, scrollTo } = openThread();
   scrollTo(100);
   thread.pin('smooth');
@@ -57,7 +57,7 @@ test('on its way to the end it follows already', () => {
   expect(thread.follows()).toBe(false);
 });
 
-test('earlier steps come in above what the person reads, and the next only further up', async () => {
+test('earlier steps are added above the visible text, and more only after scrolling further up', async () => {
   let shift = 0;
   const load = vi.fn(async () => {
     shift = 500;
@@ -73,7 +73,7 @@ test('earlier steps come in above what the person reads, and the next only furth
   expect(load).toHaveBeenCalledTimes(2);
 });
 
-test('a page without anything to see does not keep the next one away', async () => {
+test('an empty page does not prevent the next one from loading', async () => {
   const load = vi.fn(async () => undefined);
   const { thread, scrollTo } = openThread(() => ({ load, shift: () => 0 }));
   scrollTo(0);

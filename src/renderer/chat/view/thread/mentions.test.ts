@@ -25,12 +25,12 @@ test('files are found by their paths, with or without quotes', () => {
   ]);
 });
 
-test('an excerpt of a named file still stands above the text', () => {
+test('an excerpt from a mentioned file is still shown above the text', () => {
   const plan = file('/p/plan.pdf');
   expect(mentionedFiles('See /p/plan.pdf', [file('/p/plan.pdf', 'excerpt'), plan])).toEqual([plan]);
 });
 
-test('only a whole word that names a command becomes one', () => {
+test('only a whole word can mention a command', () => {
   const command = { id: 'check-doors', title: 'Check doors', description: '', icon: '' };
   const split = (text: string) =>
     splitMentions(text, [], (id) => (id === command.id ? command : null)).map((piece) => piece.kind);
@@ -42,7 +42,7 @@ test('only a whole word that names a command becomes one', () => {
   ]);
 });
 
-test('a message of more than 500 characters is cut', () => {
+test('a message of more than 500 characters is shortened', () => {
   expect(messagePreview('🏠'.repeat(500))).toBeNull();
   expect(messagePreview(`${'🏠'.repeat(499)}  x`)).toBe(`${'🏠'.repeat(499)}…`);
   const file = { local_path: '/Harbour House/plan.pdf' };

@@ -18,7 +18,7 @@ beforeEach(() => {
   vi.spyOn(toast, 'message');
 });
 
-test('the words come trimmed, under a name that tells the format', async () => {
+test('the transcript is trimmed, and the file name has the right extension', async () => {
   const transcribe = vi.fn(async () => ({ text: ' Two doors. ' }));
   const voice = new VoiceInput(onTranscript, async () => recording(1000), transcribe);
   await voice.start();
@@ -31,7 +31,7 @@ test('the words come trimmed, under a name that tells the format', async () => {
   expect(voice.state).toBe('idle');
 });
 
-test('a slip of the hand is sent nowhere', async () => {
+test('a very short recording is discarded', async () => {
   const transcribe = vi.fn();
   const voice = new VoiceInput(onTranscript, async () => recording(300), transcribe);
   await voice.start();
@@ -39,7 +39,7 @@ test('a slip of the hand is sent nowhere', async () => {
   expect([voice.state, transcribe.mock.calls, end.mock.calls.length]).toEqual(['idle', [], 1]);
 });
 
-test('what is cancelled says nothing more', async () => {
+test('a cancelled recording has no effect', async () => {
   let answer: ((text: { text: string }) => void) | undefined;
   const transcribe = () => new Promise<{ text: string }>((resolve) => (answer = resolve));
   const voice = new VoiceInput(onTranscript, async () => recording(1000), transcribe);
@@ -53,7 +53,7 @@ test('what is cancelled says nothing more', async () => {
   expect(toast.error).not.toHaveBeenCalled();
 });
 
-test('a microphone that opens too late is closed, and a second press opens none', async () => {
+test('a microphone that opens too late is closed, and a second click opens no other', async () => {
   const open = vi.fn(async () => recording(0));
   const voice = new VoiceInput(onTranscript, open);
   const starting = voice.start();
@@ -67,7 +67,7 @@ test.each([
   ['no permission', new DOMException('', 'NotAllowedError'), /privacy settings/],
   ['no microphone', new DOMException('', 'NotFoundError'), /No microphone/],
   ['anything else', new Error('boom'), /could not be started/],
-])('tells of %s', async (_name, failure, words) => {
+])("shows an error if the microphone can't be used: %s", async (_name, failure, words) => {
   const voice = new VoiceInput(onTranscript, () => Promise.reject(failure));
   await voice.start();
   expect(toast.error).toHaveBeenCalledWith(expect.stringMatching(words));
@@ -77,7 +77,7 @@ test.each([
 test.each([
   ['silence', recording(1000), ' ', 'message'],
   ['an empty recording', recording(1000, new Blob()), 'x', 'error'],
-] as const)('tells of %s', async (_name, made, text, kind) => {
+] as const)('%s changes nothing in the message', async (_name, made, text, kind) => {
   const voice = new VoiceInput(
     onTranscript,
     async () => made,
