@@ -8,7 +8,10 @@ import { windowsRegistry } from '../os/testing/windowsRegistry';
 import { archicadProcessScan, archicadVersionCheck, installedArchicads, launchArchicad } from './installs';
 import { testFacts } from './testing/facts';
 
-/** A Windows with these Archicads; starting one writes down what it got. */
+/**
+ * Simulates a Windows with these versions of Archicad. Each program writes its arguments to a file when it is
+ * started.
+ */
 function windows(...names: readonly string[]) {
   const ProgramFiles = temporaryFolder();
   for (const name of names) {

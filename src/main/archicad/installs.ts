@@ -25,7 +25,7 @@ interface ArchicadFolder {
   readonly folder: string;
 }
 
-/** Returns the folders of the installed Archicads, of any version. Those in the usual place come first. */
+/** Returns the folders of all installed versions of Archicad. Those in the default location come first. */
 export async function archicadFolders(machine: Machine): Promise<readonly ArchicadFolder[]> {
   const { platform, env, runProcess } = machine;
   if (platform === 'darwin') {
@@ -47,7 +47,9 @@ async function foldersOfMaker(root: string): Promise<readonly ArchicadFolder[]> 
   });
 }
 
-/** An app has the name of its folder. The installer lies elsewhere. */
+/**
+ * Returns nothing for other apps, such as the installer: only the program has the same name as its folder.
+ */
 function folderOfMacApp(path: string): readonly ArchicadFolder[] {
   const folder = dirname(path);
   const version = NAME.exec(basename(folder))?.[1];
@@ -55,7 +57,7 @@ function folderOfMacApp(path: string): readonly ArchicadFolder[] {
   return version && isProgram ? [{ version: Number(version), folder }] : [];
 }
 
-/** Finds Archicads that were installed on another disk, by the entries with which Windows uninstalls them. */
+/** Finds versions of Archicad on other disks by their uninstall entries in the registry. */
 async function registeredFolders(runProcess: RunProcess): Promise<readonly ArchicadFolder[]> {
   const entries = await Promise.all(UNINSTALL_KEYS.map((key) => readRegistry(runProcess, key)));
   return entries.flat().flatMap((entry) => {
@@ -63,7 +65,7 @@ async function registeredFolders(runProcess: RunProcess): Promise<readonly Archi
     if (!version) return [];
     const places = ['InstallLocation', 'DisplayIcon', 'UninstallString'].flatMap((name) => {
       const path = /^"?([^",]+)/.exec(entry.get(name) ?? '')?.[1];
-      // The uninstaller lies in a folder below the program.
+      // The uninstaller is in a subfolder of the program's folder.
       return path ? [path, dirname(path), dirname(dirname(path))] : [];
     });
     const folder = places.find((place) => existsSync(join(place, WINDOWS_PROGRAM)));
@@ -74,7 +76,7 @@ async function registeredFolders(runProcess: RunProcess): Promise<readonly Archi
 export const archicadProgram = ({ platform }: Pick<Machine, 'platform'>, folder: string): string =>
   join(folder, platform === 'win32' ? WINDOWS_PROGRAM : `${basename(folder)}.app`);
 
-/** Returns the Archicads that have Dolva's add-on, the oldest first. */
+/** Returns the installed versions of Archicad that Dolva's add-on supports, the oldest first. */
 export async function installedArchicads(machine: Machine): Promise<readonly ArchicadInstall[]> {
   const installs = new Map<number, ArchicadInstall>();
   for (const { version, folder } of await archicadFolders(machine)) {
@@ -86,7 +88,10 @@ export async function installedArchicads(machine: Machine): Promise<readonly Arc
   return [...installs.values()].sort((a, b) => a.version - b.version);
 }
 
-/** Picks the Archicad for a project: the oldest that reads it, as saving in a newer one is no way back. */
+/**
+ * Picks the Archicad in which a project is opened. This is the oldest version that can read it, because older
+ * versions can't open a project that was saved in a newer one.
+ */
 export async function archicadVersionCheck(
   machine: Machine,
   path: string,
@@ -106,18 +111,18 @@ export async function archicadVersionCheck(
 
 export interface LaunchOptions {
   readonly foreground?: boolean;
-  /** Leaves the Archicad that runs alone, where the system can tell them apart. */
+  /** Whether a new instance is started while another Archicad is running. Only macOS supports this. */
   readonly separateInstance?: boolean;
 }
 
-/** Null when Archicad was started with the project, else why not. */
+/** Starts Archicad with the project. Returns null if that succeeded, otherwise the reason. */
 export async function launchArchicad(
   { platform, runProcess, openWithSystem }: ArchicadFacts,
   path: string,
   { archicad, several }: ArchicadVersionCheck,
   { foreground = false, separateInstance = false }: LaunchOptions = {},
 ): Promise<string | null> {
-  // A whole path can't be taken for an option.
+  // An absolute path can't be mistaken for an option.
   const file = resolve(path);
   if (platform === 'darwin') {
     const args = [
@@ -137,11 +142,11 @@ export async function launchArchicad(
 
 export interface ArchicadProcesses {
   readonly running: boolean;
-  /** Null when the system would not tell. */
+  /** Null if the system could not list the processes. */
   readonly pids: readonly number[] | null;
 }
 
-/** Finds also an Archicad that doesn't answer yet. */
+/** Finds the processes of Archicad, including instances that don't respond yet. */
 export async function archicadProcessScan({
   platform,
   runProcess,

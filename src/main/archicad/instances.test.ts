@@ -18,7 +18,7 @@ const OPEN: Readonly<Record<string, object>> = {
 const UNKNOWN = { archicad: null, addon: null, projectPath: null, projectName: null };
 const IDLE = { busy: false, wait: null, lastProject: null, empty: false };
 
-/** An Archicad whose answers the test may change. */
+/** Simulates an Archicad whose responses the test can change. */
 async function running(answers: Readonly<Record<string, object>> = OPEN) {
   const state = { answers };
   const asked: string[] = [];

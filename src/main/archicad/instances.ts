@@ -64,7 +64,7 @@ const busyWith = (wait: ArchicadWait, tapir: boolean): ProjectState => ({
   wait,
 });
 
-/** Reads it from an answer to any request; null when the answer is about something else. */
+/** Derives the state from an error response. Returns null if the error says nothing about it. */
 function stateInRefusal(reply: ArchicadReply): ProjectState | null {
   if (archicadRefusing(reply)) return busyWith(archicadWaitOf(reply.error?.message), true);
   return reply.error?.code === NO_PROJECT_OR_REFUSING ? EMPTY : null;
@@ -86,7 +86,7 @@ async function askProject(port: number): Promise<ProjectState> {
 
 type Asked = HeldThere<{ readonly port: number }> | null;
 
-/** Null when no Archicad is there. */
+/** Asks the Archicad on one port whether it has the project open. Returns null if there is none. */
 async function askWhetherOpen(
   port: number,
   path: string,
@@ -107,7 +107,7 @@ async function askWhetherOpen(
       case 'unreachable':
         return error.isLost ? askAfterLostAnswer(port) : null;
       default:
-        // It runs without a project, or without the add-on.
+        // Archicad runs without a project or without the add-on.
         return { status: 'closed' };
     }
   }
@@ -128,7 +128,7 @@ export function createArchicadInstances(
 
   const knownAddon = (port: number) => addons.get(port)?.addon ?? null;
 
-  /** Null when the add-on names no version. Throws when it doesn't answer. */
+  /** Returns null if the add-on reports no version. Throws if it doesn't respond. */
   const readAddon = async (port: number, timeoutMs: number): Promise<ArchicadPlugin | null> => {
     const known = addons.get(port);
     if (known && Date.now() - known.readAt < ADDON_FRESH_MS) return known.addon;

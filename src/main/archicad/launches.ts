@@ -1,14 +1,14 @@
 import type { ArchicadInstance } from './parts';
 
-/** How long an Archicad may take from its start until the project is open. */
+/** Maximum time in ms from the start of Archicad until the project is open. */
 export const OPENING_LIMIT_MS = 240_000;
 const EMPTY_LIMIT_MS = 60_000;
 
 type Pids = readonly number[];
 
 /**
- * An Archicad that was started with a project and hasn't opened it yet. Nothing tells which of the running ones
- * it is, so that is read from what has come since.
+ * An Archicad that was started with a project and hasn't opened it yet. The system doesn't report which
+ * running instance that is, so it is derived from the processes and ports that have appeared since the start.
  */
 export class ArchicadLaunch {
   readonly #portsBefore: ReadonlySet<number>;
@@ -19,27 +19,36 @@ export class ArchicadLaunch {
     readonly at: number,
     private readonly pidsBefore: Pids,
     instancesBefore: readonly ArchicadInstance[],
-    /** Else the system may have handed the project to an Archicad that already ran. */
+    /**
+     * Whether a new instance was requested. Otherwise the system may have passed the project to an Archicad
+     * that was already running.
+     */
     readonly isSeparate: boolean,
-    /** The one before it died on the way. */
+    /** Whether this launch repeats one whose Archicad ended before it had opened the project. */
     readonly isRelaunch: boolean,
   ) {
     this.#portsBefore = new Set(instancesBefore.map(({ port }) => port));
     this.#emptyPorts = new Set(instancesBefore.filter(({ empty }) => empty).map(({ port }) => port));
   }
 
-  /** Takes note of processes that came since; with each look at them, as some may soon end. */
+  /**
+   * Records processes that have started since the launch. Call this at every check, because some of them may
+   * end soon.
+   */
   notice(running: Pids): void {
     for (const pid of running) if (!this.pidsBefore.includes(pid)) this.#fresh.add(pid);
   }
 
-  /** Its processes were seen, and have all ended. */
+  /** Whether the processes of this launch were seen and have all ended. */
   isGone(running: Pids): boolean {
     const own = this.#processes(running);
     return own.length > 0 && !own.some((pid) => running.includes(pid));
   }
 
-  /** `running` is null when the system would not tell. */
+  /**
+   * Whether the launched Archicad may still open the project. `running` is null if the system can't list the
+   * processes.
+   */
   isOnItsWay(instances: readonly ArchicadInstance[], running: Pids | null, now: number): boolean {
     const age = now - this.at;
     if (running && this.#processes(running).length > 0) {
@@ -57,7 +66,10 @@ export class ArchicadLaunch {
     return instances.find(isOwn) ?? null;
   }
 
-  /** What it took to open the project in the Archicad that has it now. */
+  /**
+   * Returns how the project got into the Archicad that has it open: it was held there before, a new instance
+   * was launched, or an empty instance took it.
+   */
   openedIn(port: number): 'held' | 'launched' | 'emptyInstance' {
     if (this.#emptyPorts.has(port)) return 'emptyInstance';
     return this.#portsBefore.has(port) ? 'held' : 'launched';

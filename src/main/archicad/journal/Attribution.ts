@@ -13,14 +13,14 @@ interface Mark {
   until: number;
 }
 
-/** Tells who made a change: Archicad only reports which elements it touched. */
+/** Determines who made a change, because Archicad only reports which elements have changed. */
 export class Attribution {
   #edits: readonly Mark[] = [];
   #agentSteps: readonly Mark[] = [];
 
   /**
-   * An edit without ids creates elements whose GUIDs nobody knows yet, so every change is taken for its own
-   * until it has ended. The answer ends it.
+   * Records an edit that begins now, and returns a function to call when it has ended. An edit without ids
+   * creates elements whose GUIDs aren't known yet, so all changes are attributed to it until it ends.
    */
   noteEdit(
     ids: readonly string[],
@@ -35,7 +35,7 @@ export class Attribution {
     };
   }
 
-  /** False when the lines name no element. */
+  /** Records what the agent's scripts wrote to the journal. Returns false if the lines name no elements. */
   noteAgentLines(lines: readonly JournalLine[]): boolean {
     const steps = lines
       .map(({ ids, op, label }) => ({
@@ -49,7 +49,7 @@ export class Attribution {
     return steps.length > 0;
   }
 
-  /** `reason` is that of the check which found the changes, if one did. */
+  /** Returns who changed these elements. `reason` is that of the check that found the changes, if any. */
   of(
     ids: readonly string[],
     isAgentBusy: boolean,
@@ -57,7 +57,7 @@ export class Attribution {
   ): Pick<ChangeSet, 'source' | 'op' | 'label'> {
     this.#edits = this.#edits.filter(isCurrent);
     this.#agentSteps = this.#agentSteps.filter(isCurrent);
-    // The last one: whatever touched these elements before has been told already.
+    // The latest match counts, because earlier changes of these elements have already been reported.
     const edit = this.#edits.findLast((mark) => mark.ids.size === 0 || ids.some((id) => mark.ids.has(id)));
     const step = edit ? undefined : this.#agentSteps.findLast((mark) => ids.some((id) => mark.ids.has(id)));
     const isAgents = step !== undefined || isAgentBusy || reason === 'agent';

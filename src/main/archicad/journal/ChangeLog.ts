@@ -5,7 +5,10 @@ const MOST_SETS = 5000;
 
 export type ObservedChanges = Omit<ChangeSet, 'counter' | 'revision' | 'at'>;
 
-/** What happened in one session, numbered from 1. The digest tells apart what the numbers alone would not. */
+/**
+ * The changes of one session, numbered from 1. Revisions include a digest, because two histories can have the
+ * same number of changes.
+ */
 export class ChangeLog {
   readonly #sets: ChangeSet[] = [];
   #counter = 0;
@@ -29,7 +32,10 @@ export class ChangeLog {
     };
   }
 
-  /** What is said after the session: where it ended, and that this counts no more. */
+  /**
+   * The revision after the session has ended. It shows where the session ended, but can't be compared any
+   * more.
+   */
   get ended(): JournalRevision {
     const revision = `offline.${this.#counter}.${this.#digest}`;
     return { revision, counter: null, session: null, serial: this.serial };
@@ -52,14 +58,14 @@ export class ChangeLog {
     return set;
   }
 
-  /** Null when some of the sets after the counter are no longer kept. */
+  /** Returns null if some of the changes after the counter have been dropped from the log. */
   since(counter: number): readonly ChangeSet[] | null {
     const oldest = this.#sets[0]?.counter ?? this.#counter + 1;
     if (counter < this.#counter && counter + 1 < oldest) return null;
     return this.#sets.filter((set) => set.counter > counter);
   }
 
-  /** What checks have found after the counter, as one set. */
+  /** Merges the changes that checks have found after the counter. Returns null if there are none. */
   checkedSince(counter: number): ChangeSet | null {
     const sets = this.#sets.filter((set) => set.checkpoint && set.counter > counter);
     const last = sets.at(-1);

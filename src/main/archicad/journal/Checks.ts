@@ -2,7 +2,10 @@ import type { ChangeSet, CheckReason } from '../parts';
 import type { ChangeLog } from './ChangeLog';
 
 const IDLE_MS = 10_000;
-/** Archicad stands still during a check: those that nothing has called for take a hundredth of its time at most. */
+/**
+ * Minimum ratio between the pause after a check and its duration. Archicad is blocked during a check, so
+ * periodic checks may take at most a hundredth of its time.
+ */
 const REST_PER_CHECK = 100;
 const EVENT_MS = 5000;
 const AGENT_MS = 10_000;
@@ -18,8 +21,8 @@ interface Waiting {
 }
 
 /**
- * When to look for changes. One check runs and at most one waits, since that one finds everything that any
- * number of askers can mean.
+ * Decides when Archicad is checked for changes. One check runs at a time and at most one waits, because a
+ * single check finds the changes for all callers.
  */
 export class Checks {
   #running: Promise<ChangeSet | null> | null = null;
@@ -33,15 +36,15 @@ export class Checks {
   #again: NodeJS.Timeout | undefined;
 
   constructor(
-    /** Null while there is nothing to compare with. */
+    /** Returns null while there is no earlier state to compare with. */
     private readonly log: () => ChangeLog | null,
-    /** Throws when Archicad can't say. */
+    /** Throws if Archicad can't be asked. */
     private readonly compare: (reason: CheckReason) => Promise<ChangeSet | null>,
   ) {
     this.#rest(0);
   }
 
-  /** What was found after the call; null when that is nothing. */
+  /** Checks for changes and returns those that were found after the call, or null if there are none. */
   async check(reason: CheckReason): Promise<ChangeSet | null> {
     const log = this.log();
     if (!log) return null;
@@ -71,17 +74,17 @@ export class Checks {
     return this.log() === log ? log.checkedSince(counter) : null;
   }
 
-  /** When the last check began that did not fail. */
+  /** Start time in ms of the last successful check. */
   get doneSince(): number {
     return this.#doneSince;
   }
 
-  /** For a reader who wants to know what is there now. */
+  /** Whether the last check is recent enough for a caller who reads the current state. */
   get isFresh(): boolean {
     return Date.now() - this.#startedAt < FRESH_MS;
   }
 
-  /** After an event that may come with changes, but often does not. */
+  /** Schedules a check after an event that may involve changes, but often doesn't. */
   noteEvent(): void {
     if (this.#event) return;
     const wait = this.#startedAt + EVENT_MS - Date.now();
@@ -95,7 +98,10 @@ export class Checks {
     }, wait).unref();
   }
 
-  /** An agent's scripts change much of which Archicad reports nothing. */
+  /**
+   * Checks regularly while an agent is working, because Archicad doesn't report most changes made by its
+   * scripts.
+   */
   setAgentBusy(isBusy: boolean): void {
     clearInterval(this.#agent);
     void this.check('agent');
@@ -110,7 +116,9 @@ export class Checks {
     clearTimeout(this.#again);
   }
 
-  /** Not all that changes is reported, and a report may get lost. */
+  /**
+   * Schedules the next periodic check, because Archicad doesn't report all changes, and reports may get lost.
+   */
   #rest(checkMs: number): void {
     clearTimeout(this.#idle);
     if (this.#isStopped) return;
@@ -118,7 +126,10 @@ export class Checks {
     this.#idle = setTimeout(look, Math.max(IDLE_MS, checkMs * REST_PER_CHECK)).unref();
   }
 
-  /** Else an edit would stay unknown until something else happens. What is found then may be the user's, too. */
+  /**
+   * Schedules another check after a failure. Otherwise an edit would stay unnoticed until the next event. The
+   * reason is "event", because the next check may also find changes made by the user.
+   */
   #retry(): null {
     clearTimeout(this.#again);
     this.#again = setTimeout(() => void this.check('event'), RETRY_MS).unref();

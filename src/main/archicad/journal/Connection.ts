@@ -4,7 +4,10 @@ import type { ArchicadHolder, ArchicadInstances, ProjectEvent } from '../parts';
 import { listenTo, stopListeningTo } from './listening';
 
 const RECONNECT_MS = 30_000;
-/** Whoever opens the project in Archicad waits for it here. */
+/**
+ * Time in ms between attempts while the project isn't open in Archicad. Users who open it there wait this
+ * long for the connection.
+ */
 const AWAY_MS = 3000;
 const CONFIRM_MS = 1000;
 const CONFIRMATIONS = 10;
@@ -21,9 +24,9 @@ export type ConnectionNews =
   | {
       readonly kind: 'held';
       readonly holder: ArchicadHolder;
-      /** It is another Archicad than before, or the first. */
+      /** Whether this is another Archicad than before, or the first one. */
       readonly isMoved: boolean;
-      /** The project was opened anew since. */
+      /** Whether the project has been reopened since the last attempt. */
       readonly isReopened: boolean;
     }
   | { readonly kind: 'lost' | 'refused'; readonly message: string };
@@ -32,10 +35,10 @@ export function isOpeningOrClosing({ event }: ProjectEvent): boolean {
   return [...OPENED, ...CLOSED].includes(event);
 }
 
-/** Finds the Archicad that has the project open, and stays registered with it. */
+/** Finds the Archicad that has the project open, and stays subscribed to its events. */
 export class Connection {
   #holder: ArchicadHolder | null = null;
-  /** Where the listener was registered; each must forget it in the end. */
+  /** Ports of all instances of Archicad with a subscription. Each has to be cancelled in the end. */
   readonly #ports = new Set<number>();
   #attempt: Promise<void> | null = null;
   #unconfirmed: readonly ProjectEvent[] = [];
@@ -50,9 +53,9 @@ export class Connection {
     private readonly file: string,
     private readonly listenPort: number,
     private readonly instances: Pick<ArchicadInstances, 'projects'>,
-    /** Told at the end of each attempt that finds out something. */
+    /** Called after each attempt with a definite result. */
     private readonly onNews: (news: ConnectionNews) => Promise<void>,
-    /** An opening or a closing that Archicad itself confirms. */
+    /** Called for each opening or closing that Archicad itself has confirmed. */
     private readonly onConfirmed: (event: ProjectEvent) => void,
   ) {
     this.#timer = setInterval(() => {
@@ -64,12 +67,15 @@ export class Connection {
     return this.#holder;
   }
 
-  /** Until it is confirmed which project is open, changes that are reported may be another's. */
+  /**
+   * Whether it is unconfirmed which project is open. Until then, reported changes may belong to another
+   * project.
+   */
   get isInDoubt(): boolean {
     return this.#unconfirmed.length > 0;
   }
 
-  /** Joins the attempt that runs. */
+  /** Connects to the Archicad that has the project open, or joins the attempt that is already running. */
   reconnect(): Promise<void> {
     if (this.#isStopped) return Promise.resolve();
     this.#attempt ??= this.#connect()
@@ -81,8 +87,8 @@ export class Connection {
   }
 
   /**
-   * Asks Archicad what it has open, since any program can send such an event, and an opening may be that of
-   * another project.
+   * Asks Archicad which project it has open. The event alone proves nothing: any program can send one, and
+   * the opened project may be another.
    */
   async confirm(event: ProjectEvent): Promise<void> {
     this.#unconfirmed = [...this.#unconfirmed, event];
@@ -90,7 +96,7 @@ export class Connection {
     await this.reconnectAnew();
   }
 
-  /** For what the attempt that runs may have missed. */
+  /** Starts a new attempt after the running one, which may have missed the latest events. */
   async reconnectAnew(): Promise<void> {
     await this.#attempt;
     await this.reconnect();
@@ -111,7 +117,7 @@ export class Connection {
     if (this.#isStopped) return;
     const last = events.at(-1);
     const isHeld = found !== null && found.status === 'open';
-    // Archicad tells of a closing before it is done with it.
+    // Archicad reports that it is closing a project before it has finished.
     const isClosing = isHeld && last !== undefined && CLOSED.includes(last.event);
     if (last && (isClosing || found === null) && this.#confirmations < CONFIRMATIONS) {
       this.#confirmations += 1;
@@ -127,7 +133,7 @@ export class Connection {
     for (const event of events.filter(isTrue)) this.onConfirmed(event);
   }
 
-  /** Null when the Archicad that had it is there, but can't say. */
+  /** Returns null if the Archicad that had the project open is running, but can't report what is open. */
   async #find(): Promise<Held<ArchicadHolder> | null> {
     const { projects } = this.instances;
     const there = this.#holder && (await projects.at(this.file, this.#holder.port));
@@ -142,7 +148,7 @@ export class Connection {
       this.#ports.add(port);
       await listenTo(holder, this.listenPort);
     } catch (error) {
-      // The one that had the project before has it no more.
+      // The previous Archicad no longer has the project open.
       if (isMoved) {
         this.#holder = null;
         this.#presence.follow(null);

@@ -21,7 +21,7 @@ let archicad: ArchicadSimulator;
 let journals: ArchicadJournals;
 const noteModelChanged = vi.fn();
 
-/** Lets the clock run fast until it holds; what travels between the programs takes its real time. */
+/** Advances the fake clock until the check passes. Requests between the programs still take real time. */
 async function eventually(check: () => unknown): Promise<void> {
   for (let turns = 0; turns < 1500; turns += 1) {
     try {
@@ -67,23 +67,23 @@ async function follow(path = file): Promise<Followed> {
   journal.onSet((set) => followed.sets.push(set));
   journal.onProject(({ event }) => followed.events.push(event));
   await journal.reconnect();
-  // The one that follows each connection.
+  // Waits for the check that follows each new connection.
   await journal.check('read');
   return followed;
 }
 
 const sent = (command: string) => archicad.requests.filter((request) => request.command === command);
-/** How many states Archicad keeps for Dolva. */
+/** Returns the number of element states that Archicad stores for Dolva. */
 const keptStates = () => sent('CaptureElementState').length - sent('ReleaseElementState').length;
 const guidOf = (id: string) =>
   [...archicad.house.elements.values()].find((element) => element.id === id)?.guid;
 const movedBy = (guid: string | undefined) => ({
   elementsWithMoveVectors: [{ elementId: { guid }, moveVector: { x: 1, y: 0, z: 0 } }],
 });
-/** As the agent's scripts and the editor do it: Archicad reports nothing of it. */
+/** Moves an element as the agent's scripts and the editor do. Archicad doesn't report such changes. */
 const moveByCommand = (id = WALL) => tapirCall(archicad.port, 'MoveElements', movedBy(guidOf(id)));
 
-/** What the add-on posts, from whomever. */
+/** Posts a notification as the add-on does. Any program could send it. */
 function post(body: object): Promise<void> {
   const [{ parameters } = {}] = sent('SetElementNotificationClient');
   const { port } = parameters as { port: number };
@@ -203,7 +203,7 @@ test('what happens in another project that takes its place is not recorded', asy
   await eventually(() => expect(journal.status().message).toMatch(/^The project is not open in Archicad/));
   archicad.act('open', { path: file });
   await eventually(() => expect(journal.status().state).toBe('live'));
-  // The project may be found open before Archicad tells of it.
+  // The project may be found open before Archicad reports its opening.
   await eventually(() => expect(events).toEqual(['Open']));
   await vi.advanceTimersByTimeAsync(3000);
   expect(sets).toEqual([]);
@@ -261,7 +261,7 @@ test.each([
   expect(journal.revision().session === session).toBe(isKept);
   if (isKept) expect(await journal.check('read')).toMatchObject({ checkpoint: true });
   await journals.stopAllJournals();
-  // The failed capture made none.
+  // The failed capture created no state.
   expect(keptStates()).toBe(isKept ? 1 : 0);
   expect(sent('RemoveElementNotificationClient')).toHaveLength(1);
 });
@@ -275,7 +275,7 @@ posixTest('every path to a project leads to one journal, which ends with its las
     journals.journalFor(file, 'index'),
   ]);
   expect(second).toBe(first);
-  // Saving takes the file away for a moment.
+  // While a project is being saved, its file is missing for a moment.
   rmSync(file);
   journals.releaseJournal(link, 'index');
   expect(journals.runningJournal(file)).toBe(first);

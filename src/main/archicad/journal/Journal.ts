@@ -38,15 +38,15 @@ const WITHOUT_TRACKING =
 
 interface Session {
   readonly log: ChangeLog;
-  /** Without one, only what Archicad reports is seen. */
+  /** Null if element states can't be compared. Only changes that Archicad reports are then noticed. */
   readonly tracker: StateTracker | null;
 }
 
 type Told = Pick<JournalStatus, 'state' | 'message' | 'agentBusy' | 'savedAt' | 'activeWindow'>;
 
 /**
- * Follows one project. Archicad reports much of what happens, and checks find the rest; both go into the log
- * of a session, which lasts as long as one Archicad has the project open.
+ * Follows one project. Archicad reports many of the changes, and checks find the rest. Both are added to the
+ * log of a session, which lasts as long as one Archicad has the project open.
  */
 export class Journal implements ArchicadJournal {
   readonly #owner: Owner;
@@ -59,9 +59,9 @@ export class Journal implements ArchicadJournal {
     session: null,
     serial: null,
   };
-  /** Archicad lost the state with which changes were compared. */
+  /** Whether Archicad has lost the stored state that changes are compared with. */
   #isCutOff = false;
-  /** The add-on says that it knows no element states, so it isn't asked again. */
+  /** Whether the add-on doesn't support element states. It isn't asked for them again. */
   #cannotTrack = false;
 
   readonly #notified = new NotifiedChanges();
@@ -92,9 +92,9 @@ export class Journal implements ArchicadJournal {
   #lastStatus = JSON.stringify(this.status());
   #saves = 0;
   #notifiedAt = 0;
-  /** What Archicad has reported since the last check began. */
+  /** GUIDs of the elements whose changes Archicad has reported since the last check began. */
   #reported = new Set<string>();
-  /** Null while nobody can say. */
+  /** Whether the project has unsaved changes, or null if unknown. */
   #isModified: boolean | null = null;
 
   constructor(
@@ -106,7 +106,7 @@ export class Journal implements ArchicadJournal {
     this.#owner = new Owner(`journal of ${file}`);
   }
 
-  /** Throws when there is no port to listen on. */
+  /** Rejects if no port is available for events. */
   async start(): Promise<void> {
     await this.#server.start();
     this.#owner.own(() => this.#server.stop());
@@ -135,7 +135,10 @@ export class Journal implements ArchicadJournal {
     void this.reconnect();
   }
 
-  /** Resolves when all is written, and Archicad has forgotten the listener and the state that it kept. */
+  /**
+   * Resolves when all lines are written, the subscription is cancelled and Archicad has deleted the stored
+   * state.
+   */
   async stop(): Promise<void> {
     this.#flush();
     this.#owner.end();
@@ -194,7 +197,7 @@ export class Journal implements ArchicadJournal {
   }
 
   async freshen(isNow = false): Promise<void> {
-    // What was reported since the last check must not be missing from what somebody reads now.
+    // The caller is about to read the current state, so the changes reported so far must be in the log.
     this.#flush();
     if (!isNow && this.#checks.isFresh) return;
     await this.check('read');
@@ -207,7 +210,7 @@ export class Journal implements ArchicadJournal {
   async #settle(news: ConnectionNews): Promise<void> {
     if (news.kind !== 'held') {
       if (!this.#connection?.holder) {
-        // What is still to be told may be of the project that is open there now.
+        // The remaining notifications may belong to the project that is now open.
         this.#notified.take();
         void this.#endSession();
       }
@@ -239,12 +242,14 @@ export class Journal implements ArchicadJournal {
       await tracker?.end();
       return;
     }
-    // One that sees only what is reported goes on as it is: a new one would have all its readers read again.
+    // A session without tracking is kept if tracking still isn't possible, because a new session would make
+    // all readers read the project again.
     if (this.#session && !tracker) return;
     void this.#endSession();
     this.#isCutOff = false;
     const serial = `${port}.${Date.now().toString(36)}`;
-    // The add-on's own name of the state may come again after a restart.
+    // The session needs an id of its own, because the add-on may use the same id for a state again after a
+    // restart.
     this.#session = { log: new ChangeLog(randomUUID(), serial), tracker };
     if (!isReopened) return;
     const nothing = { added: [], modified: [], deleted: [], op: null, label: null };
@@ -276,14 +281,14 @@ export class Journal implements ArchicadJournal {
     this.#reported = new Set();
     const found = await tracker.compare(reason === 'write' || reason === 'read').catch((error: unknown) => {
       for (const guid of earlier) this.#reported.add(guid);
-      // The message begins with the command's name, which speaks of states by itself.
+      // `reason` lacks the command's name, which `message` begins with: the name itself contains "State".
       const isLost = error instanceof ArchicadBridgeError && error.code === 'command_failed';
       if (isLost && /state/i.test(error.reason) && log === this.#session?.log) this.#beginAnew();
       throw error;
     });
     if (!found || log !== this.#session?.log) return null;
-    // What was reported is told first, as a set of its own, but at the same moment: who reads the changed
-    // elements then reads them once.
+    // Reported changes are logged first, as a separate set, but at the same moment, so that listeners read
+    // the changed elements only once.
     this.#flush();
     for (const [source, guids] of found.late) {
       const told = { added: [], modified: guids, deleted: [], op: null, label: null };
@@ -293,8 +298,8 @@ export class Journal implements ArchicadJournal {
     if (ids.length === 0) return null;
     const who = this.#attribution.of(ids, this.#told.agentBusy, reason);
     tracker.attribute(found.unstamped, who.source);
-    // A look that nothing has called for is there for lost reports: what was reported would be listed twice. But an
-    // edit that is under way waits for its own changes.
+    // Periodic checks only look for lost notifications, so elements that have already been reported are left
+    // out. The changes of an edit in progress are kept, because the edit waits for them.
     const isForLost = reason === 'idle' && who.source !== 'editor';
     const isNews = (guid: string) => !(isForLost && (earlier.has(guid) || this.#reported.has(guid)));
     const news = {
@@ -349,7 +354,7 @@ export class Journal implements ArchicadJournal {
   }
 
   #take(notification: unknown): void {
-    // The project that is open there may be another by now.
+    // Notifications only count while the connection holds, because another project may be open by now.
     if (!isRecord(notification)) return;
     const { selectionChanged, projectEvent } = notification;
     const isHeld = Boolean(this.#connection?.holder);
@@ -393,12 +398,12 @@ export class Journal implements ArchicadJournal {
     this.#flush();
     this.#saves += 1;
     this.#isModified = false;
-    // It may have got another name, and so be another project.
+    // The project may have been saved under another name, which makes it another project.
     void this.reconnect();
     const savedAt = new Date();
     this.#tell({ savedAt: savedAt.toISOString() });
     await this.check('save');
-    // What this check finds was saved with the rest, unless something has changed since.
+    // The changes that this check found were saved as well, unless others were reported since.
     if (this.#notifiedAt <= savedAt.getTime()) this.#isModified = false;
   }
 
@@ -420,7 +425,7 @@ export class Journal implements ArchicadJournal {
   }
 }
 
-/** Those who are told can fail without taking anything from the journal. */
+/** Calls a listener whose errors must not affect the journal. */
 function quietly(tell: () => void): void {
   try {
     tell();

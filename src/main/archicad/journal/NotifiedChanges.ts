@@ -3,14 +3,14 @@ import { referencesOf } from './references';
 
 export type NotifiedSet = Required<Pick<ChangeSet, 'added' | 'modified' | 'deleted' | 'replaced'>>;
 
-/** Gathers what Archicad reports, so that each element stands once in the set that a burst becomes. */
+/** Collects reported changes, so that each element appears only once in the resulting set. */
 export class NotifiedChanges {
   #added = new Set<string>();
   #changed = new Set<string>();
   #deleted = new Set<string>();
   #replaced: (readonly [old: string, now: string])[] = [];
 
-  /** False when the notification names no element. */
+  /** Returns false if the notification names no elements. */
   collect(notification: Readonly<Record<string, unknown>>): boolean {
     const added = referencesOf(notification.newElements);
     const changed = referencesOf(notification.changedElements);
@@ -29,7 +29,7 @@ export class NotifiedChanges {
     return added.length + changed.length + deleted.length > 0;
   }
 
-  /** Hands out what was gathered and begins anew; null when there is nothing. */
+  /** Returns the collected changes and removes them, or returns null if there are none. */
   take(): NotifiedSet | null {
     const set = {
       added: [...this.#added],

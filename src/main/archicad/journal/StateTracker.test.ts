@@ -6,7 +6,8 @@ const stamps = (text: string) => new Map(text.split(' ').map((entry) => [entry.s
 test('stamps tell of changes that Archicad leaves out, and of none twice', () => {
   const reported = { added: ['N'], modified: ['M'], deleted: ['D'] };
   const before = stamps('A1 B1 C D1 E1 M1 G1 H1');
-  // B changed, C got its first stamp, E has none any more, G went, X came; L came earlier, without a stamp.
+  // B has changed, C has its first stamp, E has lost its stamp, G was deleted and X was added. L was added
+  // earlier, when it had no stamp.
   const now = stamps('A1 B2 C5 E M2 N1 X1 L1 H1');
   const found = addStampedChanges(reported, before, now, new Map([['L', 'agent']]));
   expect(found).toEqual({

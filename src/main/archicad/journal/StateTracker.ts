@@ -13,18 +13,23 @@ type Source = ChangeSet['source'];
 type Changes = Pick<ChangeSet, 'added' | 'modified' | 'deleted'>;
 
 export interface FoundChanges extends Changes {
-  /** Elements whose change was told before they had a stamp, by whom it was put down to. */
+  /**
+   * Elements that now have their first stamp, but whose change was logged earlier, grouped by who made it.
+   */
   readonly late: ReadonlyMap<Source, readonly string[]>;
-  /** Of the changed ones, those that have no stamp yet. */
+  /** Added and modified elements that have no stamp yet. */
   readonly unstamped: readonly string[];
 }
 
 /**
- * Finds every change by comparing with what Archicad remembers of an earlier moment, and with the stamps of
- * the elements, which also tell of changes that its memory leaves out.
+ * Finds all changes by comparing the elements with a state that Archicad has stored earlier. Their
+ * modification stamps also reveal changes that this comparison misses.
  */
 export class StateTracker {
-  /** Who changed the elements that had no stamp then: when it comes, it is no second change. */
+  /**
+   * Who changed the elements that had no stamp at the time, keyed by GUID. Their first stamp is then not
+   * mistaken for another change.
+   */
   readonly #unstamped = new Map<string, Source>();
   #ended = false;
 
@@ -34,7 +39,7 @@ export class StateTracker {
     private stamps: Stamps | null,
   ) {}
 
-  /** Throws when Archicad can't remember its elements. */
+  /** Rejects if Archicad can't store the state of its elements. */
   static begin(port: number): Promise<StateTracker> {
     return withArchicadLock(port, async () => {
       const base = await captureState(port);
@@ -42,7 +47,10 @@ export class StateTracker {
     });
   }
 
-  /** Null when the tracker ended meanwhile. After a failure the next check covers the same span. */
+  /**
+   * Returns null if the tracker has ended in the meantime. After a failure, the next comparison starts from
+   * the same state.
+   */
   compare(isWaitedFor: boolean): Promise<FoundChanges | null> {
     const compare = async () => {
       if (this.#ended) return null;
@@ -71,7 +79,7 @@ export class StateTracker {
     return withArchicadLock(this.port, compare, isWaitedFor ? 'high' : 'normal');
   }
 
-  /** Says who made the changes of elements that have no stamp yet. */
+  /** Records who changed elements that have no stamp yet. */
   attribute(unstamped: readonly string[], source: Source): void {
     for (const guid of unstamped) this.#unstamped.set(guid, source);
   }
@@ -89,13 +97,14 @@ export class StateTracker {
       const last = stamp === '' && this.stamps?.get(guid);
       if (last) missing.set(guid, last);
     }
-    // A large project has too many to copy them at every edit.
+    // The map is only copied if necessary, because a large project has too many stamps to copy them after
+    // every edit.
     this.stamps = missing.size > 0 ? new Map([...fresh, ...missing]) : fresh;
     for (const guid of this.#unstamped.keys()) if (fresh.get(guid)) this.#unstamped.delete(guid);
   }
 }
 
-/** Adds to the reported changes what only the stamps tell. */
+/** Adds changes to the reported ones that only the stamps reveal. */
 export function addStampedChanges(
   reported: Changes,
   before: Stamps | null,

@@ -12,10 +12,12 @@ const RELEASE_MS = 5000;
 
 const STAMPS_AT_ONCE = 5000;
 
-/** The modification stamp of each element on the floor plan; empty where Archicad gave none. */
+/** Modification stamps of the elements on the floor plan, keyed by GUID. Empty if Archicad returned none. */
 export type Stamps = ReadonlyMap<string, string>;
 
-/** Lets Archicad remember how its elements are now. What is captured has to be released. */
+/**
+ * Makes Archicad store the current state of its elements, and returns its id. The state has to be released.
+ */
 export async function captureState(port: number): Promise<string> {
   const { stateId } = await tapirCall(port, 'CaptureElementState', { type: 'ModificationStamp' }, CAPTURE_MS);
   const guid = guidOf(stateId);
@@ -27,7 +29,7 @@ export async function captureState(port: number): Promise<string> {
   );
 }
 
-/** Never fails: an Archicad that can't be asked keeps no states either. */
+/** Never rejects: an Archicad that doesn't respond has lost its states anyway. */
 export async function releaseState(port: number, guid: string): Promise<void> {
   await tapirCall(port, 'ReleaseElementState', { stateId: { guid } }, RELEASE_MS).catch(() => {});
 }
@@ -42,7 +44,7 @@ export async function changesBetween(port: number, from: string, to: string) {
   };
 }
 
-/** Null when they can't be had. */
+/** Returns null if the stamps can't be read. */
 export async function readStamps(port: number): Promise<Stamps | null> {
   try {
     const guids = await floorPlanGuids(port);
@@ -69,7 +71,7 @@ export async function readStamps(port: number): Promise<Stamps | null> {
   }
 }
 
-/** The elements of which the given ones are parts, such as the curtain wall of a panel. */
+/** Returns the elements that the given ones are parts of, such as the curtain wall of a panel. */
 export async function ownersOf(port: number, guids: readonly string[]): Promise<readonly string[]> {
   if (guids.length === 0) return [];
   const parameters = { elements: elementsOf(guids), ownerMode: 'root' };

@@ -12,7 +12,7 @@ interface Shared {
   readonly journal: Journal;
   readonly started: Promise<void>;
   isStarted: boolean;
-  /** One entry for each time that it was acquired and not released yet. */
+  /** One entry for each time that the journal was acquired and not released yet. */
   readonly owners: JournalOwner[];
 }
 
@@ -53,7 +53,7 @@ export function createArchicadJournals(
     return entry.journal;
   };
 
-  // It would find out by itself, but only half a minute later.
+  // The journal would only notice this by itself half a minute later.
   instances.projects.changed.on((path) => {
     const entry = shared.get(path);
     if (entry?.isStarted) void entry.journal.reconnect();
@@ -91,7 +91,7 @@ export function createArchicadJournals(
 
     async readJournalTail(path, limit) {
       const lines = await fileOf(path).tail(limit);
-      // Scripts of the agent write lines, too.
+      // Lines written by the agent's scripts may contain GUIDs in lower case.
       return lines.map((line): ArchicadJournalLine => ({ ...line, ids: textsOf(line.ids).map(upperGuids) }));
     },
 

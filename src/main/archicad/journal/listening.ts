@@ -4,7 +4,9 @@ import type { ArchicadHolder } from '../parts';
 const REMOVE_MS = 5000;
 const SELECTED_AT_MOST = 1000;
 
-/** Has Archicad report what happens in it. Done again and again, as it forgets. */
+/**
+ * Subscribes to Archicad's events. This has to be repeated regularly, because Archicad drops subscriptions.
+ */
 export async function listenTo({ port, addon }: ArchicadHolder, listenPort: number): Promise<void> {
   await tapirCall(port, 'SetElementNotificationClient', {
     host: '127.0.0.1',

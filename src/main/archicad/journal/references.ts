@@ -3,20 +3,20 @@ import { recordsOf } from '../../../shared/read';
 
 export interface ElementReference {
   readonly guid: string;
-  /** The element in whose place it came. */
+  /** GUID of the element that this one has replaced. */
   readonly old: string | null;
 }
 
 /**
- * Of a GUID or a reference to an element; null when it is neither. Also for what comes from elsewhere than Archicad's
- * answers: its notifications, and the lines that scripts write.
+ * Returns the GUID of an element, given as text or as a reference, or null if it is neither. Also accepts
+ * data from outside, such as notifications and lines that scripts have written.
  */
 export function elementGuid(value: unknown): string | null {
-  // Checked once more: a reference from elsewhere may hold any text.
+  // Checked twice, because a reference from outside may contain any text.
   return guidOf(guidOf(value));
 }
 
-/** What is no reference is left out. */
+/** Skips entries that aren't references. */
 export function referencesOf(list: unknown): readonly ElementReference[] {
   return recordsOf(list).flatMap((entry) => {
     const guid = elementGuid(entry);
