@@ -5,10 +5,10 @@ import { type LockPriority, PortLocks } from '../cad/PortLocks';
 import { NoAnswerInTime, portRange, requestPort, SMALL_ANSWER } from '../cad/portRequest';
 import { systemCodeOf } from '../explorer/failures';
 
-/** Each running Archicad serves its JSON interface on one of them. */
+/** Ports on which running instances of Archicad serve their JSON interface, one port each. */
 export const ARCHICAD_PORTS = portRange(19723, 21);
 
-/** The database of the floor plan, the same in every project. */
+/** Id of the floor plan's database, which is the same in every project. */
 const FLOOR_PLAN_DATABASE = 'd5d16dd4-093f-4674-895d-410d634d8c7e';
 
 export const COMMAND_MS = 30_000;
@@ -18,10 +18,13 @@ const WINDOW_MS = 5000;
 const NOT_RUNNING = 'Archicad is no longer running';
 const BROKEN_OFF = 'the connection to Archicad broke off';
 
-/** Commands that find out whether Archicad is there at all. */
+/**
+ * Commands that check whether Archicad is running. Their responses are limited in size, because any program
+ * may listen on the port.
+ */
 const FINDING = ['API.GetProductInfo', 'GetProjectInfo', 'GetAddOnVersion'];
 
-/** Of an answer that isn't JSON. */
+/** Maximum number of characters shown of a response that isn't JSON. */
 const SHOWN_CHARACTERS = 200;
 
 const REFUSING = 4001;
@@ -30,7 +33,7 @@ const NOT_REGISTERED = 4010;
 type Fields = Readonly<Record<string, unknown>>;
 
 export interface ArchicadRequest {
-  /** With its "API." in front. */
+  /** Full name of the command, including the prefix "API.". */
   readonly command: string;
   readonly parameters?: Fields;
 }
@@ -44,9 +47,9 @@ export interface ArchicadReply {
 export type ArchicadErrorCode =
   | 'timeout'
   | 'unreachable'
-  /** Archicad runs without a project. */
+  /** Archicad is running without a project. */
   | 'no_project'
-  /** It is in the middle of a command, or has a dialog open. */
+  /** Archicad is in the middle of a command or shows a dialog. */
   | 'user_input'
   | 'not_registered'
   | 'command_failed';
@@ -57,27 +60,27 @@ export class ArchicadBridgeError extends Error {
   constructor(
     readonly code: ArchicadErrorCode,
     readonly command: string,
-    /** What went wrong, without the command's name that the message has in front. */
+    /** The reason without the command's name, which `message` begins with. */
     readonly reason: string,
     readonly archicadCode?: number,
-    /** The whole answer of an add-on that reported the error in it. */
+    /** The complete response of the add-on, if it contained the error. */
     readonly detail?: unknown,
   ) {
     super(`${command}: ${reason}`);
   }
 
-  /** It was sent, and may have been carried out. */
+  /** Whether the request was sent and may have been carried out. */
   get isLost(): boolean {
     return this.code === 'timeout' || (this.code === 'unreachable' && this.reason !== NOT_RUNNING);
   }
 }
 
-/** Archicad answered, but not in its own language. */
+/** Archicad responded with something other than JSON. */
 class UnreadableAnswer extends Error {}
 
 /**
- * One request as it stands. Neither repeats it nor looks at `succeeded`, and throws whatever kept the answer
- * away: most callers want `officialCall` or `tapirCall`.
+ * Sends one request and returns the response as it is. It isn't repeated, `succeeded` isn't checked, and any
+ * error of the connection is thrown. Most callers want `officialCall` or `tapirCall`.
  */
 export async function archicadCall(
   port: number,
@@ -106,7 +109,7 @@ export function addOnRequest(commandName: string, parameters: Fields = {}): Arch
   };
 }
 
-/** One of Archicad's own commands, named without its "API.". Throws `ArchicadBridgeError`. */
+/** Runs one of Archicad's own commands, named without "API.". Throws `ArchicadBridgeError`. */
 export function officialCall(
   port: number,
   name: string,
@@ -116,7 +119,10 @@ export function officialCall(
   return resultOf(port, name, { command: `API.${name}`, ...(parameters && { parameters }) }, timeoutMs);
 }
 
-/** A command of the add-on. Throws `ArchicadBridgeError`, with `unexplained` where the add-on gives no reason. */
+/**
+ * Runs a command of the add-on. Throws `ArchicadBridgeError`, with `unexplained` as the reason if the add-on
+ * gives none.
+ */
 export async function tapirCall(
   port: number,
   name: string,
@@ -168,19 +174,19 @@ async function resultOf(
 
 const speaksOfNoProject = (message: string): boolean => /no open project/i.test(message);
 
-/** Archicad runs and has a project, but takes no requests until its user has finished something. */
+/** Whether Archicad has a project open, but accepts no requests until the user has finished something. */
 export function archicadRefusing({ error }: ArchicadReply): boolean {
   return error?.code === REFUSING && !speaksOfNoProject(error.message ?? '');
 }
 
-/** Why an Archicad takes no requests. */
+/** The reason why Archicad accepts no requests. */
 export interface ArchicadWait {
   readonly reason: 'input' | 'dialog' | 'task';
-  /** The dialog's title, when Archicad names it. */
+  /** Title of the dialog, if Archicad reports it. */
   readonly dialog: string | null;
 }
 
-/** Reads it from the message of a refusal. */
+/** Parses the error message with which Archicad refused a request. */
 export function archicadWaitOf(message: string | undefined): ArchicadWait {
   if (/user input/i.test(message ?? '')) return { reason: 'input', dialog: null };
   const title = /modal dialog\s*:\s*([^)]*)/i.exec(message ?? '')?.[1]?.trim();
@@ -189,7 +195,7 @@ export function archicadWaitOf(message: string | undefined): ArchicadWait {
 
 export const archicadLocks = new PortLocks();
 
-/** For everything that must not be mixed with other work in the same Archicad. Not re-entrant. */
+/** Runs a task that must not be mixed with other requests to the same Archicad. Not re-entrant. */
 export function withArchicadLock<Result>(
   port: number,
   task: () => Promise<Result>,
@@ -200,8 +206,8 @@ export function withArchicadLock<Result>(
 }
 
 /**
- * The GUIDs of everything on the floor plan. Older add-ons list only the window in front, so that
- * must then be the floor plan before and after. Call it under the port's lock.
+ * Returns the GUIDs of all elements on the floor plan. Older add-ons only list the active window, so the
+ * floor plan must then be active before and after the request. The caller must hold the port's lock.
  */
 export async function floorPlanGuids(port: number, timeoutMs = FLOOR_PLAN_MS): Promise<readonly string[]> {
   const databases = [{ databaseId: { guid: FLOOR_PLAN_DATABASE } }];
@@ -228,7 +234,7 @@ async function checkFloorPlanInFront(port: number): Promise<void> {
   );
 }
 
-/** The GUIDs of a list of `{ elementId: { guid } }`; other entries are left out. */
+/** Returns the GUIDs in a list of `{ elementId: { guid } }`. Other entries are skipped. */
 export function elementGuids(list: unknown): readonly string[] {
   return recordsOf(list).flatMap(({ elementId }) => guidOf(elementId) ?? []);
 }
@@ -237,7 +243,7 @@ export interface ElementReference {
   readonly elementId: { readonly guid: string };
 }
 
-/** The same list for a request. */
+/** Returns a list of element references for a request. */
 export function elementsOf(guids: readonly string[]): readonly ElementReference[] {
   return guids.map((guid) => ({ elementId: { guid } }));
 }

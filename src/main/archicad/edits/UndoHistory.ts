@@ -8,28 +8,32 @@ const MOST_STEPS = 50;
 
 interface Entry {
   readonly step: UndoStep;
-  /** Somebody else changed what it touched. */
+  /** Whether elements of this step were changed by someone else since. */
   hasChanged: boolean;
 }
 
 const entryOf = (step: UndoStep): Entry => ({ step, hasChanged: false });
 
 /**
- * What the editor did to one project, in the order in which it can be taken back. Archicad's own history is
- * left alone. It lasts as long as the session of the journal, since only that can tell what changed meanwhile.
+ * The edits of one project that the editor can undo and redo. Archicad's own undo history isn't affected. The
+ * steps last as long as the journal's session, because only the journal knows what has changed in the
+ * meantime.
  */
 export class UndoHistory {
   #undo: readonly Entry[] = [];
-  /** The next one last. */
+  /** Steps that can be redone. The next one is the last. */
   #redo: readonly Entry[] = [];
   #cleanup: readonly ArchicadOp[] = [];
   #session: string | null = null;
   #journal: ArchicadJournal | null = null;
   #stopListening: Stop = () => {};
-  /** An edit failed on the way, so that some of its changes are in no step. */
+  /** Whether an edit failed halfway, so that some of its changes belong to no step. */
   #isUnsettled = false;
 
-  /** Call it before anything else is asked. */
+  /**
+   * Follows the project's journal, and discards all steps when a new session has begun. Call this before any
+   * other method.
+   */
   follow(journal: ArchicadJournal): void {
     if (journal !== this.#journal) {
       this.#stopListening();
@@ -43,7 +47,7 @@ export class UndoHistory {
     this.#forgetSteps();
   }
 
-  /** For a project in which nothing is left of what the way back needs. */
+  /** Discards all steps and cleanup operations, for a project that no longer has the data they need. */
   clear(): void {
     this.#forgetSteps();
     this.#cleanup = [];
@@ -74,14 +78,14 @@ export class UndoHistory {
     return this.#redo.at(-1)?.step ?? null;
   }
 
-  /** A new edit: what was taken back before can't be done again. */
+  /** Adds a new edit. Steps that were undone before it can no longer be redone. */
   push(step: UndoStep): void {
     this.#leave(...this.#redo);
     this.#redo = [];
     this.#add(step);
   }
 
-  /** An undo was interrupted, and has these operations left. */
+  /** Replaces the inverse operations of a step whose undo was interrupted with the remaining ones. */
   leaveToUndo(step: UndoStep, inverse: readonly ArchicadOp[]): void {
     this.#undo = this.#undo.map((entry) =>
       entry.step === step ? { ...entry, step: { ...step, inverse } } : entry,
@@ -93,7 +97,10 @@ export class UndoHistory {
     this.#redo = [...this.#redo, entryOf({ ...step, cleanup: [] })];
   }
 
-  /** Elements that were made again have new ids, under which the steps to come must look for them. */
+  /**
+   * Moves a redone step back to the undo list. Recreated elements have new ids, so the remaining redo steps
+   * are updated to them.
+   */
   redone(step: UndoStep, again: UndoStep | null): void {
     this.drop(step);
     if (!again) return;
@@ -133,8 +140,8 @@ export class UndoHistory {
   }
 
   /**
-   * An edit has failed on the way. What it changed counts like anybody's change, as does what the journal calls the
-   * editor's until the next one has settled.
+   * Records that an edit failed halfway. Its changes then count like those of other users, and so do all
+   * changes that the journal attributes to the editor, until the next edit has ended.
    */
   doubt(changes: readonly ChangeSet[]): void {
     this.#isUnsettled = true;
@@ -159,7 +166,7 @@ export class UndoHistory {
 
   #note(set: ChangeSet): void {
     if (set.source === 'editor' && !this.#isUnsettled) return;
-    // An undo can't overwrite a deletion, so that alone is no reason to ask the user.
+    // An undo can't overwrite a deletion, so a deletion alone is no reason to ask the user.
     const ids = new Set(this.#isUnsettled ? idsOf(set) : [...set.added, ...set.modified]);
     for (const entry of [...this.#undo, ...this.#redo]) {
       if (entry.step.counterAfter < set.counter && entry.step.ids.some((id) => ids.has(id))) {

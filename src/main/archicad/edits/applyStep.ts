@@ -53,16 +53,16 @@ export type AppliedOutcome =
 
 export interface AppliedStep {
   readonly outcome: AppliedOutcome;
-  /** For the history; null when there is nothing to take back. */
+  /** The step for the undo history, or null if there is nothing to undo. */
   readonly step: UndoStep | null;
   readonly replaced: readonly (readonly [old: string, now: string])[];
-  /** Why no later try of this undo or redo can do anything either; null if one can. */
+  /** The reason why this undo or redo can never succeed, or null if another attempt may. */
   readonly lapsed: string | null;
-  /** The operations of an undo that was interrupted before them; null unless those before them are done. */
+  /** Remaining operations of an undo that was interrupted after some of them were done, otherwise null. */
   readonly rest: readonly ArchicadOp[] | null;
 }
 
-/** Runs one edit, undo or redo, and has the journal see what it changed. */
+/** Runs one edit, undo or redo, and makes the journal record its changes. */
 export async function applyOpsStep(
   ctx: EditContext,
   request: StepRequest,
@@ -83,17 +83,19 @@ export async function applyOpsStep(
   if (!request.databaseId) parts.plans.noteCreatedElements(file, created);
   const looked = { journal, before, endedAt: Date.now() };
   history.settle();
-  // After a failure, too: what was done before it, or without an answer, has to show.
+  // Checked after a failure as well, so that the changes made before it become visible.
   await journal.check('write');
   endNote(created);
   const run = withFoundDone(request, first, looked);
   const { ran, failure } = run;
   const results = ran.map(({ result }) => result);
   const replaced = results.flatMap((result) => result.replaced);
-  // What was refused before it changed anything leaves the others as they are: they make a step of their own.
+  // If an operation was refused before it changed anything, the operations before it remain valid and form a
+  // step of their own.
   const isHalfDone = failure !== null && !run.isUnclear && ran.some(tookEffect);
   const isPartly = isHalfDone && mode !== 'undo';
-  // The next undo goes on from there. From the beginning, it would move elements twice as far.
+  // The next undo continues with these operations. If it started from the beginning, it would move elements
+  // twice.
   const rest = isHalfDone && mode === 'undo' ? operations.slice(ran.length) : null;
   if (failure && hasWritten && !isHalfDone) {
     history.doubt(journal.changesSince(before.counter ?? 0, before.session).sets);
@@ -128,12 +130,12 @@ export async function applyOpsStep(
   const { revision, counter } = journal.revision();
   const hasStep = mode !== 'undo' && operations.some(leavesStep);
   const step = hasStep ? stepOf(request, ran, cleanup, counter ?? 0) : null;
-  // What can't be taken back needs nothing for the way back.
+  // The data stored for undoing isn't needed if the step can't be undone.
   if (!step?.inverse) history.addCleanup(cleanup);
   return { outcome: { status: 'ok', result: resultOf(ran, left, revision) }, step, replaced, lapsed, rest };
 }
 
-/** An answer that got lost is as good as one that came, once the elements say the same. */
+/** Treats an operation whose response was lost as completed if the elements show that it was. */
 function withFoundDone(request: StepRequest, run: RunUnderLock, looked: Looked): RunUnderLock {
   const found = run.isUnclear ? findCompletedOperation(request, run, looked) : null;
   if (!found) return run;
@@ -146,7 +148,7 @@ function withFoundDone(request: StepRequest, run: RunUnderLock, looked: Looked):
   };
 }
 
-/** Of the operation that failed, and of those after it. */
+/** Lists the elements of the failed operation and of all operations after it as refused. */
 function notDone(operations: readonly ArchicadOp[], error: unknown): readonly RefusedElement[] {
   const { message } = archicadEditFailure(error);
   return operations.flatMap((op, place) => {
@@ -155,7 +157,7 @@ function notDone(operations: readonly ArchicadOp[], error: unknown): readonly Re
   });
 }
 
-/** Null unless everything that was refused would be refused again. */
+/** Returns null unless everything that was refused would be refused again. */
 function lapseOf(results: readonly OpResult[]): string | null {
   const isFinal = results.every(({ failed, lapsed }) => failed.length === 0 || lapsed !== null);
   return isFinal ? (results.find(({ lapsed }) => lapsed !== null)?.lapsed ?? null) : null;
@@ -197,7 +199,7 @@ function stepOf(
     key,
     label,
     databaseId,
-    // Without those that were left when one was refused.
+    // Without the operations that were skipped after one was refused.
     forward: operations.slice(0, ran.length),
     inverse,
     cleanup: inverse ? cleanup : [],
@@ -210,7 +212,7 @@ function stepOf(
 
 function tookEffect({ op, result }: RanOperation): boolean {
   const { failed, lapsed } = result;
-  // Of the project as a whole there is nothing to list.
+  // An operation on the whole project lists no elements, so it was successful if nothing failed.
   const isOfProject = failed.length === 0 && lapsed === null && archicadOpTouchedIds(op).length === 0;
   return isOfProject || hasEffect(result);
 }
@@ -227,7 +229,7 @@ function inverseOf(ran: readonly RanOperation[]): readonly ArchicadOp[] | null {
 
 interface RunUnderLock extends SequenceResult {
   readonly hasWritten: boolean;
-  /** The operation that failed may have been done all the same, or in part. */
+  /** Whether the failed operation may have been carried out, completely or in part. */
   readonly isUnclear: boolean;
 }
 
@@ -238,7 +240,7 @@ async function runUnderLock(
   history: UndoHistory,
   { instances }: Pick<ApplyParts, 'instances'>,
 ): Promise<RunUnderLock> {
-  // The keys of all redos begin alike.
+  // The keys of all redos begin with the same characters, so a random one is used instead.
   const key8 = mode === 'undo' ? null : (mode === 'edit' ? key : randomUUID()).slice(0, 8);
   const isWorksheet = databaseId !== undefined;
   let hasWritten = false;
@@ -246,7 +248,7 @@ async function runUnderLock(
   let isUnclear = false;
   const archicad = editedArchicad(port, isWorksheet, () => {
     hasWritten = true;
-    // What is written for the way back changes no element.
+    // Writes outside of an operation only prepare its undo and change no elements.
     isUnclear = isRunning;
   });
   const run = async () => {
@@ -263,7 +265,7 @@ async function runUnderLock(
     return runArchicadOpSequence(archicad, operations, key8, noteOperation, runOne);
   };
   const task = async (holder: ArchicadHolder) => {
-    // Its journal has to follow it there first.
+    // The project is now open in another Archicad, and its journal has to follow it there first.
     if (holder.port !== port) throw new ProjectNotOpen({ status: 'closed', isProgramRunning: true });
     return databaseId === undefined ? onFloorPlanWindow(port, run) : inWorksheetWindow(port, databaseId, run);
   };
@@ -277,7 +279,10 @@ async function runUnderLock(
   return { ...result, hasWritten, isUnclear };
 }
 
-/** Answers what is still to be done, because Archicad could not be asked. */
+/**
+ * Deletes data that was stored for undoing. Returns the operations that are still to do because Archicad
+ * could not be asked.
+ */
 async function cleanUp(
   archicad: EditedArchicad,
   operations: readonly ArchicadOp[],

@@ -8,14 +8,14 @@ import type { EditedArchicad } from './kinds';
 import { ifRefused, type PerIdOutcome, readConnected, readDetails } from './replies';
 
 /**
- * What is selected for a transform. Archicad takes along what hangs on an element and the rest of its group, so
- * those must not be sent as well: they would move twice.
+ * The elements to send for a transform. Archicad also moves everything that is attached to an element, and
+ * the rest of its group. These elements must not be sent as well, or they would move twice.
  */
 export interface CarriedSelection {
   readonly send: readonly string[];
-  /** Each to the selected one that takes it along. */
+  /** Maps each of the other elements to the selected element that it moves with. */
   readonly carriedBy: ReadonlyMap<string, string>;
-  /** Doors and windows without their wall. */
+  /** Selected doors and windows whose wall isn't selected. */
   readonly lone: readonly { readonly id: string; readonly wall: string | null }[];
   readonly grouped: boolean;
 }
@@ -82,7 +82,9 @@ async function withoutHung(archicad: EditedArchicad, ids: readonly string[]): Pr
   return { send: ids.filter((id) => !carriedBy.has(id)), carriedBy, lone, grouped: false };
 }
 
-/** By position; nothing while groups are suspended. */
+/**
+ * Returns the group of each element, in the given order. Returns an empty list while groups are suspended.
+ */
 async function readGroups(
   archicad: EditedArchicad,
   ids: readonly string[],
@@ -93,7 +95,7 @@ async function readGroups(
   return itemsOf(groupGuids).map((entry) => (isRecord(entry) ? namedGuidOf(entry.groupId) : null));
 }
 
-/** What was taken along fared as its carrier did. */
+/** Adds the elements that moved with another one. They have the same result as that element. */
 export function applyCarrierResults(
   { ok, failed }: PerIdOutcome,
   { carriedBy }: CarriedSelection,
@@ -116,7 +118,7 @@ export function applyCarrierResults(
   };
 }
 
-/** Doors and windows that a mirror would take out of their wall. */
+/** Returns the doors and windows that can't be mirrored, because they would leave their wall. */
 export async function mirrorOpeningRefusals(
   archicad: EditedArchicad,
   lone: CarriedSelection['lone'],

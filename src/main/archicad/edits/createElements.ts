@@ -8,7 +8,7 @@ type Fields = Readonly<Record<string, unknown>>;
 
 const NOT_CREATED = 'Archicad did not create it';
 
-/** The commands that make elements, and the parameter with their data. */
+/** Commands that create elements, each with the name of the parameter for their data. */
 export const createCommandByType: Readonly<Record<CreatedType, readonly [command: string, list: string]>> = {
   Wall: ['CreateWalls', 'wallsData'],
   Column: ['CreateColumns', 'columnsData'],
@@ -45,12 +45,12 @@ export const createCommandByType: Readonly<Record<CreatedType, readonly [command
   Label: ['CreateLabels', 'labelsData'],
 };
 
-/** An element that was to be made: its id, or why there is none. */
+/** Result for one requested element: its id, or the reason why it was not created. */
 export type Made =
   { readonly id: string; readonly message?: never } | { readonly id: null; readonly message: string };
 
 export interface Creation {
-  /** By the positions of what was asked for. */
+  /** Results in the order of the requested elements. */
   readonly made: readonly Made[];
   readonly warnings: readonly string[];
 }
@@ -83,7 +83,9 @@ export async function createElement(
   return made[0] ?? { id: null, message: NOT_CREATED };
 }
 
-/** For what follows on a creation, of which a failure is told but undoes nothing. */
+/**
+ * Returns the failures of a write that follows a creation as warnings, because they don't undo the creation.
+ */
 export async function refusalsOf(label: string, writing: Promise<PerIdOutcome>): Promise<readonly string[]> {
   try {
     const { failed } = await writing;
@@ -94,8 +96,8 @@ export async function refusalsOf(label: string, writing: Promise<PerIdOutcome>):
 }
 
 /**
- * Deletes what was made again under a new id. When it has to stay, the new element goes instead: there must never
- * be both. Answers why it stayed.
+ * Deletes an element that was recreated under a new id. If it can't be deleted, the new element is deleted
+ * instead, because both must never exist together. Returns the reasons in that case.
  */
 export async function deleteReplaced(
   archicad: EditedArchicad,
@@ -103,7 +105,7 @@ export async function deleteReplaced(
   now: string,
 ): Promise<readonly RefusedElement[]> {
   const { failed } = await archicad.run({ op: 'ac.delete', ids: [old] }).catch((error: unknown) => {
-    // Without an answer nobody knows whether the old one is gone, and the new one may be all that is left.
+    // Without a response, the old element may already be deleted, and the new one may be all that is left.
     if (!(error instanceof ArchicadBridgeError) || error.code !== 'command_failed') throw error;
     return { failed: [{ id: old, message: error.reason }] };
   });
@@ -111,7 +113,10 @@ export async function deleteReplaced(
   return failed;
 }
 
-/** Null unless a worksheet has one of the reference IDs already, in whatever case. */
+/**
+ * Returns an error message if a worksheet already uses one of the reference IDs, ignoring case, otherwise
+ * null.
+ */
 export async function referenceIdRefusal(
   archicad: EditedArchicad,
   referenceIds: readonly string[],

@@ -13,7 +13,7 @@ const ends = { begCoordinate: from, endCoordinate: to };
 const line = { coordinates: polygonCoordinates };
 const ownerElementId = { guid: host };
 
-/** The least that Archicad wants to know of each. */
+/** The minimum data that Archicad requires for each type. */
 const items: Readonly<Record<string, object>> = {
   Wall: ends,
   Column: { coordinates: from },
@@ -56,7 +56,7 @@ const create = (kind: CreatedType, ...of: readonly object[]): ArchicadOp<'ac.cre
   items: of.map((item) => ({ ...item })),
 });
 
-// The record has no other keys.
+// The cast is safe, because the record has no other keys.
 const types = Object.keys(createCommandByType) as CreatedType[];
 
 testUndoAndRedo({

@@ -11,7 +11,7 @@ import { readDimensionForReplace } from './stateReaders';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** They lie on no story when they are made in a worksheet. */
+/** Types that belong to no story when they are created in a worksheet. */
 const STORYLESS = ['LevelDimension', 'RadialDimension', 'AngleDimension', 'Label'];
 
 export const creation = {
@@ -53,7 +53,7 @@ function resultOf({ made, warnings }: Creation, hostIds: readonly string[]): Par
   const createdByItem = made.map(({ id }) => id);
   const created = createdByItem.flatMap((id) => id ?? []);
   return {
-    // What the new elements sit in has changed with them.
+    // The hosts of the new elements have changed as well, such as the wall of a door.
     ok: created.length > 0 ? hostIds : [],
     failed: made.flatMap(({ id, message }, place) => (id === null ? [{ id: `new:${place}`, message }] : [])),
     created,
@@ -83,7 +83,7 @@ async function createWithPosts(
 
 interface PostStep {
   readonly label: string;
-  /** False when the new element needs nothing of it. */
+  /** Returns false if the new element doesn't need this step. */
   readonly pick: (post: Fields) => Fields | false;
   readonly write: (
     archicad: EditedArchicad,
@@ -118,7 +118,7 @@ const POST_STEPS: readonly PostStep[] = [
   },
 ];
 
-/** What only an element that is there already can be given. It stays whatever becomes of that. */
+/** Sets what Archicad only accepts for an existing element. The element is kept even if this fails. */
 async function applyCreationPostSteps(
   archicad: EditedArchicad,
   kind: string,

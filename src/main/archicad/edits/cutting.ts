@@ -25,9 +25,9 @@ export const sentLine = ([from, to]: OpLine) => ({
 
 interface CutElement {
   readonly id: string;
-  /** Mostly with the element's own id among them. None when it wasn't cut. */
+  /** GUIDs of the pieces, usually including the element's own. Empty if the element was not cut. */
   readonly pieces: readonly string[];
-  /** Why there are none. */
+  /** The reason if there are no pieces. */
   readonly refusal: string;
 }
 
@@ -83,7 +83,7 @@ export async function insertWallNode(
   };
 }
 
-/** The end of a piece that the cut has made. */
+/** Returns which end of a piece the cut has created. */
 function endAtCut(details: unknown, [from, to]: OpLine): 'begCoordinate' | 'endCoordinate' | null {
   const { begCoordinate, endCoordinate } = fieldsOf(details);
   const begin = exactPoint(begCoordinate);
@@ -109,7 +109,8 @@ export async function trim(
   if (heir === undefined) {
     return { failed: [{ id, message: 'Nothing crosses it there to trim to' }] };
   }
-  // What others know the element by should stay: it takes another piece's place, which goes instead.
+  // Other data refers to the element by its id, so the element should remain. It gets the geometry of another
+  // piece, which is deleted instead.
   const staysItself = clicked === id && (await takePlace(archicad, id, entries.get(heir), pieces));
   const unwanted = staysItself ? heir : clicked;
   const reply = await archicad.tapir('DeleteElements', { elements: elementsOf([unwanted]) });
@@ -125,7 +126,10 @@ export async function trim(
   };
 }
 
-/** Writes a piece's geometry onto the element, unless something of it would get lost. */
+/**
+ * Copies the geometry of a piece to the element. Returns false if the element would lose data, or if Archicad
+ * refuses.
+ */
 async function takePlace(
   archicad: EditedArchicad,
   id: string,
@@ -135,7 +139,7 @@ async function takePlace(
   const geometry = geometryOf(entry);
   if (!geometry || !undoesCut(geometry)) return false;
   const { type, fields } = geometry;
-  // Doors and windows stay with the piece that they are in, and would be deleted with it.
+  // Doors and windows stay in the piece that contains them, and would be deleted with it.
   if (type === 'Wall' && (await haveOpenings(archicad, pieces))) return false;
   return (await modifyElements(archicad, type, [{ id, fields }])).failed.length === 0;
 }
@@ -154,7 +158,7 @@ function nearestPiece(
   return pieces[distances.indexOf(Math.min(...distances))];
 }
 
-/** Infinite for what runs along no line. */
+/** Returns infinity for elements that don't follow a line. */
 function distanceToElementPath(point: PlanRing[number], details: unknown): number {
   const path = isRecord(details) ? elementPath(details) : [];
   return path.reduce(

@@ -16,7 +16,7 @@ import { errorMessage, madeGuid, perIdOutcome, refusalMessage, sendToEach } from
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** The attributes that can be written: by which command, and how they are read. */
+/** Attribute types that can be written, with the commands and field names for writing and reading them. */
 const attributeCommandsByType = {
   ZoneCategory: {
     write: ['CreateZoneCategories', 'zoneCategoryDataArray'],
@@ -35,7 +35,7 @@ const attributeCommandsByType = {
 type WrittenType = keyof typeof attributeCommandsByType;
 type AttributeItem = ArchicadOp<'ac.attr.save'>['items'][number];
 
-/** What elements refer to: attributes, properties and classifications. */
+/** Operations on data that elements refer to: attributes, properties and classifications. */
 export const definitions = {
   'ac.attr.save': {
     run: saveAttributes,
@@ -44,7 +44,7 @@ export const definitions = {
       const before = changed.flatMap(({ data, before: old }) => {
         if (!old) return [];
         const item = { data: { ...old, index: data.index } };
-        // What others do to it until then stays.
+        // Only the fields that the edit has changed are restored, so that changes by others are kept.
         return guidOf(old) ? [{ ...item, only: differingFields(old, data) }] : [item];
       });
       if (before.length < changed.length) return null;
@@ -160,12 +160,15 @@ export const madeAttribute = (
   guid: string | null,
 ): Partial<OpResult> | null => (guid ? { createdAttributes: [{ attributeType, guid }] } : null);
 
-/** Told by the name that was typed. */
+/** Reports a failed creation under the name that the user has entered. */
 export const creationFailed = (id: string, entry: unknown, fallback: string): Partial<OpResult> => ({
   failed: [{ id, message: errorMessage(entry, fallback) }],
 });
 
-/** An attribute has its number as soon as it is in the project. Pages write it as a text. */
+/**
+ * Whether the attribute already exists in the project, which gives it an index. Pages may send an empty text
+ * for a new attribute.
+ */
 const isKnown = ({ index }: Fields): boolean => index !== undefined && index !== null && index !== '';
 
 const nameOf = (data: Fields | undefined): string => filledOr(data?.name, 'attribute');
@@ -189,7 +192,7 @@ async function saveAttributes(
       refusal: { id: nameOf(data), message: errorMessage(answers[place], fallback) },
     }));
   };
-  // A redo writes its own fields over whatever the others are by now, as an undo does.
+  // Like an undo, a redo only writes the fields that the edit has changed, whatever their values are now.
   const known = items
     .filter(({ data }) => isKnown(data))
     .map((item) => {
@@ -218,7 +221,10 @@ async function saveAttributes(
   };
 }
 
-/** Archicad takes whole records, which must not take back what somebody has done to them there meanwhile. */
+/**
+ * Reads the current attributes. Archicad only accepts complete records, which must not overwrite changes that
+ * were made there in the meantime.
+ */
 async function readAgain(
   archicad: EditedArchicad,
   attributeType: WrittenType,
@@ -279,7 +285,7 @@ async function createClassificationItem(
   const reply = await archicad.tapir('CreateClassificationItems', { newClassificationItems: [item] });
   const message = refusalMessage(itemsOf(reply.executionResults)[0] ?? reply);
   if (message !== null) return { failed: [{ id, message }] };
-  // Archicad doesn't say what it made.
+  // Archicad doesn't return the id of the new item.
   const made = await findClassificationItem(archicad, system, id, parent ?? null);
   return madeAttribute('ClassificationItem', made) ?? {};
 }
@@ -298,7 +304,7 @@ async function classificationItems(
   return classificationItemsIn(await archicad.official('GetAllClassificationsInSystem', parameters));
 }
 
-/** Of all systems. */
+/** Returns the items of all classification systems. */
 async function allClassificationItems(archicad: EditedArchicad): Promise<readonly ClassificationItem[]> {
   const reply = await archicad.tapir('GetClassificationSystems');
   const items: ClassificationItem[] = [];
@@ -308,7 +314,7 @@ async function allClassificationItems(archicad: EditedArchicad): Promise<readonl
   return items;
 }
 
-/** The same ID may stand under several parents. */
+/** Finds an item below the given parent, because several parents may have an item with the same ID. */
 async function findClassificationItem(
   archicad: EditedArchicad,
   system: string,

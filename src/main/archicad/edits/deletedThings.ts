@@ -8,7 +8,7 @@ import { archicadOpTouchedIds } from './sequence';
 import { readSolidLinks, solidLinkKey } from './stateReaders';
 import { readElementTrims } from './trims';
 
-/** Reads replies that name, somewhere in them, everything of a kind that the project has. */
+/** Reads responses that contain the ids of everything of one kind in the project. */
 type ListReader = (archicad: EditedArchicad) => Promise<readonly unknown[]>;
 
 const ATTRIBUTE_TYPES = [
@@ -50,7 +50,7 @@ const DESIGN_OPTIONS = [
   ['GetDesignOptionCombinations', 'designOptionCombinations', 'designOptionCombinationId'],
 ] as const;
 
-/** Only their own ids: a combination may still name options that were deleted. */
+/** Returns only the entries' own ids, because a combination may still refer to deleted options. */
 const designOptions: ListReader = (archicad) =>
   inTurn(DESIGN_OPTIONS, async ([command, list, idField]) =>
     recordsOf((await archicad.tapir(command))[list]).map((entry) => entry[idField]),
@@ -61,7 +61,7 @@ const navigatorItems: ListReader = (archicad) =>
     archicad.tapir('GetNavigatorItemTree', { navigatorMapId }),
   );
 
-/** The lists to search for what an operation names beside elements. */
+/** Readers for the ids in an operation that don't belong to elements, keyed by operation. */
 const LISTS: Readonly<Partial<Record<ArchicadOpKind, ListReader>>> = {
   'ac.modify': attributes,
   'ac.attr.save': attributes,
@@ -118,7 +118,7 @@ async function findDeleted(archicad: EditedArchicad, op: ArchicadOp): Promise<re
   ];
 }
 
-/** Returns the elements whose link or trim is deleted, though they are still there themselves. */
+/** Returns existing elements whose link or trim was deleted. */
 async function withoutConnection(archicad: EditedArchicad, op: ArchicadOp): Promise<readonly string[]> {
   if (op.op === 'ac.solidUnlink') {
     const targets = op.links.map(({ target }) => target);

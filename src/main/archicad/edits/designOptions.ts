@@ -17,7 +17,7 @@ const COMBINATIONS = ['designOptionCombinations', 'designOptionCombinationId'] a
 
 const references = (options: Ids): readonly Fields[] => options.map((guid) => ({ designOptionId: { guid } }));
 
-/** Variants of parts of the project. */
+/** Operations on design options, which are variants of parts of the project. */
 export const designOptions = {
   'ac.option.move': {
     touches: ({ pairs }) => pairs.map(({ id }) => id),
@@ -149,7 +149,7 @@ export const designOptions = {
   },
 } satisfies Partial<OperationKinds>;
 
-/** Changes an entry of one of the three lists, whose fields have the same names where they are read and written. */
+/** Changes an entry of one of the three lists. Its fields have the same names for reading and writing. */
 const change = (
   archicad: EditedArchicad,
   [command, list, idField]: readonly [command: string, list: string, idField: string],
@@ -174,7 +174,10 @@ const change = (
     write,
   });
 
-/** Archicad doesn't say what it made, so it is looked up by its name, of which the last is the newest. */
+/**
+ * Creates an entry and looks up its id by name, because Archicad doesn't return it. The last match is the
+ * newest.
+ */
 async function createNamed(
   archicad: EditedArchicad,
   type: 'DesignOptionSet' | 'DesignOptionCombination',
@@ -197,7 +200,10 @@ async function createNamed(
   );
 }
 
-/** Null for elements of the main model; those that Archicad can't tell about are missing. */
+/**
+ * Returns the design option of each element, or null for the main model. Elements are missing if Archicad
+ * can't report their option.
+ */
 async function readOptions(archicad: EditedArchicad, ids: Ids): Promise<ReadonlyMap<string, string | null>> {
   const reply = await archicad.tapir('GetDesignOptionForElements', { elements: elementsOf(ids) });
   const entries = itemsOf(reply.designOptionsOfElements);

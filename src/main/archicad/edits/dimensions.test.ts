@@ -13,7 +13,7 @@ const free: OpPoint = [20, 0];
 const dimensionsOf = ({ archicad }: OpenProject) =>
   [...archicad.house.elements.values()].filter(({ type }) => type === 'Dimension');
 
-/** Where a wall begins, as a page tells it: a little beside. */
+/** Returns the start point of the wall with a small offset, as a page would send it. */
 function beginningOf({ archicad }: OpenProject): OpPoint {
   const [x, y] = exactPoint(archicad.house.elements.get(host)?.details.begCoordinate) ?? [0, 0];
   return [x + 0.0005, y];
@@ -42,7 +42,7 @@ test('a dimension holds on to the points of elements that it is placed on', asyn
       createdByOp: [[null, expect.any(String), expect.any(String)]],
     },
   });
-  // Those that found the points out are gone.
+  // The temporary dimensions that served to identify the points have been deleted.
   const made = dimensionsOf(project).slice(before.length);
   const fixed = { coordinate: { x: 20, y: 0 } };
   expect(made).toMatchObject([
