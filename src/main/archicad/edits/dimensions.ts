@@ -17,19 +17,22 @@ import { elementId, exactPoint, readDetails, sentPoint, uniqueIds } from './repl
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** How far from its element's own point a dimension's may lie to be the same, in metres. */
+/**
+ * Maximum distance in metres between a dimension's point and a point of its element for them to count as the
+ * same.
+ */
 const SAME_PLACE = 0.002;
 const MOST_VERTICES = 64;
 
 interface DimensionPoint {
   readonly at: OpPoint;
-  /** What it lies on. */
+  /** Id of the element that the point lies on. */
   readonly element: string | undefined;
-  /** Which point of the element it is, where that is known. */
+  /** Archicad's reference to this point of the element, if known. */
   readonly ref: Fields | null;
 }
 
-/** Archicad's names for the points of elements that dimensions hold on to. */
+/** Archicad's references to the points of elements that dimensions are attached to. */
 type Anchors = ReadonlyMap<DimensionPoint, Fields>;
 
 function pointsOf({ points }: Fields): readonly DimensionPoint[] {
@@ -63,13 +66,13 @@ export async function createDimensions(
   return { made, warnings };
 }
 
-/** A dimension can't be given other points, so it is made again with them. */
+/** Recreates a dimension with other points, because the points of an existing dimension can't be changed. */
 export async function replaceDimension(
   archicad: EditedArchicad,
   id: string,
   item: Fields,
 ): Promise<Partial<OpResult>> {
-  // A new one would bring back what somebody has deleted.
+  // Creating a new one would bring back a dimension that someone has deleted.
   if (!(await readDetails(archicad, [id], ['type'])).has(id)) {
     return { failed: [{ id, message: 'The dimension was deleted' }] };
   }
@@ -90,7 +93,7 @@ export async function replaceDimension(
   };
 }
 
-/** A place that only Archicad checks. */
+/** Converts a position without checking it, because Archicad does that. */
 const sentPlace = (place: unknown) => {
   const [x, y] = itemsOf(place);
   return { x, y };
@@ -101,7 +104,7 @@ interface Witness {
   readonly at: OpPoint;
 }
 
-/** Where the points of dimensions are now, and what holds them. */
+/** Returns the current points of dimensions, and the elements that they are attached to. */
 async function readWitnesses(
   archicad: EditedArchicad,
   ids: readonly string[],
@@ -132,8 +135,8 @@ function nearest<Place extends { readonly at: OpPoint }>(
 }
 
 /**
- * Finds for each point that lies on an element which of the element's own points it is. Archicad doesn't tell where
- * those are, but a dimension that holds on to one does, so one is made for each and deleted again.
+ * Determines for each dimension point which point of its element it is. Archicad doesn't report the positions
+ * of these points, so a temporary dimension is attached to each of them, read and deleted again.
  */
 async function anchorWitnessPoints(
   archicad: EditedArchicad,
@@ -179,7 +182,7 @@ const plain = (inIndex: number) => [{ inIndex }];
 const special = (inIndex: number) => [{ inIndex, special: 1 }];
 const either = (inIndex: number) => [...plain(inIndex), ...special(inIndex)];
 
-/** The names that points of an element may have, by its type. */
+/** Returns the references that the points of an element may have, depending on its type. */
 function witnessCandidates(type: unknown, vertices: number): readonly Fields[] {
   switch (type) {
     case 'Wall':
@@ -205,7 +208,7 @@ function witnessCandidates(type: unknown, vertices: number): readonly Fields[] {
   }
 }
 
-/** Where the elements' points are, as far as they have them. */
+/** Returns the positions of the elements' points. References to points that don't exist are left out. */
 async function probe(
   archicad: EditedArchicad,
   candidates: readonly Candidate[],
@@ -236,7 +239,10 @@ async function probe(
   }
 }
 
-/** Ties the dimension to the elements that its points lie on, so that it follows them, as far as they can be held. */
+/**
+ * Creates a dimension that is attached to the elements below its points, so that it follows them. Points that
+ * can't be attached stay fixed.
+ */
 async function createAnchoredDimension(
   archicad: EditedArchicad,
   { linePos, direction, floorIndex, layerIndex, settings: given }: Fields,
@@ -275,7 +281,10 @@ async function createAnchoredDimension(
   return { made, warnings };
 }
 
-/** Archicad may take a point of an element for another one, and then measures something else. */
+/**
+ * Whether the dimension is attached to the given points. Archicad may confuse one point of an element with
+ * another, and would then measure something else.
+ */
 async function holds(
   archicad: EditedArchicad,
   id: string,

@@ -30,7 +30,7 @@ const refuse = <Status extends string>(status: Status, message: string): Refusal
   outcome: { status, message },
 });
 
-/** Null unless a run of the agent works in the project; `untilThen` ends the text. */
+/** Returns a refusal if the agent is working in the project, otherwise null. `untilThen` ends its message. */
 export async function refusalOfBusy(
   file: string,
   { agentWork }: Pick<ArchicadFacts, 'agentWork'>,
@@ -41,7 +41,10 @@ export async function refusalOfBusy(
     : null;
 }
 
-/** Finds out whether the project can be edited now. Whether it is open there is asked again under the port's lock. */
+/**
+ * Checks whether the project can be edited now. Once the port's lock is held, the edit checks again whether
+ * the project is open.
+ */
 export async function archicadEditContext(
   file: string,
   facts: Pick<ArchicadFacts, 'agentWork'>,
@@ -52,7 +55,7 @@ export async function archicadEditContext(
   const busy = await refusalOfBusy(file, facts, 'the edit waits until it finishes');
   if (busy) return busy;
   const journal = journals.runningJournal(file);
-  // It may have been opened a moment ago.
+  // The project may have been opened just now.
   if (journal && !journal.status().tracking) await journal.reconnect();
   const { port = null, tracking = false } = journal?.status() ?? {};
   if (journal && port !== null && tracking) return { ok: true, ctx: { file, port, journal } };
@@ -67,11 +70,11 @@ export async function archicadEditContext(
   return refuse('offline', message);
 }
 
-/** An Archicad that does not answer may only be busy for long, so its user has to look. */
+/** An Archicad that doesn't respond may show a dialog, so the user is asked to look there. */
 const notOpenOutcome = (held: NotHeld) =>
   ({ status: held.status === 'closed' ? 'offline' : 'dialog', message: notOpenMessage(held) }) as const;
 
-/** Null when nobody but the editor changed the elements since the revision. */
+/** Returns null if nobody except the editor has changed the elements since the given revision. */
 export function checkOpsFresh(
   journal: ArchicadJournal,
   expected: string | null,

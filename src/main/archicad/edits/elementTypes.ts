@@ -8,9 +8,9 @@ type Fields = Readonly<Record<string, unknown>>;
 
 interface ModifyCommand {
   readonly command: string;
-  /** The parameter with the elements. */
+  /** Name of the parameter that contains the elements. */
   readonly list: string;
-  /** Where an element's fields stand when not beside its id. */
+  /** Wraps an element's fields, for commands that don't expect them next to its id. */
   readonly nestedIn?: (fields: Fields) => Fields;
 }
 
@@ -20,7 +20,7 @@ const otherTypes: ModifyCommand = {
   nestedIn: (typeSpecificDetails) => ({ details: { typeSpecificDetails } }),
 };
 
-/** The commands that change placed elements. */
+/** Commands that change existing elements, keyed by element type. */
 const modifyCommandByType: Readonly<Partial<Record<string, ModifyCommand>>> = {
   Wall: { command: 'ModifyWalls', list: 'wallsWithDetails' },
   Column: { command: 'ModifyColumns', list: 'columnsWithDetails' },
@@ -55,7 +55,7 @@ export interface ElementChange {
   readonly fields: Fields;
 }
 
-/** Runs a command that takes a list of elements, each with what is written into it. */
+/** Runs a command that takes a list of elements with the fields to write to each of them. */
 export async function writeElements(
   archicad: EditedArchicad,
   command: string,
@@ -67,7 +67,7 @@ export async function writeElements(
   return perIdOutcome(await archicad.tapir(command, { [list]: entries }), ids);
 }
 
-/** Writes settings into elements of one type, each with its own. */
+/** Changes the settings of elements of one type. Each element has its own fields. */
 export function modifyElements(
   archicad: EditedArchicad,
   type: string,
@@ -78,7 +78,10 @@ export function modifyElements(
   return writeElements(archicad, command, list, entries);
 }
 
-/** Where an element lies, as far as edits write it. Other types have no geometry that can be written. */
+/**
+ * Fields that define the geometry of an element and can be written, keyed by type. Other types have no
+ * writable geometry.
+ */
 export const geometrySnapshotFields: Readonly<Partial<Record<string, readonly string[]>>> = {
   Wall: ['begCoordinate', 'endCoordinate', 'arcAngle', 'flipped'],
   Beam: ['begCoordinate', 'endCoordinate', 'arcAngle'],
@@ -94,7 +97,10 @@ export const geometrySnapshotFields: Readonly<Partial<Record<string, readonly st
   Mesh: ['holes'],
 };
 
-/** Outlines as Archicad takes them: it gives them closed, and the last arc ending at the first corner. */
+/**
+ * Converts outlines to the format that Archicad accepts. Archicad returns them closed, with the last arc
+ * ending at the first corner.
+ */
 export function writablePolygon(type: string, fields: Fields): Fields {
   if (type === 'Hatch') {
     const coordinates = openRing(fields.coordinates);

@@ -5,10 +5,10 @@ import { guidOf } from '../../../simulators/archicad/values';
 import { openForEditing, wall } from './simulated/openForEditing';
 import { testUndoAndRedo } from './simulated/undoAndRedo';
 
-/** A wall without openings, from (0.365, 4.6) to (4.0125, 4.6); the other one runs north from (7, 3.4). */
+/** A wall without openings, from (0.365, 4.6) to (4.0125, 4.6). The other wall runs north from (7, 3.4). */
 const plain = wall('IW-04');
 const other = wall('IW-03');
-/** From (4.1875, 3.4) to (7, 3.4), with a door 0.75 m from its begin. */
+/** A wall from (4.1875, 3.4) to (7, 3.4), with a door 0.75 m from its start. */
 const withDoor = wall('IW-02');
 const slab = partGuid('slab', 'S-01');
 const fill = partGuid('fill', 'H-01');

@@ -175,7 +175,10 @@ async function geometryInverse(op: GeometryOp, archicad: EditedArchicad): Promis
   };
 }
 
-/** The last one first: each edge is moved along its neighbours as they were then. */
+/**
+ * Moves the edges back in reverse order, because the position of each edge depends on its neighbours at the
+ * time.
+ */
 function moveEdgesBack(op: GeometryOp<'offsetEdge'>, moved: readonly number[]): readonly ArchicadOp[] {
   const edges = moved.toReversed().flatMap((place) => {
     const edge = op.edges[place];

@@ -7,13 +7,15 @@ import { exactPoint, ifRefused, readConnected, readDetails } from './replies';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Where an element lies, as it can be written. */
+/** Type and geometry of an element, in a form that can be written back. */
 export interface GeometrySnapshot {
   readonly type: string;
   readonly fields: Fields;
 }
 
-/** By the ids as they are spelled here; null when one of the elements could not be put back. */
+/**
+ * Returns the geometry of the elements, keyed by the given ids, or null if one of them could not be restored.
+ */
 export async function snapshotGeometry(
   archicad: EditedArchicad,
   ids: readonly string[],
@@ -28,10 +30,13 @@ export async function snapshotGeometry(
   return all;
 }
 
-/** Fields that Archicad omits for an element without holes or curves. Written back, they remove the first one. */
+/**
+ * Defaults for fields that Archicad omits for an element without holes or curves. Writing them back removes
+ * the first hole or curve that an edit has added.
+ */
 const LEFT_OUT: Fields = { holes: [], arcs: [], polygonArcs: [], arcAngle: 0 };
 
-/** The same of one element, from its entry of `readDetails`. */
+/** Returns the geometry in an element's entry of `readDetails`, or null if it can't be written back. */
 export function geometryOf(entry: Fields | undefined): GeometrySnapshot | null {
   const type = textOr(entry?.type, '');
   const details = isRecord(entry?.details) ? entry.details : {};
@@ -61,12 +66,15 @@ function writableGeometry(type: string, details: Fields, fields: Fields): Fields
   };
 }
 
-/** Whether its geometry makes a piece whole again. A mesh has an outline besides, and a cut circle stays an arc. */
+/**
+ * Whether writing this geometry to a piece restores the original element. The outline of a mesh can't be
+ * written, and a circle that was cut remains an arc.
+ */
 export function undoesCut({ type, fields }: GeometrySnapshot): boolean {
   return type !== 'Mesh' && type !== 'Circle' && !(type === 'Arc' && fields.begAngle === undefined);
 }
 
-/** The doors and windows of each wall. */
+/** Returns the doors and windows of each wall. */
 export async function readWallOpenings(
   archicad: EditedArchicad,
   walls: readonly string[],
@@ -76,7 +84,7 @@ export async function readWallOpenings(
   return new Map(walls.map((id) => [id, [...(doors.get(id) ?? []), ...(windows.get(id) ?? [])]]));
 }
 
-/** Whether doors or windows would be lost when a split is undone: those that go to a piece that is deleted then. */
+/** Whether undoing a split would lose doors or windows, because they move to a piece that is then deleted. */
 export async function openingsBeyondSplit(
   archicad: EditedArchicad,
   snapshots: ReadonlyMap<string, GeometrySnapshot>,
@@ -102,7 +110,10 @@ export async function openingsBeyondSplit(
   });
 }
 
-/** How much of a wall, from its begin, a split leaves to it: all when the line runs along it, none when unknown. */
+/**
+ * Returns the length of a wall, from its start, that remains after a split. This is infinite if the line is
+ * parallel to the wall, and negative if the length is unknown.
+ */
 function lengthKept({ begCoordinate, endCoordinate, arcAngle }: Fields, [from, to]: OpLine): number {
   const begin = exactPoint(begCoordinate);
   const end = exactPoint(endCoordinate);
@@ -116,13 +127,13 @@ function lengthKept({ begCoordinate, endCoordinate, arcAngle }: Fields, [from, t
   return (((from[0] - begin[0]) * my - (from[1] - begin[1]) * mx) / cross) * Math.hypot(dx, dy);
 }
 
-/** The same for a trim, which may take any piece away. */
+/** Whether undoing a trim might lose doors or windows. A trim may remove any piece, so all of them count. */
 export async function trimTouchesOpenings(
   archicad: EditedArchicad,
   ids: readonly string[],
 ): Promise<boolean> {
   for (const type of ['Door', 'Window'] as const) {
-    // Not every element can be asked for them.
+    // Archicad refuses this request for some types of elements.
     const connected = await readConnected(archicad, ids, type).catch(ifRefused(null));
     if (connected && [...connected.values()].some((openings) => openings.length > 0)) return true;
   }

@@ -2,24 +2,27 @@ import type { RefusedElement } from '../../../shared/cad/archicad/operations';
 import type { EditedArchicad, OpResult } from './kinds';
 import { ifRefused } from './replies';
 
-/** What others have changed since a dialog read it, or since an edit that is undone. Dolva doesn't write over it. */
+/**
+ * Dolva doesn't overwrite what others have changed since a dialog has read it, or since the edit that is
+ * being undone.
+ */
 
 type Fields = Readonly<Record<string, unknown>>;
 
 interface TextChange {
   readonly set: Fields;
-  /** The values that the change was made on. Without them nothing can be compared. */
+  /** The values that the user has seen. Without them, changes by others can't be detected. */
   readonly before: Fields | undefined;
-  /** Returns the current values; undefined for what Archicad no longer lists. */
+  /** Returns the current values, or undefined if Archicad no longer lists the item. */
   readonly readNow: () => Promise<Fields | undefined>;
-  /** What the user calls it. */
+  /** Returns the name by which the user knows the item. */
   readonly nameOf: (now: Fields) => string;
   readonly write: (set: Fields) => Promise<Partial<OpResult>>;
 }
 
 /**
- * Writes texts and lists unless somebody else has changed one of them meanwhile. An undo or redo still writes the
- * others: no dialog is open that could show the changes and try again.
+ * Writes texts and lists unless someone else has changed one of them in the meantime. An undo or redo still
+ * writes the unchanged ones, because no dialog is open that could show the changes and try again.
  */
 export async function writeUnlessChanged(
   { isStep }: EditedArchicad,
@@ -36,7 +39,9 @@ export async function writeUnlessChanged(
   return isStep && left.length > 0 ? write(Object.fromEntries(left)) : heldBackResult([nameOf(now)]);
 }
 
-/** Archicad keeps neither line ends nor the order of lists as they were written. */
+/**
+ * Returns a text for comparing values. Archicad preserves neither the line endings nor the order of lists.
+ */
 function comparable(value: unknown): string {
   if (Array.isArray(value)) return JSON.stringify(value.toSorted());
   return String(value ?? '')
@@ -44,7 +49,9 @@ function comparable(value: unknown): string {
     .trim();
 }
 
-/** The result of an edit that left all of it alone. Only the first message is shown, so it names everything. */
+/**
+ * Returns the result of an edit that wrote nothing. Only the first message is shown, so it lists all names.
+ */
 export function heldBackResult(names: readonly string[], ids = names): Partial<OpResult> {
   const [are, stay, they] = names.length === 1 ? ['was', 'stays', 'it is'] : ['were', 'stay', 'they are'];
   const named = names.map((name) => `“${name}”`).join(' and ');

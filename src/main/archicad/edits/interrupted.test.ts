@@ -10,14 +10,14 @@ const operations: readonly ArchicadOp[] = [
   { op: 'ac.multiply', ids, count: 2, by: [0, 9, 0] },
 ];
 
-/** What is no longer as it was. */
+/** Returns the elements that have changed. */
 function changesSince(before: ReadonlyMap<string, Element>, { archicad }: OpenProject): readonly string[] {
   const { elements } = archicad.house;
   const all = new Set([...before.keys(), ...elements.keys()]);
   return [...all].filter((guid) => before.get(guid) !== elements.get(guid));
 }
 
-/** Where the plan has each element; `force` reads it anew. */
+/** Returns the bounding box of each element in the plan. `force` reads the plan again. */
 async function planOf({ plans, file }: OpenProject, force = false) {
   if (force) await plans.prepareArchicadPlan(file, () => {}, { force });
   const plan = await plans.readCachedPlan(file);
@@ -41,7 +41,7 @@ test.each(WAYS)('an %s may fail at any request (%s): journal, plan and history a
   journal.onSet((set) => {
     for (const guid of [...set.added, ...set.modified, ...set.deleted]) told.add(guid);
   });
-  /** As whoever watches the project does after each change. */
+  /** Updates the plan like a page that watches the project. */
   const patchPlan = async () => {
     const there = [...told].filter((guid) => house.elements.has(guid));
     const gone = [...told].filter((guid) => !house.elements.has(guid));
@@ -64,14 +64,15 @@ test.each(WAYS)('an %s may fail at any request (%s): journal, plan and history a
     const { status } = outcome;
     isThrough = archicad.requests.length - asked <= after;
     archicad.act('heal');
-    // Where the journal's own request failed, it asks again a little later.
+    // If the journal's own request has failed, it would retry only a little later.
     await journal.check('read');
     const changes = changesSince(elements, project);
     expect([...told]).toEqual(expect.arrayContaining([...changes]));
 
     if (status !== 'ok') {
       failed += 1;
-      // The step below is still there. If nobody knows how much of it is taken back, the user is asked first.
+      // The earlier step can still be undone. If it is unknown how much of it has already been undone, the
+      // user is asked first.
       const { canUndo, undoChanged } = edits.archicadUndoStateOf(file);
       expect({ canUndo, undoChanged }).toEqual({ canUndo: true, undoChanged: status === 'unknown' });
       expect(outcome).toMatchObject({

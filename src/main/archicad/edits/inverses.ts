@@ -1,7 +1,7 @@
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import type { OpResult, Undoing } from './kinds';
 
-/** For operations of which Archicad need not be asked anything first. */
+/** Creates the inverse of an operation that needs no data from Archicad beforehand. */
 export const undoneBy =
   <Op>(undo: (op: Op, result: OpResult) => readonly ArchicadOp[] | null) =>
   (op: Op) => ({ undo: (result: OpResult) => undo(op, result) });
@@ -9,7 +9,10 @@ export const undoneBy =
 export const deleteCreated = ({ created }: OpResult): readonly ArchicadOp[] =>
   created.length > 0 ? [{ op: 'ac.delete', ids: created }] : [];
 
-/** For creations outside the model. What was made but not found again can't be deleted. */
+/**
+ * Creates the inverse of a creation outside the model, such as a property. It can't be undone if the new item
+ * was not found.
+ */
 export const deleteMade = (make: (guids: readonly string[]) => ArchicadOp) =>
   undoneBy((_op, { createdAttributes, failed }) => {
     if (createdAttributes.length > 0) return [make(createdAttributes.map(({ guid }) => guid))];
@@ -21,7 +24,7 @@ type BringingBefore<Op extends { readonly before?: unknown }> = Op & Required<Pi
 const bringsBefore = <Op extends { readonly before?: unknown }>(op: Op): op is BringingBefore<Op> =>
   op.before !== undefined;
 
-/** For operations that bring along what they replace. */
+/** Creates the inverse of an operation that includes the previous values. */
 export const restoreBefore = <Op extends { readonly before?: unknown }>(
   make: (op: BringingBefore<Op>) => ArchicadOp,
 ) =>
@@ -30,13 +33,16 @@ export const restoreBefore = <Op extends { readonly before?: unknown }>(
     return failed.length > 0 ? [] : [make(op)];
   });
 
-/** Nothing for an operation that changed nothing: Archicad takes no empty lists. */
+/** Returns no operation if nothing was changed, because Archicad rejects empty lists. */
 export const undoIfChanged = (
   { ok }: OpResult,
   make: (ids: readonly string[]) => ArchicadOp,
 ): readonly ArchicadOp[] => (ok.length > 0 ? [make(ok)] : []);
 
-/** One operation for all elements that have the same value, in the order in which the values first occur. */
+/**
+ * Returns one operation for each distinct value, ordered by its first occurrence. Elements with the same
+ * value share one.
+ */
 function groupIdsByValue<Value>(
   values: ReadonlyMap<string, Value>,
   make: (ids: readonly string[], value: Value) => ArchicadOp,
@@ -51,7 +57,7 @@ function groupIdsByValue<Value>(
   return [...groups.values()].map(({ ids, value }) => make(ids, value));
 }
 
-/** Gives the elements that were changed their earlier values back, and leaves the refused ones alone. */
+/** Restores the previous values of the elements that were changed. Refused elements are left alone. */
 export function restoreValues<Value>(
   values: ReadonlyMap<string, Value>,
   { ok }: OpResult,
@@ -61,7 +67,10 @@ export function restoreValues<Value>(
   return groupIdsByValue(new Map([...values].filter(([id]) => changed.has(id))), make);
 }
 
-/** The same for operations that write one value into each element and can write the old ones just as well. */
+/**
+ * Creates the inverse of an operation that writes a value to each element, and can write the previous values
+ * as well.
+ */
 export const restoring = <Value>(
   values: ReadonlyMap<string, Value>,
   make: (ids: readonly string[], value: Value) => ArchicadOp,

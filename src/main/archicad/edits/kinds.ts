@@ -3,20 +3,24 @@ import type { ArchicadOp, ArchicadOpKind, RefusedElement } from '../../../shared
 type Fields = Readonly<Record<string, unknown>>;
 type Ids = readonly string[];
 
-/** The Archicad that edits run in: nothing else happens there meanwhile, and the right window is in front. */
+/**
+ * The Archicad in which an edit runs. No other requests interfere with it, and the right window is active.
+ */
 export interface EditedArchicad {
   readonly port: number;
-  /** A worksheet is in front, not the floor plan. */
+  /** Whether a worksheet is active instead of the floor plan. */
   readonly isWorksheet: boolean;
-  /** An undo or redo runs, not an edit that a dialog could try again. */
+  /**
+   * Whether an undo or redo is running. Unlike an edit, it has no dialog from which the user could try again.
+   */
   readonly isStep: boolean;
-  /** A command of the add-on. Throws `ArchicadBridgeError` when it is refused as a whole. */
+  /** Runs a command of the add-on. Throws `ArchicadBridgeError` if the whole command is refused. */
   tapir(name: string, parameters?: Fields, timeoutMs?: number): Promise<Fields>;
-  /** One of Archicad's own. */
+  /** Runs one of Archicad's own commands. */
   official(name: string, parameters?: Fields): Promise<Fields>;
-  /** Another operation as a part of this one. */
+  /** Runs another operation as part of this one. */
   run(op: ArchicadOp): Promise<OpResult>;
-  /** Brings a worksheet to the front for the task. */
+  /** Activates a worksheet while the task runs. */
   inWorksheet<Result>(
     databaseId: string,
     task: (worksheet: EditedArchicad) => Promise<Result>,
@@ -37,30 +41,39 @@ export interface CreatedAttribute {
   readonly guid: string;
 }
 
-/** What one operation did. */
+/** The result of one operation. */
 export interface OpResult {
   readonly ok: Ids;
-  /** Beside elements also what could not be made, as "new:" and its place, or by its name. */
+  /** Refused elements. Items that could not be created are listed by name, or as "new:" and their index. */
   readonly failed: readonly RefusedElement[];
   readonly created: Ids;
-  /** `created` was found by comparing the project before and after, so that places in it mean nothing. */
+  /**
+   * Whether `created` was found by comparing the project before and after the edit, so that its order has no
+   * meaning.
+   */
   readonly createdUnordered: boolean;
-  /** Of a creation: an entry an item, null where it failed. */
+  /** For creations: the id of each requested item, or null if it was not created. */
   readonly createdByItem: readonly (string | null)[] | null;
   readonly createdGroups: Ids;
   readonly createdNavigatorItems: Ids;
   readonly createdAttributes: readonly CreatedAttribute[];
   readonly warnings: readonly string[];
-  /** Elements that were made again under another id. */
+  /** Elements that were recreated under another id. */
   readonly replaced: readonly (readonly [old: string, now: string])[];
   readonly trimsMade: readonly { readonly id: string; readonly trimmer: string }[];
-  /** No piece kept the id of the element that was cut. */
+  /** Whether no piece has kept the id of the element that was cut. */
   readonly originalGone: boolean;
-  /** Places in the list of edges to move: an element can have both moved and refused ones. */
+  /** Indexes of the moved edges in the request. One element can have both moved and refused edges. */
   readonly movedEdges: readonly number[];
-  /** Places in the list of solids to link or part: the same holds for them. */
+  /**
+   * Indexes of the refused links between solids in the request. One element can have both accepted and
+   * refused links.
+   */
   readonly refusedLinks: readonly number[];
-  /** Why no later try can do it either: what it names was deleted, or changed by others. Null if one can. */
+  /**
+   * The reason why another attempt can't succeed either, because an item was deleted or changed by others.
+   * Null if it may succeed.
+   */
   readonly lapsed: string | null;
 }
 
@@ -82,7 +95,7 @@ export const NOTHING_DONE: OpResult = {
   lapsed: null,
 };
 
-/** Whether it changed or made anything that can be listed. */
+/** Whether the operation has changed or created anything that can be listed. */
 export const hasEffect = (result: OpResult): boolean => {
   const { ok, created, createdGroups, createdNavigatorItems, createdAttributes } = result;
   return [ok, created, createdGroups, createdNavigatorItems, createdAttributes].some(
@@ -102,38 +115,54 @@ export function createdIdsForUndo(result: OpResult): readonly (string | null)[] 
   return [...created, ...createdGroups, ...createdNavigatorItems, ...attributes];
 }
 
-/** How to take one operation back, as far as Archicad had to be asked before it ran. */
+/** How to undo one operation, based on data that was read before it ran. */
 export interface Undoing {
-  /** An empty list when there is nothing to take back; null when nobody can. */
+  /**
+   * Returns the operations that undo it. The list is empty if there is nothing to undo. Returns null if it
+   * can't be undone.
+   */
   undo(result: OpResult): readonly ArchicadOp[] | null;
-  /** What the way back needs in the project until its step has left the history. */
+  /** Operations that delete data stored for the undo. They run once the step has left the history. */
   readonly cleanup?: readonly ArchicadOp[];
 }
 
-/** Where in a request an operation stands. */
+/** Position of an operation in a request. */
 export interface OpPlace {
-  /** The first characters of the request's key. */
+  /** First eight characters of the request's key. */
   readonly key8: string;
   readonly index: number;
 }
 
-/** Everything that Dolva knows about one kind of operation. */
+/** Describes one kind of operation. */
 export interface OperationKind<Kind extends ArchicadOpKind = ArchicadOpKind> {
-  /** The elements whose changes by others would make it wrong: its `ids`, unless told otherwise. */
+  /**
+   * Returns the elements that others must not have changed in the meantime. By default, these are the
+   * operation's `ids`.
+   */
   readonly touches?: (op: ArchicadOp<Kind>) => Ids;
-  /** Its elements are made, moved, changed or deleted, so that they tell whether it was done. */
+  /** Set if the operation creates, changes or deletes elements, so that they show whether it was done. */
   readonly showsInElements?: true;
-  /** One command does all of it: once its elements have changed, it is done. */
+  /**
+   * Whether a single command makes all changes. The operation is then complete as soon as its elements have
+   * changed.
+   */
   readonly isOneCommand?: (op: ArchicadOp<Kind>) => boolean;
-  /** Nobody knows the ids of its new elements before: the journal then takes every change meanwhile for the editor's. */
+  /**
+   * Set if the ids of new elements aren't known beforehand. The journal then attributes all changes to the
+   * editor while the operation runs.
+   */
   readonly makesUnknownIds?: true;
-  /** There is nothing to take back, nor to do again. */
+  /** Set if there is nothing to undo or redo. */
   readonly leavesNoStep?: true;
-  /** Answers what it did beside nothing. Throws when Archicad refuses it as a whole. */
+  /**
+   * Runs the operation and returns the fields that differ from `NOTHING_DONE`. Throws if Archicad refuses the
+   * whole operation.
+   */
   run(archicad: EditedArchicad, op: ArchicadOp<Kind>): Promise<Partial<OpResult>>;
   /**
-   * Called before it runs, to read what it is about to change. Throws when Archicad can't be read; answers null
-   * when what was read can't be put back. Null itself for what never can be undone.
+   * Called before the operation runs, to read the data that it will change. Throws if Archicad can't be read.
+   * Returns null if the data can't be restored. The field itself is null if the operation can never be
+   * undone.
    */
   readonly inverse:
     | ((
@@ -144,5 +173,5 @@ export interface OperationKind<Kind extends ArchicadOpKind = ArchicadOpKind> {
     | null;
 }
 
-/** All of them; a family is a file with some. */
+/** All kinds of operations. Each file defines one family of them. */
 export type OperationKinds = { readonly [Kind in ArchicadOpKind]: OperationKind<Kind> };

@@ -15,14 +15,14 @@ import {
 
 export interface Looked {
   readonly journal: ArchicadJournal;
-  /** Before the edit. */
+  /** Revision before the edit. */
   readonly before: JournalRevision;
   readonly endedAt: number;
 }
 
 /**
- * The operation whose answer got lost, if its elements say that it was done. Null when they don't, or can't since
- * another one changed them, too.
+ * Returns the operation whose response was lost if its elements show that it was completed. Returns null if
+ * they don't, or if another operation has changed them as well.
  */
 export function findCompletedOperation(
   { operations }: { readonly operations: readonly ArchicadOp[] },
@@ -46,8 +46,8 @@ export function findCompletedOperation(
 export type FoundOut = EditFailure | { readonly status: 'unknown'; readonly message: string };
 
 /**
- * What became of an edit that broke off after it had begun to change something, or whose answer got lost. Archicad
- * can't be asked about an edit, only what has changed since.
+ * Determines the outcome of an edit that was interrupted after its first change, or whose response was lost.
+ * Archicad can't report the outcome of an edit, so this depends on what has changed since.
  */
 export async function findLostOutcome(
   { label, operations }: { readonly label: string; readonly operations: readonly ArchicadOp[] },
@@ -71,7 +71,7 @@ export async function findLostOutcome(
       `${changed} changed by then: look in Archicad whether that is all. Its own Undo takes it back.`,
     );
   }
-  // Refused outright: it has taken back what it had begun.
+  // Archicad has refused the edit and reverted what it had begun.
   if (!error?.isLost) return failed;
   if (!operations.slice(0, ran.length + 1).every(showsInElements)) {
     return unknown('Look in Archicad whether it was done before you do it again.');
@@ -86,8 +86,8 @@ const nothingChanged = (why: string): EditFailure => ({
 });
 
 /**
- * Returns the outcome of an edit that failed between two changes. `isUndoHalfDone` tells that an undo had made the
- * first of its own.
+ * Returns the outcome of an edit that failed between two changes. `isUndoHalfDone` means that an undo had
+ * already made some of its changes.
  */
 export function failureBetween(error: unknown, isUndoHalfDone: boolean): EditFailure {
   if (!(error instanceof ArchicadBridgeError) || error.code !== 'timeout') return archicadEditFailure(error);

@@ -11,7 +11,7 @@ import { currentTextRuns, readDimensionSettings, snapshotModifyFields } from './
 type Fields = Readonly<Record<string, unknown>>;
 type Modification = ArchicadOp<'ac.modify'>;
 
-/** What Archicad says, word for word, of a text that it takes only as a new one. */
+/** Archicad's error message for a text that can't be changed, but can be recreated. */
 const TEXT_REFUSED = 'Failed to modify the Text.';
 
 export const modification = {
@@ -62,7 +62,7 @@ const UNCHANGEABLE: Readonly<Partial<Record<string, string>>> = {
   AngleDimension: 'Angle Dimension',
 };
 
-/** Why Archicad can't be asked for the change; null when it can. */
+/** Returns the reason why Archicad can't make the change, or null if it can. */
 function modifyRefusal(type: string, fields: Fields): string | null {
   if ((type === 'Door' || type === 'Window') && 'revealDepthOffset' in fields) {
     return 'Archicad takes a reveal depth only once, so Dolva does not change it.';
@@ -76,7 +76,10 @@ function modifyRefusal(type: string, fields: Fields): string | null {
     : `The Archicad plugin cannot change a placed ${name}: Drag, Rotate, Mirror and Delete work.`;
 }
 
-/** The view depth goes by itself, after the display that it belongs to: where it is refused, the rest stays. */
+/**
+ * Writes the view depth separately, after the display option that it depends on. If it is refused, the other
+ * changes remain.
+ */
 async function modifyWallDisplay(
   archicad: EditedArchicad,
   ids: readonly string[],
@@ -89,7 +92,7 @@ async function modifyWallDisplay(
   return { ok, failed: [...failed, ...second.failed] };
 }
 
-/** What to write into each element: one that is moved in the plan keeps its own height. */
+/** Returns the fields to write for each element. Objects that are moved in the plan keep their own height. */
 async function modifyFieldsPerElement(
   archicad: EditedArchicad,
   { elementType, ids, fields }: Modification,
@@ -124,7 +127,7 @@ async function withTextsMadeAgain(
   };
 }
 
-/** Archicad changes only texts of one line. Others are made anew, with the change in them. */
+/** Recreates texts with the change applied, because Archicad can only change texts with a single line. */
 async function textModifyByRecreate(
   archicad: EditedArchicad,
   ids: readonly string[],
@@ -150,7 +153,10 @@ async function textModifyByRecreate(
   return { ok, failed, replaced };
 }
 
-/** The text as it is to be, for creation; null when having lines isn't what kept it from being changed. */
+/**
+ * Returns the data for recreating a text with the change applied. Returns null if the text has only one line,
+ * because the change then failed for another reason.
+ */
 function changedText(entry: Fields | undefined, fields: Fields, isWorksheet: boolean): Fields | null {
   const { details, floorIndex, layerIndex, id } = entry ?? {};
   const position = isRecord(details) ? exactPoint(details.position) : null;
@@ -177,7 +183,10 @@ function newContent({ runs, text }: Fields): Fields | null {
   return text === undefined ? null : { text };
 }
 
-/** Pieces that have a style of their own keep it, but for what the change sets for all of them. */
+/**
+ * Returns the existing content. Runs with a style of their own keep it, except for what the change sets for
+ * the whole text.
+ */
 function keptContent(details: Fields, content: unknown, style: Fields): Fields {
   const withPlainLines = (text: unknown) => (typeof text === 'string' ? text.replace(/\r\n?/g, '\n') : text);
   const runs = currentTextRuns(details);

@@ -20,11 +20,11 @@ const duplicate = (project: OpenProject, referenceId = 'WS-02'): ArchicadOp => (
   referenceId,
 });
 
-/** New texts are given a height of 0. */
+/** Whether a field is ignored in the comparison. This includes `z`, because new texts get a height of 0. */
 const isNothing = (name: string, value: unknown) =>
   name === 'z' || (Array.isArray(value) && value.length === 0);
 
-/** What is in a worksheet, as far as a copy can have it too. */
+/** Returns the content of a worksheet, without data that a copy can't have. */
 const contentsOf = (project: OpenProject, referenceId: string) =>
   project.archicad.house
     .elementsIn(databaseOf(project, referenceId).guid)
@@ -128,7 +128,7 @@ test('what can’t be copied is told, and keeps nothing else back', async () => 
     }),
     create('Spline', { coordinates: ends, closed: false }),
     create('Text', { coordinate: { x: 1, y: 1, z: 0 }, runs }),
-    // Copied as a circle, for which Archicad doesn't take the favorite of an arc.
+    // This arc is copied as a circle, to which Archicad can't apply the favorite of an arc.
     create('Arc', { origin: ends[0], radius: 1, begAngle: 0, endAngle: 7, isWhole: true }),
   );
   expect(drawn).toMatchObject({ status: 'ok', result: { failed: [] } });

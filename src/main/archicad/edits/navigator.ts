@@ -4,13 +4,13 @@ import { undoneBy } from './inverses';
 import type { OperationKinds, OpResult } from './kinds';
 import { errorMessage, madeGuid, perIdOutcome, sendToEach } from './replies';
 
-/** What older plugins say, and what they can't do. */
+/** Error messages of older add-ons, each with the kind of item that they can't rename. */
 const TOO_OLD: readonly (readonly [said: string, item: string])[] = [
   ['only those of sections', 'an independent worksheet'],
   ['kept its old name after the element behind it was renamed', 'a worksheet that has a marker'],
 ];
 
-/** The trees in which the views of the project are listed. */
+/** Operations on the trees that list the project's views. */
 export const navigator = {
   'ac.nav.rename': {
     async run(archicad, { itemId, name, id }) {
@@ -21,7 +21,7 @@ export const navigator = {
       return perIdOutcome(reply, [itemId]);
     },
     inverse: undoneBy(({ itemId, before }, { failed }) => {
-      // Archicad takes no empty ID back.
+      // Archicad can't restore an empty ID.
       if (!before?.id) return null;
       return failed.length > 0 ? [] : [{ op: 'ac.nav.rename', itemId, name: before.name, id: before.id }];
     }),

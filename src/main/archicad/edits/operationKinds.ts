@@ -12,7 +12,7 @@ import { transforms } from './transforms';
 import { trims } from './trims';
 import { worksheets } from './worksheets';
 
-/** All that an edit can consist of. */
+/** All operations that an edit can consist of. */
 export const operationKinds: OperationKinds = {
   ...transforms,
   ...geometry,
