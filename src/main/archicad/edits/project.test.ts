@@ -16,7 +16,7 @@ const storiesOf = ({ archicad }: OpenProject): readonly OpStory[] =>
     dispOnSections,
   }));
 
-/** The first design option set, option or combination of the house. */
+/** Returns the id of the first design option set, option or combination in the project. */
 async function first(project: OpenProject, what: 'Set' | 'Combination' | ''): Promise<string> {
   const reply = await ask(project, `GetDesignOption${what}s`);
   return guidOf(recordsOf(reply[`designOption${what}s`])[0]?.[`designOption${what}Id`]) ?? '';
@@ -96,7 +96,7 @@ test('a story goes only when nothing is on it', async () => {
   expect(await refusals()).toEqual([{ id: 'stories', message }]);
   expect(archicad.house.activeStory).toBe(ground?.index);
 
-  // A single element that Archicad can't tell about could be there.
+  // If Archicad can't report a single element, that element may be on the story.
   archicad.act('fail', { command: 'GetDetailsOfElements' });
   expect(await refusals()).toMatchObject([{ message: 'Archicad could not say whether story 1 is empty.' }]);
 
@@ -129,14 +129,14 @@ test('what happened to the stories in Archicad while they were edited stays', as
   expect(await undo()).toMatchObject({ status: 'ok' });
   expect(names()).toEqual(['Cellar', 'Entrance', before[1]?.name, before[2]?.name, 'Attic']);
 
-  // They may be two different stories by now.
+  // The story may be a different one by now, so the change is refused.
   for (const stories of [renamed(0, 'Shop'), [...before, attic]]) {
     expect(await change(stories)).toMatchObject({
       status: 'rejected',
       message: expect.stringMatching(/^The stories were changed in Archicad meanwhile/),
     });
   }
-  // The user agreed to lose what stands on the second, not on the third.
+  // The user has agreed to lose the elements on story 1, but not those on story 2.
   expect(await change(before.slice(0, 1), [1])).toMatchObject({
     message: expect.stringMatching(/^Story 2 has .* on it now/),
   });
@@ -163,7 +163,7 @@ test('what can’t be made is told by its name, and the rest is undone alone', a
   expect(await undo()).toMatchObject({ status: 'ok' });
   expect(surfaces()).toEqual(before);
 
-  // Nobody said what it was like before.
+  // The request doesn't include the previous data.
   expect(await save({ index: 1, name: 'Clay' }, { index: 99, name: 'Moss' })).toMatchObject({
     status: 'ok',
     result: { failed: [{ id: 'Moss' }], undo: { undoBlocked: true } },
@@ -210,7 +210,7 @@ test('an attribute that was changed in Archicad meanwhile stays as it is there',
     result: { failed: [{ id: 'Larch', message }] },
   });
   expect(names()).toEqual(expect.arrayContaining(['Oak', 'Window']));
-  // What was left alone then is left alone now, as is what has been changed since.
+  // The undo changes neither the attribute that was skipped by the edit nor what others have changed since.
   await paint('Window', 30);
   expect(await undo()).toMatchObject({ status: 'ok' });
   expect(names()).toEqual(expect.arrayContaining(['Oak', 'Glass']));
@@ -287,7 +287,7 @@ test.each<
   await byOthers(name);
   expect(await edit(op)).toMatchObject({ status: 'ok' });
   await byOthers('Theirs');
-  // An undo that would be refused at each try gives way to the step before.
+  // An undo that would be refused every time is discarded, so that the step before it can be undone.
   expect(await undo()).toMatchObject({ status: 'not_undoable', undo: { canUndo: false } });
   expect(content()).toContain('Theirs');
 });
@@ -324,7 +324,7 @@ test('what is deleted stays deleted', async () => {
       status: 'ok',
       result: { failed: [], undo: { undoBlocked: true } },
     });
-    // It is gone now.
+    // The item no longer exists.
     expect(await project.edit(deletion)).toMatchObject({ status: 'rejected' });
   }
 });

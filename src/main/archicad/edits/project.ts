@@ -6,7 +6,7 @@ import { refusalMessage } from './replies';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** What the project has as a whole. */
+/** Operations on the project as a whole. */
 export const project = {
   'ac.prefs': {
     run: (archicad, { set }) => setWhole(archicad, 'SetProjectPreferences', set, 'preferences'),
@@ -46,7 +46,7 @@ async function setWhole(
   return message === null ? {} : { failed: [{ id, message }] };
 }
 
-/** The current values of what an edit sets, however deep; what isn't known is left out. */
+/** Returns the current values of all fields that an edit sets, at any depth. Unknown values are left out. */
 function cutTo(set: Fields, current: Fields): Fields {
   return Object.fromEntries(
     Object.entries(set).flatMap(([name, value]) => {

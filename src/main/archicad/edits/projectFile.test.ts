@@ -25,7 +25,7 @@ test('another project is opened only once the changes of this one are saved', as
   archicad.act('save');
   await vi.waitFor(async () => expect(await isModified()).toBe(false));
   expect(await act('open')).toEqual({ status: 'canceled' });
-  // No element changes, but Archicad would ask to save this, too.
+  // No element has changed, but Archicad would ask to save this change as well.
   archicad.act('stories', { stories: [{ name: 'Ground' }] });
   await vi.waitFor(async () => expect(await isModified()).toBe(true));
   const message = `${basename(file)} may have changes that are not saved.`;
@@ -51,7 +51,7 @@ test('what is drawn while the file is chosen is not dropped unasked', async () =
     return [barn];
   });
   expect(await act('open')).toMatchObject({ status: 'unsaved' });
-  // The file need not be chosen again.
+  // The user doesn't have to choose the file again.
   expect(await act('open', true)).toEqual({ status: 'ok', path: barn });
   expect(choose).toHaveBeenCalledTimes(1);
 });

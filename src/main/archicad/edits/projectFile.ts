@@ -46,10 +46,13 @@ export function createProjectFileActions(
   parts: ProjectFileParts,
 ): ProjectFileActions {
   const { instances, journals, dialogs } = parts;
-  /** Chosen already, while the user is asked about what this project would lose. */
+  /**
+   * Files that the user has already chosen, keyed by the open project. They are kept while the user is asked
+   * about unsaved changes.
+   */
   const chosenBefore = new DocumentMap<{ readonly action: ReplacingAction; readonly file: string }>();
 
-  /** The project is clean only when its journal knows it. */
+  /** Whether the project may have unsaved changes. Only its journal can rule that out. */
   const mayBeUnsaved = async (file: string) => {
     const journal = journals.runningJournal(file);
     await journal?.freshen();
@@ -88,7 +91,8 @@ export function createProjectFileActions(
     } catch (error) {
       return failureOf(error, 'Archicad did not do it.');
     }
-    // What came from the server is others' work, which a check after an edit would take for the editor's.
+    // Changes received from the server were made by others. The reason "write" would attribute them to the
+    // editor.
     if (action === 'teamwork') await journals.runningJournal(file)?.check('read');
     return { status: 'ok', ...(chosen !== null && { path: chosen }) };
   };
@@ -136,7 +140,7 @@ export function createProjectFileActions(
       if (chosen === null) return { status: 'canceled' };
       if (isReplacing(action)) {
         chosenBefore.set(file, { action, file: chosen });
-        // Its user could go on drawing while the dialog stood open.
+        // The user could continue drawing in Archicad while the dialog was open.
         if (!isChosen && (await asksToSave())) return unsaved;
         if (step === 'choose') return { status: 'chosen' };
         chosenBefore.delete(file);
@@ -195,7 +199,7 @@ async function chooseFile(
     const chosen = await dialogs.save(window, { title, defaultPath, filters: FILTERS, confirmLabel: 'Save' });
     if (chosen === null || /\.pln$/i.test(chosen)) return chosen;
     defaultPath = `${chosen}.pln`;
-    // The dialog asked about another name before it overwrites, so it has to ask about this one.
+    // The dialog has only asked about overwriting the name without the extension, so it has to ask again.
     if (!existsSync(defaultPath)) return defaultPath;
   }
 }

@@ -9,7 +9,7 @@ const ids = [wall('IW-01'), wall('IW-02')];
 const roof = partGuid('roof', 'RF-01');
 const otherRoof = partGuid('roof', 'RF-02');
 
-/** Edits whose result the edits that are tested start from. */
+/** Returns operations that are tested after earlier edits were made. */
 const after =
   (earlier: readonly ArchicadOp[], ...operations: readonly ArchicadOp[]) =>
   async (project: OpenProject) => {
@@ -44,7 +44,7 @@ testUndoAndRedo({
   'a group': [{ op: 'ac.group', ids }],
   'the end of a group': async (project) => {
     await project.edit({ op: 'ac.group', ids });
-    // Spelled so that it isn't expected back: undo makes another group.
+    // The undo creates a new group with another id.
     return [{ op: 'ac.ungroup', groupIds: [groupOf(project)] }];
   },
   'a lock': [{ op: 'ac.lock', ids }],
@@ -137,7 +137,7 @@ test('favorites for undo go with the last tab, or at the next start', async () =
   await vi.waitFor(async () => expect(await names()).toEqual(['Outer Wall']));
 
   await project.edit({ op: 'ac.favorite', ids, favorite: 'Outer Wall' });
-  // Another page begins to watch.
+  // Another page begins to watch the project.
   project.watch(true);
   expect(await project.undo()).toMatchObject({ status: 'ok' });
   expect(await names()).toHaveLength(3);
@@ -155,12 +155,12 @@ test('favorites for undo go once nobody needs them', async () => {
   await edit({ op: 'ac.favorite', ids, favorite: 'Outer Wall' });
   expect(await favoritesOf(project)).toHaveLength(3);
   await project.undo();
-  // The step to redo goes with this edit, and the next one cleans up.
+  // This edit discards the step that could be redone, and the next edit deletes its favorites.
   await edit({ op: 'ac.lock', ids });
   await edit({ op: 'ac.unlock', ids });
   expect(await favoritesOf(project)).toEqual(['Outer Wall']);
 
-  // One that is gone already is no failure.
+  // Deleting a favorite that no longer exists is not a failure.
   const names = ['Outer Wall', 'Inner Wall'];
   expect(await edit({ op: 'ac.favorites.delete', names })).toMatchObject({
     result: { failed: [], undo: { undoBlocked: true } },

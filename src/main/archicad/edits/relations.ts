@@ -21,7 +21,7 @@ const linkedIds = ({ links }: { readonly links: readonly SolidLink[] }): Ids => 
   ...new Set(links.flatMap(({ target, operator }) => [target, operator])),
 ];
 
-/** How elements belong together, who may change them, and what they take from favorites. */
+/** Operations on how elements belong together, who may change them, and which favorites they use. */
 export const relations = {
   'ac.favorite': {
     async run(archicad, { op: _op, ids, favorite, keepFields = [], ...flags }) {
@@ -38,7 +38,8 @@ export const relations = {
     async run(archicad, { names }) {
       if (names.length === 0) return {};
       await archicad.tapir('DeleteFavorites', { favorites: names }).catch((error: unknown) => {
-        // One that is gone already is as good; where Archicad could not be asked, they are all still there.
+        // The favorites may already have been deleted, which is fine. After any other error, they may still
+        // exist.
         if (!(error instanceof ArchicadBridgeError) || error.code !== 'command_failed') throw error;
       });
       return {};
@@ -141,7 +142,10 @@ async function reserve(
   };
 }
 
-/** Archicad tells the group of an element, but not the elements of a group. */
+/**
+ * Returns the elements of each group. Archicad only reports the group of an element, so all elements are
+ * read.
+ */
 export async function readGroupMembers(archicad: EditedArchicad): Promise<ReadonlyMap<string, Ids>> {
   const members = new Map<string, string[]>();
   const { elements } = await archicad.tapir('GetAllElements');
@@ -197,7 +201,10 @@ const asBefore = (links: readonly SolidLink[], before: EarlierLinks): readonly S
     return old ? [{ target, operator, ...old }] : [];
   });
 
-/** Two elements have one link, which linking them again changes. */
+/**
+ * Whether the operation has changed an existing link. Two elements have only one link, and linking them again
+ * changes it.
+ */
 const isOther = (link: SolidLink, old: Pick<SolidLink, 'operation' | 'skipHoles'> | undefined): boolean =>
   old !== undefined &&
   (link.operation !== old.operation || (link.skipHoles ?? false) !== (old.skipHoles ?? false));

@@ -16,7 +16,10 @@ export interface PerIdOutcome {
   readonly failed: readonly RefusedElement[];
 }
 
-/** Archicad answers by position; what it says nothing about is done. */
+/**
+ * Returns the outcome for each id. Archicad responds in the order of the request, and elements without a
+ * failure were changed.
+ */
 export function perIdOutcome(reply: Fields, ids: readonly string[]): PerIdOutcome {
   const { executionResults, executionResult } = reply;
   const whole = isRecord(executionResult) ? executionResult : reply;
@@ -32,20 +35,20 @@ export function perIdOutcome(reply: Fields, ids: readonly string[]): PerIdOutcom
   };
 }
 
-/** Null unless the answer, or an entry of one, reports a failure. */
+/** Returns null unless the response, or an entry of it, reports a failure. */
 export function refusalMessage(reply: unknown, fallback = REFUSED): string | null {
   return isRecord(reply) && reply.success === false ? errorMessage(reply, fallback) : null;
 }
 
-/** For entries that hold what was asked for, or else an `error`. */
+/** Returns the error message of an entry that contains either the requested data or an `error`. */
 export function errorMessage(entry: unknown, fallback = REFUSED): string {
   const error = fieldsOf(fieldsOf(entry).error);
   return filledOr(error.message, fallback);
 }
 
 /**
- * Returns a handler for reads that Archicad may refuse, as an older plugin does: they give the fallback then. Any other
- * failure says nothing about the project, and is thrown.
+ * Returns a handler for reads that Archicad may refuse, for example because its add-on is too old. The result
+ * is then the fallback. Any other error is thrown, because it says nothing about the project.
  */
 export const ifRefused =
   <Fallback>(fallback: Fallback) =>
@@ -57,13 +60,19 @@ export const ifRefused =
     return fallback;
   };
 
-/** For entries that name what was made, in a field of its own; null when they tell of an error. */
+/**
+ * Returns the GUID of a created item, which is in the given field. Returns null if the entry reports an
+ * error.
+ */
 export function madeGuid(entry: unknown, field: string): string | null {
   if (!isRecord(entry) || entry.error) return null;
   return namedGuidOf(entry[field]);
 }
 
-/** For lists whose entries have an id, in a field that tells its kind, beside what is the same for all of them. */
+/**
+ * Runs a command with one entry for each id. The id is in a field that depends on its kind, and `fields` are
+ * the same in all entries.
+ */
 export async function sendToEach(
   archicad: EditedArchicad,
   [command, list, idField]: readonly [command: string, list: string, idField: string],
@@ -75,8 +84,8 @@ export async function sendToEach(
 }
 
 /**
- * What Archicad tells about elements, by their ids: all of it unless `fields` says less. Those that it can't tell
- * about are missing.
+ * Returns the details of elements, keyed by id. By default, all fields are read. Elements are missing if
+ * Archicad can't report their details.
  */
 export async function readDetails(
   archicad: EditedArchicad,
@@ -95,7 +104,7 @@ export async function readDetails(
   return entries;
 }
 
-/** The ids of what hangs on each of the elements, by theirs. */
+/** Returns the ids of the openings, doors or windows in each element, keyed by its id. */
 export async function readConnected(
   archicad: EditedArchicad,
   ids: readonly string[],
@@ -118,7 +127,10 @@ export const elementId = (guid: string) => ({ elementId: { guid } });
 export const sentPoint = ([x, y]: OpPoint) => ({ x, y });
 export const sentVector = ([x, y, z]: OpVector) => ({ x, y, z });
 
-/** The way back from `sentPoint`, to the last digit: what is written back must be what was there. */
+/**
+ * Converts a point from Archicad's format without rounding it, because values that are written back must
+ * equal the original ones.
+ */
 export function exactPoint(value: unknown): OpPoint | null {
   const { x, y } = fieldsOf(value);
   return Number.isFinite(x) && Number.isFinite(y) ? [Number(x), Number(y)] : null;

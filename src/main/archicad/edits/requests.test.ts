@@ -30,7 +30,7 @@ test('an edit that can’t be made says what to do', async () => {
   archicad.act('dialog', { title: 'Save As' });
   expect(await project.edit(move(id))).toMatchObject({ status: 'dialog', message: /answer it in Archicad/ });
   archicad.act('dialog', { title: null });
-  // One that opens after everything was looked up.
+  // The dialog opens only after the project was checked.
   archicad.act('fail', { command: 'MoveElements', code: 4001, message: 'modal dialog' });
   expect(await project.edit(move(id))).toMatchObject({ status: 'dialog' });
   archicad.act('fail', { command: 'MoveElements', code: 7, message: 'The layer is locked' });
@@ -112,7 +112,7 @@ test('an edit of what somebody else has changed is refused, and nothing else is'
     expected: revision,
     ids: [id],
   });
-  // Its own changes don't count.
+  // Changes made by the editor itself don't count.
   for (let round = 0; round < 2; round += 1) {
     expect(await makeEdit(project, revision, move(other))).toMatchObject({ status: 'ok' });
   }
@@ -126,7 +126,7 @@ test('a change by somebody else is not taken back unasked', async () => {
   const project = await openForEditing();
   const { archicad, journal, edits, file } = project;
   await project.edit(move(id));
-  // Right after an edit its elements may still be changing because of it.
+  // For a few seconds after an edit, changes of its elements are still attributed to the editor.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
   const changed = async (name: string) => {
     const { counter } = journal.revision();

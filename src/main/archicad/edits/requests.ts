@@ -18,7 +18,9 @@ const LEFT_MS = 5000;
 
 interface EditedProject {
   readonly history: UndoHistory;
-  /** Edits, undos and redos, of which each needs to know what the one before it did. */
+  /**
+   * Runs edits, undos and redos one after the other, because each depends on the result of the previous one.
+   */
   readonly queue: TaskQueue;
 }
 
@@ -38,7 +40,7 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
     return project;
   };
 
-  /** Runs the task once everything before it in the same project has ended. */
+  /** Runs the task once all earlier tasks for the same project have ended. */
   const inProject = (
     file: string,
     task: (ctx: EditContext, history: UndoHistory) => Promise<ArchicadOpsOutcome>,
@@ -56,7 +58,10 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
     });
   };
 
-  /** What undo keeps in the project goes with the last tab, or at the next start if that was missed. */
+  /**
+   * Deletes the data that undo has stored in the project. This happens after the last tab was closed, or at
+   * the next start if that was missed.
+   */
   const tidy = (file: string): Promise<void> => {
     const { history, queue } = projectOf(file);
     return queue(async () => {
@@ -72,7 +77,8 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
     }).catch((error: unknown) => console.warn('[archicad] favorites of undo not deleted', error));
   };
   parts.watches.onArchicadWatched((file, isWatched) => {
-    // A page that is loaded anew comes back at once, and wants its undo.
+    // Waits after the last page has left, because a page that is being reloaded returns at once and needs its
+    // undo history.
     if (isWatched) void tidy(file);
     else setTimeout(() => parts.watches.archicadViewerWatching(file) || void tidy(file), LEFT_MS).unref();
   });
@@ -149,7 +155,7 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
   };
 }
 
-/** What an operation needs is checked where it runs: a wrong one fails by itself. */
+/** Operations aren't checked here, because an invalid one fails when it runs. */
 function isRequest(request: unknown): request is ArchicadOpsRequest {
   if (!isRecord(request) || !isRecord(request.expected)) return false;
   const { key, label, operations } = request;

@@ -16,8 +16,9 @@ const COMMAND_MS = 120_000;
 const isRead = (command: string): boolean => command.startsWith('Get');
 
 /**
- * Call it under the port's lock, with the right window in front. `onWritten` is told of each command that changed
- * something, or may have: one whose answer got lost can have been carried out all the same.
+ * Returns the functions with which edits access Archicad. The caller must hold the port's lock and have
+ * activated the right window. `onWritten` is called after each command that may have changed something,
+ * including commands whose response was lost.
  */
 export function editedArchicad(
   port: number,
@@ -49,13 +50,13 @@ export function editedArchicad(
 }
 
 function kindOf(op: ArchicadOp): OperationKind {
-  // The record of a kind takes its own operations, which the compiler can't tell from the others here.
+  // Each kind only accepts its own operations, but TypeScript can't infer that `op` is one of them.
   const kind = operationKinds[op.op] as OperationKind | undefined;
   if (kind) return kind;
   throw new Error(`Dolva knows no edit “${op.op}”.`);
 }
 
-/** The elements whose changes by others would make the operation wrong. */
+/** Returns the elements that others must not have changed in the meantime. */
 export function archicadOpTouchedIds(op: ArchicadOp): readonly string[] {
   const { touches } = kindOf(op);
   if (touches) return touches(op);
@@ -77,27 +78,27 @@ const buildInverseOps = async (archicad: EditedArchicad, op: ArchicadOp, place: 
 export interface RanOperation {
   readonly op: ArchicadOp;
   readonly result: OpResult;
-  /** Null when nobody can take it back. */
+  /** Null if the operation can't be undone. */
   readonly undoing: Undoing | null;
 }
 
 interface Failure {
   readonly error: unknown;
-  /** Of the operation that failed. */
+  /** How to undo the operation that failed. */
   readonly undoing: Undoing | null;
 }
 
 export interface SequenceResult {
   readonly ran: readonly RanOperation[];
-  /** Of all ways back that were prepared, also for the operation that failed. */
+  /** Operations that delete the data stored for undoing, including that of the failed operation. */
   readonly cleanup: readonly ArchicadOp[];
-  /** What ended it early. The operations before stay done. */
+  /** The error that ended the sequence early. The operations before it remain in effect. */
   readonly failure: Failure | null;
 }
 
 /**
- * Returns the result of an operation that must not run because a host of its elements was refused before it. Null for
- * all others. The windows of a wall that kept its shape would get the places that belong to the new one.
+ * Returns the result of an operation that must not run because its host has refused an earlier change,
+ * otherwise null. The windows of a wall that kept its shape would get positions that belong to the new shape.
  */
 function refusedWithHost(op: ArchicadOp, ran: readonly RanOperation[]): OpResult | null {
   if (op.op !== 'ac.modify') return null;
@@ -106,8 +107,8 @@ function refusedWithHost(op: ArchicadOp, ran: readonly RanOperation[]): OpResult
 }
 
 /**
- * Runs the operations in their order with `run`. Without a key nothing is prepared for taking them back.
- * `onOperation` is called when an operation begins and when it has ended well.
+ * Runs the operations in order. Without a key, no undo is prepared. `onOperation` is called with true when an
+ * operation begins, and with false when it has succeeded.
  */
 export async function runArchicadOpSequence(
   archicad: EditedArchicad,

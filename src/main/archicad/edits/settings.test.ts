@@ -11,7 +11,7 @@ const sofa = partGuid('object', 'F-02');
 const label = partGuid('label', 'LB-01');
 const terrace = partGuid('text', 'TX-01');
 
-/** A change of what somebody has set before. */
+/** Returns an operation that is tested after another one has changed the same values. */
 const twice =
   (before: ArchicadOp, then: ArchicadOp) =>
   async ({ edit }: OpenProject) => {
@@ -195,7 +195,7 @@ test('a text with lines is made again where Archicad refuses to change it', asyn
   expect(await redo()).toMatchObject({ status: 'ok', result: { failed: [] } });
   expect(now()).toMatchObject([{ details: { style: { penIndex: 2 } } }]);
 
-  // The old one has to stay, so the new one goes.
+  // The old text can't be deleted, so the new one is deleted instead.
   archicad.act('fail', { command: 'DeleteElements', code: 7, message: 'It is reserved' });
   const before = now();
   expect(await edit(modify('Text', [before[0]?.guid ?? ''], { text: 'a\nb' }))).toMatchObject({
