@@ -74,7 +74,7 @@ beforeEach(() => {
   actions = canvasActions(editor, () => sceneOf(PLAN));
 });
 
-test('a click selects, keeps several together, and on nothing lets go before it begins an area', () => {
+test('a click selects an element; on an empty place it clears the selection first, then starts an area', () => {
   click('a');
   click('b', true);
   click('a');
@@ -89,7 +89,7 @@ test('a click selects, keeps several together, and on nothing lets go before it 
   expect(state().selected).toEqual([]);
 });
 
-test('what is selected is dragged by its lines and points, and elsewhere a drag selects', () => {
+test('a drag moves the selection if it starts on its lines or points, and otherwise selects an area', () => {
   state().setSelected(['a']);
   expect(actions.onDragStart(pointer(2, 0.4))).toBe(false);
   expect(actions.onDragStart(pointer(2, 3))).toBe(false);
@@ -102,7 +102,7 @@ test('what is selected is dragged by its lines and points, and elsewhere a drag 
   expect(actions.onDragStart(pointer(2, 0.1))).toBe(false);
 });
 
-test('what an edit still moves is where it is drawn: pressed there it stays selected and starts nothing', () => {
+test('an element that is still being moved reacts at its new position, and pressing it there keeps it selected', () => {
   state().setSelected(['a']);
   state().setMoved({ ids: ['a'], by: [0, 3], until: Date.now() + 1000 });
   actions.onPick('b', false, pointer(2, 3));
@@ -116,7 +116,7 @@ test('what an edit still moves is where it is drawn: pressed there it stays sele
   expect(state().modifyTool).toBeNull();
 });
 
-test('a double click opens a selected text, but not at its corners', () => {
+test('a double click opens a selected text, except at its corners', () => {
   actions.onDoubleClickAt(pointer(10.6, 9.7));
   expect(state().inPlaceText).toBeNull();
   state().setSelected(['note']);
@@ -129,7 +129,7 @@ test('a double click opens a selected text, but not at its corners', () => {
   expect(state().selected).toEqual(['note']);
 });
 
-test('a click on an end of what is selected opens its palette, and one on a hole picks that first', () => {
+test('a click on an end of a selected wall opens the pet palette, and a first click on a hole picks the hole', () => {
   state().setSelected(['a']);
   actions.onPick('a', false, pointer(5.1, 0));
   expect(state().petPalette).toMatchObject({ active: 'pet.moveEnd', feature: { which: 'endCoordinate' } });

@@ -9,7 +9,7 @@ test.each<[text: string, changes: TextChanges, fields: object | null]>([
   [' \n', { bold: true }, null],
   ['Lobby', {}, { text: 'Lobby' }],
   ['Hall', { italic: false, heightMm: 3 }, { style: { italic: false, height: 3 } }],
-])('"%s" with %j changes %j', (text, changes, fields) => {
+])('the text "%s" with the style changes %j results in the fields %j', (text, changes, fields) => {
   const spec = textEditSpec({}, INITIAL, text, changes);
   expect(spec).toEqual(fields && { op: 'modify', fields: { Text: fields }, label: 'Edit Text' });
 });

@@ -16,24 +16,24 @@ const merged = (...lines: readonly Line[]) =>
     })),
   ).map(({ t }) => Date.parse(t) / 1000);
 
-test('changes of the same elements by the same hand stand there once every 15 seconds', () => {
+test('changes of the same elements from the same source are merged into one line per 15 seconds', () => {
   expect(merged({ at: 0 }, { at: 10 }, { at: 14 }, { at: 20 }, { at: 40 })).toEqual([0, 20, 40]);
   const both = { at: 0, ids: ['wall', 'door'] };
   expect(merged(both, { at: 5 }, { at: 6, ids: ['slab'] }, { at: 7, source: 'archicad' })).toEqual([0, 6, 7]);
 });
 
-test('edits with names of their own stand there each, and an undo beside what it took back', () => {
+test('edits with different labels have separate lines, and so does an undo', () => {
   const [drag, turn, undo] = ['Drag', 'Rotate', 'Undo: Rotate'].map((label) => ({ label }));
   expect(merged({ at: 0, ...drag }, { at: 1 }, { at: 3, ...turn }, { at: 5, ...undo })).toEqual([0, 3, 5]);
 });
 
-test('what the agent wrote down itself stands there only when Dolva has not seen it, or when it failed', () => {
+test("entries written by the agent's script are shown only if Dolva did not record the change, or if it failed", () => {
   const seen = { at: 0, source: 'agent' };
   const told = { source: 'agent', writer: 'script' };
   expect(merged(seen, { at: 10, ...told }, { at: 11, ...told, result: 'failed' })).toEqual([0, 11]);
   expect(merged(seen, { at: 15, ...told }, { at: 5, ...told, ids: ['slab'] })).toEqual([0, 15, 5]);
 });
 
-test('changes of nothing are left out, and openings stay', () => {
+test('changes without elements are omitted, but the opening of the project is shown', () => {
   expect(merged({ at: 0, ids: [] }, { at: 1, kind: 'opened', ids: [] })).toEqual([1]);
 });

@@ -23,13 +23,13 @@ test.each([
   { row: 650, toolbox: 214, navigator: 0, fitted: [95, 0, false] },
   { row: 420, toolbox: 0, navigator: 316, fitted: [0, 34, true] },
 ])(
-  'in $row px, palettes of $toolbox and $navigator px get $fitted',
+  'in a row of $row px, palettes of $toolbox and $navigator px are fitted to $fitted',
   ({ row, toolbox, navigator, fitted }) => {
     expect(Object.values(fitPaletteWidths(row, toolbox, navigator))).toEqual(fitted);
   },
 );
 
-test('a narrow Toolbox shows one column, then only icons', () => {
+test('a narrow Toolbox shows one column, and an even narrower one only icons', () => {
   expect([210, 209, 107, 106, 42].map(toolboxGrid)).toEqual([
     { named: true, columns: 2 },
     { named: true, columns: 1 },
@@ -39,7 +39,7 @@ test('a narrow Toolbox shows one column, then only icons', () => {
   ]);
 });
 
-test('whatever is stored, the editor opens with what it can show', async () => {
+test('invalid stored preferences are replaced by valid values', async () => {
   const stored = {
     'ui.archicad.toolboxW': 92,
     'ui.archicad.navigatorW': 261,
@@ -64,7 +64,7 @@ test('whatever is stored, the editor opens with what it can show', async () => {
   });
 });
 
-test('what is dragged is stored once it is let go, and no smaller than it can be', async () => {
+test('the width of a palette is stored at the end of the drag, and never below the minimum', async () => {
   const { setToolboxW, persist, togglePalette } = (await freshPrefs()).getState();
   setToolboxW(120);
   setToolboxW(40.4);

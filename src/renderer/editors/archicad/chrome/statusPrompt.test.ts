@@ -32,7 +32,7 @@ test.each<[Partial<ArchicadEditorState>, string | RegExp]>([
     { boxPending: true, areaDraft: { shape: 'rotatedRect', nodes: 1 } },
     'Enter Rotation Vector of Selection Rectangle.',
   ],
-])('%j: %s', (changes, prompt) => {
+])('with the state %j, the prompt is %s', (changes, prompt) => {
   const state = createArchicadEditorStore('/house.pln').getState();
   expect(statusPrompt({ ...state, ...changes })).toEqual(
     typeof prompt === 'string' ? prompt : expect.stringMatching(prompt),

@@ -14,7 +14,7 @@ const waysOf = (arrangement: Arrangement) =>
     ? arrangement
     : Object.fromEntries(arrangement.ops.map((op) => (op.op === 'ac.move' ? [op.ids[0], op.by] : [])));
 
-test('elements come into line along the sides and centres that they have together', () => {
+test('elements are aligned by the sides or centres of their common box', () => {
   const elements = [boxed('a', 0, 0, 2), boxed('b', 3, 5), boxed('c', 7, 1)];
   expect(waysOf(align('left', elements))).toEqual({ b: [-3, 0, 0], c: [-7, 0, 0] });
   expect(waysOf(align('top', elements))).toEqual({ a: [0, 4, 0], c: [0, 4, 0] });
@@ -27,13 +27,13 @@ test('elements come into line along the sides and centres that they have togethe
   );
 });
 
-test('elements come to lie at equal distances between the outer two', () => {
+test('elements are distributed at equal distances between the two outermost ones', () => {
   const elements = [9, 0, 5, 1].map((centre) => boxed(`at ${centre}`, centre - 0.5));
   expect(waysOf(distribute('x', elements))).toEqual({ 'at 1': [2, 0, 0], 'at 5': [1, 0, 0] });
   expect(distribute('x', elements.slice(2))).toBe('Distribute: select three or more elements.');
 });
 
-test('walls and openings flip from where each of them is', () => {
+test('each wall and opening is flipped from its own current side', () => {
   const wall = (guid: string, flipped: boolean): PlanElement => ({
     ...planElement('Wall', guid),
     wall: { a: { x: 0, y: 0 }, b: { x: 1, y: 0 }, z: 0, width: 0.3, left: 0, right: 0.3, flipped },

@@ -80,12 +80,12 @@ test.each<[id: CommandId, context: Partial<CommandContext>, title: string, disab
   });
 });
 
-test('no command takes the id or the key of another', () => {
+test('all IDs and shortcuts of commands are unique', () => {
   const taken = COMMANDS.flatMap(({ id, keys = [] }) => [id, ...keys]);
   expect(taken.filter((name, at) => taken.indexOf(name) !== at)).toEqual([]);
 });
 
-test('a command that is still to come starts no tool of a similar name', () => {
+test('a command that is not available yet does not start a tool with a similar name', () => {
   expect(actionOf({ id: 'tool.line', label: 'Line' })).toBeDefined();
   expect(actionOf({ id: 'document.line', label: 'Line' })).toBeUndefined();
 });

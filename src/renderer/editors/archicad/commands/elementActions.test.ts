@@ -5,7 +5,7 @@ import type { ArchicadEditor } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { ungroup } from './elementActions';
 
-test('Ungroup takes the groups of those that have one, each once', async () => {
+test('Ungroup sends each group of the selection once and ignores elements without a group', async () => {
   const groups = ['G', 'G', '00000000-0000-0000-0000-000000000000'];
   const call = async () => ({
     ok: true as const,

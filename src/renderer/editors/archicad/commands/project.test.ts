@@ -5,7 +5,7 @@ import type { ArchicadEditor, ArchicadEditorState } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { projectCommands } from './project';
 
-test('edits that come to wait while another project is chosen are asked about before it opens', async () => {
+test('edits that are queued while the user chooses another project are mentioned before it opens', async () => {
   const store = createArchicadEditorStore('/house.pln');
   const sent: ArchicadProjectRequest[] = [];
   const { api } = fakeDolva({

@@ -63,7 +63,7 @@ async function house() {
   return { data, terrace, deck, garden, built };
 }
 
-test('what is added gets a free name and a number', async () => {
+test('new sets, options and combinations get an unused name, and options also a number', async () => {
   const { data, terrace, garden } = await house();
   expect(setOf(data, garden)).toBe(terrace);
   expect(addSet(data).ops).toEqual([{ op: 'ac.option.setCreate', name: 'Option Set 3' }]);
@@ -74,14 +74,14 @@ test('what is added gets a free name and a number', async () => {
   expect(addCombination(data).ops).toMatchObject([{ name: 'Combination', active: ['DECK', 'FLAT'] }]);
 });
 
-test('a combination shows one option of a set, or none', async () => {
+test('a combination shows at most one option of each set', async () => {
   const { built, deck, garden } = await house();
   const active = (option: string) => showOption(built, [deck, garden], option).ops[0];
   expect(active('GARDEN')).toMatchObject({ active: ['FLAT', 'GARDEN'], before: ['DECK', 'FLAT'] });
   expect(active('')).toMatchObject({ active: ['FLAT'] });
 });
 
-test('names and places can be taken back', async () => {
+test('edits that rename or move contain what is needed to undo them', async () => {
   const { garden } = await house();
   expect(renameItem(garden, { name: 'Garden', code: 'G' })).toEqual({
     ops: [
@@ -102,7 +102,7 @@ test('names and places can be taken back', async () => {
   });
 });
 
-test('what was typed over a name that is gone is no change any more', async () => {
+test('a typed name is dropped when the name that it replaces has changed', async () => {
   const { garden } = await house();
   const typed = { GARDEN: { name: 'Lawn', code: '2', over: { name: 'Garden', code: '2' } } };
   expect(typedNames(garden, typed)).toEqual({ name: 'Lawn', code: '2' });
@@ -110,7 +110,7 @@ test('what was typed over a name that is gone is no change any more', async () =
   expect(typedNames({ ...garden, name: 'Orchard' }, typed)).toBeNull();
 });
 
-test('half an answer is none: whoever sees no combination would add it again', async () => {
+test('an incomplete response is rejected, so that no combination seems to be missing', async () => {
   const { GetDesignOptionCombinations: missing, ...others } = ANSWERS;
   expect(await read(others)).toBeNull();
 });

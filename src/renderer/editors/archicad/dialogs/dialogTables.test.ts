@@ -8,18 +8,18 @@ import {
 } from './elementAttributes';
 import { uniqueName, unitLabel } from './projectChoices';
 
-test('colours come through as six digits, whatever Archicad tells', () => {
+test("colours have six hexadecimal digits, even if Archicad's values are out of range", () => {
   expect(attributeColourHex({ red: 1.2, green: 0.5, blue: -0.1 })).toBe('#ff8000');
   expect(attributeColourHex(attributeColourFromHex('#0a80ff'))).toBe('#0a80ff');
 });
 
-test('new things get a free name, and unknown units their own', () => {
+test('new items get an unused name, and unknown units are shown by their own name', () => {
   expect(uniqueName('Option', ['Option', 'Option 2'])).toBe('Option 3');
   expect(uniqueName('Option', ['Option 2'])).toBe('Option');
   expect([unitLabel('Meter'), unitLabel('Cubit'), unitLabel(undefined)]).toEqual(['m', 'Cubit', '—']);
 });
 
-test('attributes are listed without those that Archicad could not read', async () => {
+test('attributes that Archicad could not read are omitted from the list', async () => {
   const surfaces = attributeDialogTabs.find(({ type }) => type === 'Surface');
   if (!surfaces) throw new Error('No tab for surfaces');
   const attribute = (guid: string) => ({ attributeId: { guid } });

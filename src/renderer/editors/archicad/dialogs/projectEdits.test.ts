@@ -29,7 +29,7 @@ const { set, add, delete: remove } = attributeEdits;
 const editOf = (...changes: readonly (readonly [string, AttributeChanges])[]) =>
   attributeEdit(lists, Object.fromEntries(changes));
 
-test('whole attributes are sent with what they were before, of all tabs, and deletions last', () => {
+test('changed attributes of all tabs are sent whole, with their previous values, and deletions come last', () => {
   const changed = remove(set(NO_CHANGES, 'OAK', { name: 'Larch' }), 'GLASS');
   expect(editOf(['Surface', changed], ['ZoneCategory', set(NO_CHANGES, 'LIVING', { name: 'Life' })])).toEqual(
     {
@@ -51,7 +51,7 @@ test('whole attributes are sent with what they were before, of all tabs, and del
   );
 });
 
-test('new attributes get free names, and what is put back or deleted again is not sent', () => {
+test('new attributes get unused names, and changes that were reverted are not sent', () => {
   const item = { name: 'New Surface', transparency: 0 };
   const two = add(add(NO_CHANGES, 'new:1', item, surfaces), 'new:2', item, surfaces);
   expect(editOf(['Surface', set(two, 'new:1', { transparency: 9 })]).ops).toEqual([
@@ -69,7 +69,7 @@ test('new attributes get free names, and what is put back or deleted again is no
   expect(editOf(['Surface', remove(set(NO_CHANGES, 'OAK', { name: 'Elm' }), 'OAK')]).ops).toHaveLength(1);
 });
 
-test('what Archicad has left of an edit is still there to be sent', () => {
+test('changes that Archicad did not apply remain in the dialog', () => {
   const changes: AttributeChanges = {
     set: { OAK: { name: 'Larch' } },
     added: { 'new:1': { name: 'Clay' }, 'new:2': { name: 'Glass' } },
@@ -83,7 +83,7 @@ test('what Archicad has left of an edit is still there to be sent', () => {
   });
 });
 
-test('of project notes and units only what differs is sent', () => {
+test('only project notes and units that differ are sent', () => {
   expect(changedNotes({ client: 'Berg', city: 'Lindau' }, { city: 'Bregenz', client: 'Berg' })).toEqual({
     city: 'Bregenz',
   });
@@ -98,7 +98,7 @@ test('of project notes and units only what differs is sent', () => {
   expect([9, -1, 2.6].map(decimalsFrom)).toEqual([5, 0, 3]);
 });
 
-test('definitions are changed by the fields that differ', () => {
+test('only the fields of a definition that differ are sent', () => {
   const before = { name: 'Remark', description: '' };
   expect(textChange(before, { name: 'Remark', description: 'By hand' })).toEqual({
     set: { description: 'By hand' },
@@ -107,7 +107,7 @@ test('definitions are changed by the fields that differ', () => {
   expect(textChange(before, { name: 'Remark' })).toBeNull();
 });
 
-test('a property needs a name and a group, which may still be empty', () => {
+test('a new property needs a name and an existing group, which may be empty', () => {
   const form = { kind: 'property', name: ' Price ', group: 'Costs', type: 'number' } as const;
   const groups = propertyGroups([], ['Costs']);
   expect(creationOf(form, groups)).toMatchObject({ op: 'ac.prop.create', name: 'Price', group: 'Costs' });

@@ -86,7 +86,7 @@ beforeEach(() => {
 
 afterEach(() => edits.end());
 
-test('a drag shows before Archicad answers, and goes back when it is refused', async () => {
+test('a drag is shown before Archicad responds, and reverted if Archicad refuses it', async () => {
   let settle = (_outcome: ArchicadOpsOutcome) => {};
   answer = () => new Promise((resolve) => (settle = resolve));
   const running = edits.runEdit(DRAG, ['a']);
@@ -105,7 +105,7 @@ test('a drag shows before Archicad answers, and goes back when it is refused', a
   expect(told.at(-1)).toBe('Drag element: Archicad refused it (locked)');
 });
 
-test('what Archicad does not delete appears again', async () => {
+test('elements that Archicad does not delete are shown again', async () => {
   state().setSelected(['a', 'b', 'c']);
   edits.deleteSelection();
   expect(state().confirm?.title).toBe('Delete 3 elements?');
@@ -118,7 +118,7 @@ test('what Archicad does not delete appears again', async () => {
   expect(told).toEqual(['Delete 3 elements: Archicad refused 1 element (locked)']);
 });
 
-test('a deletion that is tried again asks again', async () => {
+test('retrying a deletion asks for confirmation again', async () => {
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
   await edits.runEdit({ op: 'ac.delete' }, ['a']);
   expect(told).toEqual(['Delete element: Answer it in Archicad']);
@@ -129,7 +129,7 @@ test('a deletion that is tried again asks again', async () => {
   expect(sent[1]?.operations).toEqual([{ op: 'ac.delete', ids: ['a'] }]);
 });
 
-test('edits wait for the agent, and never overwrite what it has changed without a word', async () => {
+test('edits are held while the agent works, and do not silently overwrite its changes', async () => {
   setLive({ agentBusy: true });
   await edits.runEdit(DRAG, ['a']);
   await edits.runEdit(DRAG, ['b']);
@@ -149,7 +149,7 @@ test('edits wait for the agent, and never overwrite what it has changed without 
   await vi.waitFor(() => expect(sent.at(-1)?.expected.revision).toBe('s.5.b'));
 });
 
-test('an edit that waited over a restart is sent unless its elements have changed', async () => {
+test('an edit that was queued before a restart is sent unless its elements have changed', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
   setLive({ agentBusy: true });
   await edits.runEdit(DRAG, ['a']);
@@ -180,7 +180,7 @@ test('an edit that waited over a restart is sent unless its elements have change
   expect(told.at(-1)).toBe('Drag element: the project changed in Archicad; read it again first.');
 });
 
-test('edits that could not be sent keep their place and their drawing', async () => {
+test('edits that could not be sent stay in the queue and remain drawn', async () => {
   setLive({ agentBusy: true });
   const created = edits.runCreate(CREATE);
   await expect(created).resolves.toMatchObject({ status: 'queued', created: [] });
@@ -205,7 +205,7 @@ test('edits that could not be sent keep their place and their drawing', async ()
   expect(state()).toMatchObject({ pending: [], added: new Map() });
 });
 
-test('what was drawn while Archicad could not take it can be sent again, and a text is not offered twice', async () => {
+test('a new element that Archicad did not accept can be sent again, except when its text is kept elsewhere', async () => {
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
   await edits.runCreate({ ...CREATE, isKept: true });
   // No retry is offered, because the dialog is still open.
@@ -219,7 +219,7 @@ test('what was drawn while Archicad could not take it can be sent again, and a t
   expect(sent.at(-1)?.operations).toEqual(sent.at(-2)?.operations);
 });
 
-test('edits that have waited since an earlier version of the app are done as they were meant', async () => {
+test('queued edits that an earlier version of the app stored are still applied correctly', async () => {
   const GUID = 'C0FFEE00-0000-4000-8000-00000000CAFE';
   const specs: [label: string, spec: object, operation: object][] = [
     ['Drag element', { type: 'move', by: [1, 0, 0] }, { op: 'ac.move', ids: ['a'], by: [1, 0, 0] }],
@@ -257,7 +257,7 @@ test('edits that have waited since an earlier version of the app are done as the
   expect(sent.map(({ operations }) => operations)).toEqual(specs.map(([, , operation]) => [operation]));
 });
 
-test('an edit of a worksheet goes there whatever is shown by then', async () => {
+test('a queued edit of a worksheet is sent to that worksheet, even if another view is shown by then', async () => {
   const view = { name: '', scale: 20, editable: true, elements: [planElement('Line', 'l')] };
   state().setDatabase('w', { status: 'ready', view: view as unknown as ViewDrawing });
   state().openView({ id: 'db:w', kind: 'database', dbKind: 'Worksheet', title: '', databaseId: 'w' });
@@ -280,7 +280,7 @@ const CREATE: CreateSpec = {
   ghost: [{ kind: 'path', points: [] }],
 };
 
-test('new elements are made in the order in which they were drawn, and stand until the plan has them', async () => {
+test('new elements are created in the order in which they were drawn, and stay drawn until the plan contains them', async () => {
   answer = ({ key }) => done({ created: [key], createdByOp: [[key, null]] });
   const all = Array.from({ length: 9 }, (_, at) => edits.runCreate({ ...CREATE, key: `${at}` }));
   expect(await all[8]).toMatchObject({ status: 'failed', created: [] });
@@ -290,7 +290,7 @@ test('new elements are made in the order in which they were drawn, and stand unt
   expect([...state().added.values()].map(({ created }) => created)).toEqual(sent.map(({ key }) => [key]));
 });
 
-test('copies are selected, and elements that Archicad made anew stay selected', async () => {
+test('copies are selected, and elements that Archicad replaced stay selected', async () => {
   state().setSelected(['a', 'b']);
   answer = () => done({ replaced: [['a', 'a2']] });
   await edits.runEdit(DRAG);
@@ -305,7 +305,7 @@ test('copies are selected, and elements that Archicad made anew stay selected', 
   expect(state().selected).toEqual(['d']);
 });
 
-test('a property group is offered as long as its creation is not undone', async () => {
+test('a new property group is offered until its creation is undone', async () => {
   noteGroupStep(store, groupCreationLabel('Costs'), true);
   const step = (undo: Partial<typeof NO_UNDO>) => state().setUndo({ ...NO_UNDO, ...undo });
   const undo = vi.fn(async () => done());

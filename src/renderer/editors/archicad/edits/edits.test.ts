@@ -36,11 +36,11 @@ test.each<[EditSpec, number, string]>([
   [{ op: 'batch', specs: [move([1, 0, 0])] }, 1, 'Drag element'],
   [emptyBatchSpec(), 2, 'Change the settings of 2 elements'],
   [{ op: 'ac.geom', command: 'offsetEdge', edges: [] }, 2, 'Offset edge 2 elements'],
-])('%j of %i elements is called "%s"', (spec, count, label) => {
+])('the edit %j of %i elements has the label "%s"', (spec, count, label) => {
   expect(editLabel(spec, Array.from({ length: count }, String))).toBe(label);
 });
 
-test('an edit of settings reaches the elements that have them', () => {
+test('an edit of settings is sent only for the elements that have these settings', () => {
   const types = new Map([
     ['a', 'Wall'],
     ['b', 'Door'],
@@ -53,7 +53,7 @@ test('an edit of settings reaches the elements that have them', () => {
   expect(operationsOf(spec, ['b'], types)).toEqual([]);
 });
 
-test('a creation names its hosts only when it has some, and goes on with what follows', () => {
+test('the operation that creates elements omits empty hosts and is followed by the additional operations', () => {
   const spec = { op: 'create', key: 'k', label: 'Draw a wall', kind: 'Wall', story: 0, ghost: [] } as const;
   const then = [{ op: 'ac.delete', ids: ['x'] }] as const;
   expect(operationsOf({ ...spec, items: [{}], hostIds: [], then }, [], new Map())).toEqual([
@@ -62,7 +62,7 @@ test('a creation names its hosts only when it has some, and goes on with what fo
   ]);
 });
 
-test('many edits of fields become few, and the later value holds', () => {
+test('edits of fields are merged, and later values replace earlier ones', () => {
   const gdl = (name: string, value: number): EditSpec => ({ op: 'ac.gdl', params: [{ name, value }] });
   const wall = (fields: Record<string, unknown>, label?: string): EditSpec => ({
     op: 'modify',

@@ -109,7 +109,7 @@ test.each<[EditSpec, string[], RegExp]>([
   expect(applyOpeningRules(PLAN, spec, ids)).toEqual({ refusal: expect.stringMatching(refusal) });
 });
 
-test('what goes along is drawn moved with it, selected or not', () => {
+test('elements that depend on a moved element are drawn at their new position, even if they are not selected', () => {
   const { offsets } = applyOpeningRules(PLAN, move(9, 1), ['E', 'L', 'V']);
   expect([...(offsets ?? [])]).toEqual([
     ['E', [2.5, 0]],

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import { favoriteFolders, favoriteNames, favoritesOf, groupFavorites, keepOptionsFor } from './favorites';
 
-test('favorites are listed by their folders, those outside of any first', () => {
+test('favorites are grouped by folder, beginning with those outside all folders', () => {
   const doors = { name: 'Doors', favorites: ['Glass door'] };
   const rootFolder = {
     name: 'All',
@@ -25,12 +25,12 @@ test('favorites are listed by their folders, those outside of any first', () => 
   ]);
 });
 
-test("what is kept for undo is nobody's favorite", () => {
+test('favorites that Dolva stores for undo are not listed', () => {
   expect(favoriteNames({ favorites: ['Dolva undo 1a2b3c4d 0.0', 'Plain wall'] })).toEqual(['Plain wall']);
   expect(favoriteNames(null)).toEqual([]);
 });
 
-test('they are those of the selection, if it is of one type, or else of the tool in hand', () => {
+test('the favorites are those for the type of the selected elements, or else for the active tool', () => {
   const plan = planOf([planElement('Wall', 'a'), planElement('Wall', 'b'), planElement('Slab', 'c')]);
   const of = (selected: readonly string[], drawTool: string | null = null) =>
     favoritesOf({ plan, selected, drawTool });
@@ -51,7 +51,7 @@ test.each([
   ['Wall', ['id', 'referenceLineLocation']],
   ['Door', ['id', 'width', 'height', 'sillHeight']],
   ['Slab', ['id']],
-])('a %s usually keeps %j', (type, fields) => {
+])('by default, a %s keeps %j when a favorite is applied', (type, fields) => {
   const usual = keepOptionsFor(type).filter(({ isUsual }) => isUsual);
   expect(usual.flatMap((option) => option.fields)).toEqual(fields);
 });

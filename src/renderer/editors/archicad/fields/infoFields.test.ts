@@ -16,7 +16,7 @@ const slab = (guid: string, story = 0, more: Partial<PlanElement> = {}) =>
     ...more,
   });
 
-test('slabs are offset from their own stories, and those that end up alike share an operation', () => {
+test('the offset of a slab is relative to its own story, and slabs with equal results share an operation', () => {
   const story = (index: number, level: number) => ({ index, name: `${index}`, level, height: 3 });
   const slabs = selected({
     elements: [slab('a'), slab('b', 1), slab('c'), slab('lost', 7)],
@@ -35,7 +35,7 @@ test('slabs are offset from their own stories, and those that end up alike share
   });
 });
 
-test('only composite slabs have a core, and their thickness is not their own', () => {
+test('only composite slabs have a core, and their thickness is defined by the composite', () => {
   const details = { a: { structureType: 'Composite' }, b: { structureType: 'Basic' } };
   const mixed = selected({ elements: [slab('a'), slab('b')], details });
   expect(mixed.options('referencePlaneLocation')).toEqual(['Slab Top', 'Slab Bottom']);
@@ -47,7 +47,7 @@ test('only composite slabs have a core, and their thickness is not their own', (
 
 const host = planWall('W', at(0, 0), at(5, 0));
 
-test('doors and windows are changed together, and only as far as their wall has room', () => {
+test('doors and windows can be changed together if the result fits into their wall', () => {
   const door = planDoor('D', 'W', 1);
   const window = planDoor('F', 'W', 2.5, { kind: 'window' });
   const one = selected({ elements: [door], others: [host, window] });
@@ -80,7 +80,7 @@ test('doors and windows are changed together, and only as far as their wall has 
   ]);
 });
 
-test('what the add-on can not change yet is not offered', () => {
+test('fields that the installed add-on cannot change are not offered', () => {
   const roof = { elements: [planElement('Roof', 'r')] };
   expect(selected(roof).keys).not.toContain('angle');
   expect(selected({ ...roof, addonVersion: '1.7.4-dolva.4' }).keys).toContain('angle');
@@ -91,7 +91,7 @@ test('what the add-on can not change yet is not offered', () => {
 /** A half circle, from the left through the bottom to the right. */
 const HALF = { radius: 2, ratio: 1, begAngle: Math.PI, endAngle: 0 };
 
-test('lines of all kinds have a type and a pen in common, and undo tells which was set', () => {
+test('all kinds of lines share the fields for line type and pen, and the undo label names the field', () => {
   const style = { pen: 3 };
   const line = planElement('Line', 'l', { line: { ...style, begin: at(0, 0), end: at(1, 0) } });
   const circle = planElement('Circle', 'c', {
@@ -120,7 +120,7 @@ test('lines of all kinds have a type and a pen in common, and undo tells which w
   expect(half.value('arcLength')).toEqual(known(expect.closeTo(2 * Math.PI)));
 });
 
-test('the length of a polyline follows its arcs', () => {
+test('the length of a polyline includes its arcs', () => {
   const polyline = planElement('PolyLine', 'p', {
     polyline: {
       pen: 1,
@@ -133,7 +133,7 @@ test('the length of a polyline follows its arcs', () => {
   );
 });
 
-test('a colour of its own goes before the pen of a fill', () => {
+test('a colour that is set for a fill takes precedence over its pen', () => {
   const hatch = planElement('Hatch', 'h', {
     hatch: { outline: [], holes: [], fill: null, foreground: 4, background: 0, contour: 2 },
   });
@@ -154,7 +154,7 @@ test('a colour of its own goes before the pen of a fill', () => {
 
 // Annotations
 
-test('a text of several styles is given one, of which people are told', () => {
+test('changing the style of a text with several styles makes it uniform, and the user is informed', () => {
   const text = planElement('Text', 't', {
     text: { position: at(0, 0), angle: 0, height: 2, text: 'Hall', pen: 1, runs: 2 },
   });
@@ -165,7 +165,7 @@ test('a text of several styles is given one, of which people are told', () => {
   expect(one.after('justification', 'Left')).toBeNull();
 });
 
-test('what the plugin can not change of annotations says so', () => {
+test('fields of annotations that the plugin cannot change give the reason', () => {
   const label = planElement('Label', 'l', { label: { text: '', position: at(0, 0), labelClass: 'Symbol' } });
   const symbol = selected({ elements: [label] });
   expect(symbol.blocked('justification')).toMatch(/^A symbol label's text/);

@@ -8,6 +8,6 @@ test.each<[FieldUnit, number, string]>([
   ['num', 0.0000004, '0'],
   ['num', 0.000001, '0.000001'],
   ['pen', 3, '3'],
-])('in %s, %d reads "%s"', (unit, value, text) => {
+])('in the unit %s, %d is shown as "%s"', (unit, value, text) => {
   expect(infoUnits[unit].toText(value)).toBe(text);
 });

@@ -16,7 +16,7 @@ const selected = (elements: readonly PlanElement[], details: Selected['details']
 
 const ONE = wall('one', 4);
 
-test('a value is shown when the walls agree, and said to vary or to be unknown otherwise', () => {
+test('a value is shown if it is the same for all walls, and otherwise marked as varying or unread', () => {
   const two = wall('two', 4, { height: 3 + 5e-8, topLink: 1 });
   const walls = selected([wall('one', 4, { height: 3 }), two]);
   expect(walls.value('height')).toEqual({ kind: 'known', value: 3 });
@@ -30,18 +30,23 @@ test('a value is shown when the walls agree, and said to vary or to be unknown o
 });
 
 test.each<[string, string, FieldValue, string | null]>([
-  ['a wall keeps its doors', 'length', 2.94, expect.stringContaining('at least 2950 mm')],
-  ['and may end right behind them', 'length', 2.95, null],
-  ['there are no walls without length', 'length', 0.005, 'A wall must be at least 10 mm long.'],
-  ['nor without thickness, of which nothing need be said', 'thickness', 0, ''],
-  ['pens are whole', 'contourPen', 2.5, ''],
-  ['and have numbers up to 255', 'cutFillPen', 256, ''],
-  ['an override can be given up', 'cutFillPen', '', null],
+  [
+    'a wall cannot become too short for its doors',
+    'length',
+    2.94,
+    expect.stringContaining('at least 2950 mm'),
+  ],
+  ['a wall may end directly after its last door', 'length', 2.95, null],
+  ['a wall needs a minimum length', 'length', 0.005, 'A wall must be at least 10 mm long.'],
+  ['a thickness of zero is refused without a message', 'thickness', 0, ''],
+  ['the number of a pen is an integer', 'contourPen', 2.5, ''],
+  ['the number of a pen is at most 255', 'cutFillPen', 256, ''],
+  ['the override of a pen can be removed', 'cutFillPen', '', null],
 ])('%s', (_, key, value, refusal) => {
   expect(selected([ONE], { one: {} }).refusal(key, value)).toEqual(refusal);
 });
 
-test('each wall is lengthened in its own direction, and it is told when it no longer meets another', () => {
+test('each wall is lengthened in its own direction, and the user is told if it no longer meets another wall', () => {
   const up = wall('up', 0, { b: at(0, 2) });
   const walls = selected([ONE, up], { one: {}, up: {} });
   const reshape = (id: string, end: object) => ({
@@ -59,7 +64,7 @@ test('each wall is lengthened in its own direction, and it is told when it no lo
   expect(selected([up]).after('length', 3)).toBeNull();
 });
 
-test('what follows from something else is blocked with the reason', () => {
+test('fields that depend on another setting are blocked, with the reason', () => {
   const linked = selected([ONE, wall('two', 4, { topLink: 1 })]);
   expect(linked.blocked('height')).toMatch(/^Height follows the linked story/);
   expect(linked.blocked('topOffset')).toBe('Only a linked wall has a top offset');
@@ -70,7 +75,7 @@ test('what follows from something else is blocked with the reason', () => {
   expect(selected([ONE]).keys).not.toContain('aboveViewLinePen');
 });
 
-test('another kind of structure begins with the first one that walls can have', () => {
+test('choosing another type of structure selects the first structure of that type that walls can have', () => {
   const walls = selected([ONE], { one: { structureType: 'Basic' } });
   const composites = planOf([]).composites.filter(({ useWith }) => !useWith || useWith.includes('Wall'));
   expect(walls.edit('structureType', 'Composite')).toEqual({

@@ -10,7 +10,7 @@ test.each<[Criterion, found: string]>([
   [{ field: 'id', op: 'isNot', value: 'IW-01' }, 'w2'],
   [{ field: 'id', op: 'contains', value: '' }, 'w1 w2'],
   [{ field: 'property', key: 'guid', op: 'is', value: 'none' }, 'w1 w2 line'],
-])('%o finds %s', (criterion, found) => {
+])('the criterion %o finds %s', (criterion, found) => {
   const elements = [
     { ...planElement('Wall', 'w1'), id: 'IW-01' },
     { ...planElement('Wall', 'w2'), id: 'IW-02' },
@@ -20,7 +20,7 @@ test.each<[Criterion, found: string]>([
   expect(matching.map(({ guid }) => guid).join(' ')).toBe(found);
 });
 
-test('criteria that say nothing yet stay out of a search', () => {
+test('criteria without a required value are incomplete', () => {
   const isComplete = (criterion: Partial<Criterion>) =>
     criterionComplete({ field: 'type', op: 'is', value: '', ...criterion });
   expect(isComplete({})).toBe(false);

@@ -54,21 +54,21 @@ test.each<[found: string, ...criteria: Criterion[]]>([
   ['w2', { ...ITEM, op: 'isNot' }],
   ['w2', { ...ITEM, value: '' }],
   ['w1 w2 w3 w4 line'],
-])('%s is found by %o', async (found, ...criteria) => {
+])('the search finds "%s" with %o', async (found, ...criteria) => {
   expect((await search(criteria)).found).toBe(found);
 });
 
-test('Archicad is asked about those alone that are still in question', async () => {
+test('Archicad is only asked about elements that can still match', async () => {
   const { found, asked } = await search([{ ...ITEM, op: 'isNot' }, WALLS, FIRE]);
   expect(found).toBe('');
   expect(asked).toEqual(['GetClassificationsOfElements: w1 w2 w3 w4', 'GetPropertyValuesOfElements: w2']);
 });
 
-test('without an answer nobody is told that nothing was found', async () => {
+test('if Archicad does not respond, the result is unknown instead of empty', async () => {
   expect((await search([WALLS, FIRE], false)).found).toBeNull();
 });
 
-test('what is hidden, in Archicad or in this tab, is not searched', () => {
+test('elements on layers that are hidden in Archicad or in this tab are not searched', () => {
   const elements = [0, 1, 2, 3].map((layer) =>
     planElement('Wall', `layer ${layer}`, { layer, story: layer % 2 }),
   );

@@ -13,7 +13,7 @@ import {
 } from './openings';
 import { roundCoord, snapAngle } from './points';
 
-test('coordinates and drags', () => {
+test('coordinates are rounded, and Shift restricts the direction of a drag', () => {
   expect(roundCoord(0.1 + 0.2)).toBe(0.3);
   expect(dragVector(at(0, 0), at(3, -3), true)).toEqual(at(3, 0));
   expect(snapAngle(0.27, true)).toBe(Math.PI / 12);
@@ -24,11 +24,14 @@ test.each([
   ['Outside', true, 0.125, { left: 0.375, right: 0.125 }],
   ['CoreInside', false, 0.125, { left: 0.375, right: 0.125 }],
   [undefined, false, 0, { left: 0.25, right: 0.25 }],
-])('faces of a wall with its reference line at %s, flipped %s', (location, flipped, offset, faces) => {
-  expect(wallFaceOffsets(location, flipped, 0.5, offset)).toEqual(faces);
-});
+])(
+  'the faces of a wall are correct with the reference line at %s and flipped = %s',
+  (location, flipped, offset, faces) => {
+    expect(wallFaceOffsets(location, flipped, 0.5, offset)).toEqual(faces);
+  },
+);
 
-test("a door's hand in Archicad's terms and back", () => {
+test("the side and hinge of a door are converted to Archicad's values and back", () => {
   expect(openingSideFromHand({ side: 'left', hinge: 'end' })).toEqual({
     oSide: true,
     refSide: true,
@@ -46,7 +49,7 @@ test('a door stays in place while the start of its wall moves', () => {
   expect(offsetOnReshapedWall(2, at(0, 0), at(1, 0), at(5, 0))).toBe(1);
 });
 
-test('an edge goes where its neighbours can meet', () => {
+test('an edge can be removed only if its neighbours meet', () => {
   const square = [at(0, 0), at(2, 0), at(2, 2), at(0, 2)];
   expect(removeEdgeAt(square, [], 0)).toBeNull();
   const cut = [at(0, 0), at(2, 0), at(2, 1), at(1, 2), at(0, 2)];
@@ -58,7 +61,7 @@ test('an edge goes where its neighbours can meet', () => {
   expect(ringEdges([...square, at(0, 0)])).toEqual(ringEdges(square));
 });
 
-test('what goes with its owner is not moved twice', () => {
+test('an element that moves with its selected owner is not moved separately', () => {
   const opening = { kind: 'door', owner: 'W', width: 1, height: 2, sillHeight: 0, centerOffset: 1 } as const;
   const plan = planOf([
     planElement('Wall', 'W'),

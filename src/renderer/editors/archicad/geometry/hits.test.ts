@@ -25,21 +25,21 @@ const dimension = planElement('Dimension', 'D', {
 
 test.each<[string, PlanElement, { x: number; y: number }, object | null]>([
   [
-    'the start of a wall too short to tell',
+    'the start of a very short line',
     line('L', 0, 0, 0.1, 0),
     at(0.05, 0),
     { kind: 'end', which: 'begCoordinate' },
   ],
   ['the body of a line', line('L', 0, 0, 5, 0), at(2, 0.1), { kind: 'body' }],
-  ['nothing beside it', line('L', 0, 0, 5, 0), at(2, 0.3), null],
+  ['nothing beside a line', line('L', 0, 0, 5, 0), at(2, 0.3), null],
   ['a corner of a hole', slab, at(2.1, 2), { kind: 'vertex', contour: 1, index: 0 }],
   ['an edge of the outline', slab, at(5, 0.1), { kind: 'edge', contour: 0, index: 0 }],
-  ["a mesh's outline only at its points", mesh, at(5, 0.1), null],
-  ["a mesh's corner", mesh, at(0, 0.1), { kind: 'hotspot' }],
-  ["a mesh's hole", mesh, at(3, 2), { kind: 'edge', contour: 1 }],
+  ['nothing at an edge of the outline of a mesh', mesh, at(5, 0.1), null],
+  ['a corner of a mesh', mesh, at(0, 0.1), { kind: 'hotspot' }],
+  ['an edge of a hole of a mesh', mesh, at(3, 2), { kind: 'edge', contour: 1 }],
   ['a dimension between its witness lines', dimension, at(2, 1.1), { kind: 'dimLine', at: at(2, 1) }],
-  ['a dimension at a witness line', dimension, at(4, 1.1), null],
-])('takes hold of %s', (_what, element, point, hit) => {
+  ['nothing at a witness line of a dimension', dimension, at(4, 1.1), null],
+])('a point of an element is recognised: %s', (_what, element, point, hit) => {
   const found = hitTestElement(element, point, 0.2);
   if (hit) expect(found).toMatchObject(hit);
   else expect(found).toBeNull();
@@ -52,7 +52,7 @@ test('a witness line is found along its whole length, but not on the line of its
   expect(found).toEqual([1, 0, null, null]);
 });
 
-test('beyond the end of an arc its end is the nearest', () => {
+test('the distance from an arc to a point beyond its end is measured from that end', () => {
   // The arc is a quarter circle around the origin.
   const distance = (x: number, y: number) => distanceToCurve(at(x, y), at(1, 0), at(0, 1), Math.PI / 2);
   expect(distance(2, 2)).toBeCloseTo(Math.sqrt(8) - 1);
@@ -63,7 +63,7 @@ test('beyond the end of an arc its end is the nearest', () => {
   expect(hitSnapPoints(arc, at(0.7, 0.7), 0.1)?.mid.x).toBeCloseTo(Math.SQRT1_2);
 });
 
-test('a door is held by its ends, its middle and its leaf', () => {
+test('a door has hotspots at its ends, at its centre and on its leaf', () => {
   const opening = { kind: 'door', width: 0.9, centerOffset: 2, oSide: true, reflected: true } as OpeningBlock;
   const wall = planWall('W', at(0, 0), at(5, 0));
   const { nodes, swing } = openingNodes(opening, wall.wall as PlanElement['wall'] & object);
@@ -73,7 +73,7 @@ test('a door is held by its ends, its middle and its leaf', () => {
   expect(elementHotspots(door, new Map([['W', wall]])).special).toEqual([swing]);
 });
 
-test('the box of a text hangs on its anchor', () => {
+test('the box of a text is positioned by its anchor', () => {
   const text = { position: at(0, 0), angle: 0, height: 2, text: 'Hall', pen: 1 };
   const style = { boxWidth: 10, boxHeight: 5, anchor: 'LeftTop' };
   const box = textBoxCorners(planElement('Text', 'T', { text: { ...text, style } }), 0.1);
@@ -81,7 +81,7 @@ test('the box of a text hangs on its anchor', () => {
   expect(textBoxCorners(planElement('Text', 'T', { text }), 0.1)).toBeNull();
 });
 
-test('the outside of a hole is the hole, however it is wound', () => {
+test('the outward direction of an edge of a hole points into the hole, whatever the order of its points', () => {
   const inHoles = outlineEdges(slab).filter(({ contour }) => contour > 0);
   for (const { contour, a, b, outward } of inHoles) {
     const centre = contour === 1 ? 3 : 7;
@@ -96,7 +96,7 @@ test('the outside of a hole is the hole, however it is wound', () => {
   });
 });
 
-test('a line is cut where others cross it on either side of the click', () => {
+test('a line is cut at the nearest crossing lines on both sides of the click', () => {
   const crossed = line('A', 0, 0, 10, 0);
   const [left, right, end] = [2, 6, 10].map((x) => line(`X${x}`, x, -1, x, 1)) as [
     PlanElement,
@@ -109,7 +109,7 @@ test('a line is cut where others cross it on either side of the click', () => {
   expect(pieceOf(end)).toBeNull();
 });
 
-test('a contour grows and shrinks with its arcs', () => {
+test('a contour with arcs can be offset outwards and inwards', () => {
   const grown = offsetPolygon(rectangle(0, 0, 1, 1), [], 0.1, 0)?.pts;
   expect(grown?.map(({ x, y }) => [x.toFixed(3), y.toFixed(3)].join())).toEqual([
     '-0.100,-0.100',

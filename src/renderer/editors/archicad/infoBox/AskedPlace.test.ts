@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { AskedPlace } from './AskedPlace';
 
-test('places typed in quick succession are not added up, whatever the plan shows by then', async () => {
+test('positions typed in quick succession are all reached exactly, even if the plan is not up to date', async () => {
   const asked = new AskedPlace();
   let shown = { x: 1, y: 1 };
   const real = { x: 1, y: 1 };

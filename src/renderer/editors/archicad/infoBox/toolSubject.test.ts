@@ -4,7 +4,7 @@ import type { DrawSettings } from '../editorTypes';
 import { wallTool } from '../tools/segments/wall';
 import { toolSubject } from './toolSubject';
 
-test("a tool shows its settings over Archicad's, and an emptied field goes back to those", () => {
+test("the settings of a tool take precedence over Archicad's defaults, which apply again to an emptied field", () => {
   const plan = planOf([]);
   const [material] = plan.materials;
   let settings: DrawSettings = { method: 'chain', values: { height: 2.5 } };

@@ -54,7 +54,7 @@ beforeEach(() => {
 
 afterEach(() => navigator.end());
 
-test('items open in tabs: stories by number or name, 3D in its own, others by their database', async () => {
+test('items open in tabs: stories by number or name, 3D views in the 3D tab, others by database', async () => {
   await navigator.open(item('StoryItem', { prefix: '1.' }));
   expect(state().activeViewId).toBe('plan:1');
   await navigator.open(item('StoryItem', { uiId: '7', name: 'Story 0' }));
@@ -78,7 +78,7 @@ test('items open in tabs: stories by number or name, 3D in its own, others by th
   });
 });
 
-test('a view is read when it is shown, and once more when it was asked for meanwhile', async () => {
+test('a view is read when it is shown, and once more if it was requested again while it was being read', async () => {
   const view = { kind: 'database', title: '', navItemId: 'nav' } as const;
   state().setSelected(['a']);
   state().openView({ ...view, id: 'db:w', databaseId: 'w', dbKind: 'Worksheet' });
@@ -100,7 +100,7 @@ test('a view is read when it is shown, and once more when it was asked for meanw
   expect(drawn).toHaveLength(3);
 });
 
-test('a tree that was read stays when Archicad does not answer', async () => {
+test('a tree that was read stays visible when Archicad does not respond', async () => {
   await navigator.loadTree('LayoutBook');
   expect(state().navTrees.get('LayoutBook')).toEqual({ status: 'error', message: 'No GetNavigatorItemTree' });
   answers.GetNavigatorItemTree = { navigatorItemTree: { navigatorItemId: { guid: 'r' }, name: 'Book' } };
@@ -111,7 +111,7 @@ test('a tree that was read stays when Archicad does not answer', async () => {
   expect(state().navTrees.get('LayoutBook')?.status).toBe('ready');
 });
 
-test("a story is renamed in Archicad's own list, or not at all", async () => {
+test("a story is renamed only if Archicad's list of stories can be read", async () => {
   const story = item('StoryItem', { prefix: '1.' });
   expect(await navigator.renameStory(story, 'Attic')).toBe(false);
   expect(runEdit).not.toHaveBeenCalled();
@@ -125,7 +125,7 @@ test("a story is renamed in Archicad's own list, or not at all", async () => {
   });
 });
 
-test('a layout that is deleted closes its tab, which may be the last', async () => {
+test('deleting a layout closes its tab, even if it is the last one', async () => {
   state().openView({
     id: 'db:l',
     kind: 'database',

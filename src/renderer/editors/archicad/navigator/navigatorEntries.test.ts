@@ -34,7 +34,7 @@ const refusals = (menu: NavigatorMenu) =>
     ),
   );
 
-test('stories go from the ends, and one stays', () => {
+test('only the top and bottom stories can be deleted, and one story always remains', () => {
   const deletion = (index: number, stories = STORIES) =>
     refusals(navItemMenu(story(index), placeIn('ProjectMap', { stories })))['Delete this Story'];
   expect([deletion(0), deletion(2)]).toEqual([null, null]);
@@ -42,7 +42,7 @@ test('stories go from the ends, and one stays', () => {
   expect(deletion(0, STORIES.slice(0, 1))).toBe('a project keeps at least one story');
 });
 
-test('what can be done to a worksheet hangs on its marker, and on the plug-in', () => {
+test('the commands for a worksheet depend on its marker and on the version of the plugin', () => {
   const worksheet = item('WorksheetDrawingItem', { isIndependent: true });
   expect(refusals(navItemMenu(worksheet, placeIn('ProjectMap')))).toEqual({
     Duplicate: null,
@@ -63,14 +63,14 @@ test('what can be done to a worksheet hangs on its marker, and on the plug-in', 
   expect(JSON.stringify(local)).not.toMatch(/Delete|Save Current/);
 });
 
-test('a section can be deleted from the View Map alone', () => {
+test('a section can be deleted only in the View Map', () => {
   const labels = (map: NavigatorMapId) => JSON.stringify(navItemMenu(item('SectionItem'), placeIn(map)));
   expect(labels('ProjectMap')).not.toContain('Delete Section');
   expect(labels('PublicViewMap')).toContain('Delete Section');
   expect(navItemMenu(item('SectionItem'), placeIn('PublisherSets'))).toEqual([]);
 });
 
-test('the tools under the tree follow what is selected', () => {
+test('the buttons below the tree depend on the selected item', () => {
   const tools = (selected: NavigatorItem | null) =>
     navigatorTools(selected, placeIn('ProjectMap')).map(({ command, isIdle }) => [command.label, !isIdle]);
   expect(tools(story(0))[0]).toEqual(['Create New Story…', true]);

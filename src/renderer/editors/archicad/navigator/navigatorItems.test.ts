@@ -27,7 +27,7 @@ const node = (fields: Partial<NavigatorItem>): NavigatorItem => {
 const names = (item: NavigatorItem | null): unknown =>
   item && (item.children.length > 0 ? [item.name, ...item.children.map(names)] : item.name);
 
-test("Archicad's answer loses its wrappers, and what has no GUID with all below it", () => {
+test("wrappers are removed from Archicad's tree, and so are items without a GUID, including their children", () => {
   const story = { navigatorItemId: { guid: 's' }, type: 'StoryItem', name: '???', prefix: '2.' };
   const tree = navTreeFromAnswer(
     answer(
@@ -56,7 +56,7 @@ test("Archicad's answer loses its wrappers, and what has no GUID with all below 
   expect(navTreeFromAnswer(undefined)).toBeNull();
 });
 
-test('until then the plan tells which stories and views there are', () => {
+test("before Archicad's tree is read, stories and views are listed from the plan", () => {
   const database = (kind: string, name: string) => ({ databaseId: name, kind, name, referenceId: 'R' });
   const plan = planOf([], {
     projectName: 'House',
@@ -88,11 +88,11 @@ test.each<[Partial<NavigatorItem>, label: string, title: string]>([
   [{ type: 'WorksheetDrawingItem', name: 'Site (Drawing)', isIndependent: false }, 'Site (Drawing)', 'Site'],
   [{ type: 'WorksheetDrawingItem', name: 'Site' }, 'Site', 'Site'],
   [{ type: 'SectionItem', uiId: 'S', name: 'S' }, 'S', 'S S'],
-])('%j is shown as "%s", and its tab as "%s"', (fields, label, title) => {
+])('the item %j is shown as "%s", and its tab as "%s"', (fields, label, title) => {
   expect([navRowLabel(node(fields), 'ProjectMap'), navRowTitle(node(fields))]).toEqual([label, title]);
 });
 
-test('a story without a number shows no plan', () => {
+test('a story item without a number matches no floor plan', () => {
   expect(storyIndexOfNode(node({ prefix: '-1.' }))).toBe(-1);
   const view: EditorView = { id: 'plan:0', kind: 'plan', title: '', story: 0 };
   expect(navNodeShowsView(node({ uiId: '0.' }), view)).toBe(true);
@@ -100,7 +100,7 @@ test('a story without a number shows no plan', () => {
   expect(navTypeTitle(node({ type: 'WorksheetDrawingItem' }))).toBe('Worksheet Drawing');
 });
 
-test('tabs take their names from the tree that arrives, and those of the local tree their rows', () => {
+test('tabs are renamed when a tree has been read, and tabs opened from the local tree are linked to its items', () => {
   const worksheet = { type: 'WorksheetDrawingItem', uiId: 'W-01', name: 'Plan (Independent)' };
   const root = node({ type: 'ProjectItem', children: [node({ ...worksheet, id: 'row' })] });
   const tab = { id: 'db:w', kind: 'database', dbKind: 'Worksheet', databaseId: 'w' } as const;

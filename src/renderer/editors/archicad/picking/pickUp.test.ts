@@ -27,13 +27,13 @@ const [wall = planElement('Wall', 'a')] = walls;
 const plan = planOf(walls);
 const details = { relativeTopStory: 1, height: 3, name: 'x', own: 1, flipped: 1, GLASS: 0.2 };
 
-test('an element gives away the settings that others can have', () => {
+test('picking up an element reads the settings that can be transferred', () => {
   const picked = pickUpFields(wall, details, plan, FIELDS);
   expect(picked).toEqual({ type: 'Wall', layer: 2, values: { relativeTopStory: 1, height: 3, GLASS: 0.2 } });
   expect(pickUpFields(wall, undefined, plan, FIELDS).values).toEqual({});
 });
 
-test('its tool draws with them, by the method that it had', () => {
+test('the tool draws with the picked-up settings and keeps its geometry method', () => {
   const picked = { type: 'Wall', layer: 2, values: { height: 3, structureId: 'composite:X', other: 1 } };
   const before = { wall: { method: 'chained', values: { height: 2, thickness: 0.3 } } };
   expect(pickedSettings(picked, before)).toMatchObject({
@@ -47,7 +47,7 @@ test('its tool draws with them, by the method that it had', () => {
   expect(pickedSettings({ ...picked, type: 'Drawing' }, before)).toBeNull();
 });
 
-test('all that is injected becomes few operations, and a height frees a wall from its story', () => {
+test('injected settings are combined into few operations', () => {
   const picked = pickUpFields(wall, details, plan, FIELDS);
   const ids = ['a', 'b'];
   const expected = [

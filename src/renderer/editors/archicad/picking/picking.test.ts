@@ -37,25 +37,25 @@ const zone = (stamp = at(0, 0)) =>
   });
 
 test.each([
-  ['the middle of a slab is nothing', at(5, 5), null],
-  ['eight pixels beside its edge are the slab', at(5, -0.39), 'slab'],
-  ['what stands on it is picked anywhere', at(2.5, 2.5), 'upper'],
-  ['a zone without a place for its stamp has it in the middle', at(26, 5.5), 'zone'],
-  ['a zone is nothing elsewhere', at(22, 5), null],
-])('with quick selection off, %s', (_, point, id) => {
+  ['nothing in the middle of a slab', at(5, 5), null],
+  ['a slab within eight pixels of its edge', at(5, -0.39), 'slab'],
+  ['a wall on a slab at any point', at(2.5, 2.5), 'upper'],
+  ['a zone without a stamp position at its centre', at(26, 5.5), 'zone'],
+  ['nothing elsewhere in a zone', at(22, 5), null],
+])('with quick selection off, a click selects correctly: %s', (_, point, id) => {
   const square = rectangle(2, 2, 3, 3);
   const elements = [slab, zone(), wall('lower', square), wall('upper', square, { drawIndex: 1 })];
   const scene = sceneOf(planOf(elements));
   expect(pickElementAt(scene, point, SCALE, (guid) => elements.find((each) => each.guid === guid))).toBe(id);
 });
 
-test('with quick selection, a slab is picked anywhere, also exactly on its outline', () => {
+test('with quick selection on, a slab is selected at any point, including its outline', () => {
   const scene = sceneOf(planOf([slab]));
   const pick = (x: number, y: number) => quickPickAt(scene, at(x, y), SCALE, () => slab);
   expect([pick(5, 5), pick(10, 5), pick(5, 10), pick(11, 5)]).toEqual(['slab', 'slab', 'slab', null]);
 });
 
-test('an area takes what lies in it, or also what it touches', () => {
+test('an area selects the elements inside it or, if chosen, all that it touches', () => {
   const line = planElement('Line', 'line', {
     line: { begin: at(-5, 0.5), end: at(5, 0.5), pen: 1 },
   });
@@ -114,7 +114,7 @@ beforeEach(() => {
 
 afterEach(() => areas.end());
 
-test('a polygon is closed on its first point, once it has three, or by Enter', () => {
+test('a polygon with at least three points is closed by a click on the first one or by Enter', () => {
   begin(0, 0);
   press(3, 0);
   press(0.1, 0.1);
@@ -138,7 +138,7 @@ test('a polygon is closed on its first point, once it has three, or by Enter', (
   expect(areas.onKey({ key: 'Enter' })).toBe(false);
 });
 
-test('a turned rectangle takes three clicks, and one without width selects nothing', () => {
+test('a rotated rectangle needs three clicks, and one without width selects nothing', () => {
   setArchicadPref('selectionShape', 'rotatedRect');
   store.getState().setSelected(['b']);
   begin(0, 0);
@@ -152,14 +152,14 @@ test('a turned rectangle takes three clicks, and one without width selects nothi
   expect(selected()).toEqual(['a']);
 });
 
-test('drawn to the right, an area takes only what it encloses', () => {
+test('an area drawn from left to right selects only enclosed elements', () => {
   setArchicadPref('selectionMethod', 'direction');
   const take = (direction: 'ltr' | 'rtl') =>
     areas.take(sceneOf(planOf([wall('a', rectangle(1, 1, 4, 2))])), rectangle(0, 0, 3, 3), direction, true);
   expect([take('ltr'), take('rtl')]).toEqual([[], ['a']]);
 });
 
-test('a marquee through all stories takes what lies above and below, once it is closed', () => {
+test('a marquee through all stories includes elements of other stories when it is finished', () => {
   setArchicadPref('selectionShape', 'rectangle');
   setArchicadPref('marqueeStories', 'all');
   store.getState().setSelectionTool('marquee');
@@ -169,7 +169,7 @@ test('a marquee through all stories takes what lies above and below, once it is 
   expect([take(false), take(true)]).toEqual([['a'], ['a', 'up']]);
 });
 
-test('an area ends with the view and the tool that it was begun with', () => {
+test('an unfinished area is cancelled when the view or the tool changes', () => {
   begin(0, 0);
   store.getState().activateView('3d');
   expect(store.getState().areaDraft).toBeNull();

@@ -27,7 +27,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a model that is as new as the project is not exported again', async () => {
+test('a model that is up to date is not exported again', async () => {
   follow('s.3.a');
   state().activateView('3d');
   state().setModelRevision('s.3.a');
@@ -36,7 +36,7 @@ test('a model that is as new as the project is not exported again', async () => 
   expect(exported).not.toHaveBeenCalled();
 });
 
-test('after a row of changes the model is exported once, when somebody looks at it', async () => {
+test('after several changes, the model is exported once, when the 3D view is opened', async () => {
   follow('s.1.a');
   state().setModelRevision('s.1.a');
   state().setModelReady(true);

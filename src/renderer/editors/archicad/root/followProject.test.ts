@@ -88,7 +88,7 @@ const begin = async () => {
   await vi.advanceTimersByTimeAsync(100);
 };
 
-test('a plan that was read while the link began is read once, and follows by patches', async () => {
+test('a plan that was read while the connection started is read only once and then updated by patches', async () => {
   await begin();
   expect(store.getState()).toMatchObject({ phase: 'ready', teamwork: true });
   page.push('models.onArchicadPatch', patch('b', 's1.1.a', 's1.2.b'));
@@ -98,7 +98,7 @@ test('a plan that was read while the link began is read once, and follows by pat
   expect(asked()).toEqual([{}]);
 });
 
-test('patches that come while a plan is read are laid over it, but for those that it has', async () => {
+test('patches that arrive while a plan is being read are applied to it, except those that it already contains', async () => {
   onDisk = wall('a', 's1.3.c');
   let finish = (_result: PrepareResult) => {};
   prepare = () => new Promise((resolve) => (finish = resolve));
@@ -112,7 +112,7 @@ test('patches that come while a plan is read are laid over it, but for those tha
   expect(shown()).toEqual(['a', 'b']);
 });
 
-test('a plan from before the link shows at once, and is then read anew', async () => {
+test('a stored plan from an earlier session is shown immediately and then read again', async () => {
   prepare = ({ needs }) => {
     if (needs) onDisk = wall('new', 's2.0.a');
     return ready(needs ? 'converted' : 'cache');
@@ -135,7 +135,7 @@ test('a plan from before the link shows at once, and is then read anew', async (
   expect(asked()).toEqual([{}, { needs: 's2.0.a' }, { needs: 's3.0.a' }]);
 });
 
-test('while Archicad gives no newer plan, the last one says so, and is read again by itself', async () => {
+test('while no newer plan is available, a message says so and reading is retried automatically', async () => {
   await begin();
   prepare = () => ready('cache', 'Archicad shows a dialog.');
   page.push('models.onArchicadLive', live('s1.2.b'));
@@ -156,14 +156,17 @@ test('while Archicad gives no newer plan, the last one says so, and is read agai
   expect(behindLine(store.getState())).toBeNull();
 });
 
-test.for(['later', ''])('a link that tells "%s" for a revision puts no plan behind', async (revision) => {
-  watched = live(revision);
-  await begin();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(asked()).toEqual([{}]);
-});
+test.for(['later', ''])(
+  'a connection with the invalid revision "%s" does not make the plan outdated',
+  async (revision) => {
+    watched = live(revision);
+    await begin();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(asked()).toEqual([{}]);
+  },
+);
 
-test('a damaged plan on the disk is read anew at once', async () => {
+test('a damaged stored plan is read again immediately', async () => {
   onDisk = '{"version":1,"elem';
   prepare = ({ force }) => {
     if (force) onDisk = wall('a');
@@ -173,7 +176,7 @@ test('a damaged plan on the disk is read anew at once', async () => {
   expect(shown()).toEqual(['a']);
 });
 
-test('a kept plan may spell its elements as an older version did', async () => {
+test('GUIDs in a plan stored by an older version are converted', async () => {
   const guid = 'C0FFEE00-0000-4000-8000-00000000CAFE';
   onDisk = wall(guid.toLowerCase());
   prepare = () => ready('cache');
@@ -181,7 +184,7 @@ test('a kept plan may spell its elements as an older version did', async () => {
   expect(shown()).toEqual([guid]);
 });
 
-test('a project that can not be read says why, and is read once it can be', async () => {
+test('a project that cannot be read shows the reason, and is read as soon as possible', async () => {
   prepare = () => ({ status: 'busy', app: 'archicad', path: PATH, message: 'Archicad is busy' });
   const phases: unknown[] = [];
   store.subscribe(({ phase }, before) => phase !== before.phase && phases.push(phase));

@@ -3,7 +3,7 @@ import { fakeDolva } from '../../../dev/fakeDolva';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { keepEntered } from './keepEntered';
 
-test('a dialog comes back with what was entered in it, until that is sent or given up', async () => {
+test('a dialog and its entered values are restored until it is closed', async () => {
   let kept: unknown = null;
   const unsent = {
     take: async () => ({ dialog: kept }),
@@ -28,7 +28,7 @@ test('a dialog comes back with what was entered in it, until that is sent or giv
   endSecond();
 });
 
-test('it is kept while somebody types without a pause', () => {
+test('entered values are stored even while the user types without a pause', () => {
   vi.useFakeTimers();
   const keep = vi.fn();
   vi.stubGlobal('dolva', fakeDolva({ unsent: { keep, take: async () => ({}) } }).api);

@@ -45,7 +45,7 @@ afterEach(() => {
   setArchicadPref('mirrorSelection', true);
 });
 
-test('Archicad is told of the last selection, and its echo changes nothing', () => {
+test('only the latest selection is sent to Archicad, and its echo is ignored', () => {
   store.getState().pick('a', false);
   vi.advanceTimersByTime(200);
   store.getState().pick('b', false);
@@ -60,7 +60,7 @@ test('Archicad is told of the last selection, and its echo changes nothing', () 
   expect(told().at(-1)).toEqual({ route: 'deselect', body: {} });
 });
 
-test("Archicad's own selection is taken whole or not at all", async () => {
+test('a selection made in Archicad is adopted completely, or not at all if mirroring is off', async () => {
   report(['a']);
   expect(selected()).toEqual(['a']);
   report(['a', 'b'], true);

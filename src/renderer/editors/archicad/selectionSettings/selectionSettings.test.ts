@@ -29,7 +29,7 @@ const toStory = (index: number): readonly [string, StagedChange] => [
   { shown: String(index), edit: () => ({ op: 'ac.header', set: { floorIndex: index } }) },
 ];
 
-test('all changes are one step, in which a link to a story goes before a height', () => {
+test('all changes are one undo step, and a link to a story takes precedence over a height', () => {
   const height = changed('Wall', 'height', 2.5);
   const context = contextOf(wall);
   const editOf = (changes: StagedChanges) => stagedEdit(changes, context, 1);
@@ -47,7 +47,7 @@ test('all changes are one step, in which a link to a story goes before a height'
   expect(editOf(new Map())).toBeNull();
 });
 
-test('an offset counts from the story to which the slab moves with it', () => {
+test('if an edit also moves the slab to another story, its offset is relative to that story', () => {
   const { stories } = planOf([]);
   const above = stories.find(({ index }) => index === 1);
   const edit = stagedEdit(new Map([changed('Slab', 'level', 0.5), toStory(1)]), contextOf(slab), 1);
@@ -56,7 +56,7 @@ test('an offset counts from the story to which the slab moves with it', () => {
   });
 });
 
-test('what a change makes possible can be chosen at once', () => {
+test('fields that an unsent change unblocks can be edited immediately', () => {
   const context = contextOf(wall, { relativeTopStory: 1 });
   const heightBlock = (of: FieldContext) =>
     selectionFields('Wall', undefined, of)
@@ -127,7 +127,7 @@ const ANSWERS: Readonly<Record<string, object>> = {
   },
 };
 
-test('the elements share what all of them have; an element or a list that is missing takes nothing else along', async () => {
+test('only settings that all elements have are listed, and missing data does not affect other settings', async () => {
   const call = vi.fn(async ({ command }: { command: string }) => ({ ok: true, result: ANSWERS[command] }));
   globalThis.dolva = fakeDolva({ archicad: { call: call as never } }).api;
   const data = await readSelectionSettings('/House.pln', ['a', 'b'], true);

@@ -6,13 +6,13 @@ import { countPairs, elementNames, linkedPairs, solidPairs } from './solidLinks'
 const named = (pairs: ReturnType<typeof solidPairs> | null) =>
   pairs?.map(({ target, operator }) => `${target}<${operator}`).join(' ');
 
-test('every target meets every operator but itself', () => {
+test('every target is paired with every operator except itself', () => {
   expect(named(solidPairs(['A', 'B'], ['C', 'B']))).toBe('A<C A<B B<C');
   expect(countPairs(['A', 'B'], ['C', 'B'])).toBe(3);
   expect(countPairs(['A'], ['A'])).toBe(0);
 });
 
-test('only links that are there are removed', async () => {
+test('only existing links are removed', async () => {
   const linksOf: Readonly<Record<string, readonly string[]>> = { A: ['C', 'X'], B: [] };
   let isAnswering = true;
   globalThis.dolva = fakeDolva({
@@ -33,7 +33,7 @@ test('only links that are there are removed', async () => {
   expect(await read()).toBeNull();
 });
 
-test('elements go by their type and ID', () => {
+test('elements are named by their type and ID', () => {
   const elements = [planElement('Wall', 'w1', { id: 'IW-03' }), planElement('Slab', 's1', { id: '' })];
   expect(elementNames(elements, ['s1', 'gone', 'w1'])).toEqual(['Slab', 'gone', 'Wall IW-03']);
 });

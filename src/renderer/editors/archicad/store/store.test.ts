@@ -32,7 +32,7 @@ beforeEach(() => {
   state().setPlan(PLAN, null);
 });
 
-test('a plan opens with the story in front, and keeps what was open when it is read again', () => {
+test('a plan opens with its active story, and tabs and selection remain when it is read again', () => {
   expect(openIds()).toEqual(['plan:1', '3d']);
   state().openView({ id: 'plan:0', kind: 'plan', title: 'Story 0', story: 0 });
   state().pickMany(['a', 'b'], false);
@@ -45,7 +45,7 @@ test('a plan opens with the story in front, and keeps what was open when it is r
   expect(openIds()).toEqual(['plan:5', '3d']);
 });
 
-test('a drawing that could not be read anew says so', () => {
+test('a drawing that could not be updated shows a warning', () => {
   const prepared = { status: 'ready', app: 'archicad', path: '/plan', warning: 'Showing the last plan.' };
   state().setPlan({ ...PLAN, warnings: ['Showing the last plan.', 'Boxes unavailable'] }, prepared);
   expect(drawingWarnings(state())).toBe('Showing the last plan.\nBoxes unavailable');
@@ -66,7 +66,7 @@ test('a drawing that could not be read anew says so', () => {
   expect(drawingWarnings(state())).toBe('Showing this view as it was last read');
 });
 
-test('a story that goes takes its tab along, and another one opens in its place', () => {
+test('the tab of a deleted story is closed, and another story is opened instead', () => {
   state().applyPatch(patch({ stories: [story(0)] }));
   expect(openIds()).toEqual(['plan:0', '3d']);
   expect(state().activeViewId).toBe('plan:0');
@@ -76,7 +76,7 @@ test('a story that goes takes its tab along, and another one opens in its place'
   expect(openIds()).toEqual(['3d']);
 });
 
-test('closing a tab shows the one that takes its place', () => {
+test('closing the active tab activates its neighbour, and the last tab is replaced by a plan', () => {
   state().openView({ id: 'plan:0', kind: 'plan', title: 'Story 0', story: 0 });
   state().activateView('3d');
   state().closeView('3d');
@@ -87,7 +87,7 @@ test('closing a tab shows the one that takes its place', () => {
   expect(openIds()).toEqual(['plan:1']);
 });
 
-test('a patch settles what was drawn ahead of it', () => {
+test('a patch replaces what was drawn in advance for its elements', () => {
   const ghost = { story: 0, shapes: [], queued: false };
   state().addGhost({ ...ghost, key: 'made', created: ['d'] });
   state().addGhost({ ...ghost, key: 'waiting', created: null });
@@ -103,7 +103,7 @@ test('a patch settles what was drawn ahead of it', () => {
   expect(state().plan?.elements.map(({ guid }) => guid)).toEqual(['a', 'd']);
 });
 
-test('within a session the revision only goes forward', () => {
+test('the revision never decreases within a session', () => {
   const live = { state: 'live', revision: 's1.17.aa' } as ArchicadLiveState;
   state().setLive(live);
   const after = (revision: string) => {
@@ -115,7 +115,7 @@ test('within a session the revision only goes forward', () => {
   expect(after('s2.1.dd')).toBe('s2.1.dd');
 });
 
-test('worksheets that are gone close, and never leave the editor empty', () => {
+test('the tabs of deleted worksheets are closed, and a plan opens if no tab remains', () => {
   const worksheet = { kind: 'database', dbKind: 'Worksheet', title: 'Old' } as const;
   for (const id of ['w1', 'w2']) state().openView({ ...worksheet, id: `db:${id}`, databaseId: id });
   state().closeView('plan:1');
@@ -126,7 +126,7 @@ test('worksheets that are gone close, and never leave the editor empty', () => {
   expect(openIds()).toEqual(['plan:1']);
 });
 
-test('a worksheet is a plan of its own, the same until something changes', () => {
+test('a worksheet is provided as a plan, which remains the same object until something changes', () => {
   const view = { name: 'Details', scale: 20, editable: true, elements: WALLS } as unknown as ViewDrawing;
   state().openView({ id: 'db:w', kind: 'database', dbKind: 'Worksheet', title: '', databaseId: 'w' });
   expect(activePlan(state())).toBe(PLAN);
@@ -141,13 +141,13 @@ test('a worksheet is a plan of its own, the same until something changes', () =>
   expect(state().selected).toEqual(['b']);
 });
 
-test('an edit in flight counts once for each time it was sent', () => {
+test('an element that is part of two unfinished edits is counted twice', () => {
   state().beginOp(['a', 'b', 'a']);
   state().endOp(['a']);
   expect(state().inflightIds).toEqual(['b', 'a']);
 });
 
-test("Archicad's echo of a selection is known by its elements", () => {
+test("Archicad's echo of a selection is recognised by its elements", () => {
   const isEcho = (ids: readonly string[]) => selectionEchoActive(state(), ids);
   expect(isEcho([])).toBe(false);
   state().holdSelectionEcho(['a', 'b']);
@@ -156,7 +156,7 @@ test("Archicad's echo of a selection is known by its elements", () => {
   expect(isEcho(['c'])).toBe(true);
 });
 
-test('who can not write is told why', () => {
+test('if edits are not possible, the reason is given', () => {
   const live = { state: 'live', tracking: false, message: 'Reading', addonProblem: null };
   const blockOf = (changes: Partial<ArchicadLiveState>) =>
     liveWriteBlock({ ...live, ...changes } as ArchicadEditorState['live']);
@@ -166,7 +166,7 @@ test('who can not write is told why', () => {
   expect(liveWriteBlock(null)).toMatch(/not following/);
 });
 
-test('a picked hole is left with its view, so that Delete takes nothing that nobody sees', () => {
+test('changing the view releases the picked hole, so that Delete cannot remove something invisible', () => {
   const hole = { id: 'a', contour: 1, at: { x: 0, y: 0 } };
   const leave = (way: () => void) => {
     state().pickHole(hole);
@@ -179,7 +179,7 @@ test('a picked hole is left with its view, so that Delete takes nothing that nob
   expect(leave(() => state().closeView('plan:1'))).toBeNull();
 });
 
-test('the panel that was asked for last lies in front, and takes the keyboard once', () => {
+test('the panel that was opened last is in front and receives the focus once', () => {
   const panels = () => [state().panels, state().askedPanel];
   state().openPanel('options');
   state().openPanel('solids');
@@ -191,7 +191,7 @@ test('the panel that was asked for last lies in front, and takes the keyboard on
   expect(panels()).toEqual([['solids'], null]);
 });
 
-test('what was entered in a dialog goes with it', () => {
+test('values entered in a dialog are discarded with it', () => {
   state().openDialog({ id: 'command', command: 'file.projectNotes' });
   state().enter('notes', { city: 'Lindau' });
   state().enter('form', { name: 'North' });

@@ -14,7 +14,7 @@ const levels = (stories: Stories) => stories.map(({ index, level, height }) => [
 
 test.each<[string, Stories, (readonly number[])[]]>([
   [
-    'a height moves all above',
+    'a changed height moves all stories above',
     storyEdits.height(STORIES, 0, 3.5),
     [
       [0, 0, 3.5],
@@ -23,7 +23,7 @@ test.each<[string, Stories, (readonly number[])[]]>([
     ],
   ],
   [
-    'an elevation moves one story',
+    'a changed elevation moves one story',
     storyEdits.level(STORIES, 1, 2.5),
     [
       [0, 0, 2.5],
@@ -32,7 +32,7 @@ test.each<[string, Stories, (readonly number[])[]]>([
     ],
   ],
   [
-    'one more on top',
+    'a story can be added on top',
     storyEdits.insertAbove(STORIES).slice(2),
     [
       [2, 6, 3],
@@ -40,7 +40,7 @@ test.each<[string, Stories, (readonly number[])[]]>([
     ],
   ],
   [
-    'one more below',
+    'a story can be added below',
     storyEdits.insertBelow(STORIES).slice(0, 2),
     [
       [-1, -3, 3],
@@ -51,12 +51,12 @@ test.each<[string, Stories, (readonly number[])[]]>([
   expect(levels(stories)).toEqual(expected);
 });
 
-test('the height of the top story alone is no change', () => {
+test('a change of only the height of the top story is ignored', () => {
   expect(storiesDiffer(STORIES, storyEdits.height(STORIES, 2, 4))).toBe(false);
   expect(storiesDiffer(STORIES, storyEdits.height(STORIES, 1, 4))).toBe(true);
 });
 
-test('only stories with elements are asked about', () => {
+test('confirmation is only requested for deleted stories that contain elements', () => {
   const on = (story: number, count: number) =>
     Array.from({ length: count }, (_, at) => planElement('Wall', `${story} ${at}`, { story }));
   const left = storyEdits.remove(storyEdits.remove(STORIES, 2), 1);

@@ -15,7 +15,7 @@ beforeEach(() => {
   state().setSelected(['line']);
 });
 
-test('what is dragged follows the pointer and is moved once, where it is let go', () => {
+test('dragged elements follow the pointer, and one edit is sent at the end', () => {
   hand.tools.start(dragTool(hand.pointer(1, 1)));
   hand.move(2, 1.5);
   expect(state()).toMatchObject({ modifyTool: 'drag', moved: { ids: ['line'], by: [1, 0.5] } });
@@ -29,11 +29,11 @@ test('what is dragged follows the pointer and is moved once, where it is let go'
 });
 
 test.each([
-  ['is given up', () => hand.tools.escape()],
+  ['is cancelled', () => hand.tools.escape()],
   ['loses its plan', () => state().activateView('3d')],
-  ['can no longer be sent', () => hand.setLive({ state: 'offline' })],
+  ['loses the connection to Archicad', () => hand.setLive({ state: 'offline' })],
   ['loses its selection', () => state().setSelected(['wall'])],
-])('a drag that %s leaves everything in its place', (_what, end) => {
+])('a drag that %s changes nothing', (_what, end) => {
   hand.tools.start(dragTool(hand.pointer(1, 1)));
   hand.move(2, 1);
   end();
@@ -41,7 +41,7 @@ test.each([
   expect(hand.edited).toEqual([]);
 });
 
-test('a door slides along its wall, stops at its end, and does not go into another one', () => {
+test('a door slides along its wall, stops at the end of the wall and cannot overlap another door', () => {
   state().setSelected(['E']);
   hand.tools.start(dragTool());
   hand.click([0, 0]);
@@ -56,7 +56,7 @@ test('a door slides along its wall, stops at its end, and does not go into anoth
   expect(hand.edited).toMatchObject([{ spec: { by: [-0.5, expect.closeTo(0), 0] }, ids: ['E'] }]);
 });
 
-test('copies leave the selection where it is; several go on until a click falls on the last', async () => {
+test('copies leave the selection unchanged, and several copies are made until a click repeats the last position', async () => {
   hand.tools.start(dragTool(undefined, 'copy'));
   hand.click([0, 0], [1, 0]);
   expect(hand.edited.splice(0)).toMatchObject([{ spec: { by: [1, 0, 0], copy: true } }]);

@@ -11,11 +11,11 @@ test.each<[ids: readonly string[], next: string, extra?: readonly string[]]>([
   [['W-9', 'W-10'], 'W-11'],
   [['W-01'], 'W-03', ['W-02']],
   [['Site'], 'W-01'],
-])('after %j comes %s', (ids, next, extra) => {
+])('the ID that follows %j is %s', (ids, next, extra) => {
   expect(nextWorksheetId(worksheets(...ids), extra)).toBe(next);
 });
 
-test('IDs and names are used once', () => {
+test('used IDs and names are not offered again', () => {
   expect(isWorksheetIdTaken(worksheets('W-01'), ' w-01 ')).toBe(true);
   expect(isWorksheetIdTaken(worksheets(' '), '')).toBe(false);
   expect(duplicateWorksheetName('Plan', worksheets(''))).toBe('Plan Copy');

@@ -63,7 +63,7 @@ test.each<
   ],
   ['qo.renovation', { GetActiveRenovationFilter: {} }, null],
   ['qo.override', {}, /^$/, null],
-])('%s of an Archicad that answers %j', async (id, given, choices, current) => {
+])('%s offers the right choices when Archicad responds with %j', async (id, given, choices, current) => {
   answers = given;
   const known = await windowSettingOf(id).load('/house.pln');
   if (choices === null) expect(known).toBeNull();
@@ -73,7 +73,7 @@ test.each<
   }
 });
 
-test('a setting changes for the story that is shown, and a pen set only after a question', async () => {
+test('a setting applies to the story that is shown, and a pen set is changed only after confirmation', async () => {
   const store = createArchicadEditorStore('/house.pln');
   store.getState().openView({ id: 'plan:2', kind: 'plan', title: 'Roof', story: 2 });
   const applied = new Promise<void>((done) =>

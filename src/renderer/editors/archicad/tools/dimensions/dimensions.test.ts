@@ -11,7 +11,7 @@ import { radialDimensionTool } from './radial';
 const textsOf = ({ created }: ToolHand) =>
   created.at(-1)?.ghost.flatMap((shape) => (shape.kind === 'label' ? [shape.text] : []));
 
-test('a dimension measures along its direction, through points that can be taken back', () => {
+test('a dimension measures along its direction, and its points can be removed again', () => {
   const hand = new ToolHand();
   hand.take(dimensionTool, 'horizontal', { markerSize: 2 });
   hand.click([0, 0], [9, 9], [9, 9.055], [3, 1], [7, 0]);
@@ -31,7 +31,7 @@ test('a dimension measures along its direction, through points that can be taken
   expect(textsOf(hand)).toEqual(['4000']);
 });
 
-test('a level dimension belongs to the topmost slab below it, or tells the story', () => {
+test('a level dimension belongs to the topmost slab at its position, or else to the story', () => {
   const slab = (guid: string, drawIndex: number): PlanElement =>
     planElement('Slab', guid, {
       drawIndex,
@@ -46,7 +46,7 @@ test('a level dimension belongs to the topmost slab below it, or tells the story
   expect(hand.lastMade).toMatchObject({ level: 0 });
 });
 
-test('a radius is measured where the arc is', () => {
+test('a radial dimension is placed on an arc', () => {
   const arc = {
     origin: at(0, 0),
     radius: 1.5,
@@ -71,7 +71,7 @@ test('a radius is measured where the arc is', () => {
   expect(textsOf(hand)).toEqual(['Radius of 1500']);
 });
 
-test('the drawn faces of straight walls are lines to measure between', () => {
+test('an angle can be measured between the faces of straight walls', () => {
   const ring = (x0: number, y0: number, x1: number, y1: number) => [
     at(x0, y0),
     at(x1, y0),
@@ -89,9 +89,9 @@ test('the drawn faces of straight walls are lines to measure between', () => {
 });
 
 test.each([
-  ['the angle about the click', true, '45.00°'],
-  ['what is left of the full turn', false, '315.00°'],
-])('between two lines, %s is measured', (_, smallArc, text) => {
+  ['the angle that contains the click', true, '45.00°'],
+  ['the rest of the full circle', false, '315.00°'],
+])('an angle dimension between two lines measures %s', (_, smallArc, text) => {
   const hand = new ToolHand();
   hand.take(angleDimensionTool, 'angle', { smallArc });
   hand.click([1, 0], [4, 0], [6, 0], [9, 0]);

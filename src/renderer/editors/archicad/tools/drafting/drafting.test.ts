@@ -78,7 +78,7 @@ test('a spline goes through all its points', () => {
   expect(hand.lastMade).toMatchObject({ coordinates: points, closed: false });
 });
 
-test('a text is typed where a double click was, and is kept when another tool follows', () => {
+test('a double click opens a text at its position, and the text is kept when another tool starts', () => {
   const hand = new ToolHand();
   hand.take(textTool, 'point', { textHeight: 3 });
   hand.click([1, 1], [1, 1]);
@@ -93,7 +93,7 @@ test('a text is typed where a double click was, and is kept when another tool fo
   expect(hand.lastMade).toMatchObject({ text: 'Oak', height: 3, style: { bold: true, anchor: 'LeftTop' } });
 });
 
-test('a text that Archicad did not take is there again, with its style, once nothing else is under way', async () => {
+test('a text that Archicad did not accept is reopened with its style as soon as no other tool is in use', async () => {
   const hand = new ToolHand();
   const { getState } = hand.store;
   hand.outcome = refusedEdit('Archicad is showing a dialog.');
@@ -111,7 +111,7 @@ test('a text that Archicad did not take is there again, with its style, once not
   expect(hand.lastMade).toMatchObject({ text: 'Oak, oiled', style: { bold: true } });
 });
 
-test('a label belongs to the element that it points at', () => {
+test('a label belongs to the element to which it points', () => {
   const line = { begin: at(0, 0), end: at(4, 0), pen: 1 };
   const hand = new ToolHand([planElement('Line', 'L', { line })]);
   hand.take(labelTool);
@@ -129,7 +129,7 @@ test('a label belongs to the element that it points at', () => {
   });
 });
 
-test('grid lines are named on from those that are there', async () => {
+test('the numbers of new grid lines continue those of the existing ones', async () => {
   const line = (value: string) => ({
     parameters: [
       { name: 'AC_MarkerText_1', value },
@@ -150,7 +150,7 @@ test('grid lines are named on from those that are there', async () => {
   expect(hand.hint).toBe('Click the start of grid line 12');
 });
 
-test('an area is measured without Archicad', () => {
+test('an area can be measured without a connection to Archicad', () => {
   const hand = new ToolHand();
   hand.setLive({ state: 'offline' });
   hand.take(measureTool);

@@ -25,7 +25,7 @@ beforeEach(() => {
   state().setSelected(['line']);
 });
 
-test('the selection turns from one direction to another, in steps with Shift, or as many degrees as typed', () => {
+test('the selection is rotated by two clicks, with Shift in steps, or by a typed angle', () => {
   hand.tools.start(rotateTool());
   // A click this close to the centre of the selection snaps to it.
   hand.click([0.1, 1.05], [1, 1], [0, 3]);
@@ -59,7 +59,7 @@ test('the selection turns from one direction to another, in steps with Shift, or
   expect(specs().at(-1)).toMatchObject({ angle: expect.closeTo(-Math.PI / 6) });
 });
 
-test('several turned copies are counted from one start, and a click on the last ends them', async () => {
+test('the angles of several rotated copies are relative to the original, and a repeated click ends the tool', async () => {
   hand.tools.start(rotateTool('multiple'));
   hand.click([5, 5], [6, 5], [5, 6], [4, 5], [4, 5]);
   expect(state().modifyTool).toBeNull();
@@ -71,7 +71,7 @@ test('several turned copies are counted from one start, and a click on the last 
   ]);
 });
 
-test('the selection is mirrored over a line, straight with Shift', () => {
+test('the selection is mirrored over a line, which Shift restricts to fixed directions', () => {
   hand.tools.start(mirrorTool());
   hand.click([3, 0]);
   hand.press(3.5, 4, { shift: true });
@@ -92,13 +92,13 @@ test('the selection is mirrored over a line, straight with Shift', () => {
 test.each([
   ['rotated', rotateTool('copy')],
   ['mirrored', mirrorTool('copy')],
-])('a door is not %s out of its wall as a copy', (_how, tool) => {
+])('a copy of a door cannot be %s out of its wall', (_how, tool) => {
   state().setSelected(['door']);
   hand.tools.start(tool);
   expect(state().modifyTool).toBeNull();
 });
 
-test('copies in a row take their number from the dialog, and doors have to fit into their wall', () => {
+test('Multiply takes the number of copies from its dialog, and copies of doors must fit into their wall', () => {
   modifySettings.multiply = { count: 3, mode: 'drag', distribute: false };
   hand.tools.start(multiplyTool);
   hand.click([0, 0], [2, 1]);
@@ -123,7 +123,7 @@ test('copies in a row take their number from the dialog, and doors have to fit i
   ]);
 });
 
-test('what was cut moves once and is copied from there, unless Archicad did not move it', async () => {
+test('Paste moves cut elements once and then copies them, but can be repeated if Archicad refused the move', async () => {
   const clipboard = { ids: ['line'], base: at(0, 1), story: 0, cut: true };
   state().setSelected([]);
   state().setClipboard(clipboard);
@@ -143,7 +143,7 @@ test('what was cut moves once and is copied from there, unless Archicad did not 
   await vi.waitFor(() => expect(state().clipboard).toBe(clipboard));
 });
 
-test('what was copied on a floor plan goes to its other stories, exactly below if wanted, and to no worksheet', () => {
+test('elements copied on one story can be pasted at the same position on another one, but not in a worksheet', () => {
   state().setClipboard({ ids: ['line'], base: at(7.3, 6.2), story: 1, cut: false });
   state().changeSnaps({ off: false });
   hand.tools.start(pasteTool);
@@ -154,7 +154,7 @@ test('what was copied on a floor plan goes to its other stories, exactly below i
   expect(state().modifyTool).toBeNull();
 });
 
-test('Paste says when the last copy was made in another project, and brings nothing older', () => {
+test('Paste does not insert an older copy if the latest one was made in another project', () => {
   state().setClipboard({ ids: ['line'], cut: false, story: 0, base: at(0, 0) });
   noteCopyIn('/barn.pln');
   hand.tools.start(pasteTool);

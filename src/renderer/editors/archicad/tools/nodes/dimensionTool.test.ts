@@ -37,7 +37,7 @@ beforeEach(() => {
   hand.store.getState().setSelected(['chain']);
 });
 
-test('a dimension gets another point, but none twice, and does not take in another dimension', () => {
+test('a dimension accepts a new point, but neither an existing point nor another dimension', () => {
   start('dimInsert');
   hand.click([4, 0]);
   expect(hand.store.getState().toolUi?.warning).toBe('This point is dimensioned already.');
@@ -51,7 +51,7 @@ test('a dimension gets another point, but none twice, and does not take in anoth
   ]);
 });
 
-test('witness lines begin where one is clicked, at most at the dimension line', () => {
+test('a click sets the length of the witness lines, which is limited by the dimension line', () => {
   start('dimWitness');
   hand.click([3, 0.5]);
   start('dimWitness');
@@ -61,7 +61,7 @@ test('witness lines begin where one is clicked, at most at the dimension line', 
   );
 });
 
-test('a dimension line can only follow an edge', () => {
+test('a dimension line can only be aligned with an edge', () => {
   start('dimAlign');
   hand.click([3, 0.5]);
   expect(hand.store.getState().toolUi?.warning).toBe('Click an edge of an element.');

@@ -74,23 +74,20 @@ test.each<[NodeAction, EditHit, [number, number], outline: PlanPoint[], arcs?: o
   ['curveEdge', TOP, [4, 10], OUTLINE, [{ begIndex: 2, endIndex: 3, arcAngle: expect.closeTo(Math.PI) }]],
   ['curveEdge', TOP, [4, 6], OUTLINE],
   ['offsetAll', TOP, [4, 7], [at(-1, -1), at(9, -1), at(9, 7), at(-1, 7)]],
-])(
-  '%s writes the whole outline of a slab, and keeps its hole',
-  async (action, hit, to, outline, arcs = []) => {
-    open([SLAB], 'slab');
-    const spec = await nodeEdit(action, hit, ...to);
-    expect(spec).toMatchObject(reshaped({ polygonOutline: closed(outline), polygonArcs: arcs, holes }));
-    expect(hand.store.getState().modifyTool).toBeNull();
-  },
-);
+])('%s sends the whole outline of a slab and keeps its hole', async (action, hit, to, outline, arcs = []) => {
+  open([SLAB], 'slab');
+  const spec = await nodeEdit(action, hit, ...to);
+  expect(spec).toMatchObject(reshaped({ polygonOutline: closed(outline), polygonArcs: arcs, holes }));
+  expect(hand.store.getState().modifyTool).toBeNull();
+});
 
-test('both ends of a closed polyline move with its first corner', async () => {
+test('moving the first corner of a closed polyline moves its first and last point', async () => {
   open([planElement('PolyLine', 'ring', { polyline: { points: closed(OUTLINE), pen: 1 } })], 'ring');
   const spec = await nodeEdit('moveNode', { ...CORNER, id: 'ring', index: 0, at: at(0, 0) }, -1, -1);
   expect(spec).toMatchObject(reshaped({ coordinates: closed([at(-1, -1), at(8, 0), at(8, 6), at(0, 6)]) }));
 });
 
-test('a hole stays inside its outline, and the outline around it', async () => {
+test('edits are refused if a hole would no longer lie inside the outline', async () => {
   open([SLAB], 'slab');
   await nodeEdit('moveNode', IN_HOLE, 9, 2);
   expect(warning()).toBe('A hole must stay inside the outline.');
@@ -103,7 +100,7 @@ test('a hole stays inside its outline, and the outline around it', async () => {
 const START: EditHit = { id: 'wall', kind: 'end', which: 'begCoordinate', at: at(0, 0), other: at(8, 0) };
 const AXIS: EditHit = { id: 'wall', kind: 'body', a: at(0, 0), b: at(8, 0) };
 
-test('a wall that starts elsewhere keeps its door in place, and never gets too short for it', async () => {
+test('moving the start of a wall keeps its door in place, and the wall cannot become too short for it', async () => {
   open([WALL, DOOR], 'wall');
   await nodeEdit('moveEnd', START, 2, 0);
   expect(warning()).toBe('A door or window sits past that point: move it first.');
@@ -123,7 +120,7 @@ test('a wall that starts elsewhere keeps its door in place, and never gets too s
   ]);
 });
 
-test('a wall takes a node beside its door, and curves to the right only without one', async () => {
+test('a wall accepts a new node beside its door, and only walls without doors can be curved to both sides', async () => {
   open([WALL, DOOR], 'wall');
   await nodeEdit('insertNode', AXIS, 2.3, 1);
   expect(warning()).toBe('A door or window is there.');
@@ -140,7 +137,7 @@ test('a wall takes a node beside its door, and curves to the right only without 
   );
 });
 
-test('what Archicad can not tell is not changed, and the next click ends the tool', async () => {
+test('an element whose geometry cannot be read is not changed, and the next click ends the tool', async () => {
   open([planElement('Line', 'lost')], 'lost');
   await nodeEdit('moveEnd', { ...START, id: 'lost' }, 1, 1);
   expect(warning()).toBe('The geometry of this line could not be read from Archicad.');
@@ -149,7 +146,7 @@ test('what Archicad can not tell is not changed, and the next click ends the too
   expect(hand.edited).toEqual([]);
 });
 
-test('corners are rounded and cut off, edges and holes are taken away', async () => {
+test('corners can be rounded or cut off, and edges and holes can be removed', async () => {
   open([SLAB], 'slab');
   const runEdit: ArchicadEditor['edits']['runEdit'] = async (spec, ids) => {
     hand.edited.push({ spec, ids });
@@ -249,23 +246,26 @@ test.each<
     ],
     'It must overlap the outline',
   ],
-])('subtracting is %s: a rectangle over %j gives %j', async (subtracts, corners, outline, left = [HOLE]) => {
-  open([SLAB], 'slab');
-  hand.store.getState().setDrawSettings('slab', { method: 'rectangle', values: {} });
-  hand.tools.start(polygonTool('slab', subtracts));
-  await new Promise((done) => setTimeout(done));
-  hand.click(...corners);
-  if (typeof outline === 'string') {
-    expect(warning()).toBe(outline);
-    expect(hand.edited).toEqual([]);
-    return;
-  }
-  const spec = hand.edited[0]?.spec;
-  const fields = spec?.op === 'ac.geom' && spec.command === 'setGeometry' ? spec.fields : {};
-  const written = fields.polygonOutline as PlanPoint[];
-  expect(sorted(written.slice(1))).toEqual(sorted(outline));
-  expect(fields.holes).toMatchObject(left.map((hole) => ({ polygonOutline: closed(hole) })));
-});
+])(
+  'with subtracting = %s, a rectangle with the corners %j results in %j',
+  async (subtracts, corners, outline, left = [HOLE]) => {
+    open([SLAB], 'slab');
+    hand.store.getState().setDrawSettings('slab', { method: 'rectangle', values: {} });
+    hand.tools.start(polygonTool('slab', subtracts));
+    await new Promise((done) => setTimeout(done));
+    hand.click(...corners);
+    if (typeof outline === 'string') {
+      expect(warning()).toBe(outline);
+      expect(hand.edited).toEqual([]);
+      return;
+    }
+    const spec = hand.edited[0]?.spec;
+    const fields = spec?.op === 'ac.geom' && spec.command === 'setGeometry' ? spec.fields : {};
+    const written = fields.polygonOutline as PlanPoint[];
+    expect(sorted(written.slice(1))).toEqual(sorted(outline));
+    expect(fields.holes).toMatchObject(left.map((hole) => ({ polygonOutline: closed(hole) })));
+  },
+);
 
 /** Ignores the order of the points, because a clipped outline may start at any of them. */
 const sorted = (ring: readonly PlanPoint[]) => ring.map(({ x, y }) => `${x} ${y}`).sort();
@@ -287,7 +287,7 @@ test.each<[string, EditHit, PlanElement, armed: string, first: string]>([
     'edit.drag',
     'drag rotate mirror elevate multiply',
   ],
-])('the palette beside %s begins with what fits it', (_what, hit, element, armed, first) => {
+])('the pet palette for %s begins with the suitable commands', (_what, hit, element, armed, first) => {
   const { rows, armed: begins } = petPaletteRows(hit, element, { isWorksheet: false, hasZones: true });
   expect(begins).toBe(armed);
   expect(rows[0]?.map((id) => id.split('.')[1]).join(' ')).toBe(first);

@@ -8,7 +8,7 @@ const wall = (guid: string, length: number, y: number) => planWall(guid, at(0, y
 
 const WALLS = [wall('long', 8, 0), wall('short', 0.5, 5)];
 
-test('a door hangs where the second click is, and Tab turns its reveal', () => {
+test('the second click sets the opening direction of a door, and Tab flips its reveal', () => {
   const hand = new ToolHand(WALLS);
   hand.take(doorTool);
   // The click is slightly off the wall, and too close to its end for the door to fit there.
@@ -29,7 +29,7 @@ test('a door hangs where the second click is, and Tab turns its reveal', () => {
   expect(hand.created[1]?.items).toMatchObject([second]);
 });
 
-test('no window goes into a wall that is too short, or where another one is', () => {
+test('a window cannot be placed in a wall that is too short, or over another opening', () => {
   const door = planDoor('D', 'long', 2.5);
   const hand = new ToolHand([...WALLS, door]);
   hand.take(windowTool);
@@ -42,7 +42,7 @@ test('no window goes into a wall that is too short, or where another one is', ()
   });
 });
 
-test('an older plugin gets the favorite once the door is there, and no library part', () => {
+test('an older plugin applies the favorite after the door is created, and receives no library part', () => {
   const hand = new ToolHand(WALLS);
   hand.setLive({ addon: { kind: 'tapir', version: '1.7.4', ok: false } });
   hand.take(doorTool, 'place', { favoriteName: 'Oak', libraryPartName: 'Door 27' });

@@ -5,7 +5,7 @@ import { shellTool } from '../segments/shell';
 import { ToolHand } from '../testing/ToolHand';
 import { openingTool, skylightTool } from './hosted';
 
-test('an opening goes onto the axis of a wall, and a skylight nowhere but into a roof', () => {
+test('an opening is placed on the axis of a wall, and a skylight only in a roof', () => {
   const outline = [at(0, 5), at(9, 5), at(9, 9), at(0, 9)];
   const roof = { outline, holes: [], level: 3, thickness: 0.2 };
   const hand = new ToolHand([planWall('W', at(0, 0), at(8, 0)), planElement('Roof', 'R', { roof })]);
@@ -20,7 +20,7 @@ test('an opening goes onto the axis of a wall, and a skylight nowhere but into a
   expect(hand.created[1]).toMatchObject({ kind: 'Skylight', hostIds: ['R'] });
 });
 
-test('a shell rises no higher than a half circle', () => {
+test('the rise of a shell is limited to a half circle', () => {
   const hand = new ToolHand();
   hand.take(shellTool, 'extruded', { span: 6, rise: 5 });
   hand.click([0, 0], [5, 0]);

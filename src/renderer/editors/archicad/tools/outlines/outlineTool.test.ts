@@ -51,10 +51,16 @@ function draw(tool: ArchicadToolSpec, method: string | undefined, ...steps: read
 const pointsOf = (list: readonly { x: number; y: number }[]) => list.map(({ x, y }) => [x, y]);
 
 test.each<[string, ArchicadToolSpec, (Point | string)[], string, Point[]]>([
-  ['the first corner closes a slab', slabTool, [A, B, C, [0.05, 0]], 'polygonCoordinates', [A, B, C, A]],
-  ['Enter closes it as well', slabTool, [A, B, 'Enter', C, 'Enter'], 'polygonCoordinates', [A, B, C, A]],
+  [
+    'a click on the first corner closes a slab',
+    slabTool,
+    [A, B, C, [0.05, 0]],
+    'polygonCoordinates',
+    [A, B, C, A],
+  ],
+  ['Enter closes a slab', slabTool, [A, B, 'Enter', C, 'Enter'], 'polygonCoordinates', [A, B, C, A]],
   ['a double click ends a polyline', polylineTool, [A, B, C, C], 'coordinates', [A, B, C]],
-  ['its first point closes it', polylineTool, [A, B, C, A], 'coordinates', [A, B, C, A]],
+  ['a click on the first point closes a polyline', polylineTool, [A, B, C, A], 'coordinates', [A, B, C, A]],
   ['a stair is never closed', stairTool, [A, B, C, A, 'Enter'], 'baseLinePoints', [A, B, C, A]],
 ])('%s', (_, tool, steps, key, points) => {
   const hand = draw(tool, undefined, ...steps);
@@ -62,7 +68,7 @@ test.each<[string, ArchicadToolSpec, (Point | string)[], string, Point[]]>([
   expect(pointsOf(hand.lastMade[key])).toEqual(points);
 });
 
-test('edges go on in arcs, and an outline without an area is refused', () => {
+test('an outline can contain tangential arcs, and one without an area is refused', () => {
   const hand = draw(slabTool, 'polygon', 'a', A, B, [6, 2], 'Enter');
   expect(hand.lastMade.polygonArcs).toEqual([
     { begIndex: 1, endIndex: 2, arcAngle: expect.closeTo(Math.PI / 2) },
@@ -73,7 +79,7 @@ test('edges go on in arcs, and an outline without an area is refused', () => {
   expect(hand.store.getState().toolUi?.warning).toBe('The outline has no area');
 });
 
-test('the wand takes the outline of a room along the faces of its walls', () => {
+test('the magic wand traces the outline of a room along the faces of its walls', () => {
   const hand = draw(slabTool, 'wand', [9, 9]);
   expect(hand.store.getState().toolUi?.warning).toBe('No enclosed space here for the magic wand');
   hand.click([3, 2]);
@@ -83,7 +89,7 @@ test('the wand takes the outline of a room along the faces of its walls', () => 
   );
 });
 
-test('a roof rises from its pivot line, whichever way that was drawn', () => {
+test('a roof rises from its pivot line, whatever the direction in which that was drawn', () => {
   const hand = draw(roofTool, 'singlePlane', B, A, A, B, C, 'Enter');
   expect(hand.lastMade).toMatchObject({
     pivotLine: { begCoordinate: at(...A), endCoordinate: at(...B) },
@@ -91,7 +97,7 @@ test('a roof rises from its pivot line, whichever way that was drawn', () => {
   });
 });
 
-test('the prompt follows the geometry method at once, and a view that comes in front', () => {
+test('the prompt changes immediately with the geometry method and with the active view', () => {
   const hand = draw(slabTool, 'polygon');
   const choose = (method: string) => hand.store.getState().setDrawSettings('slab', { method, values: {} });
   choose('rectangle');
@@ -103,7 +109,7 @@ test('the prompt follows the geometry method at once, and a view that comes in f
   expect(hand.store.getState().toolUi?.phase).toBe('start');
 });
 
-test('zones are found inside walls, and numbered on', () => {
+test('zones are created inside enclosing walls, and their numbers continue the existing ones', () => {
   const hand = new ToolHand([...ROOM, planElement('Zone', 'Z', { zone: NUMBERED })]);
   hand.take(zoneTool);
   hand.click([9, 9], [3, 2], [3, 2.5]);
@@ -119,7 +125,7 @@ test('zones are found inside walls, and numbered on', () => {
   expect(hand.created.slice(2).map(({ items }) => items[0]?.numberStr)).toEqual(['40', '41', '42']);
 });
 
-test('a worksheet waits for its marker, and for an ID that no other one has', async () => {
+test('a worksheet is created after its marker is placed, and only with an unused ID', async () => {
   const hand = new ToolHand([], {
     databases: [{ databaseId: 'd', kind: 'Worksheet', name: 'Detail', referenceId: 'W-01' }],
   });

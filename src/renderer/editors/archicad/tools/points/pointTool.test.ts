@@ -6,7 +6,7 @@ import { objectTool } from './object';
 
 const itemsOf = (hand: ToolHand) => hand.created.map(({ items }) => JSON.parse(JSON.stringify(items[0])));
 
-test('a column stands where the click is; with one size given, it is square', () => {
+test('a column is placed at the click, and is square if only its width is set', () => {
   const hand = new ToolHand();
   hand.take(columnTool, 'point', { width: 0.4, angle: 0.5, bottomOffset: 0.1 });
   hand.click([2, 3]);
@@ -17,7 +17,7 @@ test('a column stands where the click is; with one size given, it is square', ()
   ]);
 });
 
-test('what is drawn on a layer that is hidden here is told of once, and can be shown', async () => {
+test('drawing on a layer that is hidden in this tab shows one message, which offers to show the layer', async () => {
   const told = spyOnToasts();
   const hand = new ToolHand();
   hand.store.getState().toggleLayer(4);
@@ -29,7 +29,7 @@ test('what is drawn on a layer that is hidden here is told of once, and can be s
   expect(hand.store.getState().hiddenLayers).toEqual([]);
 });
 
-test('an object faces the second click, in steps with Shift, and is sized and sorted once it is there', () => {
+test('the second click sets the angle of an object, and its size and layer are set after it is created', () => {
   const hand = new ToolHand();
   hand.setLive({ addon: { kind: 'tapir', version: '1.7.4', ok: false } });
   hand.take(objectTool, 'rotated', { libraryPartName: 'Chair', A: 0.5, layerIndex: 4 });
@@ -41,7 +41,7 @@ test('an object faces the second click, in steps with Shift, and is sized and so
   ]);
 });
 
-test('without a library part, an object tool asks for one instead of starting', () => {
+test('without a library part, an object tool opens its settings instead of starting', () => {
   const hand = new ToolHand();
   hand.take(objectTool);
   expect(hand.store.getState()).toMatchObject({

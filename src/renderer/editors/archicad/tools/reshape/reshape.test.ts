@@ -36,7 +36,7 @@ beforeEach(() => {
   state().setSelected(['flat']);
 });
 
-test('a line between two clicks splits the selection; two clicks on one point start again', () => {
+test('the selection is split along a line of two clicks, and two clicks at the same point restart the tool', () => {
   hand.tools.start(splitTool);
   hand.click([3, 1], [3, 1]);
   expect(state().toolUi?.phase).toBe('start');
@@ -48,7 +48,7 @@ test('a line between two clicks splits the selection; two clicks on one point st
   expect(done()).toEqual(geom({ command: 'split', line: cut }, 'flat'));
 });
 
-test('pieces between crossing elements are trimmed one after the other, without a selection', () => {
+test('Trim removes pieces between crossing elements, one per click, without a selection', () => {
   state().setSelected([]);
   hand.tools.start(trimTool);
   hand.press(3, 9, { hit: 'far' });
@@ -64,7 +64,7 @@ test('pieces between crossing elements are trimmed one after the other, without 
   expect(state().modifyTool).toBe('trim');
 });
 
-test('elements are adjusted to another one, or to a line of two clicks', () => {
+test('elements are adjusted to another element or to a line of two clicks', () => {
   state().setSelected(['left']);
   hand.tools.start(adjustTool);
   hand.press(1, 9, { hit: 'far' });
@@ -83,7 +83,7 @@ test('elements are adjusted to another one, or to a line of two clicks', () => {
   expect(done()).toEqual(geom({ command: 'adjust', target }, 'left'));
 });
 
-test('a line goes sideways by what is typed, on the side of the pointer, or leaves a copy there', () => {
+test('a line is offset by a typed distance towards the pointer, or copied there', () => {
   hand.tools.start(offsetTool());
   hand.move(1, -2);
   hand.key('5', '0', '0', 'Enter');
@@ -98,7 +98,7 @@ test('a line goes sideways by what is typed, on the side of the pointer, or leav
 test.each([
   ['clicked', undefined, [[12, 0.05]]],
   ['chosen before', { contour: 0, edge: 0 }, []],
-] as const)('an edge of an area that is %s moves out', (_how, chosen, clicks) => {
+] as const)('an edge of an area that was %s can be moved outwards', (_how, chosen, clicks) => {
   state().setSelected(['slab']);
   hand.tools.start(offsetTool(chosen));
   hand.click(...clicks, [12, -1]);
@@ -106,7 +106,7 @@ test.each([
   expect(done()).toEqual(geom({ command: 'offsetEdge', edges }, 'slab'));
 });
 
-test('the selection is resized about a click, and left alone at its own size', () => {
+test('the selection is resized around the click, and a ratio of 1 changes nothing', () => {
   modifySettings.resize = { ratio: 0.755, copy: true };
   hand.tools.start(resizeTool);
   expect(hand.hint).toContain('75.5 % (a copy)');
@@ -119,7 +119,7 @@ test('the selection is resized about a click, and left alone at its own size', (
   expect(state().modifyTool).toBeNull();
 });
 
-test('corners in a rectangle are stretched, where the plugin can', () => {
+test('corners inside a rectangle are stretched if the plugin supports it', () => {
   hand.tools.start(stretchTool);
   expect(state().modifyTool).toBeNull();
   hand.setLive({ addon: { version: '1.7.4-dolva.8', kind: 'dolva', ok: true } });
@@ -134,13 +134,13 @@ test('corners in a rectangle are stretched, where the plugin can', () => {
   expect(done()).toEqual(geom({ command: 'stretch', polygon, vector: [2, 0.5, 0] }, 'flat'));
 });
 
-test('another view ends a tool that works on what this one shows', () => {
+test('changing the view ends a tool that works on its elements', () => {
   hand.tools.start(splitTool);
   state().openView({ id: 'plan:1', kind: 'plan', title: 'First Floor', story: 1 });
   expect(state().modifyTool).toBeNull();
 });
 
-test('numbers that make no sense become the nearest that do', () => {
+test('invalid numbers are replaced by the nearest valid ones', () => {
   expect([0, 600, 2.6].map(copiesFrom)).toEqual([1, 500, 3]);
   expect([0, 0.5, 75.5].map(ratioFrom)).toEqual([0.01, 0.01, 0.755]);
 });

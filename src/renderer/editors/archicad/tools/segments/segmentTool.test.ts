@@ -32,7 +32,7 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
     ],
   ],
   [
-    'a double click ends it',
+    'a double click ends a chain',
     'chain',
     (hand) => hand.click(A, B, C, C),
     [
@@ -41,7 +41,7 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
     ],
   ],
   [
-    'the first point closes it',
+    'a click on the first point closes a chain',
     'chain',
     (hand) => hand.click(A, B, C, [0.05, 0]),
     [
@@ -51,7 +51,7 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
     ],
   ],
   [
-    'Backspace takes the last point back',
+    'Backspace removes the last point',
     'chain',
     (hand) => [hand.click(A, B, [9, 9]), hand.key('Backspace'), hand.click(C), hand.key('Enter')],
     [
@@ -59,15 +59,15 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
       [4, 0, 4, 3],
     ],
   ],
-  ['two clicks make a single one', 'single', (hand) => hand.click(A, B), [[0, 0, 4, 0]]],
+  ['two clicks draw a single wall', 'single', (hand) => hand.click(A, B), [[0, 0, 4, 0]]],
   [
-    'a length is typed',
+    'a length can be typed',
     'single',
     (hand) => [hand.click(A), hand.move(7, 0), hand.key('2', '4', '0', '0', 'Enter')],
     [[0, 0, 2.4, 0]],
   ],
   [
-    'the depth of a rotated rectangle is typed',
+    'the depth of a rotated rectangle can be typed',
     'rotatedRect',
     (hand) => [hand.click(A, B), hand.move(1, 1), hand.key('2', 'm', 'Enter')],
     [
@@ -78,13 +78,13 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
     ],
   ],
   [
-    'a length is typed, and a click gives its direction',
+    'a length can be typed, and a click sets the direction',
     'single',
     (hand) => [hand.click(A), hand.key('2', '4', '0', '0'), hand.click([0, 7])],
     [[0, 0, 0, 2.4]],
   ],
   [
-    'a rectangle runs clockwise from its first corner',
+    'a rectangle is drawn clockwise from its first corner',
     'rectangle',
     (hand) => hand.click(A, C),
     [
@@ -95,7 +95,7 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
     ],
   ],
   [
-    'a turned rectangle stands on its base',
+    'a rotated rectangle is drawn from its base',
     'rotatedRect',
     (hand) => hand.click(A, [2, 2], [0, 2]),
     [
@@ -114,7 +114,7 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
   expect(hand.hint).toMatch(/^Enter First Node of Wall\.$|· Esc cancels$/);
 });
 
-test('an arc about a centre follows the pointer past the half turn, and goes to Archicad turning to the left', () => {
+test('an arc around a centre can exceed a half circle, and is sent to Archicad counterclockwise', () => {
   const hand = new ToolHand();
   hand.take(wallTool, 'arcCentre');
   hand.click(A, [1, 0]);
@@ -129,7 +129,7 @@ test('an arc about a centre follows the pointer past the half turn, and goes to 
   expect(hand.created[0]?.items[0]).toMatchObject({ arcAngle: expect.closeTo(1.5 * Math.PI), flipped: true });
 });
 
-test('a chain goes on in a curve, of which the first piece has no direction to go on from', () => {
+test('a chain can continue with a tangential arc, except for its first piece', () => {
   const hand = new ToolHand();
   hand.take(beamTool);
   hand.key('a');
@@ -140,7 +140,7 @@ test('a chain goes on in a curve, of which the first piece has no direction to g
   expect(second?.arcAngle).toBeCloseTo(Math.PI / 2);
 });
 
-test('Escape gives up the chain, then the tool, and selects what was drawn', async () => {
+test('Escape cancels the chain, then ends the tool and selects the new elements', async () => {
   const hand = new ToolHand();
   hand.take(lineTool);
   hand.click(A, B);
@@ -155,7 +155,7 @@ test('Escape gives up the chain, then the tool, and selects what was drawn', asy
   expect(hand.store.getState()).toMatchObject({ drawTool: null, selected: ['new 0'] });
 });
 
-test('a wall takes what was set, leaves the rest to Archicad, and is drawn as thick as it will be', () => {
+test('a wall is sent with only the chosen settings, and drawn with its final thickness', () => {
   const hand = new ToolHand();
   const details = { begThickness: 0.2, referenceLineLocation: 'Outside', flipped: false };
   hand.store.getState().setToolDefaults({ wall: { layerIndex: 3, details } });
@@ -178,7 +178,7 @@ test('a wall takes what was set, leaves the rest to Archicad, and is drawn as th
   expect([Math.min(...(ys ?? [])), Math.max(...(ys ?? []))]).toEqual([-0.2, 0]);
 });
 
-test('a wall ends where another one does, and it is told when Archicad will not join them', () => {
+test('a wall snaps to the end of another one, and the user is told if Archicad will not join them', () => {
   const tell = vi.spyOn(toast, 'message').mockReturnValue('');
   const geometry = { a: at(0, 0), b: at(0, 5), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false };
   const layer = (index: number, intersectionGroup: number) => ({
@@ -197,7 +197,7 @@ test('a wall ends where another one does, and it is told when Archicad will not 
   expect(tell.mock.calls).toEqual([[expect.stringContaining('will not join these walls')]]);
 });
 
-test('a wall meets another one at its reference line, whatever its faces and corners are in line with', () => {
+test('a wall ends on the reference line of another wall, even if its face or a corner is closer', () => {
   const wall = (name: string, a: Point, b: Point) => {
     const geometry = { a: at(...a), b: at(...b), z: 0, width: 0.1, left: 0.05, right: 0.05, flipped: false };
     return planElement('Wall', name, { wall: geometry });

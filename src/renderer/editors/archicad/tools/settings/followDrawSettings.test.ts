@@ -22,7 +22,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('the settings of 40 projects are kept, also those made just before a tab goes', async () => {
+test('the settings of 40 projects are stored, including changes made just before a tab is closed', async () => {
   const damaged = { wall: WALL, beam: 'none', line: { method: 3 } };
   const old = Object.entries({ '/mine.pln': damaged }).concat(
     Array.from({ length: 40 }, (_, at) => [`/${at}.pln`, { wall: WALL } as never]),
@@ -40,7 +40,7 @@ test('the settings of 40 projects are kept, also those made just before a tab go
   expect(Object.entries(kept)[0]).toEqual(['/mine.pln', { wall: WALL, door }]);
 });
 
-test("Archicad's own settings of the tools are read with the project, and again for the next tool", async () => {
+test("Archicad's tool defaults are read with the project, and again when a tool starts after a change", async () => {
   const store = createArchicadEditorStore('/mine.pln');
   const end = followDrawSettings(store, noPlacedElements());
   const addon = { kind: 'dolva', version: '1.7.4-dolva.7', ok: true };
