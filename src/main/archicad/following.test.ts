@@ -27,11 +27,12 @@ test('what somebody draws in Archicad comes to the page in one patch, and stays 
     archicad.act('delay', { command: 'CaptureElementState', ms: 300, times: 1 });
     const watching = watches.watchArchicadProject(file, page);
     await vi.waitFor(() => expect(journals.runningJournal(file)).not.toBeNull());
-    // It waits for the link, so that nobody has to read it again.
+    // Preparing the plan waits for the link, so that the plan doesn't have to be read again.
     const prepared = await plans.prepareArchicadPlan(file, () => {}, {});
     expect(prepared).toMatchObject({ status: 'ready' });
     expect((await plans.readCachedPlan(file))?.revision).toBe((await watching).revision);
-    // The one that follows each connection would find some of it, too.
+    // Waits for the check that follows each new connection, because it would find some of these changes as
+    // well.
     await journals.runningJournal(file)?.check('read');
     const before = [...archicad.house.elements.keys()];
     for (let count = 1; count <= 200; count += 1)
@@ -46,7 +47,7 @@ test('what somebody draws in Archicad comes to the page in one patch, and stays 
     expect(guids).toEqual(expect.arrayContaining(drawn));
     const plan = await plans.readCachedPlan(file);
 
-    // A session that has ended is never accepted again, so no patch may stand for it.
+    // Pages never accept the revisions of a session that has ended, so no patch may refer to one.
     const { session } = journals.runningJournal(file)?.revision() ?? {};
     archicad.act('restart');
     await journals.runningJournal(file)?.check('read');

@@ -57,7 +57,7 @@ export const settings = {
       sendToEach(archicad, ['SetClassificationsOfElements', 'elementClassifications', 'elementId'], ids, {
         classificationId: {
           classificationSystemId: { guid: systemId },
-          // Without one they lose what they have in that system.
+          // Without an item, the elements lose their classification in this system.
           ...(itemId && { classificationItemId: { guid: itemId } }),
         },
       }),
@@ -134,9 +134,9 @@ export const settings = {
 interface ElementRead<Value> {
   readonly command: string;
   readonly parameters?: Fields;
-  /** Where the reply has an entry for each element. */
+  /** Name of the list in the response that has one entry for each element. */
   readonly list: string;
-  /** Undefined for what can't be put back. */
+  /** Returns undefined if the value could not be restored. */
   readonly pick: (entry: Fields) => Value | undefined;
 }
 
@@ -156,7 +156,7 @@ async function readAll<Value>(
   );
 }
 
-/** The values that the parameters to be written have now; undefined when there are none. */
+/** Returns the current values of the parameters to be written, or undefined if none is known. */
 function current(parameters: unknown, written: readonly OpParameter[]): readonly OpParameter[] | undefined {
   const values = new Map(recordsOf(parameters).map(({ name, value }) => [name, value]));
   const known = written.flatMap(({ name }) => {

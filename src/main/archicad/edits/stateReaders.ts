@@ -14,8 +14,9 @@ import type { EditedArchicad, OpPlace, Undoing } from './kinds';
 import { elementId, exactPoint, perIdOutcome, readDetails, uniqueIds } from './replies';
 
 /*
- * What elements are like before an edit, in the words of the operation that puts it back. Whatever can't be told
- * exactly makes the whole answer null: a step that can't be undone is better than one that is undone wrongly.
+ * These functions read the state of elements before an edit, in the form of the operation that restores it.
+ * They return null if any value is uncertain, because a step that can't be undone is better than one that is
+ * undone wrongly.
  */
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -35,7 +36,7 @@ const TEXT_RUN_FIELDS = [
   'effectProtected',
 ];
 
-/** Written for a whole text, they change each of its runs. */
+/** Style fields that change every run of a text when they are written for the whole text. */
 const RUN_STYLE_FIELDS = [
   'penIndex',
   'fontIndex',
@@ -54,7 +55,10 @@ const HEIGHT_FIELDS = ['height', 'relativeTopStory', 'topOffset'];
 const DISPLAY_FIELDS = ['displayOption', 'viewDepthLimitation'];
 const STRUCTURE_FIELDS = ['structureType', 'compositeId', 'buildingMaterialId', 'profileId', 'thickness'];
 
-/** The current values of what an `ac.modify` is about to write, from the element's entry of `readDetails`. */
+/**
+ * Returns the current values of all fields that an `ac.modify` will write, based on the element's entry of
+ * `readDetails`. Returns null if one of them can't be restored.
+ */
 export function snapshotModifyFields(type: string, fields: Fields, entry: Fields | undefined): Fields | null {
   if (!entry || !isRecord(entry.details)) return null;
   const { details } = entry;
@@ -74,12 +78,12 @@ export function snapshotModifyFields(type: string, fields: Fields, entry: Fields
   }
   if (type === 'Wall' && writes(HEIGHT_FIELDS)) take(currentHeight(details, fields), HEIGHT_FIELDS);
   if (type === 'Wall' && writes(DISPLAY_FIELDS)) {
-    // Archicad shows it, but doesn't take it back.
+    // Archicad reports this value, but doesn't accept it.
     if (details.displayOption === 'CutAll') return null;
     const { displayOption, viewDepthLimitation } = details;
     take({ displayOption, viewDepthLimitation }, DISPLAY_FIELDS);
   }
-  // Heights belong to these places, whether or not the edit names them.
+  // These positions include a height, which has to be restored even if the edit doesn't set it.
   const place = type === 'Text' ? 'coordinate' : type === 'Object' || type === 'Lamp' ? 'coordinates' : '';
   if (writes([place])) take({ [place]: currentFieldValue(type, place, details, entry) }, [place]);
   const content = type === 'Text' || type === 'Label' ? currentTextContent(details, fields) : null;
@@ -90,7 +94,7 @@ export function snapshotModifyFields(type: string, fields: Fields, entry: Fields
   return Object.values(old).includes(undefined) ? null : old;
 }
 
-/** Of a record only what the edit writes; undefined when a part of that is unknown. */
+/** Returns only the parts of a record that the edit writes, or undefined if one of them is unknown. */
 function sameParts(current: unknown, written: unknown): unknown {
   if (!isRecord(current) || !isRecord(written) || 'overridden' in current) return current;
   const parts = Object.keys(written).map((name) => [name, current[name]] as const);
@@ -109,11 +113,14 @@ function currentFieldValue(type: string, name: string, details: Fields, entry: F
   return details[name];
 }
 
-/** A wall that tapers has none. */
+/** Returns undefined for a tapered wall, which has no single thickness. */
 const wallThickness = ({ begThickness, endThickness }: Fields): unknown =>
   begThickness === endThickness ? begThickness : undefined;
 
-/** What the height follows: a number of its own, or a story above. An edit that links it has to be told so. */
+/**
+ * Returns what defines the height: a fixed value, or the story above that the wall is linked to. If the edit
+ * links the wall to a story, the result also removes that link.
+ */
 function currentHeight({ height, relativeTopStory, topOffset }: Fields, written: Fields): Fields {
   if (numberOr(relativeTopStory, 0) !== 0) return { relativeTopStory, topOffset };
   return 'relativeTopStory' in written ? { height, relativeTopStory: 0 } : { height };
@@ -136,7 +143,10 @@ function currentStructure(type: 'Wall' | 'Slab', details: Fields, written: Field
   return isWall ? { ...structure, ...currentHeight(details, written), referenceLineLocation } : structure;
 }
 
-/** A fill may come from a building material, and a pen may have a colour over it. */
+/**
+ * Returns the values that restore one field of a fill. The fill may come from a building material, and a
+ * colour may override the pen.
+ */
 function currentHatchField(name: string, details: Fields, entry: Fields): Fields {
   const { buildingMaterialId, fillPenIndex, foregroundColor, fillBackgroundPenIndex, backgroundColor } =
     details;
@@ -152,7 +162,7 @@ function currentHatchField(name: string, details: Fields, entry: Fields): Fields
   return { [name]: currentFieldValue('Hatch', name, details, entry) };
 }
 
-/** The pieces of a text that have a style of their own, as they can be written. */
+/** Returns the runs of a text that have a style of their own, in the format for writing them. */
 export const currentTextRuns = ({ runs }: Fields): readonly Fields[] =>
   recordsOf(runs).map((run) =>
     Object.fromEntries(
@@ -160,7 +170,7 @@ export const currentTextRuns = ({ runs }: Fields): readonly Fields[] =>
     ),
   );
 
-/** Null when the edit leaves the content as it is. */
+/** Returns null if the edit doesn't change the content. */
 function currentTextContent(details: Fields, { text: newText, runs: newRuns, style }: Fields): Fields | null {
   const runs = currentTextRuns(details);
   const restyles = isRecord(style) && runs.length > 1 && RUN_STYLE_FIELDS.some((name) => name in style);
@@ -171,7 +181,7 @@ function currentTextContent(details: Fields, { text: newText, runs: newRuns, sty
   return { text: [rawText, text].find((content) => typeof content === 'string') };
 }
 
-/** Keeps all settings of the elements in the project itself, as favorites. */
+/** Stores all settings of the elements as favorites in the project, from which undo restores them. */
 export async function favoriteSnapshot(
   archicad: EditedArchicad,
   ids: readonly string[],
@@ -216,7 +226,7 @@ const DIMENSION_SETTINGS = [
   'textFrame',
 ];
 
-/** What a dimension is made from. */
+/** Data for creating a dimension. */
 export type DimensionItem = {
   readonly points: readonly {
     readonly at: OpPoint;
@@ -224,7 +234,7 @@ export type DimensionItem = {
     readonly ref?: WitnessReference;
   }[];
   readonly direction: OpPoint;
-  /** A point of its line. */
+  /** A point on the dimension line. */
   readonly linePos: OpPoint;
   readonly settings?: Fields;
   readonly layerIndex?: number;
@@ -236,7 +246,7 @@ async function readDimensions(archicad: EditedArchicad, ids: readonly string[]):
   return itemsOf(dimensionsData);
 }
 
-/** Enough to make the dimension again. */
+/** Returns the data for recreating a dimension, or null if it can't be read. */
 export async function readDimensionForReplace(
   archicad: EditedArchicad,
   id: string,
@@ -270,7 +280,7 @@ function dimensionSettingsOf({ settings }: Fields): Fields {
   );
 }
 
-/** The current values of what an `ac.modify` is about to write into dimensions. */
+/** Returns the current values of all fields that an `ac.modify` will write to dimensions. */
 export async function readDimensionSettings(
   archicad: EditedArchicad,
   ids: readonly string[],
@@ -298,7 +308,7 @@ export async function readDimensionSettings(
 export const solidLinkKey = ({ target, operator }: Pick<SolidLink, 'target' | 'operator'>): string =>
   `${target}|${operator}`;
 
-/** The links that elements are the targets of, by `solidLinkKey`. */
+/** Returns the links whose target is one of the elements, keyed by `solidLinkKey`. */
 export async function readSolidLinks(
   archicad: EditedArchicad,
   targets: readonly string[],

@@ -8,9 +8,10 @@ import { withIds } from './undoSteps';
 const DELETED = 'what it changed was deleted';
 
 /**
- * Runs an operation of an undo or a redo. Whatever was deleted since the edit is left out: Archicad refuses it at every
- * try, so the steps before it could never be reached. An operation that is refused as a whole doesn't end the step,
- * because the next try would repeat the operations before it. `mayHaveWritten` tells whether it changed anything yet.
+ * Runs an operation of an undo or redo. Elements that were deleted since the edit are left out: Archicad
+ * would refuse them every time, and the steps before this one could never be reached. An operation that is
+ * refused as a whole doesn't end the step, because another attempt would repeat the operations before it.
+ * `mayHaveWritten` returns whether the operation may have changed anything yet.
  */
 export async function runStepOperation(
   edited: EditedArchicad,

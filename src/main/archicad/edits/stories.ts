@@ -14,12 +14,12 @@ export const stories = {
   'ac.stories': {
     run: setStories,
     async inverse(op, archicad) {
-      // What was on a deleted story is gone with it.
+      // The elements on a deleted story can't be restored.
       if (op.allowDelete && op.allowDelete.length > 0) return null;
       const before = (await readStories(archicad)).stories;
       const written = storiesToWrite(op, before);
       if (!written) return { undo: () => [] };
-      // Stories that are added later are none of this step's.
+      // Stories that are added later don't belong to this step, so the undo keeps them.
       return {
         undo: ({ failed }) =>
           failed.length > 0 ? [] : [{ op: 'ac.stories', stories: before, before: written }],
@@ -41,8 +41,9 @@ const isSame = (one: OpStory, other: OpStory): boolean =>
   one.name === other.name && one.level === other.level && one.dispOnSections === other.dispOnSections;
 
 /**
- * The whole list for Archicad, which deletes what it leaves out. What the edit does not change stays as it is there by
- * now. Null where both changed the same.
+ * Returns the complete list of stories for Archicad, which deletes all stories that are missing from it.
+ * Whatever the edit doesn't change keeps its current value. Returns null if the edit and someone else have
+ * changed the same story.
  */
 function storiesToWrite(
   { stories: wanted, before = [] }: ArchicadOp<'ac.stories'>,
@@ -61,7 +62,7 @@ function storiesToWrite(
       if (story && now) return null;
       written.push(...[story ?? now].filter((each) => each !== undefined));
     } else if (story && now) {
-      // By another name it may be another story.
+      // A story with another name may be a different story.
       if (!isSame(old, story) && old.name !== now.name) return null;
       written.push({
         index,
@@ -75,7 +76,10 @@ function storiesToWrite(
   return written;
 }
 
-/** Archicad takes such levels, and then has stories that overlap. */
+/**
+ * Returns an error message if a story would be higher than the one above it, otherwise null. Archicad accepts
+ * such levels, and the stories would overlap.
+ */
 function levelRefusal(written: readonly OpStory[]): string | null {
   const ordered = written.toSorted((a, b) => a.index - b.index);
   const place = ordered.findIndex(({ level }, at) => level > (ordered[at + 1]?.level ?? level));
@@ -108,7 +112,9 @@ async function setStories(
   return refusal === null ? {} : failedWith(refusal);
 }
 
-/** Null unless Archicad tells of every element there where it belongs. */
+/**
+ * Returns the number of elements on a story, or null if Archicad doesn't report the story of each element.
+ */
 async function storyElementCount(
   archicad: EditedArchicad,
   story: number,

@@ -24,7 +24,7 @@ type Fields = Readonly<Record<string, unknown>>;
 
 const OWNERS_MS = 30_000;
 
-/** Sends what isn't carried by something else of the selection, each element with the same fields. */
+/** Sends the selected elements that don't move together with another one. All of them get the same fields. */
 async function transform(
   archicad: EditedArchicad,
   ids: readonly string[],
@@ -44,7 +44,7 @@ async function transform(
 const allElements = async (archicad: EditedArchicad): Promise<readonly string[]> =>
   elementGuids((await archicad.tapir('GetAllElements')).elements);
 
-/** What is there now and was not before, without the parts that others consist of. */
+/** Returns the elements that were added since, without those that are parts of others. */
 async function newRoots(archicad: EditedArchicad, before: readonly string[]): Promise<readonly string[]> {
   const old = new Set(before);
   const added = (await allElements(archicad)).filter((id) => !old.has(id));
@@ -87,7 +87,7 @@ async function multiply(
     .filter(({ made }) => made.length === 0)
     .map(({ id, answer }) => ({ id, message: errorMessage(answer, 'Archicad did not copy it') }));
   const ok = copies.filter(({ made }) => made.length > 0).map(({ id }) => id);
-  // Of a group, Archicad tells only the copies of the member that was named.
+  // For a group, Archicad only reports the copies of the element that was sent.
   const isUnclear = before !== null && (selection.grouped || failed.length > 0);
   return {
     ...applyCarrierResults({ ok, failed: [...refused, ...failed] }, selection),
@@ -136,7 +136,7 @@ async function paste(
   return { ...result, warnings };
 }
 
-/** Elements as they stand, put elsewhere, copied or deleted. */
+/** Operations that move, copy or delete elements without changing them otherwise. */
 export const transforms = {
   'ac.move': {
     showsInElements: true,
@@ -215,7 +215,7 @@ export const transforms = {
       const reply = await archicad.tapir('DeleteElements', { elements: elementsOf(ids) });
       const { ok, failed } = perIdOutcome(reply, ids);
       if (failed.length === 0) return { ok, failed };
-      // A door goes with its wall, and is no longer there when its turn comes.
+      // A door is deleted together with its wall, and Archicad then reports it as missing.
       const refused = failed.map(({ id }) => id);
       const there = await readDetails(archicad, refused, ['type']).catch(() => null);
       const isGone = (id: string) => there !== null && !there.has(id);

@@ -6,7 +6,7 @@ import { elementGuids, elementsOf } from '../bridge';
 import type { EditedArchicad, OperationKinds } from './kinds';
 import { perIdOutcome, uniqueIds } from './replies';
 
-/** An element that a roof or shell cuts off. */
+/** An element and the roof or shell that trims it. */
 interface TrimPair {
   readonly id: string;
   readonly trimmer: string;
@@ -15,7 +15,7 @@ interface TrimPair {
 
 const keyOf = ({ id, trimmer }: TrimPair): string => `${id}|${trimmer}`;
 
-/** Elements cut off along a roof or shell. */
+/** Operations that trim elements along a roof or shell. */
 export const trims = {
   'ac.trim': {
     async run(archicad, { ids, trimmer, trimType }) {
@@ -65,7 +65,7 @@ export const trims = {
   },
 } satisfies Partial<OperationKinds>;
 
-/** One operation for all that the same roof or shell cut off in the same way. */
+/** Returns one operation for all elements that the same roof or shell has trimmed in the same way. */
 function trimAgain(pairs: readonly TrimPair[], done: ReadonlySet<string>): readonly ArchicadOp[] {
   const operations = new Map<string, ArchicadOp<'ac.trim'>>();
   for (const { id, trimmer, trimType } of pairs.filter((pair) => done.has(pair.id))) {
@@ -79,7 +79,7 @@ function trimAgain(pairs: readonly TrimPair[], done: ReadonlySet<string>): reado
 const readTrims = async (archicad: EditedArchicad, ids: readonly string[]): Promise<readonly unknown[]> =>
   itemsOf((await archicad.tapir('GetElementTrims', { elements: elementsOf(ids) })).elementTrims);
 
-/** Which roofs and shells cut off the elements. */
+/** Returns the roofs and shells that trim the elements. */
 export async function readElementTrims(
   archicad: EditedArchicad,
   ids: readonly string[],
@@ -102,7 +102,7 @@ export async function readElementTrims(
   return silent.size === 0 ? pairs : [...pairs, ...(await trimsByRoofs(archicad, silent))];
 }
 
-/** Not every element tells what it is trimmed by, but each roof and shell tells what it trims. */
+/** Finds the trims of elements that don't report them. The roofs and shells always do. */
 async function trimsByRoofs(
   archicad: EditedArchicad,
   trimmed: ReadonlySet<string>,

@@ -4,8 +4,8 @@ import { itemsOf } from '../../../shared/read';
 import type { EditedArchicad } from './kinds';
 
 /**
- * Takes out of the project what undo has kept in it. Answers whether there was anything: Archicad then asks to save
- * the project. Call it when no step needs them any more.
+ * Deletes the favorites that undo has stored in the project. Call this when no step needs them any more.
+ * Returns whether there were any, because the project then has unsaved changes.
  */
 export async function deleteUndoFavorites(archicad: EditedArchicad): Promise<boolean> {
   const { rootFolder } = await archicad.tapir('GetFavoriteFolders');

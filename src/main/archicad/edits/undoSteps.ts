@@ -2,34 +2,37 @@ import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { uniqueIds } from './replies';
 
-/** One edit in the history. */
+/** One edit in the undo history. */
 export interface UndoStep {
   readonly key: string;
   readonly label: string;
-  /** The worksheet that it was made in. */
+  /** Id of the worksheet in which the edit was made. */
   readonly databaseId?: string;
   readonly forward: readonly ArchicadOp[];
-  /** In the order to run; null when nobody can take the step back. */
+  /** Operations that undo the edit, in the order in which they run. Null if the edit can't be undone. */
   readonly inverse: readonly ArchicadOp[] | null;
-  /** What has to be done once the step has left the history. */
+  /** Operations to run once the step has left the history. */
   readonly cleanup: readonly ArchicadOp[];
-  /** Of all that it touched or made. */
+  /** Ids of everything that the edit has touched or created. */
   readonly ids: readonly string[];
-  /** What each operation made, null for what failed; null in all where nobody knows which is which. */
+  /**
+   * Ids that each operation has created, with null for failed items. An entry is null if the order of its ids
+   * is unknown.
+   */
   readonly created: readonly (readonly (string | null)[] | null)[];
   readonly unmatched: readonly string[];
-  /** Where the journal stood after it. */
+  /** Counter of the journal after the edit. */
   readonly counterAfter: number;
-  /** Why it can't be done again. */
+  /** The reason why the step can't be redone. */
   readonly broken?: string;
 }
 
 type Pairs = readonly (readonly [old: string, now: string])[];
 
-/** Ids to those that have taken their place; null for what has gone. */
+/** Maps ids to those that have replaced them, or to null if there is no replacement. */
 export type NewIds = ReadonlyMap<string, string | null>;
 
-/** An element may have been made again more than once; only the last of its ids counts. */
+/** Returns the final id for each replaced one, because an element may have been recreated several times. */
 export function finalIds(pairs: Pairs): ReadonlyMap<string, string> {
   const next = new Map(pairs.map(([old, now]) => [old, now]));
   const lastOf = (id: string) => {
@@ -54,7 +57,7 @@ export function withReplacedIds(step: UndoStep, ids: ReadonlyMap<string, string>
   };
 }
 
-/** What was made in place of what, when a step was done again. */
+/** Maps the ids that a step created originally to those that its redo has created. */
 export function recreatedIds(old: UndoStep, now: UndoStep): NewIds {
   const ids = new Map<string, string | null>();
   const note = (id: string | null, successor: string | null) => {
@@ -71,7 +74,10 @@ export function recreatedIds(old: UndoStep, now: UndoStep): NewIds {
   return ids;
 }
 
-/** For a step that comes after one that was done again. It is broken when it needs what wasn't made. */
+/**
+ * Updates the ids in a step that follows a redone one. The step can't be redone if it needs an element that
+ * was not recreated.
+ */
 export function afterRedo(step: UndoStep, ids: NewIds): UndoStep {
   const changed = step.forward.map((op) => withIds(op, ids));
   const broken = changed.some(({ isBroken }) => isBroken)
@@ -113,6 +119,6 @@ export function withIds(
     if (!isRecord(value)) return value;
     return Object.fromEntries(Object.entries(value).map(([name, entry]) => [name, changed(entry, name)]));
   };
-  // Only ids change their values, so it stays an operation of its kind.
+  // The cast is safe, because only ids have changed.
   return { operation: changed(operation, '') as ArchicadOp, isBroken };
 }

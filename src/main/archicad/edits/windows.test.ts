@@ -15,7 +15,7 @@ beforeEach(async () => {
 afterEach(() => void vi.useRealTimers());
 
 const inFront = () => project.archicad.house.window.type;
-/** The windows that Archicad was told to bring to the front. */
+/** Returns the windows that Archicad was asked to activate. */
 const shown = () =>
   project.archicad.requests
     .filter(({ command }) => command === 'ChangeWindow')

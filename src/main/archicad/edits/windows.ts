@@ -7,7 +7,7 @@ const READ_MS = 15_000;
 const CHANGE_MS = 30_000;
 const RESTORE_MS = 2500;
 
-/** By port: what comes back to the front when nobody edits a worksheet any more. */
+/** Windows to activate again when no worksheet is being edited any more, keyed by port. */
 const pendingWindowRestore = new Map<number, { readonly window: string; readonly timer: NodeJS.Timeout }>();
 
 const windowInFront = async (port: number): Promise<string> =>
@@ -26,13 +26,16 @@ function takePendingRestore(port: number): string | null {
   return pending?.window ?? null;
 }
 
-/** Does now what would be done later. Call it, like the guards, under the port's lock. */
+/**
+ * Activates the pending window now instead of later. The caller must hold the port's lock, also for the
+ * functions below.
+ */
 export async function restorePendingWindow(port: number): Promise<void> {
   const window = takePendingRestore(port);
   if (window !== null) await changeWindow(port, { windowType: window }).catch(() => {});
 }
 
-/** Has the floor plan in front for the task; where that can't be had, the task runs all the same. */
+/** Activates the floor plan while the task runs. If that isn't possible, the task runs anyway. */
 export async function onFloorPlanWindow<Result>(port: number, task: () => Promise<Result>): Promise<Result> {
   await restorePendingWindow(port);
   const before = await windowInFront(port).catch(() => '');
@@ -40,7 +43,8 @@ export async function onFloorPlanWindow<Result>(port: number, task: () => Promis
   try {
     return await task();
   } finally {
-    // A worksheet that the task had in front would bring the floor plan back over this window.
+    // If the task has activated a worksheet, the floor plan is scheduled to return after it. It would then
+    // replace this window.
     takePendingRestore(port);
     await changeWindow(port, { windowType: before }).catch(() => {});
   }
@@ -56,7 +60,10 @@ async function showFloorPlan(port: number): Promise<boolean> {
   }
 }
 
-/** Nothing is changed unless the worksheet is in front. It stays there for a moment: more edits may follow. */
+/**
+ * Activates a worksheet while the task runs. If that fails, the task doesn't run, so that nothing is changed.
+ * The worksheet stays active for a moment, because more edits may follow.
+ */
 export async function inWorksheetWindow<Result>(
   port: number,
   databaseId: string,

@@ -6,7 +6,7 @@ import { keptStyle } from './modification';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** An element of a worksheet, as Archicad tells of it. */
+/** An element of a worksheet, as Archicad reports it. */
 export interface WorksheetElement {
   readonly guid: string;
   readonly type: string;
@@ -14,14 +14,14 @@ export interface WorksheetElement {
   readonly details: Fields;
 }
 
-/** What an `ac.create` needs to make the element once more. */
+/** Data with which `ac.create` can recreate an element. */
 export interface WorksheetCopy {
   readonly source: string;
   readonly kind: CreatedType;
   readonly item: Fields;
 }
 
-/** What can be copied, and where each kind lies in the drawing order by itself. */
+/** Types that can be copied, with their default position in the drawing order. */
 const DRAW_INDEX: Readonly<Partial<Record<string, number>>> = {
   Hatch: 6,
   Line: 9,
@@ -35,7 +35,7 @@ const DRAW_INDEX: Readonly<Partial<Record<string, number>>> = {
 
 export const isCopied = (type: string): boolean => type in DRAW_INDEX;
 
-/** Null for what can't be made again. */
+/** Returns null for elements that can't be recreated. */
 export function worksheetCopyItem({ guid, type, entry, details }: WorksheetElement): WorksheetCopy | null {
   const shape = shapeOf(type, details);
   if (!shape) return null;
@@ -56,7 +56,7 @@ export function worksheetCopyItem({ guid, type, entry, details }: WorksheetEleme
 interface Shape {
   readonly kind: CreatedType;
   readonly fields: Fields;
-  /** What only an element that is there already takes. */
+  /** Fields that Archicad only accepts for an existing element. */
   readonly modify?: Fields;
 }
 
@@ -123,7 +123,7 @@ function splineShape(details: Fields): Shape | null {
   };
 }
 
-/** A building material brings its own fill. */
+/** Returns the fields of a fill. A building material includes its own fill. */
 function hatchFields(details: Fields): Fields {
   const { coordinates, arcs, holes } = writablePolygon('Hatch', details);
   const fill = ['fillPenIndex', 'fillBackgroundPenIndex', 'foregroundColor', 'backgroundColor'];

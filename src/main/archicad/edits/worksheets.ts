@@ -14,10 +14,10 @@ import { isCopied, type WorksheetCopy, type WorksheetElement, worksheetCopyItem 
 
 const AT_ONCE = 200;
 
-/** What can have arrowheads and categories, which only a favorite carries over. */
+/** Types that can have arrowheads or categories. Only a favorite transfers these. */
 const WITH_CATEGORY = ['Line', 'Arc', 'Circle', 'PolyLine', 'Spline', 'Hatch'];
 
-/** Drawings beside the model. */
+/** Operations on worksheets, which are drawings separate from the model. */
 export const worksheets = {
   'ac.worksheet.create': {
     async run(archicad, op) {
@@ -50,7 +50,7 @@ async function createWorksheet(archicad: EditedArchicad, { name, referenceId }: 
   };
 }
 
-/** Archicad can't copy a worksheet, so a new one gets each element again. */
+/** Creates a new worksheet and recreates each element in it, because Archicad can't copy worksheets. */
 async function duplicateWorksheet(
   archicad: EditedArchicad,
   op: ArchicadOp<'ac.worksheet.duplicate'>,
@@ -78,13 +78,13 @@ async function duplicateWorksheet(
       warnings: [...warnings, ...sourceWarnings(elements, copies, favorites)],
     };
   } finally {
-    // Also those that were made although the answer got lost.
+    // Includes favorites that were created although the response was lost.
     const names = copies.map((_, place) => favoriteName(tag, place));
     await deleteFavoritesInChunks(archicad, names);
   }
 }
 
-/** Nothing half made stays behind. */
+/** Copies the elements into the new worksheet, which is deleted if that fails. */
 async function fillWorksheet(
   archicad: EditedArchicad,
   item: string,
@@ -102,14 +102,14 @@ async function fillWorksheet(
       createWorksheetCopies(worksheet, copies, favorites),
     );
   } catch (error) {
-    // It may still be in front.
+    // The new worksheet may still be the active window.
     await restorePendingWindow(archicad.port);
     await archicad.run({ op: 'ac.nav.delete', itemIds: [item] }).catch(() => {});
     throw error;
   }
 }
 
-/** Null when Archicad doesn't tell everything about what has to be copied. */
+/** Returns null if Archicad doesn't report all data to be copied. */
 async function readWorksheetElements(
   archicad: EditedArchicad,
   database: string,
@@ -138,7 +138,7 @@ async function readWorksheetElements(
 
 const favoriteName = (tag: string, place: number): string => `Dolva copy ${tag} ${place}`;
 
-/** By the ids of the elements that they are made from. */
+/** Creates temporary favorites, and returns their names keyed by the id of the source element. */
 async function makeTemporaryFavorites(
   archicad: EditedArchicad,
   copies: readonly WorksheetCopy[],
@@ -167,7 +167,7 @@ async function deleteFavoritesInChunks(archicad: EditedArchicad, all: readonly s
   }
 }
 
-/** What follows on each other with the same key, as many as one command takes. */
+/** Splits the items into groups of successive items with the same key, each small enough for one command. */
 function runsOf<Item>(items: readonly Item[], keyOf: (item: Item) => string): readonly (readonly Item[])[] {
   const runs: { readonly key: string; readonly items: Item[] }[] = [];
   for (const item of items) {
@@ -179,7 +179,7 @@ function runsOf<Item>(items: readonly Item[], keyOf: (item: Item) => string): re
   return runs.map((run) => run.items);
 }
 
-/** Answers what did not come across. */
+/** Returns warnings about what could not be copied. */
 async function createWorksheetCopies(
   worksheet: EditedArchicad,
   copies: readonly WorksheetCopy[],
@@ -212,7 +212,7 @@ async function createWorksheetCopies(
       return message !== null && name !== undefined ? [item] : [];
     });
     if (missing.length === 0) continue;
-    // The favorite may be all that Archicad didn't take.
+    // Archicad may have refused only the favorites, so these elements are created without them.
     const again = (await create(kind, missing)).flatMap((message) => message ?? []);
     refusals.push(...again);
     withoutFavorite += missing.length - again.length;
@@ -230,7 +230,7 @@ const elementCount = (count: number): string => (count === 1 ? '1 element' : `${
 const notCopied = (count: number): string =>
   `${elementCount(count)} ${count === 1 ? 'was' : 'were'} not copied`;
 
-/** The texts of what there is any of. */
+/** Returns the texts whose count isn't zero. */
 const counted = (entries: readonly (readonly [count: number, text: string])[]): readonly string[] =>
   entries.flatMap(([count, text]) => (count > 0 ? [text] : []));
 

@@ -6,15 +6,18 @@ export type Fields = Readonly<Record<string, unknown>>;
 
 const INDEX_COMMAND_MS = 120_000;
 
-/** How Archicad's own commands say, in various versions, that they don't exist. */
+/**
+ * Matches the errors with which different versions of Archicad report that one of their own commands doesn't
+ * exist.
+ */
 const UNKNOWN_COMMAND = /unknown|not found|not exist|invalid command|unsupported/i;
 
 /**
- * Asks one Archicad for what an index holds. Each command takes the port's lock for itself, so that whoever works
- * in Archicad gets in between. A command that this Archicad lacks is not sent again.
+ * Reads the data for an index from one Archicad. The port's lock is held for one command at a time, so that
+ * users who work in Archicad don't have to wait. Commands that this Archicad lacks are not sent again.
  */
 export class ArchicadCommandSession {
-  /** Those of Archicad itself with "API." in front. */
+  /** Commands that this Archicad lacks. Its own commands have the prefix "API.". */
   readonly missing = new Set<string>();
 
   constructor(readonly port: number) {}
@@ -31,7 +34,7 @@ export class ArchicadCommandSession {
     return withArchicadLock(this.port, () => officialCall(this.port, name, parameters, timeoutMs));
   }
 
-  /** Null when the command is missing or refused. */
+  /** Returns null if the command is missing or refused. */
   tryTapir(name: string, parameters?: Fields, timeoutMs?: number): Promise<Fields | null> {
     return this.#try(
       name,
@@ -40,7 +43,7 @@ export class ArchicadCommandSession {
     );
   }
 
-  /** The same for Archicad's own commands. */
+  /** Does the same for one of Archicad's own commands. */
   tryOfficial(name: string, parameters?: Fields, timeoutMs?: number): Promise<Fields | null> {
     return this.#try(
       `API.${name}`,
@@ -68,8 +71,8 @@ export class ArchicadCommandSession {
 }
 
 /**
- * What an answer has for each element. Archicad tells by the place alone which one an entry is for; those with an
- * error say nothing.
+ * Reads the entry for each element in a response. Archicad returns the entries in the order of the request.
+ * Entries with an error are skipped.
  */
 export function byElement<Value>(
   ids: readonly string[],
@@ -86,7 +89,7 @@ export function byElement<Value>(
   return found;
 }
 
-/** Asks the add-on one question about a list of elements; nothing is sent for none. */
+/** Runs a command of the add-on for a list of elements. Nothing is sent for an empty list. */
 export async function askAbout<Value>(
   io: ArchicadCommandSession,
   command: string,

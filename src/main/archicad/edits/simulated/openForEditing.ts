@@ -32,15 +32,15 @@ export interface OpenProject {
   readonly shell: ScriptedShell;
   readonly plans: ArchicadPlans;
   readonly noteArchicadStoriesEdited: Mock<(path: string) => void>;
-  /** Never refused as stale, whatever the journal still has to hear of. */
+  /** Runs an edit that is never refused as stale, whatever changes the journal still has to record. */
   edit(...operations: readonly ArchicadOp[]): Promise<ArchicadOpsOutcome>;
-  /** The first tab opens, or the last one closes. */
+  /** Simulates that the first tab of the project opens, or that the last one closes. */
   watch(isWatched: boolean): void;
   undo(force?: boolean): Promise<ArchicadOpsOutcome>;
   redo(): Promise<ArchicadOpsOutcome>;
 }
 
-/** The simulated house, open in Archicad and followed, until the test ends. */
+/** Opens the simulated house in Archicad and follows it until the test ends. */
 export async function openForEditing(): Promise<OpenProject> {
   const home = temporaryFolder();
   const file = join(home, 'House.pln');
@@ -96,6 +96,6 @@ export async function openForEditing(): Promise<OpenProject> {
   };
 }
 
-/** Parts of the house by the numbers that people know them by. */
+/** Returns the GUID of a wall, given its ID in the project. */
 export const wall = (id: string): string => partGuid('wall', id);
 export const door = (id: string): string => partGuid('door', id);

@@ -8,9 +8,9 @@ import { type OpenProject, openForEditing } from './openForEditing';
 type Operations = readonly ArchicadOp[];
 
 /**
- * A test for each kind of edit: it changes the project, undo brings back what was there before, and redo what
- * was there after, however often. Once its elements are deleted, undo goes on to the steps before. A row has the
- * operations, or makes them in the open project.
+ * Tests each kind of edit: it changes the project, undo restores the previous content, and redo restores the
+ * changed content, repeatedly. Once the elements have been deleted, undo continues with the earlier steps.
+ * Each row contains the operations, or a function that creates them in the open project.
  */
 export function testUndoAndRedo(
   rows: Readonly<Record<string, Operations | ((project: OpenProject) => Operations | Promise<Operations>)>>,
@@ -21,7 +21,7 @@ export function testUndoAndRedo(
     const { house } = project.archicad;
     const drawn = new Set(house.elements.keys());
     const known = new Set([...house.elements.keys(), ...(JSON.stringify(operations).match(GUID) ?? [])]);
-    // A group that is made again is another one.
+    // A recreated group has another GUID.
     for (const { group } of house.elements.values()) if (group) known.delete(group);
     const before = contentOf(house, known);
     expect(await project.edit(...operations)).toMatchObject({ status: 'ok', result: { failed: [] } });
@@ -53,7 +53,7 @@ interface Content {
   readonly project: readonly string[];
 }
 
-/** Where they differ, and not the whole project, which nobody would read through. */
+/** Returns only the differences, so that a failed test doesn't print the whole project. */
 function differences(found: Content, wanted: Content): readonly object[] {
   const times = (text: string, { elements }: Content) => elements.filter((each) => each === text).length;
   const texts = (one: Content, other: Content) => [
@@ -73,7 +73,10 @@ function differences(found: Content, wanted: Content): readonly object[] {
 
 const GUID = /[0-9A-F]{8}(?:-[0-9A-F]{4}){3}-[0-9A-F]{12}/g;
 
-/** All that edits can change. What is made again gets other GUIDs, so those of new things count as one. */
+/**
+ * Returns everything that edits can change. Recreated elements have other GUIDs, so the GUIDs of all new
+ * elements are treated as equal.
+ */
 export function contentOf(project: Project, known: ReadonlySet<string>): Content {
   const { elements, stories, attributes, databases, kept } = project;
   const plain = (value: unknown): string =>
@@ -87,7 +90,10 @@ export function contentOf(project: Project, known: ReadonlySet<string>): Content
 /** Default values of settings. Undo may write one of them where the element had no value before. */
 const DEFAULTS: readonly unknown[] = [undefined, null, false, ''];
 
-/** The same text for the same content, whichever field was written last. */
+/**
+ * Returns a value whose JSON is the same for the same content. The order of fields, default values and
+ * rounding errors make no difference.
+ */
 function ordered(value: unknown): unknown {
   if (typeof value === 'number') return roundTo(value, 6);
   if (Array.isArray(value)) return value.map(ordered);
