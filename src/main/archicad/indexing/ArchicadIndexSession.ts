@@ -52,19 +52,19 @@ interface ListedDomain {
 
 export interface OpenedProject {
   readonly file: string;
-  /** Of the Archicad that holds the project. */
+  /** Port of the Archicad that has the project open. */
   readonly port: number;
   readonly journal: ArchicadJournal;
   /** Returns how often the stories were edited since the journal began. */
   readonly storyEdits: () => number;
   readonly projects: DocumentHolders<ArchicadHolder>;
-  /** The project was opened for the index alone. */
+  /** Whether the project was opened only for the index. */
   readonly background: boolean;
   readonly isBusy: () => Promise<boolean>;
   readonly close: () => Promise<void>;
 }
 
-/** Reads a project out of the Archicad that has it open. */
+/** Reads a project from the Archicad that has it open. */
 export class ArchicadIndexSession implements IndexSession {
   readonly app = 'archicad';
   readonly file: string;
@@ -74,11 +74,11 @@ export class ArchicadIndexSession implements IndexSession {
   readonly #project: ProjectFacts;
   #hasLeft = false;
   /**
-   * What a pass goes through. Cursors count from the front, so the list must stay while elements come and go: one
-   * that moved up would never be read.
+   * Ids of the elements in each running pass. Cursors are indexes into these lists, so a list must not change
+   * while elements are added or deleted. Otherwise, elements that move forward would be skipped.
    */
   readonly #passes = new Map<string, readonly string[]>();
-  /** The project and its stories as the index got them last; null before the first time. */
+  /** Ids of the project and its stories that the index has received last, or null before the first time. */
   #stories: { readonly edits: number; readonly ids: readonly string[] } | null = null;
 
   constructor(opened: OpenedProject) {
@@ -89,7 +89,10 @@ export class ArchicadIndexSession implements IndexSession {
     this.#project = new ProjectFacts(this.#io, opened.journal);
   }
 
-  /** The journal's revision doesn't change when stories are edited, because no element does. */
+  /**
+   * Returns the journal's revision, extended by the number of story edits. The journal only counts changes of
+   * elements.
+   */
   #revision() {
     const { journal, storyEdits } = this.#opened;
     const revision = journal.revision();
@@ -113,8 +116,9 @@ export class ArchicadIndexSession implements IndexSession {
   }
 
   /**
-   * Each command has the port's lock for itself, so another project may be opened between two of them. Its elements
-   * must get into no index; nor is anything used later that this session has learned since.
+   * Reads data, and then checks that the project is still open. The port's lock is held for one command at a
+   * time, so another project may be opened in between, whose elements must not get into the index. The
+   * session then ends, because it may have cached data of that project.
    */
   async #ofProject<Result>(read: () => Promise<Result>): Promise<Result> {
     const { projects, port } = this.#opened;
@@ -278,7 +282,7 @@ export class ArchicadIndexSession implements IndexSession {
     const { sets: all, ...list } = journal.changesSince(counter, session);
     const revision = withStories(list.revision, edits);
     const sets = all.map((set) => ({ ...set, revision: withStories(set.revision, edits) }));
-    // Without any other change only the stories can be why the index is behind.
+    // If there are no other changes, the index can only be out of date because of the stories.
     if (this.#stories?.edits === edits && sets.length > 0) return { ...list, revision, sets };
     const stories = {
       counter: list.counter ?? counter,
@@ -298,7 +302,7 @@ export class ArchicadIndexSession implements IndexSession {
   async #ids(asked: readonly string[]): Promise<IndexIdsResult> {
     const revision = this.#revision();
     const ids = [...new Set(asked.flatMap((id) => elementGuid(id) ?? []))];
-    // Without the list each is asked about, and those that are gone are found out then.
+    // Without the list, all of these elements are read, which also shows which ones were deleted.
     const present = await this.#project.guids().then(
       (guids) => new Set(guids),
       () => new Set(ids),
@@ -311,7 +315,8 @@ export class ArchicadIndexSession implements IndexSession {
     while (work.length > 0) {
       for (const batch of await this.#readWhole(work.splice(0, PAGE))) {
         batches.push(batch);
-        // What is read anew takes its parts along: Archicad reports only the whole as changed.
+        // The parts of a changed element are read as well, because Archicad only reports the whole element as
+        // changed.
         for (const [, relation, part] of batch.relations ?? []) {
           if (relation !== 'has_part' || seen.has(part)) continue;
           seen.add(part);
@@ -323,7 +328,7 @@ export class ArchicadIndexSession implements IndexSession {
     return { ...revision, batches };
   }
 
-  /** All domains' rows of a few elements. */
+  /** Returns the rows of all domains for a few elements. */
   async #readWhole(ids: readonly string[]): Promise<readonly IndexBatch[]> {
     const { batch, types } = await readEntities(this.#project, ids, true);
     const related = [...types].flatMap(([id, type]) =>

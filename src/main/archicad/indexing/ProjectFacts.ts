@@ -14,15 +14,15 @@ import { readModificationStamps } from './versions';
 
 export interface PropertySets {
   readonly all: readonly PropertyDefinition[];
-  /** Any element may have them. */
+  /** Properties that any element may have. */
   readonly perElement: readonly PropertyDefinition[];
-  /** Only some types of elements have them. */
+  /** Properties that only some types of elements have. */
   readonly perType: readonly PropertyDefinition[];
-  /** A change of these is a change of the element. */
+  /** Properties whose changes count as changes of the element. */
   readonly digest: readonly PropertyDefinition[];
 }
 
-/** By the GUIDs of the properties. */
+/** Keys of the project's properties, keyed by GUID. */
 export type ProjectPropertyKeys = ReadonlyMap<
   string,
   { readonly key: IndexPropKey; readonly isReadOnly: boolean }
@@ -32,11 +32,11 @@ const LIST_MS = 120_000;
 const TYPES_AT_ONCE = 2000;
 
 /**
- * What a session knows about its project: lists of elements for as long as the journal's revision stands, and
- * what hardly ever changes until the session ends. Everything is read when somebody first asks for it.
+ * Caches data about a session's project. Lists of elements are valid until the journal's revision changes,
+ * and data that rarely changes is kept until the session ends. Everything is read when it is first needed.
  */
 export class ProjectFacts {
-  /** By type of element: the properties that such elements have. */
+  /** GUIDs of the properties that elements have, keyed by element type. */
   readonly learned = new Map<string, ReadonlySet<string>>();
   readonly #lasting = new Map<string, Promise<unknown>>();
   readonly #current = new Map<string, Promise<unknown>>();
@@ -48,10 +48,10 @@ export class ProjectFacts {
     private readonly journal: Pick<ArchicadJournal, 'revision' | 'status'>,
   ) {}
 
-  /** Without the right add-on Archicad tells less about its elements. */
+  /** Whether the right add-on is loaded. Without it, Archicad reports less about its elements. */
   readonly hasPlugin = (): boolean => this.journal.status().addon?.ok === true;
 
-  /** Every element on the floor plan, in an order that stays. */
+  /** Returns the GUIDs of all elements on the floor plan, in a stable order. */
   readonly guids = (): Promise<readonly string[]> =>
     this.#now('guids', async () => {
       const { port } = this.io;
@@ -112,7 +112,7 @@ export class ProjectFacts {
       classificationSystemsIn((await this.io.tryTapir('GetClassificationSystems')) ?? {}),
     );
 
-  /** Null when this Archicad gives none. */
+  /** Returns null if this Archicad provides no modification stamps. */
   readonly stamps = async (ids: readonly string[]): Promise<ReadonlyMap<string, string> | null> => {
     if (this.#hasStamps === false) return null;
     const stamps = await readModificationStamps(this.io, ids);
@@ -133,13 +133,13 @@ export class ProjectFacts {
   }
 }
 
-/** A reading that failed is done again. */
+/** Returns the cached result, or starts to read it. Failed reads are not cached. */
 function kept<Value>(
   cache: Map<string, Promise<unknown>>,
   name: string,
   read: () => Promise<Value>,
 ): Promise<Value> {
-  // Each name is read in one place only.
+  // The cast is safe, because each name is only used in one place.
   const known = cache.get(name) as Promise<Value> | undefined;
   if (known) return known;
   const reading = read();

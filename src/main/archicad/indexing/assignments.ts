@@ -8,11 +8,11 @@ import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { type ArchicadCommandSession, askAbout } from './ArchicadCommandSession';
 
 /*
- * What elements are assigned to: classifications, categories, design options and groups. A GUID that is null or
- * missing assigns to nothing.
+ * These functions read what elements are assigned to: classifications, categories, design options and groups.
+ * A GUID that is null or missing means that there is no assignment.
  */
 
-/** By the GUIDs of the classification systems. */
+/** GUIDs of an element's classification items, keyed by the GUID of the classification system. */
 export type Classifications = ReadonlyMap<string, string>;
 
 export async function readClassifications(

@@ -15,11 +15,11 @@ import type { ArchicadCommandSession, Fields } from './ArchicadCommandSession';
 import type { ProjectFacts } from './ProjectFacts';
 import { catalogueId, humanizeKey, joinedName } from './values';
 
-/* What a project has beside its elements: each domain fits one batch. */
+/* These functions read everything in a project except its elements. Each domain fits into one batch. */
 
 const TREE_MS = 60_000;
 
-/** The id of the project itself, whose version changes with its stories. */
+/** Id of the project itself, whose version changes with its stories. */
 export const DOCUMENT = 'doc';
 
 export const titleOf = (file: string): string => basename(file, extname(file));
@@ -57,7 +57,7 @@ const batchOf = (domain: IndexBatch['domain'], entities: readonly IndexEntity[])
   subjects: entities.map(({ id }) => id),
 });
 
-/** Each type of attributes with the kind that an index takes it for. */
+/** Attribute types, each with its kind in an index and the prefix of its ids. */
 const ATTRIBUTES = [
   ['Layer', 'workset', 'layer'],
   ['LayerCombination', 'filter', 'layercomb'],
@@ -78,7 +78,7 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
     const answer = await io.tryTapir('GetAttributesByType', { attributeType });
     for (const entry of recordsOf(answer?.attributes)) {
       const guid = namedGuidOf(entry);
-      // Elements name their layer by its number.
+      // Elements refer to their layer by its index.
       const id = prefix === 'layer' ? `layer:${numberOr(entry.index, 0)}` : catalogueId(prefix, guid);
       if (!guid || !id) continue;
       const { modificationTime } = entry;
@@ -147,7 +147,7 @@ async function designOptions(io: ArchicadCommandSession): Promise<readonly Index
   ];
 }
 
-/** Favorites, and what composites consist of; their entities stand in the catalogue. */
+/** Returns the favorites and the skins of composites. The composites themselves are in the catalogue. */
 export async function readTypes(io: ArchicadCommandSession): Promise<IndexBatch> {
   const folders = await io.tryTapir('GetFavoriteFolders');
   const favorites = favoriteEntities(folders?.rootFolder, '', null);
@@ -169,7 +169,7 @@ export async function readTypes(io: ArchicadCommandSession): Promise<IndexBatch>
 
 function favoriteEntities(folder: unknown, path: string, parent: string | null): readonly IndexEntity[] {
   const { name, favorites, subFolders } = fieldsOf(folder);
-  // The one that holds all others has no path.
+  // The root folder has no path.
   const id = path ? `favfolder:${path}` : null;
   const own = id ? [{ id, kind: 'other', class: 'FavoriteFolder', name: filledOr(name, path), parent }] : [];
   const listed = Array.isArray(favorites) ? favorites : [];
@@ -205,7 +205,10 @@ export async function readViews(io: ArchicadCommandSession): Promise<IndexBatch>
   return batchOf('views', entities);
 }
 
-/** A map may be too much for one answer: the index is better off without it than unfinished for ever. */
+/**
+ * Returns null after a timeout. A navigator map may be too large for one response, and an index without it is
+ * better than one that is never completed.
+ */
 function noneIfLate(error: unknown): null {
   if (error instanceof ArchicadBridgeError && error.code === 'timeout') return null;
   throw error;
@@ -249,7 +252,7 @@ function hotlinkEntities(list: unknown, parent: string | null): readonly IndexEn
   return recordsOf(list).flatMap((hotlink: Fields) => {
     const location = filledOr(hotlink.location, null);
     const id = location && `hotlink:${createHash('sha1').update(location).digest('hex').slice(0, 12)}`;
-    // Archicad on Windows writes paths in its own way, wherever this runs.
+    // A path may come from Archicad on Windows, whatever system this runs on.
     const name = location?.split(/[\\/]/).at(-1) || location;
     const own = id ? [{ id, kind: 'link', class: 'Hotlink', name, parent, extra: { location } }] : [];
     return [...own, ...hotlinkEntities(hotlink.children, id ?? parent)];

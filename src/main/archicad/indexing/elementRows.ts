@@ -7,7 +7,7 @@ import type { Quantities } from './parameters';
 import type { RelationRow } from './relations';
 import { catalogueId } from './values';
 
-/* What the record that a plan has of an element says to an index. */
+/* These functions convert elements of a plan to rows of an index. */
 
 const KINDS: Readonly<Record<string, string>> = {
   Zone: 'room',
@@ -28,7 +28,7 @@ function kind(name: string, types: string): Readonly<Record<string, string>> {
 
 export const elementKind = (type: string): string => KINDS[type] ?? 'element';
 
-/** What else there is to say of an element, by its type. */
+/** Returns additional fields that depend on the type of the element. */
 export function planElementIndexFields(element: PlanElement): Fields {
   const { drawIndex, zone, opening, column, beam, object } = element;
   const plate = element.slab ?? element.roof;
@@ -55,7 +55,7 @@ export function planElementIndexFields(element: PlanElement): Fields {
   };
 }
 
-/** The composite or the library part that it is made of. */
+/** Returns the id of the composite or library part that the element is made of. */
 export function elementTypeRef({ composite, object, opening }: PlanElement): string | null {
   const part = object?.libPart ?? opening?.libPart;
   return catalogueId('comp', composite) ?? (part ? `lib:${part}` : null);
@@ -136,7 +136,7 @@ export function elementRelationRows(
   ];
 }
 
-/** Of elements made of several skins: how much of each building material. */
+/** Returns the area and volume of each building material, for elements with several skins. */
 export function skinsByMaterial(
   quantities: Quantities | undefined,
 ): ReadonlyMap<string, { readonly area: number; readonly volume: number }> {

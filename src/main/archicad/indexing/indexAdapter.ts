@@ -26,7 +26,9 @@ export function createArchicadIndexAdapter(
   { agentWork }: Pick<ArchicadFacts, 'agentWork'>,
   { instances, journals, opener, watches }: IndexedArchicad,
 ): IndexAdapter {
-  /** How often the stories were edited in the time of a journal, which counts only changes of elements. */
+  /**
+   * Number of story edits since each journal began. The journals themselves only count changes of elements.
+   */
   const storyEdits = new WeakMap<ArchicadJournal, number>();
   const follow = async (file: string) => {
     const journal = await journals.journalFor(file, 'index');
@@ -59,7 +61,7 @@ export function createArchicadIndexAdapter(
         return { ok: true, session: new ArchicadIndexSession({ ...opened, close: async () => {} }) };
       }
       const running = await instances.archicadInstances();
-      // A busy one says only what it had open before.
+      // A busy Archicad only reports the project that it had open before.
       if (running.some(({ busy, lastProject }) => busy && sameDocument(lastProject?.path, file))) {
         return waiting('Archicad is busy');
       }
@@ -78,11 +80,12 @@ export function createArchicadIndexAdapter(
       const followed = await follow(file);
       const { journal } = followed;
       const background = opened !== 'held';
-      // Nobody has worked there yet.
+      // No one has worked in the project yet.
       if (background) journal.assumeClean();
       const close = async () => {
         if (!background || watches.archicadViewerWatching(file) || (await isBusy(file))) return;
-        // Also when nobody can say: work that was never saved would be lost.
+        // The project also stays open if it is unknown whether it has changed, because unsaved work would be
+        // lost.
         if ((await journal.version()).modified !== false) return;
         await opener.releaseOpenedArchicad(port, file, opened);
       };

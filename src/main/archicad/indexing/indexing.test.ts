@@ -22,7 +22,7 @@ afterEach(async () => {
 const launching = { allowLaunch: true, allowBackground: true, report: () => {} };
 const looking = { allowLaunch: false, allowBackground: false, report: () => {} };
 
-/** The simulated house, open in Archicad, and the way by which its index reads it. */
+/** Opens the simulated house in Archicad, and creates the adapter that reads it for an index. */
 async function openHouse(elements?: number) {
   const home = temporaryFolder();
   const file = join(home, 'House.pln');
@@ -74,7 +74,7 @@ test('indexes a house, and takes in what happens to it afterwards', async () => 
       ],
     ]
   `);
-  // Through which doors of the wall does one get from which room into which?
+  // Finds the doors in the wall, and the rooms that they connect.
   expect(
     await rows(
       `SELECT d.name, a.name, b.name FROM entities d
@@ -137,7 +137,8 @@ test('indexes a house, and takes in what happens to it afterwards', async () => 
     expect(await rows(names, wall)).toEqual([['IW-99']]);
   });
 
-  // Whoever lost track of the changes compares versions, and finds them as they were written.
+  // If the last revision is unknown, the versions of all elements are compared. They match those in the
+  // index.
   await store.setMeta(index, { revision: 'another', revision_counter: null, doc_version: null });
   expect(await syncModelIndex(store, index, session)).toMatchObject({
     reconciled: true,
@@ -186,7 +187,7 @@ test('takes in nothing of another project that is opened in the same Archicad', 
   archicad.act('open', { path: `${file}.other.pln` });
   await expect(page).rejects.toThrow('The project is not open in Archicad.');
   archicad.act('open', { path: file });
-  // It has learned things of the other one, so whoever keeps it has to connect anew.
+  // The session may have cached data of the other project, so a new connection is needed.
   await expect(session.page('elements', null)).rejects.toThrow('no longer open');
   await expect(session.revision()).rejects.toThrow('no longer open');
 });
@@ -263,7 +264,7 @@ test('connects only to what is open, unless it may open something', async () => 
   await vi.waitFor(() => expect(session.revision()).rejects.toThrow('no longer open'));
   const error = 'The project is not open in Archicad.';
   expect(await adapter.connect(file, looking)).toEqual({ ok: false, error, waiting: true });
-  // Another project is open there, which must stay.
+  // Another project is open in this Archicad, and must stay open.
   const background = { ...looking, allowBackground: true };
   expect(await adapter.connect(file, background)).toEqual({ ok: false, error, waiting: true });
   const result = { status: 'failed', app: 'archicad', path: file, message: 'Archicad is too old.' } as const;

@@ -27,7 +27,7 @@ export async function readMepElements(io: ArchicadCommandSession): Promise<reado
   });
 }
 
-/** Where MEP elements are open to each other, what is connected there, and which systems they belong to. */
+/** Returns the ports of MEP elements, the connections between them, and the systems that they belong to. */
 export async function readMepPorts(io: ArchicadCommandSession, ids: readonly string[]): Promise<MepPorts> {
   const byId = await askAbout(io, 'GetMEPPorts', ids, ({ ports }) => recordsOf(ports));
   const all = [...byId].flatMap(([id, ports]) =>

@@ -23,7 +23,10 @@ export interface SkinQuantity {
 const MOST_ARRAY_TEXT = 500;
 const DEGREE = Math.PI / 180;
 
-/** What Archicad measures on elements. All at once is much faster, but then one of them can spoil it for all. */
+/**
+ * Returns the quantities that Archicad calculates for elements. One call for all of them is much faster, but
+ * can fail for all because of a single element. They are then calculated one by one.
+ */
 export async function readQuantities(
   io: ArchicadCommandSession,
   ids: readonly string[],
@@ -79,7 +82,10 @@ const GDL_INTEGERS = new Set<unknown>([
   'Profile',
   'LightSwitch',
 ]);
-/** The size of every library part, which many of them hide from their users. */
+/**
+ * Parameters for the size of a library part. They are included even though many library parts hide them from
+ * users.
+ */
 const GDL_SIZES = new Set(['A', 'B', 'ZZYZX']);
 
 export function readGdlParameters(
@@ -150,11 +156,11 @@ export function ifcValue(property: Fields): KeyedValue | null {
 }
 
 export interface SettingValue extends KeyedValue {
-  /** The id of what the setting names. */
+  /** Id of the item that the setting refers to, or null. */
   readonly ref: string | null;
 }
 
-/** These are told as geometry. */
+/** Fields that the index contains as geometry instead. */
 const SHAPE_FIELDS = new Set([
   'polygonOutline',
   'polygonArcs',
@@ -169,7 +175,7 @@ const SHAPE_FIELDS = new Set([
 const MOST_LISTED = 12;
 const DEEPEST = 3;
 
-/** What a setting names, by the words in its own name. */
+/** Prefixes for the ids of items that settings refer to, each with a pattern for the name of the setting. */
 const REFERENCES: readonly (readonly [name: RegExp, prefix: string])[] = [
   [/buildingMaterial/i, 'mat'],
   [/composite/i, 'comp'],
@@ -181,7 +187,7 @@ const REFERENCES: readonly (readonly [name: RegExp, prefix: string])[] = [
   [/mepSystem/i, 'mepsys'],
 ];
 
-/** Everything that Archicad tells about an element of its type, as values under dotted names. */
+/** Returns all type-specific settings of an element, as values with dotted names. */
 export function readElementSettings(details: Fields): readonly SettingValue[] {
   const found: SettingValue[] = [];
   const walk = (fields: Fields, path: string, depth: number) => {

@@ -6,7 +6,10 @@ import { elementsOf } from '../bridge';
 import { type ArchicadCommandSession, byElement, type Fields } from './ArchicadCommandSession';
 import { plainNumber, type ValueCell } from './values';
 
-/** By the GUIDs of the properties that the element has; null where it has no value. */
+/**
+ * Values of the properties that an element has, keyed by the property's GUID. Null if the property has no
+ * value.
+ */
 export type PropertyValues = ReadonlyMap<string, ValueCell | null>;
 
 const PROPERTIES_AT_ONCE = 150;
@@ -66,7 +69,7 @@ export async function readPropertyValues(
   return values;
 }
 
-/** Undefined when the element can't have the property. */
+/** Returns undefined if the element can't have the property. */
 type CellReader = (entry: Fields, definition: PropertyDefinition) => ValueCell | null | undefined;
 
 const officialCell: CellReader = ({ propertyValue }, definition) =>
@@ -76,14 +79,14 @@ const addOnCell: CellReader = ({ isAvailable, propertyValue }, { type, measure }
   if (isAvailable === false) return undefined;
   const text = textOr(fieldsOf(propertyValue).value, '').trim();
   if (text === '') return null;
-  // With a measure the text is in the project's units, which only Archicad knows.
+  // The text of a property with a measure is in the project's units, which only Archicad knows.
   const isPlain = isNumberType(type) && ['', 'Undefined', 'Default'].includes(measure);
   return { num: isPlain ? plainNumber(text) : null, text };
 };
 
 const isNumberType = (type: string): boolean => type === 'Integer' || type === 'Real';
 
-/** Of an answer of Archicad itself. */
+/** Converts a value from a response to one of Archicad's own commands. */
 export function propertyValueCell(
   propertyValue: unknown,
   { type: valueType, choices }: Pick<PropertyDefinition, 'type' | 'choices'>,
@@ -132,8 +135,8 @@ function chosenText(choice: unknown, choices: PropertyDefinition['choices']): st
 }
 
 /**
- * Which properties the elements of a type have at all, learned from a few of them: most of Archicad's hundreds
- * belong to one type each. Types that `learned` has are not asked about again.
+ * Determines which properties the elements of a type have, based on a few of them: most of Archicad's
+ * hundreds of properties belong to a single type. Types that are already in `learned` are skipped.
  */
 export async function samplePropertyAvailability(
   io: ArchicadCommandSession,

@@ -54,12 +54,12 @@ const FROM_LIBRARY = new Set(['Object', 'Lamp', 'Door', 'Window', 'Skylight']);
 
 export interface ReadEntities {
   readonly batch: IndexBatch;
-  /** Those that Archicad no longer has. */
+  /** Ids of elements that no longer exist in Archicad. */
   readonly missing: readonly string[];
   readonly types: ReadonlyMap<string, string>;
 }
 
-/** What an element's version is made of, beside its stamp. */
+/** Reads the data that, together with the modification stamp, determines the version of an element. */
 export async function readDigestInputs(
   { io, sets, systems }: ProjectFacts,
   ids: readonly string[],
@@ -85,7 +85,7 @@ export async function readDigestInputs(
   return { of, digestOf: (id) => elementDigest(of(id), digestProperties), options };
 }
 
-/** Everything that an index holds of elements, except how they relate to those that they touch. */
+/** Reads everything that an index contains about elements, except how they are connected to each other. */
 export async function readEntities(
   project: ProjectFacts,
   ids: readonly string[],
@@ -186,7 +186,7 @@ export async function readEntities(
 
 const NOTHING: Fields = {};
 
-/** Those that any element may have for all of them, the others for the types that have them. */
+/** Reads common properties for all elements, and the other properties only for types that have them. */
 async function readAllProperties(
   { io, sets, learned }: ProjectFacts,
   ids: readonly string[],
@@ -226,7 +226,7 @@ const DRAW_INDEX: IndexPropKey = {
   storage: 'integer',
 };
 
-/** Gathers rows, and each of their keys once. */
+/** Collects rows, and each of their keys once. */
 class ElementRows {
   readonly entities: IndexEntity[] = [];
   readonly props: IndexProp[] = [];

@@ -27,7 +27,7 @@ export const TYPES_WITH_PARTS: ReadonlySet<string> = new Set([
   'Column',
 ]);
 
-/** Archicad's lists of what is connected to an element, and where on it. */
+/** Lists of connected elements in Archicad's response, each with the position of the connection. */
 const JOINTS = [
   ['connectedToBeginPoint', 'begin'],
   ['connectedToEndPoint', 'end'],
@@ -36,7 +36,7 @@ const JOINTS = [
   ['crossingReferenceLine', 'crossing'],
 ] as const;
 
-/** What elements join, which rooms a door leads to, and which rooms lie under a roof. */
+/** Returns the elements that are joined, the rooms that a door connects, and the rooms below a roof. */
 export async function readElementRelations(
   io: ArchicadCommandSession,
   ids: readonly string[],
@@ -77,7 +77,7 @@ function jointsOf(relations: unknown): readonly (readonly [other: string, data: 
   );
 }
 
-/** Which elements others consist of, such as the panels of a curtain wall. */
+/** Returns the parts of elements, such as the panels of a curtain wall. */
 export async function readSubelements(
   io: ArchicadCommandSession,
   ids: readonly string[],
@@ -95,7 +95,7 @@ export async function readSubelements(
   return rowsOf(await askAbout(io, 'GetSubelementsOfHierarchicalElements', ids, partsOf));
 }
 
-/** What bounds zones, and which zones lie on the other side of it. */
+/** Returns the elements that bound each zone, and the zones on their other side. */
 export async function readZoneBoundaries(
   io: ArchicadCommandSession,
   zones: readonly string[],

@@ -9,7 +9,7 @@ import type { ArchicadCommandSession } from './ArchicadCommandSession';
 import type { Classifications } from './assignments';
 import type { PropertyValues } from './properties';
 
-/** What people may change of an element without Archicad counting it as a change of the element itself. */
+/** Data of an element that users can change without Archicad counting this as a change of the element. */
 export interface DigestInputs {
   readonly classifications: Classifications | undefined;
   readonly categories: readonly CategoryValue[] | undefined;
@@ -20,7 +20,10 @@ export interface DigestInputs {
 
 const sha1 = (text: string): string => createHash('sha1').update(text).digest('hex');
 
-/** The part of an element's version that changes with its assignments and the project's own properties. */
+/**
+ * Returns the part of an element's version that depends on its assignments and on the project's own
+ * properties.
+ */
 export function elementDigest(inputs: DigestInputs, digestProperties: ReadonlySet<string>): string {
   const { classifications, categories = [], properties, option = '', group = '' } = inputs;
   const values = [...(properties ?? [])].flatMap(([guid, cell]) =>
@@ -36,7 +39,7 @@ export function elementDigest(inputs: DigestInputs, digestProperties: ReadonlySe
   return sha1(JSON.stringify(parts)).slice(0, 10);
 }
 
-/** Stands in for a modification stamp where Archicad gives none. */
+/** Returns a replacement for the modification stamp, in case Archicad provides none. */
 export function elementShapeStamp({ type, story, layer, id, box }: PlanElement): string {
   const sides = box ? [box.xMin, box.yMin, box.zMin, box.xMax, box.yMax, box.zMax] : [];
   const millimetres = sides.map((side) => Math.round(side * 1000)).join(',');
@@ -45,7 +48,7 @@ export function elementShapeStamp({ type, story, layer, id, box }: PlanElement):
 
 const STAMPS_MS = 120_000;
 
-/** Null when the command gives nothing. */
+/** Returns null if the command returns no stamps. */
 export async function readModificationStamps(
   io: ArchicadCommandSession,
   ids: readonly string[],
