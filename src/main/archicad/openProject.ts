@@ -12,7 +12,7 @@ export class ProjectNotOpen extends Error {
   }
 }
 
-/** `whileOpen` for a task without which the caller can't go on. Throws `ProjectNotOpen`. */
+/** Runs a task like `DocumentHolders.whileOpen`, but throws `ProjectNotOpen` if the project isn't open. */
 export async function inOpenProject<Result>(
   projects: DocumentHolders<ArchicadHolder>,
   path: string,
@@ -25,7 +25,10 @@ export async function inOpenProject<Result>(
   throw new ProjectNotOpen(held);
 }
 
-/** Nothing is wrong with what was asked: Archicad answers again once its user, or a long task, has finished. */
+/**
+ * Whether a request failed only because Archicad is unavailable for now. It responds again once the user, or
+ * a long task, has finished.
+ */
 export function isArchicadAway(error: unknown): boolean {
   if (error instanceof ProjectNotOpen) return true;
   return (

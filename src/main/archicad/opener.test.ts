@@ -40,14 +40,14 @@ const withProject = (path: string, port = 1): ArchicadInstance => ({
 });
 const withDialog: ArchicadInstance = { ...idle, busy: true, wait: { reason: 'dialog', dialog: 'Save As' } };
 
-/** A Mac on which a test lets things happen while the opener waits. */
+/** Simulates a Mac on which a test can change things while the opener waits. */
 function desk() {
   const mac = {
     running: [] as readonly ArchicadInstance[],
     pids: [] as readonly number[],
-    /** What comes of starting Archicad. */
+    /** Called when Archicad is started. */
     onStart: () => {},
-    /** Of the project's file. */
+    /** The reason why no Archicad can open the project's file. */
     problem: null as string | null,
   };
   const { calls, runProcess } = recordPrograms((line) => {
@@ -82,7 +82,7 @@ function desk() {
 
 const later = (seconds: number, act: () => void) => void setTimeout(act, seconds * 1000);
 
-/** Lets the time go by until there is an answer. */
+/** Advances the fake clock until the opening has ended. */
 async function after(answer: Promise<ArchicadOpened>): Promise<ArchicadOpened & { seconds: number }> {
   const began = Date.now();
   let settled = false;
@@ -279,7 +279,7 @@ test.each<[string, 'launched' | 'emptyInstance' | 'held', string, boolean, strin
   const facts = testFacts();
   const opener = createArchicadOpener(facts, {
     instances: createArchicadInstances(facts, [port]),
-    // Nothing else of a journal is asked for.
+    // The opener uses no other members of a journal.
     journals: { runningJournal: () => journal as ArchicadJournal },
   });
   await opener.releaseOpenedArchicad(port, PATH, opened);

@@ -26,7 +26,7 @@ export function createArchicadOpener(
     return opening.open(request);
   });
 
-  /** Somebody changed the project there, or is about to. */
+  /** Whether someone has changed the project, or the agent is working in it. */
   const isWorkedIn = async (path: string): Promise<boolean> => {
     if (await facts.agentWork.isBusy(path)) return true;
     const journal = journals.runningJournal(path);
@@ -44,7 +44,7 @@ export function createArchicadOpener(
       try {
         if (await isWorkedIn(path)) return;
         await instances.projects.whileOpen(path, async (holder) => {
-          // Its user may have opened the project in another one meanwhile.
+          // The user may have opened the project in another Archicad in the meantime.
           if (holder.port !== port) return;
           await tapirCall(port, quits ? 'QuitArchicad' : 'CloseProject', {}, CLOSE_MS).finally(() =>
             instances.forgetAddon(port),

@@ -27,13 +27,16 @@ const OPENING_POLL_MS = 2000;
 const BUSY_POLL_MS = 3000;
 const BUSY_LIMIT_MS = 180_000;
 const WITHOUT_ADDON_MS = 30_000;
-/** Looks in a row without the started Archicad; at a single one it may just be replacing its process. */
+/**
+ * Number of successive checks without the started processes after which Archicad counts as ended. In a single
+ * check, it may just be replacing its process.
+ */
 const GONE_LOOKS = 2;
 
 type Instances = readonly ArchicadInstance[];
 type Opened = Extract<ArchicadOpened, { readonly ok: true }>;
 
-/** A busy Archicad may have the add-on: it just can't say so. */
+/** A busy Archicad may have the add-on, but can't report it. */
 const lackAddon = (instances: Instances): boolean =>
   instances.length > 0 && instances.every(({ tapir, busy }) => !tapir && !busy);
 
@@ -46,8 +49,8 @@ const reportWait = ({ title, hint }: WaitTexts, since: number, progress: Progres
   progress(`${title}… ${Math.round((Date.now() - since) / 1000)} s`, hint);
 
 /**
- * Opens one project. Outlives its requests: an Archicad that was started for an earlier one may still be on its
- * way, and a second one must not be.
+ * Opens one project. The object is kept between requests, so that no second Archicad is started while one
+ * from an earlier request is still opening the project.
  */
 export class ProjectOpening {
   #launch: ArchicadLaunch | null = null;
@@ -89,7 +92,7 @@ export class ProjectOpening {
     return this.instances.archicadInstances().finally(() => clearTimeout(slow));
   }
 
-  /** Until every Archicad says what it has open, or one says that it has the project. */
+  /** Waits until every Archicad reports what it has open, or until one of them reports this project. */
   async #waitWhileBusy(request: OpeningRequest, first: Instances, isRunning: boolean): Promise<Instances> {
     const { path, progress } = request;
     const began = Date.now();
@@ -119,7 +122,8 @@ export class ProjectOpening {
     } else {
       progress(openingLine(name, check));
     }
-    // What an Archicad has open must stay open.
+    // The system must not open the project in an Archicad that has another one open, so a separate instance
+    // is started.
     const separateInstance = instances.length > 0 ? instances.some(({ empty }) => !empty) : running;
     const launch = new ArchicadLaunch(Date.now(), pids ?? [], instances, separateInstance, isRelaunch);
     const problem = await launchArchicad(this.facts, path, check, { separateInstance });

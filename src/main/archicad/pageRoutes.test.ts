@@ -9,7 +9,7 @@ const PATH = '/home/ada/House.pln';
 const A = { elementId: { guid: 'A' } };
 const B = { elementId: { guid: 'B' } };
 
-/** An Archicad with the project, which lacks some commands. */
+/** Simulates an Archicad that has the project open but lacks some commands. */
 async function archicad(...missing: readonly string[]) {
   const asked: [command: string, parameters: unknown][] = [];
   const port = await answerAsArchicad((command, parameters) => {
@@ -100,7 +100,7 @@ test.each<[ArchicadUiRequest, readonly Asked[]]>([
     [['SetDesignOptionCombinationOfWindow', { mainModelOnly: true }]],
   ],
   [{ route: 'suspend_groups' }, [['SetSuspendGroupsMode', { suspendGroups: false }]]],
-  // A page may be newer than the core.
+  // A page may be newer than the core, and use a route that doesn't exist here.
   [{ route: 'toString' as 'zoom' }, []],
 ])('%j', async (request, commands) => {
   const { asked, archicadUiCall } = await archicad('DeselectAll', 'ZoomToElements');

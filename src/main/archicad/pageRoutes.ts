@@ -15,7 +15,7 @@ const NOT_OPEN_CODES = { closed: 'offline', waiting: 'user_input', unreachable: 
 const SHORTEST_MS = 1000;
 const LONGEST_MS = 180_000;
 
-/** What somebody looks at and waits for; it overtakes what runs in the background. */
+/** Reads for data that the user is waiting to see. They have priority over background tasks. */
 const HASTY_READS: ReadonlySet<string> = new Set([
   'GetDetailsOfElements',
   'GetDimensionData',
@@ -57,7 +57,10 @@ async function unselectAll(run: Run): Promise<Fields> {
   });
 }
 
-/** The setting belongs to the window in front, so the story that it is meant for comes there first. */
+/**
+ * Returns a route that changes a setting of the active window. If the setting is meant for another story,
+ * that story is shown first.
+ */
 const windowSetting =
   (command: string, parameters: (body: Body) => Fields): Route =>
   async (run, body) => {
@@ -100,9 +103,9 @@ const ROUTES: Readonly<Record<ArchicadUiRoute, Route>> = {
 };
 
 export interface ArchicadPageRoutes {
-  /** Reads something from the Archicad that has the project open. */
+  /** Reads data from the Archicad that has the project open. */
   archicadReadCall(request: ArchicadReadRequest): Promise<ArchicadCallAnswer>;
-  /** Changes what Archicad's own window shows. A route that is none does nothing. */
+  /** Changes what Archicad's own window shows. Unknown routes do nothing. */
   archicadUiCall(path: string, request: ArchicadUiRequest): Promise<ArchicadCallAnswer>;
 }
 
@@ -128,7 +131,7 @@ export function createArchicadPageRoutes({
 
   return {
     async archicadReadCall({ path, command, parameters, official, timeoutMs }) {
-      // Edits have to go the way that can take them back.
+      // Edits must go through the editor, which can undo them.
       if (!/^(?:Get|Filter)|^IsAddOnCommandAvailable$/.test(command)) {
         return refuse('refused', `${command} is not a read; edits go through the editor.`);
       }

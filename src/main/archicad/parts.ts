@@ -27,8 +27,9 @@ import type { RunProcess } from '../os/process';
 import type { ArchicadWait } from './bridge';
 
 /*
- * How the parts of the link see each other. Paths are whole ones: handlers read those of pages. Each is made by a function of its own file, from these facts and
- * the parts that it uses; `archicad.ts` puts them together.
+ * The interfaces between the parts of the link to Archicad. Each part is created by a function in a file of
+ * its own, from these facts and the parts that it uses, and `archicad.ts` connects them. All paths are
+ * absolute: the handlers resolve the paths of pages.
  */
 
 export interface ArchicadFacts {
@@ -36,28 +37,28 @@ export interface ArchicadFacts {
   readonly home: string;
   readonly env: NodeJS.ProcessEnv;
   readonly runProcess: RunProcess;
-  /** Opens a file in the program that the system has for it; the empty text, or why it could not. */
+  /** Opens a file in its default program. Returns an empty text, or an error message. */
   readonly openWithSystem: (path: string) => Promise<string>;
-  /** In which projects a run of the agent works. */
+  /** Finds the projects that the agent is working in. */
   readonly agentWork: AgentWork;
-  /** A project's index hears of every change. */
+  /** Called after each change of a project, so that its index can be updated. */
   readonly noteModelChanged: (path: string, source: ChangeSource) => void;
 }
 
 export type Progress = (message: string, hint?: string) => void;
 
-/** One running Archicad. */
+/** A running instance of Archicad. */
 export interface ArchicadInstance {
   readonly port: number;
-  /** Its major version. */
+  /** Major version of Archicad, or null if unknown. */
   readonly archicad: number | null;
-  /** The add-on answers, or would if Archicad were not busy. */
+  /** Whether the add-on responds, or would respond if Archicad were not busy. */
   readonly tapir: boolean;
   readonly busy: boolean;
   readonly wait: ArchicadWait | null;
-  /** Of a busy one: what it had open when it last answered. */
+  /** While Archicad is busy: the project that it had open when it last responded. */
   readonly lastProject: { readonly path: string | null; readonly name: string | null } | null;
-  /** It runs without a project. */
+  /** Whether Archicad is running without a project. */
   readonly empty: boolean;
   readonly addon: ArchicadPlugin | null;
   readonly projectPath: string | null;
@@ -79,7 +80,7 @@ export interface ArchicadVersionCheck {
   /** The installed Archicad that would open the file. */
   readonly archicad: ArchicadInstall | null;
   readonly fileVersion: number | null;
-  /** Why none can, for the user. */
+  /** The reason why no installed Archicad can open the file, as a message for the user. */
   readonly problem: string | null;
   readonly several: boolean;
 }
@@ -91,20 +92,22 @@ export interface LoadedAddon {
   readonly ok: boolean;
 }
 
-/** Finds the Archicads that run or are installed. */
+/** Finds running and installed instances of Archicad. */
 export interface ArchicadInstances {
   archicadInstances(): Promise<readonly ArchicadInstance[]>;
-  /** Which of them has a project open. Whoever reads or changes one calls its `whileOpen`. */
+  /** Finds the Archicad that has a project open. To read or change the project, call `whileOpen` on it. */
   readonly projects: DocumentHolders<ArchicadHolder>;
-  /** The major version of the one that has the project open. */
+  /** Returns the major version of the Archicad that has the project open. */
   archicadVersionWith(path: string): Promise<number | null>;
   archicadDocuments(): Promise<readonly ArchicadDocument[]>;
   archicadAddonOf(port: number, timeoutMs?: number): Promise<ArchicadPlugin | null>;
   forgetAddon(port: number): void;
-  /** The add-ons that answer, for the settings. */
+  /** Returns the add-ons that respond, for the settings. */
   archicadAddonsLoaded(): Promise<readonly LoadedAddon[]>;
   archicadVersionCheck(path: string, fileVersion: number | null): Promise<ArchicadVersionCheck>;
-  /** Null, or a message for the user. */
+  /**
+   * Opens the project in Archicad and brings it to the front. Returns null, or an error message for the user.
+   */
   showInArchicad(path: string): Promise<string | null>;
 }
 
@@ -116,21 +119,24 @@ export type ArchicadOpened =
     }
   | { readonly ok: false; readonly result: PrepareResult };
 
-/** Gets a project open in a running Archicad, with every wait told. */
+/** Opens projects in Archicad, and reports the progress while it waits. */
 export interface ArchicadOpener {
   ensureArchicadDocument(path: string, progress: Progress, signal?: AbortSignal): Promise<ArchicadOpened>;
   cancelArchicadOpen(path: string): void;
-  /** Takes back an opening that nobody needs any more, unless somebody worked there since. */
+  /** Closes a project that was only opened temporarily, unless someone has worked in it since. */
   releaseOpenedArchicad(
     port: number,
     path: string,
     opened: 'held' | 'launched' | 'emptyInstance',
   ): Promise<void>;
-  /** False when it gave up or was cancelled. */
+  /**
+   * Waits until the agent has finished its work in the project. Returns false if the wait took too long or
+   * was cancelled.
+   */
   waitForArchicadRun(path: string, progress: Progress, signal?: AbortSignal): Promise<boolean>;
 }
 
-/** One change of a project. */
+/** One entry in the history of a project's changes. */
 export interface ChangeSet {
   readonly source: 'editor' | 'agent' | 'archicad';
   readonly added: readonly string[];
@@ -139,9 +145,12 @@ export interface ChangeSet {
   readonly replaced?: readonly (readonly [old: string, now: string])[];
   readonly op: string | null;
   readonly label: string | null;
-  /** Found by comparing with an earlier state, not reported by Archicad. */
+  /**
+   * Whether the changes were found by comparing the project with an earlier state. Otherwise, Archicad has
+   * reported them.
+   */
   readonly checkpoint: boolean;
-  /** Opens a new session; nothing before it counts. */
+  /** Set for the first change of a new session. All earlier data about the project is then out of date. */
   readonly reopened?: boolean;
   readonly counter: number;
   readonly revision: string;
@@ -149,7 +158,7 @@ export interface ChangeSet {
 }
 
 export interface JournalRevision {
-  /** "session.counter.digest"; begins with "offline" without a session. */
+  /** Has the format "session.counter.digest". Without a session, it begins with "offline". */
   readonly revision: string;
   readonly counter: number | null;
   readonly session: string | null;
@@ -158,7 +167,7 @@ export interface JournalRevision {
 
 export interface JournalStatus {
   readonly state: 'offline' | 'live';
-  /** Whoever follows the project has to hear of a new session, even if nothing else has changed. */
+  /** Part of the status, so that listeners are notified of a new session even if nothing else has changed. */
   readonly session: string | null;
   readonly message: string;
   readonly port: number | null;
@@ -177,7 +186,7 @@ export interface ProjectEvent {
   readonly sequence: number | null;
 }
 
-/** Follows one project in its Archicad, and numbers what happens to it. */
+/** Follows one project in Archicad and numbers its changes. */
 export interface ArchicadJournal {
   readonly file: string;
   status(): JournalStatus;
@@ -188,22 +197,25 @@ export interface ArchicadJournal {
     readonly modified: boolean | null;
   }>;
   assumeClean(): void;
-  /** For changes that are of no element, which Archicad would also ask to save. */
+  /** Records a change that affects no elements, but that Archicad would ask the user to save. */
   assumeModified(): void;
   reconnect(): Promise<void>;
   check(reason: CheckReason): Promise<ChangeSet | null>;
-  /** Whether a check that began after the time has found out what there was to find. */
+  /** Whether a check that began after the given time was successful. */
   hasCheckedSince(time: number): boolean;
   changesSince(
     counter: number,
     session: string | null,
   ): JournalRevision & {
-    /** False when nobody can say what changed, so that everything may have. */
+    /** Whether all changes are known. If not, anything may have changed. */
     readonly complete: boolean;
     readonly sets: readonly ChangeSet[];
   };
   freshen(isNow?: boolean): Promise<void>;
-  /** Call it before an edit is sent; the answer is called when the edit has ended, with what it created. */
+  /**
+   * Call this before an edit is sent. Call the returned function when the edit has ended, with the ids of the
+   * elements that it has created.
+   */
   noteEditorOp(
     ids: readonly string[],
     op?: string | null,
@@ -217,38 +229,38 @@ export interface ArchicadJournal {
 
 export type JournalOwner = 'viewer' | 'index';
 
-/** One journal a project, shared by all who follow it. */
+/** Keeps one journal for each project, which all parts that follow the project share. */
 export interface ArchicadJournals {
   acquireJournal(path: string, owner: JournalOwner): Promise<ArchicadJournal>;
-  /** Counts the owner only once. */
+  /** Like `acquireJournal`, but counts the same owner only once. */
   journalFor(path: string, owner: JournalOwner): Promise<ArchicadJournal>;
   releaseJournal(path: string, owner: JournalOwner): void;
-  /** Never starts one. */
+  /** Returns the journal of a project, or null if none is running. */
   runningJournal(path: string): ArchicadJournal | null;
-  /** The same, after waiting for a journal that is being started. */
+  /** Does the same, but first waits for a journal that is being started. */
   startedJournal(path: string): Promise<ArchicadJournal | null>;
   appendJournalLine(path: string, fields: Readonly<Record<string, unknown>>): Promise<void>;
-  /** The project's last lines, oldest first: 200 unless told otherwise. */
+  /** Returns the last lines of a project's journal, oldest first. The default limit is 200 lines. */
   readJournalTail(path: string, limit?: number): Promise<readonly ArchicadJournalLine[]>;
   stopAllJournals(): Promise<void>;
 }
 
 export interface PlanPatch extends Pick<ArchicadPlanPatch, 'elements' | 'removed'> {
-  /** Elements whose outline Archicad gives only with the floor plan in front. */
+  /** Elements whose outline Archicad only provides while the floor plan is the active window. */
   readonly pendingPolygons: readonly string[];
   /** New elements that are not on the floor plan. */
   readonly elsewhere: readonly string[];
   readonly undecided: readonly string[];
-  /** False when there is no room for it on the disk. */
+  /** Whether the patch was saved. This is false if the disk is full. */
   readonly isKept: boolean;
 }
 
-/** Reads plans out of Archicad and keeps them on disk. */
+/** Reads plans from Archicad and stores them on disk. */
 export interface ArchicadPlans {
   prepareArchicadPlan(path: string, progress: Progress, options: PrepareOptions): Promise<PrepareResult>;
   cancelArchicadPlan(path: string): void;
   readCachedPlan(path: string): Promise<PlanDocument | null>;
-  /** Reads elements again, and puts them into the plan on the disk. Returns null if there is none that can be read. */
+  /** Reads elements again and updates the stored plan. Returns null if there is no readable plan. */
   readPlanPatch(
     path: string,
     changed: readonly string[],
@@ -256,7 +268,7 @@ export interface ArchicadPlans {
     reach: PatchReach,
   ): Promise<PlanPatch | null>;
   refreshPlanStories(path: string): Promise<readonly PlanStory[]>;
-  /** What the editor made is on the plan, whatever window is in front. */
+  /** Records that elements created by the editor are on the floor plan, whatever window is active. */
   noteCreatedElements(path: string, guids: readonly string[]): void;
   floorPlanInFront(port: number): Promise<boolean>;
   readArchicadViewDatabase(
@@ -267,33 +279,39 @@ export interface ArchicadPlans {
   ): Promise<ArchicadViewAnswer>;
 }
 
-/** The pages that watch projects. */
+/** Manages the pages that watch projects. */
 export interface ArchicadWatches {
   /**
-   * Throws when the project can't be followed at all; one that is not open is followed once it is. `path` is the page's
-   * own for it.
+   * Follows a project for a page. Rejects if that isn't possible at all. A project that isn't open yet is
+   * followed as soon as it is. `path` is the path that the page uses for it.
    */
   watchArchicadProject(file: string, page: ShellPage, path?: string): Promise<ArchicadLiveState>;
   unwatchArchicadProject(path: string, page: ShellPage): void;
-  /** Ends all journals, too. */
+  /** Also ends all journals. */
   stopAllArchicadWatches(): Promise<void>;
-  /** Archicad's own patch of a project's stories would come late: read them now. */
+  /**
+   * Reads the stories of a project right after the editor has changed them, because Archicad reports the
+   * change too late.
+   */
   noteArchicadStoriesEdited(path: string): void;
-  /** The revision that a 3D model has to cover; null for a project that no page watches. */
+  /** Returns the revision that a 3D model has to cover, or null if no page watches the project. */
   revisionToModel(path: string): string | null;
   archicadViewerWatching(path: string): boolean;
-  /** Tells when a watched project begins to be followed in Archicad, and when its last page has gone. */
+  /**
+   * Calls the listener when a watched project begins to be followed in Archicad, and when its last page has
+   * left.
+   */
   onArchicadWatched(listener: (path: string, isWatched: boolean) => void): Stop;
 }
 
-/** What the editor does to projects, and how it is taken back. */
+/** Runs the editor's changes of projects, and undoes them. */
 export interface ArchicadEditing {
   runArchicadOps(path: string, request: ArchicadOpsRequest): Promise<ArchicadOpsOutcome>;
   undoArchicadStep(path: string, options?: { readonly force?: boolean }): Promise<ArchicadOpsOutcome>;
   redoArchicadStep(path: string): Promise<ArchicadOpsOutcome>;
   archicadUndoStateOf(path: string): ArchicadUndoState;
   saveArchicadProject(path: string): Promise<ArchicadSaveAnswer>;
-  /** Asks for a file first where the action needs one; the dialog hangs on the window. */
+  /** Asks the user for a file first if the action needs one. The dialog belongs to the given window. */
   archicadProjectFileAction(
     window: ShellWindow | null,
     path: string,

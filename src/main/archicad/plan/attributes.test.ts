@@ -4,7 +4,7 @@ import { bitPatternOf, readProjectAttributes } from './attributes';
 
 const id = (guid: string) => ({ attributeId: { guid } });
 
-/** Answers only what it is given; the rest is refused. */
+/** Simulates an Archicad that gives only these responses and refuses all other commands. */
 const archicadWith =
   (answers: Readonly<Record<string, object>>): ArchicadAnswer =>
   (command, parameters) => {

@@ -32,7 +32,10 @@ const AT_ONCE = 250;
 const BUILT_OF_COMPOSITES = new Set<unknown>(['Wall', 'Slab', 'Roof', 'Shell']);
 const NO_PATTERN = '0'.repeat(16);
 
-/** Each table is read by itself; one that fails keeps what it got and leaves a warning. */
+/**
+ * Reads each table of attributes separately. If one fails, the part that was read is kept and a warning is
+ * added.
+ */
 export async function readPlanAttributes(client: Client, warnings: string[]): Promise<PlanAttributes> {
   let penTable = '';
   const pens: PlanPen[] = [];
@@ -119,7 +122,7 @@ export async function readPlanAttributes(client: Client, warnings: string[]): Pr
   };
 }
 
-/** For the index. Call it under the port's lock. */
+/** Reads the attributes for an index. The caller must hold the port's lock. */
 export async function readProjectAttributes(
   port: number,
 ): Promise<{ readonly attributes: PlanAttributes; readonly warnings: readonly string[] }> {
@@ -153,7 +156,10 @@ async function listOfficial(client: Client, attributeType: string): Promise<read
   return recordsOf(attributeIds).flatMap((reference) => guidOf(reference) ?? []);
 }
 
-/** The add-on's command of the same name also tells the indices by which elements name their attributes. */
+/**
+ * Lists attributes with the indexes that elements use to refer to them. Archicad's own command of the same
+ * name doesn't return these.
+ */
 async function listByAddOn(client: Client, attributeType: string): Promise<readonly PlanAttribute[]> {
   const { attributes } = await client.tapir('GetAttributesByType', { attributeType });
   return recordsOf(attributes).flatMap((entry) => {
@@ -168,7 +174,7 @@ function* idBatches(guids: readonly string[]) {
   }
 }
 
-/** Archicad wraps each attribute in a field that is named after its type. */
+/** Returns the attribute in an entry. Archicad wraps it in a field that is named after its type. */
 const unwrap = (entry: Fields): Fields | undefined =>
   entry.attributeId
     ? entry
@@ -222,7 +228,7 @@ async function readFills(client: Client, fills: PlanFill[]): Promise<void> {
   try {
     fills.push(...(await fillsByAddOn(client, guids)));
   } catch {
-    // An older add-on has no such command; Archicad's own tells less.
+    // An older add-on lacks this command. Archicad's own command returns less data.
   }
   if (fills.length > 0) return;
   await attributes(client, 'GetFillAttributes', guids, (guid, { name, subType, pattern }) => {

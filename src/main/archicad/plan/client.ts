@@ -6,17 +6,17 @@ import { archicadRefusalAdvice } from '../waitTexts';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** A drawing or the bodies of a few morphs can take Archicad minutes. */
+/** Time limit in ms for one command. A drawing, or the bodies of a few morphs, can take Archicad minutes. */
 const PLAN_COMMAND_MS = 120_000;
 
-/** Asks one Archicad for everything that a plan consists of. */
+/** Runs the commands that read the data of a plan from one Archicad. */
 export interface PlanCommandClient {
   readonly port: number;
   official(name: string, parameters?: Fields): Promise<Fields>;
   tapir(name: string, parameters?: Fields): Promise<Fields>;
 }
 
-/** After the signal no further command is sent. */
+/** Returns a client that sends no further commands once the signal is aborted. */
 export function planCommandClient(port: number, signal?: AbortSignal): PlanCommandClient {
   return {
     port,
@@ -32,9 +32,10 @@ export function planCommandClient(port: number, signal?: AbortSignal): PlanComma
 }
 
 /**
- * For what a plan can do without. A failure that would keep back all the rest as well is thrown: a plan with
- * nothing but holes must not take the place of the last good one, nor may each of its parts wait for an Archicad
- * that hangs. `mayTakeLong` is for what may be too much for one answer though Archicad works.
+ * Runs a task whose result a plan can do without. Errors that would also affect all other parts are thrown:
+ * an incomplete plan must not replace the last good one, and the parts must not wait one after the other for
+ * an Archicad that hangs. `mayTakeLong` allows a timeout, for requests that may be too large for a working
+ * Archicad.
  */
 export async function ignoreFailure(
   task: () => Promise<void>,
@@ -57,8 +58,9 @@ function endsReading(error: Error, mayTakeLong: boolean): boolean {
 }
 
 /**
- * Asks for a long list in pieces. Archicad tells by the place alone which entry an answer is for. It already
- * works on the next piece while `take` gets the last one.
+ * Sends one request for each batch of a long list, and passes the entry for each item to `take`. Archicad
+ * returns the entries in the order of the request. The next batch is requested before `take` gets the last
+ * one, so that Archicad is never idle.
  */
 export async function askInBatches<Item>(
   items: readonly Item[],
@@ -72,7 +74,7 @@ export async function askInBatches<Item>(
     const answers = itemsOf(await asked);
     if (start + size < items.length) {
       asked = ask(batchAt(start + size));
-      // It may fail before the loop comes back to it.
+      // The request may fail before the loop awaits it.
       asked.catch(() => {});
       await requestSent();
     }
@@ -83,7 +85,7 @@ export async function askInBatches<Item>(
   }
 }
 
-/** A request leaves only when the core comes to it, first to connect and then to write. */
+/** Waits until a request was sent. Node connects and writes in separate turns of the event loop. */
 const requestSent = async (): Promise<void> => {
   await setImmediate();
   await setImmediate();
@@ -91,6 +93,6 @@ const requestSent = async (): Promise<void> => {
 
 const counts = new Intl.NumberFormat('en-US');
 
-/** "Reading elements… 1,200 / 10,000" */
+/** Returns a text such as "Reading elements… 1,200 / 10,000". */
 export const countedProgress = (text: string, done: number, total: number): string =>
   `${text}… ${counts.format(done)} / ${counts.format(total)}`;

@@ -7,11 +7,11 @@ import { DRAWN_BY_ARCHICAD } from './elementTypes';
 import { convertDrawingPrimitives } from './primitives';
 
 const AT_ONCE = 100;
-/** Half a millimetre on paper. */
+/** Radius of a hotspot's symbol in mm on paper. */
 const HOTSPOT_RADIUS_MM = 0.5;
 const USUAL_SCALE = 100;
 
-/** Archicad's own drawing of elements, by their GUIDs; null when the add-on can't give it. */
+/** Returns Archicad's own drawing of elements, keyed by GUID, or null if the add-on doesn't support this. */
 async function readDrawingPrimitives(
   client: PlanCommandClient,
   guids: readonly string[],
@@ -62,7 +62,10 @@ export async function attachDrawingPrimitives(
   );
 }
 
-/** A dot in a circle of one size on paper, instead of the cross that Archicad draws on the screen. */
+/**
+ * Draws a hotspot as a dot in a circle whose size on paper is constant. Archicad itself shows a cross on the
+ * screen.
+ */
 export function addHotspotSymbol(record: PlanRecord, scale: number | undefined): void {
   if (!record.hotspot) return;
   const { position } = record.hotspot;

@@ -14,7 +14,7 @@ const values = (...names: string[]) =>
   names.map((value) => ({ propertyValues: [{ propertyValue: { value } }] }));
 const component = (guid: string) => ({ elementComponentId: { guid } });
 
-/** Reads them for three walls. */
+/** Reads the materials of three walls. */
 async function read(properties: readonly object[]) {
   const asked: unknown[] = [];
   const port = await answerAsArchicad((command, parameters) => {

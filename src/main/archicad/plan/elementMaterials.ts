@@ -11,8 +11,8 @@ const AT_ONCE = 250;
 const PROPERTIES = ['SurfaceAndMaterials_ComponentBuildingMaterialName', 'Construction_CompositeName'];
 
 /**
- * What elements are built of, for those whose details the add-on doesn't give. Archicad tells it only by name,
- * in properties of the element and of its parts.
+ * Determines what elements are made of if the add-on doesn't provide their details. Archicad only returns the
+ * names of materials, in properties of the element and its parts.
  */
 export async function readElementMaterials(
   client: PlanCommandClient,
@@ -60,7 +60,7 @@ export async function readElementMaterials(
   );
 }
 
-/** As the commands take them, in the order of `PROPERTIES`. */
+/** Returns the ids of the properties in the format that the commands expect, in the order of `PROPERTIES`. */
 async function propertyIds(client: PlanCommandClient): Promise<readonly (Fields | undefined)[]> {
   const { properties } = await client.official('GetPropertyIds', {
     properties: PROPERTIES.map((nonLocalizedName) => ({ type: 'BuiltIn', nonLocalizedName })),

@@ -10,25 +10,28 @@ export const ALWAYS_DETAILED = setOf(`
   Door Window Skylight Zone Slab Column Beam Object Lamp Stair Roof Mesh Line Arc Circle Text Label Hatch
   PolyLine CurtainWall Morph`);
 
-/** For the index, which wants to know everything. */
+/** Types whose details are also read for an index, which contains everything. */
 export const DETAILED_FOR_ALL = setOf(`
   Wall PolyLine Spline Hotspot LevelDimension CurtainWall CurtainWallSegment Railing Skylight Opening
   GridElement Detail Worksheet Drawing CutPlane Elevation InteriorElevation ChangeMarker Picture Camera CamSet
   ColumnSegment BeamSegment CurtainWallPanel CurtainWallFrame`);
 
-/** Only Dolva's own add-on gives their details. */
+/** Types whose details only Dolva's own add-on provides. */
 export const DETAILED_BY_PLUGIN = setOf('Wall Spline Worksheet Hotspot LevelDimension');
 
-/** Archicad cuts them with the floor plan. */
+/** Types that Archicad cuts at the height of the floor plan. */
 export const WITH_POLYGONS = setOf('Wall Column Beam Slab Roof Shell Mesh Morph CurtainWall Stair');
 
-/** What they look like stands in library parts or in settings that no command tells, so Archicad draws them. */
+/**
+ * Types whose appearance depends on library parts, or on settings that no command returns. For these,
+ * Archicad's own drawing is used.
+ */
 export const DRAWN_BY_ARCHICAD = setOf(`
   Object Lamp Door Window Skylight Opening Zone Stair Railing CurtainWall Line Arc Circle PolyLine Spline Hatch
   Text Label Hotspot Picture Dimension LevelDimension RadialDimension AngleDimension GridElement CutPlane
   Elevation InteriorElevation Detail Worksheet ChangeMarker CamSet Camera`);
 
-/** Archicad lists them beside the element that they belong to. */
+/** Types that are parts of other elements. Archicad lists them next to the whole element. */
 export const SUB_ELEMENTS = setOf(`
   ColumnSegment BeamSegment CurtainWallSegment CurtainWallFrame CurtainWallPanel CurtainWallJunction
   CurtainWallAccessory StairStructure Riser Tread RailingSegment RailingNode RailingPost RailingRail
@@ -38,12 +41,15 @@ export const SUB_ELEMENTS = setOf(`
 
 export const FROM_LIBRARY = setOf('Object Lamp Door Window Skylight');
 
-/** The types that Archicad is asked for one by one when it does not tell those of all elements. */
+/** Types that are looked up one by one if Archicad doesn't return the types of all elements. */
 const SCANNED = new Set([...ALWAYS_DETAILED, ...WITH_POLYGONS, 'PolyLine', 'Spline', 'Railing', 'Opening']);
 
 export const TYPES_AT_ONCE = 250;
 
-/** As far as Archicad tells them; `scan` looks for the others type by type, which takes some 30 requests. */
+/**
+ * Returns the types of elements as far as Archicad reports them. With `scan`, missing ones are looked up type
+ * by type, which takes some 30 requests.
+ */
 export async function readElementTypes(
   client: PlanCommandClient,
   guids: readonly string[],
@@ -73,11 +79,16 @@ export async function readElementTypes(
   return types;
 }
 
-/** Archicad's own commands and the add-on's may spell one GUID in different cases. */
+/**
+ * Returns the GUID as it was requested. Archicad's own commands and those of the add-on may write the same
+ * GUID in different cases.
+ */
 const spelledAs = (asked: string, answered: string | null): string =>
   answered === null || answered.toUpperCase() === asked.toUpperCase() ? asked : answered;
 
-/** Looks for the types that are still missing; without them a reading can't go on. */
+/**
+ * Looks up the types that are still missing. Throws if that fails, because a plan can't be read without them.
+ */
 export async function completeElementTypes(
   client: PlanCommandClient,
   guids: readonly string[],

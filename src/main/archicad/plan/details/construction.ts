@@ -12,7 +12,7 @@ import { arcsOf, pointOf, ringOf } from '../../values';
 
 export type Details = Readonly<Record<string, unknown>>;
 
-/** What an element has for its type, beside what all have. */
+/** Fields of a plan's element that depend on its type. */
 export type ElementParts = Partial<PlanElement>;
 
 export const ORIGIN = { x: 0, y: 0 };
@@ -42,7 +42,7 @@ export function readWall(details: Details): ElementParts {
     const outline = ringOf(details.polygonOutline);
     return outline.length < 3 ? {} : { wallPolygon: { outline, arcs: arcsOf(details.polygonArcs) } };
   }
-  // Walls are joined and trimmed by these points, which 4 decimals would part.
+  // Walls are joined and trimmed at these points. Rounded to only 4 decimals, they would no longer meet.
   const a = pointOf(details.begCoordinate, 9);
   const b = pointOf(details.endCoordinate, 9);
   if (!a || !b) return {};

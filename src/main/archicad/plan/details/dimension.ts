@@ -7,7 +7,7 @@ import type { Details } from './construction';
 
 const SHORTEST_DIRECTION = 1e-9;
 
-/** Null for one without a line to lie on. */
+/** Returns null if the dimension has no position or direction. */
 export function readDimension(data: Details): DimensionBlock | null {
   const linePos = pointOf(data.dimensionLinePosition);
   const { x, y } = fieldsOf(data.direction);

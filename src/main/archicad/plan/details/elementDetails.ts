@@ -60,7 +60,7 @@ const READERS = new Map<string, (details: Details) => ElementParts>([
   ['Hotspot', readHotspot],
 ]);
 
-/** Everything that a plan takes from the details of an element. */
+/** Returns everything that a plan needs from the details of an element. */
 export const readElementDetails = (type: string, details: Details): ElementParts => ({
   material: guidOf(details.buildingMaterialId) ?? undefined,
   composite: guidOf(details.compositeId) ?? undefined,

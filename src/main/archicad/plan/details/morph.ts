@@ -8,7 +8,10 @@ import type { Details, ElementParts } from './construction';
 type Point3 = readonly [x: number, y: number, z: number];
 
 const SHORTEST_NORMAL = 1e-9;
-/** Steeper faces are seen from the side. */
+/**
+ * Minimum vertical part of a face's normal, which has length 1. Steeper faces count as sides and are not
+ * drawn.
+ */
 const LOOKS_UP = 0.5;
 
 export function readMorph(details: Details): ElementParts {
@@ -68,7 +71,10 @@ function point3(value: unknown, missing: Point3): Point3 {
   return [numberOr(value.x, 0), numberOr(value.y, 0), numberOr(value.z, 0)];
 }
 
-/** By Newell's method, which also bears corners that are not quite in one plane. */
+/**
+ * Whether a face is visible from above. Newell's method also works if the corners are not exactly in one
+ * plane.
+ */
 function looksUp(corners: readonly Point3[]): boolean {
   let nx = 0;
   let ny = 0;
