@@ -17,7 +17,10 @@ const NOTHING: PlanPatch = {
   isKept: true,
 };
 
-/** Changes wait until Archicad answers, could not be read and are asked for again, or are not kept on the disk. */
+/**
+ * The reason why the plan isn't up to date: changes wait until Archicad responds again, could not be read and
+ * will be retried, or could not be saved to the disk.
+ */
 export type PlanProblem = 'waiting' | 'unread' | 'unkept';
 
 interface Unread extends Changes<string> {
@@ -55,35 +58,36 @@ class UnreadPlanChanges implements ChangeQueue<Unread> {
 const hasElements = ({ changed, deleted }: Changes<string>): boolean => changed.length + deleted.length > 0;
 
 /**
- * Reads the elements that changed, as many at once as have gathered, and hands out what pages have to redraw. What
- * can't be read in the end is left to the pages: `patchedTo` moves past it, so they see that they lack something.
+ * Reads changed elements in groups, and passes on what the pages have to redraw. Changes that can't be read
+ * in the end are left to the pages: `patchedTo` moves past them, so that the pages notice that they lack
+ * something.
  */
 export class PlanPatches {
   readonly #unread = new UnreadPlanChanges();
   readonly #reader: BurstReader<Unread>;
   #patchedTo: string;
-  /** Elements that Archicad can't draw yet. */
+  /** Elements to read again once the floor plan is the active window. */
   readonly #pending = new Set<string>();
   #modelTo: string;
-  /** Revision of the last change of which nobody knows yet whether a 3D model shows it. */
+  /** Revision of the last change that may or may not affect the 3D model, or null if there is none. */
   #unsureTo: string | null = null;
   #isStopped = false;
   #pendingTimer: NodeJS.Timeout | undefined;
 
   constructor(
-    /** As the pages spell it: their plan lies under this path. */
+    /** The project's path as the pages spell it, because the folder of the plan depends on the spelling. */
     private readonly file: string,
     private readonly journal: ArchicadJournal,
     private readonly plans: ArchicadPlans,
     private readonly onPatch: (patch: Omit<ArchicadPlanPatch, 'path'>) => void,
-    /** Called after each reading, when `patchedTo` may have changed, with what is wrong with the plan now. */
+    /** Called after each read, with the current problem of the plan. `patchedTo` may have changed as well. */
     private readonly onTried: (problem: PlanProblem | null) => void,
   ) {
-    // Nobody was told what happened before.
+    // Patches begin with the current revision, because no one was notified of earlier changes.
     this.#patchedTo = journal.revision().revision;
     this.#modelTo = this.#patchedTo;
     this.#reader = new BurstReader(this.#unread, {
-      // The journal has waited for the end of the burst already.
+      // No further delay is needed, because the journal already groups the changes.
       quietMs: 0,
       longestMs: 0,
       retryMs: RETRY_MS,
@@ -99,13 +103,16 @@ export class PlanPatches {
     });
   }
 
-  /** The revision up to which patches have brought every change; null while nobody follows the project. */
+  /**
+   * Revision up to which the patches contain every change. While the project isn't being followed, this is
+   * null.
+   */
   get patchedTo(): string | null {
     const { revision } = this.journal.revision();
     return covers(revision, this.#patchedTo) ? this.#patchedTo : sessionStart(revision);
   }
 
-  /** The revision that a 3D model has to cover. Some changes show in sections or on layouts alone. */
+  /** Revision that a 3D model has to cover. Changes that only affect sections or layouts don't count. */
   get modelTo(): string | null {
     const { revision } = this.journal.revision();
     if (covers(revision, this.#unsureTo)) return this.#unsureTo;
@@ -136,7 +143,7 @@ export class PlanPatches {
 
   async #read(unread: Unread): Promise<void> {
     const { changed, deleted, hasStories } = unread;
-    // What happens while it is read comes with a patch of its own.
+    // Changes made during the read are covered by the next patch.
     const { revision } = this.journal.revision();
     const reach = { from: this.patchedTo, to: revision };
     const stories = hasStories ? await this.plans.refreshPlanStories(this.file) : undefined;
@@ -148,7 +155,7 @@ export class PlanPatches {
     if (covers(revision, this.#unsureTo)) this.#unsureTo = null;
     if (this.#isStopped) return;
     this.#patchedTo = revision;
-    // There is no plan on the disk that the changes could be put into, so whoever shows one has to read it again.
+    // There is no stored plan to patch, so pages that show the project have to read it again.
     if (!patch) {
       this.onTried(null);
       return;
@@ -174,7 +181,7 @@ export class PlanPatches {
     }
   }
 
-  /** Archicad draws them as soon as the user has the floor plan in front. */
+  /** Reads the pending elements again as soon as the user has activated the floor plan. */
   async #readPending(): Promise<void> {
     const { port } = this.journal.status();
     if (port === null) return;

@@ -7,7 +7,10 @@ import { projectFileVersion } from './projectVersion';
 const BEGIN = Buffer.from('ba0d826fd47cd743bec2f8c75b687d63', 'hex');
 const WINDOW = 4 * 1024 * 1024;
 
-/** As Archicad writes it: without its zeros, which flags before each eight bytes tell. */
+/**
+ * Encodes a save record like Archicad: zero bytes are omitted, and a byte with flags before each group of
+ * eight shows which bytes are present.
+ */
 function save(version: number, stamp: number): Buffer {
   const record = Buffer.alloc(68);
   BEGIN.copy(record);

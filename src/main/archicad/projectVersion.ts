@@ -1,10 +1,10 @@
 import { type FileHandle, open } from 'node:fs/promises';
 
 const SIGNATURE = Buffer.from('ROF FDB ', 'latin1');
-/** Each save leaves a record that begins with it, anywhere in the file. */
+/** Beginning of the record that each save adds, anywhere in the file. */
 const MARKER = Buffer.from('ffba0d826fd47cd743ffbec2f8c75b687d63', 'hex');
 const RECORD_BYTES = 68;
-/** More than the longest encoding of a record takes. */
+/** Maximum length in bytes of an encoded record, rounded up. */
 const ENCODED_BYTES = 81;
 const WINDOW_BYTES = 4 * 1024 * 1024;
 
@@ -13,13 +13,13 @@ const STAMP_AT = 64;
 
 interface SaveRecord {
   readonly version: number;
-  /** Grows with each save. */
+  /** Increases with each save. */
   readonly stamp: number;
 }
 
 /**
- * The Archicad that saved a project last; null when the file does not tell. The newest record may stand
- * anywhere, so the whole file is read, however large, a window at a time.
+ * Returns the version of Archicad that last saved a project, or null if the file doesn't contain it. The
+ * newest record may be anywhere, so the whole file is read in blocks, however large it is.
  */
 export async function projectFileVersion(path: string): Promise<number | null> {
   const file = await open(path, 'r').catch(() => null);
@@ -43,7 +43,7 @@ async function newestSave(file: FileHandle): Promise<SaveRecord | null> {
     if (isFirst && !window.subarray(0, SIGNATURE.length).equals(SIGNATURE)) return null;
     const hasEnded = bytesRead === 0;
     for (let at = window.indexOf(MARKER); at >= 0; at = window.indexOf(MARKER, at + 1)) {
-      // Cut off by the window's end: it comes again with the next one.
+      // The record may be cut off at the end of this block, so it is read with the next one.
       if (!hasEnded && at + ENCODED_BYTES > window.length) break;
       const save = readSave(window.subarray(at, at + ENCODED_BYTES));
       if (save && save.stamp >= (newest?.stamp ?? 0)) newest = save;
@@ -61,7 +61,10 @@ function readSave(encoded: Buffer): SaveRecord | null {
   return version >= 9 && version <= 99 ? { version, stamp: record.readUInt32LE(STAMP_AT) } : null;
 }
 
-/** Zero bytes are left out: before each eight bytes stands one whose bits say which of them are there. */
+/**
+ * Restores the omitted zero bytes. Before each group of eight bytes is a byte whose bits show which of them
+ * are present.
+ */
 function withZeros(encoded: Buffer): Buffer | null {
   const record = Buffer.alloc(RECORD_BYTES);
   let from = 0;

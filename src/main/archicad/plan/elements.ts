@@ -29,44 +29,44 @@ import {
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** An element while it is being read, which several commands have a part in. */
+/** An element that is still being read. Several commands contribute to it. */
 export type PlanRecord = { -readonly [Field in keyof PlanElement]: PlanElement[Field] };
 
 export interface ElementReading {
-  /** Grouped by type, in the order in which the types first occur. */
+  /** Elements keyed by GUID. They are grouped by type, ordered by the first occurrence of each type. */
   readonly elements: Map<string, PlanRecord>;
-  /** How many were left out, by their types. */
+  /** Number of elements that were left out, keyed by type. */
   readonly undrawnTypes: Readonly<Record<string, number>>;
-  /** Those without details, of which a plan knows no more than the cut. */
+  /** Elements without details. A plan knows only their cut outline. */
   readonly polygonGuids: readonly string[];
   readonly unresolvedParts: UnresolvedParts;
 }
 
-/** How many elements have a library part that Archicad can't find. */
+/** Number of elements whose library part Archicad can't find. */
 export interface UnresolvedParts {
   readonly byType: ReadonlyMap<string, number>;
   readonly names: ReadonlyMap<string, number>;
 }
 
 export interface ElementOptions {
-  /** Cut by the floor plan, whose window must be in front. */
+  /** Whether to read the outlines that the floor plan cuts. It must be the active window. */
   readonly polygons?: boolean;
   readonly warnings: string[];
   readonly report?: (message: string) => void;
-  /** Also those that only Archicad itself can draw. */
+  /** Whether to include elements that only Archicad itself can draw. */
   readonly primitives?: boolean;
   readonly dolvaDetails?: boolean;
   readonly detailsForAll?: boolean;
-  /** A record for everything that has a type, however little it says. */
+  /** Whether to return a record for every element with a known type, even if it contains little data. */
   readonly allTypes?: boolean;
   readonly noDetailTypes?: ReadonlySet<string>;
   readonly subelements?: boolean;
-  /** Gets the details as Archicad gives them. */
+  /** Receives the details as Archicad returns them, keyed by GUID. */
   readonly raw?: Map<string, Fields>;
 }
 
 const DETAILS_AT_ONCE = 40;
-/** Each brings its whole body along. */
+/** Number of morphs in one request. It is small, because each response contains their complete bodies. */
 const MORPHS_AT_ONCE = 6;
 const MOST_ELEMENT_WARNINGS = 20;
 const BASE_FIELDS = ['type', 'id', 'floorIndex', 'layerIndex', 'drawIndex'] as const;
@@ -135,7 +135,7 @@ export async function readPlanElements(
 
 type FieldChoice = (batch: readonly PlanRecord[]) => readonly string[];
 
-/** Decides by its type how much is asked about each element. */
+/** Decides how much data is read for each element, depending on its type. */
 function sortElements(guids: readonly string[], types: ReadonlyMap<string, string>, options: ElementOptions) {
   const groups = new Map<string, string[]>();
   for (const guid of guids) {
@@ -239,7 +239,7 @@ async function readDimensions(client: PlanCommandClient, dimensions: readonly Pl
   });
 }
 
-/** Gives each its extent in space; those without one, such as texts, keep none. */
+/** Adds the bounding boxes to the elements. Elements without an extent in space, such as texts, get none. */
 export async function measurePlanElements(
   client: PlanCommandClient,
   elements: ReadonlyMap<string, PlanRecord>,
@@ -273,7 +273,10 @@ function readBox(value: unknown): PlanElement['box'] | null {
 
 const WITHOUT_BODY = new Set(['Morph']);
 
-/** For the index: everything that Archicad tells about the elements, with their details as it gives them. */
+/**
+ * Reads everything that Archicad reports about the elements for an index, including their unprocessed
+ * details.
+ */
 export async function readPlanElementsFull(
   port: number,
   guids: readonly string[],

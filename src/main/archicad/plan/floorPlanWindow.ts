@@ -10,7 +10,7 @@ export async function floorPlanInFront(port: number): Promise<boolean> {
   return answer?.currentWindowType === FLOOR_PLAN;
 }
 
-/** Archicad cuts elements only for the floor plan in front, so another window makes way for it meanwhile. */
+/** Activates the floor plan while the task runs, because Archicad only cuts elements in the active window. */
 export async function withFloorPlanWindow<Result>(
   client: PlanCommandClient,
   storyIndex: number,
@@ -36,7 +36,7 @@ export async function withFloorPlanWindow<Result>(
   try {
     return await task();
   } finally {
-    // With a client of its own: the window comes back also after the reading was cancelled.
+    // This client has no signal, so that the window is also restored after the read was cancelled.
     const { tapir } = planCommandClient(client.port);
     if (hasChanged) await tapir('ChangeWindow', { windowType: before }).catch(() => {});
   }

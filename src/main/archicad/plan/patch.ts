@@ -16,7 +16,7 @@ export interface PatchRequest {
   readonly plan: PlanDocument;
   readonly changed: readonly string[];
   readonly deleted: readonly string[];
-  /** Made by Dolva's editor, so known to be on the floor plan. */
+  /** Elements that Dolva's editor has created. They are known to be on the floor plan. */
   readonly created: ReadonlySet<string>;
   readonly hasPlugin: boolean;
 }
@@ -25,7 +25,10 @@ export interface PatchReading extends Omit<PlanPatch, 'isKept'> {
   readonly plan: PlanDocument;
 }
 
-/** Reads anew what changed, with everything that is drawn otherwise for it. Call it under the port's lock. */
+/**
+ * Reads changed elements again, and all elements that look different because of them. The caller must hold
+ * the port's lock.
+ */
 export async function readPatch(request: PatchRequest): Promise<PatchReading> {
   const { port, plan, created, hasPlugin } = request;
   const known = new Map(plan.elements.map((element) => [element.guid, element]));
@@ -92,14 +95,17 @@ function relatedTo(
   guids: readonly string[],
 ): { readonly all: ReadonlySet<string>; readonly dependents: readonly string[] } {
   const hosts = records.flatMap(({ opening }) => opening?.owner ?? []);
-  // They lie where they did in their wall, so Archicad doesn't call them changed when it moves.
+  // Doors and windows keep their position within the wall, so Archicad doesn't report them as changed when
+  // the wall moves.
   const openings = openingsOf(elements, new Set(guids));
   const neighbours = new Set([...hosts, ...wallsTouching(elements, records), ...openings]);
   const dependents = [...dependentsOf(elements, new Set([...guids, ...neighbours])), ...openings];
   return { all: new Set([...neighbours, ...dependents]), dependents };
 }
 
-/** Archicad also reports what was drawn in a section or on a layout. */
+/**
+ * Finds elements that are not on the floor plan. Archicad also reports changes in sections and on layouts.
+ */
 async function findOnFloorPlan(
   port: number,
   guids: readonly string[],
@@ -114,8 +120,8 @@ async function findOnFloorPlan(
 }
 
 /**
- * With another window in front Archicad cuts nothing, so elements keep the cut that they had while it may
- * still be right. Answers which must be read again.
+ * Keeps the previous cut of elements as long as it may still be correct, because Archicad only cuts them
+ * while the floor plan is the active window. Returns the elements that have to be read again.
  */
 function keepCuts(
   elements: ReadonlyMap<string, PlanRecord>,

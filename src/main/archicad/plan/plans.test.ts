@@ -29,7 +29,7 @@ let home: string;
 let path: string;
 let archicad: ArchicadSimulator;
 let plans: ArchicadPlans;
-/** What the neighbours of the plans say. */
+/** State of the simulated parts that the plans depend on. */
 let said: { isOpen: boolean; revision: string };
 
 beforeEach(async () => {
@@ -113,7 +113,7 @@ test('a project becomes a plan, which serves until it is old or asked for anew',
 test('the agent gets the plan as it is now, also while a run works in the project', async () => {
   const look = async () => (await plans.prepareArchicadPlan(path, () => {}, { ofAgent: true })).source;
   await prepare();
-  // Nobody follows the project, so nobody knows whether it has changed.
+  // The project isn't being followed, so it is unknown whether it has changed.
   expect(await look()).toBe('converted');
   said.revision = 's.1.a';
   vi.spyOn(AgentWork.prototype, 'isBusy').mockResolvedValue(true);
@@ -238,7 +238,7 @@ test('on a full disk a change is shown all the same, and the next one builds on 
     ids: expect.arrayContaining(['D-01']),
   });
   expect(await readFile(file, 'utf8')).toBe(kept);
-  // The last plan on the disk lacks it, however young it is.
+  // The plan on the disk lacks the change, even though it is recent.
   expect(await prepare()).toMatchObject({
     source: 'cache',
     warning: expect.stringMatching(/no room left for it on the disk/),

@@ -31,7 +31,7 @@ export function createArchicadPlans(
 ): ArchicadPlans {
   const files = new PlanFiles(home, 'archicad-', 'plan.v5.json', upperPlan);
   const jobs = new PrepareJobs();
-  /** What the editor made and no patch has read since, by the folder of its project. */
+  /** Elements that the editor has created and no patch has read yet, keyed by the project's folder. */
   const created = new Map<string, Set<string>>();
 
   return {
@@ -40,7 +40,7 @@ export function createArchicadPlans(
       const ofAgent = options.ofAgent === true;
       const needs = textOr(options.needs, null);
       if (force) {
-        // Nobody waits for it: the revision catches up while the plan is read.
+        // Not awaited, because the revision can be updated while the plan is being read.
         journals
           .runningJournal(path)
           ?.check('read')

@@ -25,11 +25,14 @@ export interface PlanPreparation {
   readonly path: string;
   readonly progress: Progress;
   readonly signal: AbortSignal;
-  /** Whether to read the plan again though the last one is recent. */
+  /** Whether to read the plan again even if the last one is recent. */
   readonly force: boolean;
-  /** The revision that the plan has to cover; null where any recent plan will do. */
+  /** The revision that the plan has to cover, or null if any recent plan is sufficient. */
   readonly needs: string | null;
-  /** The agent looks at its own work: it gets the project as it is now, and waits for no run, which may be its own. */
+  /**
+   * Whether the agent requests the plan. It then gets the current state of the project, and doesn't wait for
+   * a running agent, because that may be itself.
+   */
   readonly ofAgent: boolean;
 }
 
@@ -41,7 +44,10 @@ interface Neighbours {
   readonly journals: Pick<ArchicadJournals, 'runningJournal' | 'startedJournal'>;
 }
 
-/** Returns the last plan while it will do, else a new one; if Archicad gives none, the last one with the reason. */
+/**
+ * Returns the last plan if it is still sufficient, or reads a new one. If Archicad can't provide one, the
+ * last plan is returned with the reason.
+ */
 export async function preparePlan(request: PlanPreparation, parts: Neighbours): Promise<PrepareResult> {
   const { path, progress, signal, force, ofAgent } = request;
   const { files, opener } = parts;
@@ -51,7 +57,10 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
   const cancelled = cancelledResult(path, 'archicad');
   if (signal.aborted) return cancelled;
 
-  /** A damaged plan would be refused by the page, so the page gets the reason alone. */
+  /**
+   * Returns the last plan with a warning, or `result` if there is no readable one. The page would refuse a
+   * damaged plan.
+   */
   const lastOr = async (message: string, text: string, result: PrepareResult): Promise<PrepareResult> =>
     readAt && (await files.read(path))
       ? { ...last, message, warning: `${LAST_PLAN}${text}`, readAt: readAt.toISOString() }
@@ -84,7 +93,7 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
   }
 }
 
-/** Whether the last plan can be shown at once, also while a newer one is being read. */
+/** Whether the last plan can be shown at once, even while a newer one is being read. */
 export async function isRecent(path: string, files: PlanFiles): Promise<boolean> {
   const readAt = await files.readAt(path);
   return readAt !== null && Date.now() - readAt.getTime() < FRESH_MS && !files.isBehind(path);
@@ -104,17 +113,18 @@ async function willDo(
   return covers((await files.read(path))?.revision, journal.revision().revision);
 }
 
-/** Returns the first warning of the plan. */
+/** Reads and stores the plan. Returns its first warning. */
 async function readAndKeep(
   { path, progress, signal }: PlanPreparation,
   { projectName }: ArchicadInstance,
   { files, instances, journals }: Neighbours,
 ): Promise<string | undefined> {
   const journal = await journals.startedJournal(path);
-  // It may just be looking for the project: what happened before it began to follow would have to be read again.
+  // The journal may still be looking for the project. Changes from before it follows the project would have
+  // to be read again.
   await journal?.reconnect();
   const read = async ({ port, addon }: ArchicadHolder): Promise<string | undefined> => {
-    // Taken before anything is read, so that the plan never lacks a change that its revision covers.
+    // Determined before anything is read, so that the plan never lacks a change that its revision covers.
     const revision = journal?.status().state === 'live' ? journal.revision().revision : null;
     const plan = await readArchicadPlan({
       port,
@@ -126,7 +136,7 @@ async function readAndKeep(
     });
     await instances.projects.confirm(path, port);
     signal.throwIfAborted();
-    // Still under the lock: a patch that waits for it builds on what is written here.
+    // Written while the lock is still held, because a waiting patch builds on this file.
     if (!(await files.writeIfPossible(path, { ...plan, revision }))) throw new Error(DISK_FULL);
     return plan.warnings[0];
   };

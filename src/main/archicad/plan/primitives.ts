@@ -14,7 +14,7 @@ import { colorOf } from './attributes';
 type Fields = Readonly<Record<string, unknown>>;
 type Polygon = Extract<PlanPrimitive, { readonly k: 'poly' }>;
 
-/** A pen of this number stands for a colour of its own. */
+/** Pen number that stands for a custom RGB colour. */
 const RGB_PEN = 1008;
 
 interface Hatch {
@@ -23,14 +23,14 @@ interface Hatch {
 }
 
 /**
- * Archicad draws a hatch as its area, followed by every line of the pattern between two marks. The lines are
- * left out: whoever draws the area fills it.
+ * Converts Archicad's own drawing. A hatch consists of its area, followed by all lines of the pattern between
+ * two marks. These lines are left out, because the page fills the area itself.
  */
 export function convertDrawingPrimitives(list: unknown): readonly PlanPrimitive[] {
   const converted: PlanPrimitive[] = [];
   let hatch: Hatch | null = null;
   let patternDepth = 0;
-  /** Where the last hatched area lies, whose outline may still follow with its line type. */
+  /** Index of the last hatched area. Its outline may follow later, and contains the line type. */
   let lastHatched = -1;
 
   for (const primitive of recordsOf(list)) {
@@ -176,8 +176,8 @@ const strokeOf = (primitive: Fields) => ({
   det: number(primitive.determination),
 });
 
-// Points stay as they came: rounded, the pieces of a symbol would no longer meet, and a plan has so many of them
-// that copying takes longer than anything else.
+// Points are neither rounded nor copied. Rounded, the parts of a symbol would no longer meet, and a plan has
+// so many points that copying them would take longer than anything else.
 
 const isPoint = (value: unknown): value is PlanPoint =>
   isRecord(value) && Number.isFinite(value.x) && Number.isFinite(value.y);

@@ -13,16 +13,16 @@ import { listViewDatabases } from './views';
 
 export interface PlanRequest {
   readonly port: number;
-  /** The project's file. */
+  /** Path of the project's file. */
   readonly source: string;
   readonly projectName: string;
-  /** Dolva's own add-on is loaded, which tells more than the one that it is made from. */
+  /** Whether Dolva's own add-on is loaded. It provides more data than the add-on that it is based on. */
   readonly hasPlugin: boolean;
   readonly report: (message: string) => void;
   readonly signal?: AbortSignal;
 }
 
-/** Reads a whole project. Call it under the port's lock. */
+/** Reads the plan of a whole project. The caller must hold the port's lock. */
 export async function readArchicadPlan(request: PlanRequest): Promise<PlanDocument> {
   const { port, source, projectName, hasPlugin, report, signal } = request;
   const client = planCommandClient(port, signal);

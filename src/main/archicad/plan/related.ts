@@ -10,14 +10,16 @@ interface PlacedWall {
   readonly to: number;
 }
 
-/** The walls that one of the others meets at an end: Archicad trims them to each other. */
+/**
+ * Returns the walls that meet one of the changed walls at an end. Archicad trims such walls to each other.
+ */
 export function wallsTouching(
   elements: readonly PlanElement[],
   changed: readonly PlanElement[],
 ): readonly string[] {
   const others = placedWalls(changed).sort((a, b) => a.from - b.from);
   if (others.length === 0) return [];
-  // Whoever begins further to the left than the widest one reaches is out of reach.
+  // A wall that begins further to the left than this can't reach the current one.
   const widest = others.reduce((most, { from, to }) => Math.max(most, to - from), 0) + TOUCHING;
   return placedWalls(elements)
     .filter((wall) => {
@@ -64,7 +66,7 @@ function reaches({ x, y }: PlanPoint, { a, b, arc }: WallBlock): boolean {
   return isNear(a.x + along * dx, a.y + along * dy);
 }
 
-/** What is written beside one of the elements and follows it: dimensions, labels, levels. */
+/** Returns the dimensions, labels and level dimensions that belong to one of the elements and follow it. */
 export function dependentsOf(
   elements: readonly PlanElement[],
   guids: ReadonlySet<string>,

@@ -4,7 +4,7 @@ import { numberOr } from '../../../shared/read';
 import { type PlanCommandClient, planCommandClient } from './client';
 
 export interface StoryReading {
-  /** Ascending by index. */
+  /** Ordered by index. */
   readonly stories: readonly PlanStory[];
   readonly activeStory: number;
 }
@@ -18,7 +18,7 @@ export async function readStories(client: PlanCommandClient): Promise<StoryReadi
   return { stories, activeStory: numberOr(response.actStory, stories[0]?.index ?? 0) };
 }
 
-/** Call it under the port's lock. */
+/** The caller must hold the port's lock. */
 export async function readPlanStories(port: number): Promise<readonly PlanStory[]> {
   return (await readStories(planCommandClient(port))).stories;
 }

@@ -16,7 +16,7 @@ let home: string;
 let port: number | null;
 let revision: string;
 let hasPlugin: boolean;
-/** What Archicad draws next, and how often it was asked. */
+/** The drawing that the simulated Archicad returns next. */
 let view: { windowType: string; elements: object[] } | 'broken';
 let rebuilds: unknown[];
 
@@ -60,7 +60,7 @@ test('a view is drawn once for each state of the project', async () => {
   expect(await ask({ force: true })).toMatchObject({ cached: false });
   revision = 'session.2.bbbbbbbb';
   expect(await ask()).toMatchObject({ cached: false });
-  // The same at every start, whatever happened to the project in between.
+  // This revision is the same after every start, so it doesn't prove that the project is unchanged.
   revision = 'offline.0.00000000';
   expect(await ask()).toMatchObject({ cached: false });
   expect(await ask()).toMatchObject({ cached: false });

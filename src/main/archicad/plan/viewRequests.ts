@@ -14,9 +14,9 @@ import { drawViewDatabase, makeWorksheetEditable } from './views';
 export interface ViewRequest {
   readonly path: string;
   readonly databaseId: string;
-  /** Lets Archicad draw the view anew first. */
+  /** Whether Archicad has to redraw the view first. */
   readonly rebuild: boolean;
-  /** Reads it again though nothing seems to have changed. */
+  /** Whether to read the view again even if nothing seems to have changed. */
   readonly force: boolean;
 }
 
@@ -25,7 +25,7 @@ interface KeptView {
   readonly view: ViewDrawing;
 }
 
-/** One view of a project, out of its Archicad or as it was drawn last. */
+/** Returns one view of a project, either from Archicad or as it was last drawn. */
 export async function answerViewRequest(
   { path, databaseId, rebuild, force }: ViewRequest,
   files: PlanFiles,
@@ -75,11 +75,11 @@ async function drawView(
 ): Promise<ViewDrawing> {
   const drawn = await drawViewDatabase(port, listed, rebuild);
   if (drawn.kind === 'Worksheet') return makeWorksheetEditable(port, drawn);
-  // A view that was never opened has nothing to show until it is drawn anew.
+  // A view that was never opened in Archicad is empty until it is redrawn.
   return rebuild || drawn.elements.length > 0 ? drawn : drawViewDatabase(port, listed, true);
 }
 
-/** Why it may be old is told with it. */
+/** Returns the last drawing, together with the reason why it may be out of date. */
 const lastDrawing = ({ view }: KeptView, reason: string): ArchicadViewAnswer => ({
   ok: true,
   view,
@@ -93,7 +93,10 @@ const failure = (code: 'offline' | 'addon' | 'failed', message: string): Archica
   message,
 });
 
-/** Before Archicad was asked, every start has the same revision, which says nothing about the project. */
+/**
+ * Returns null for the revision of an offline journal. It is the same after every start, so it says nothing
+ * about the project.
+ */
 const knownRevision = (revision: string | undefined): string | null =>
   revision === undefined || revision.startsWith('offline') ? null : revision;
 
@@ -101,7 +104,7 @@ async function readKeptView(file: string): Promise<KeptView | null> {
   try {
     const kept: unknown = JSON.parse(upperPlan(await readFile(file, 'utf8')));
     if (!isRecord(kept) || !isRecord(kept.view) || !Array.isArray(kept.view.elements)) return null;
-    // Written above, and nowhere else.
+    // The cast is safe, because only the function above writes this file.
     return kept as unknown as KeptView;
   } catch {
     return null;

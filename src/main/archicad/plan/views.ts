@@ -16,17 +16,20 @@ import { convertDrawingPrimitives, rectangleOf } from './primitives';
 
 const LIST_MS = 30_000;
 const DRAW_MS = 180_000;
-/** Of what Archicad draws without an element that could be named. */
+/** Prefix for the ids of drawn parts that belong to no known element. */
 const NAMELESS = 'prim-';
 
-/** The project's views other than its floor plans; null when the add-on can't list them. */
+/** Returns the project's views other than floor plans, or null if the add-on can't list them. */
 export async function listViewDatabases(port: number): Promise<readonly ViewDatabase[] | null> {
   const parameters = { types: VIEW_DATABASE_TYPES };
   const response = await tapirCall(port, 'GetDatabases', parameters, LIST_MS).catch(() => null);
   return response && viewDatabasesIn(response);
 }
 
-/** Archicad may have to open the view's window for it. `rebuild` draws the view anew first. */
+/**
+ * Returns Archicad's drawing of a view. Archicad may have to open the view's window for it. With `rebuild`,
+ * the view is redrawn first.
+ */
 export async function drawViewDatabase(
   port: number,
   listed: Pick<ViewDatabase, 'databaseId'> & Partial<Pick<ViewDatabase, 'kind' | 'name'>>,
@@ -67,7 +70,7 @@ export async function drawViewDatabase(
   };
 }
 
-/** Gives the elements of a worksheet the details that editing needs. */
+/** Adds the details that are needed for editing to the elements of a worksheet. */
 export async function makeWorksheetEditable(port: number, view: ViewDrawing): Promise<ViewDrawing> {
   const types = new Map(
     view.elements.filter(({ guid }) => !guid.startsWith(NAMELESS)).map(({ guid, type }) => [guid, type]),

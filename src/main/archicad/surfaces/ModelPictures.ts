@@ -5,14 +5,17 @@ import { sha1 } from './libraries/libraries';
 
 const FOLDER = 'textures';
 
-/** The pictures beside one model. */
+/** Manages the image files in the folder of one model. */
 export class ModelPictures {
-  /** Where each file came from, in lower case as some disks don't tell them apart. */
+  /** Source of each file, keyed by its name in lower case, because some file systems ignore case. */
   readonly #sources = new Map<string, string>();
 
   constructor(private readonly model: string) {}
 
-  /** Copies a picture there, unless it is there already. Answers its path from the model's folder. */
+  /**
+   * Copies an image unless an up-to-date copy exists. Returns its path relative to the model's folder, or
+   * null if that failed.
+   */
   async add(source: string, name: string): Promise<string | null> {
     const { name: title, ext } = parse(name);
     const isTaken = (this.#sources.get(name.toLowerCase()) ?? source) !== source;
@@ -31,7 +34,10 @@ export class ModelPictures {
   }
 }
 
-/** Libraries are large, and a model is prepared often. */
+/**
+ * Whether an up-to-date copy exists. Models are prepared often, and copying large libraries every time would
+ * take too long.
+ */
 async function isCopy(path: string, source: string): Promise<boolean> {
   const [copy, original] = await Promise.all([stat(path).catch(() => null), stat(source)]);
   return copy !== null && copy.size === original.size && copy.mtimeMs >= original.mtimeMs;

@@ -1,6 +1,6 @@
 import { elementAt, type GdlValue, isTrue, numberIn, textIn } from './values';
 
-/** A text begins and ends with the same one. */
+/** Characters that enclose a text. It ends with the same character with which it begins. */
 export const QUOTES = '"\'`´';
 
 const TOKEN = new RegExp(
@@ -56,7 +56,7 @@ const plus: Operation = (left, right) =>
     : numberIn(left) + numberIn(right);
 const power = arithmetic((left, right) => left ** right);
 
-/** From the weakest binding to the strongest. */
+/** Binary operators, from the lowest precedence to the highest. */
 const LEVELS: readonly Readonly<Record<string, Operation>>[] = [
   { '|': isEither, or: isEither, '@': isOne, exor: isOne },
   { '&': areBoth, and: areBoth },
@@ -85,7 +85,7 @@ const FUNCTIONS: Readonly<Record<string, (...numbers: readonly number[]) => numb
   int: (x = 0) => Math.floor(x),
   round_int: (x = 0) => Math.round(x),
   ceil: (x = 0) => Math.ceil(x),
-  // Both are the root: objects rely on the short name, too.
+  // Both functions return the square root, because existing objects also rely on the short name.
   sqr: (x = 0) => Math.sqrt(Math.max(0, x)),
   sqrt: (x = 0) => Math.sqrt(Math.max(0, x)),
   min: (...all) => (all.length > 0 ? Math.min(...all) : 0),
@@ -103,7 +103,10 @@ function call(name: string, given: readonly GdlValue[]): GdlValue {
   return Object.hasOwn(FUNCTIONS, name) ? (FUNCTIONS[name]?.(...given.map(numberIn)) ?? 0) : 0;
 }
 
-/** Reads values from the front of a line. What it can't make sense of counts as 0; it never fails. */
+/**
+ * Evaluates values at the beginning of a line. Whatever can't be interpreted counts as 0, and nothing is ever
+ * thrown.
+ */
 export class Expression {
   readonly #tokens: readonly Token[];
   #at = 0;
@@ -115,7 +118,7 @@ export class Expression {
     this.#tokens = tokensOf(source);
   }
 
-  /** The next name, if one stands there. */
+  /** Returns the next token if it is a name, otherwise null. */
   takeName(): string | null {
     const token = this.#tokens[this.#at];
     if (token?.kind !== 'name') return null;
@@ -175,7 +178,7 @@ export class Expression {
     return value;
   }
 
-  /** The arguments of a function, with the parenthesis behind them. */
+  /** Evaluates the arguments of a function, including the closing parenthesis. */
   #given(): readonly GdlValue[] {
     const given: GdlValue[] = [];
     if (this.take(')')) return given;

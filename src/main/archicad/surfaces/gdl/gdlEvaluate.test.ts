@@ -3,7 +3,7 @@ import { gdlEvaluate } from './gdlEvaluate';
 
 const parameters = { Style: 2, isDark: 1, Names: ['oak.jpg', 'ash.jpg'], label: 'Seat' };
 
-/** The picture that a material has after these lines, when it is called `t`. */
+/** Returns the texture image that a material has after these lines, where `t` is the name of the texture. */
 const pictureAfter = (lines: string) =>
   gdlEvaluate(
     `${lines}\nDEFINE TEXTURE "T" t, 1, 1`,
@@ -25,7 +25,7 @@ test.each<[string, string | number | undefined]>([
   ['IF isdark THEN\nt = "dark"\nIF style = 1 THEN\nt = "one"\nENDIF\nELSE\nt = "light"\nENDIF', 'dark'],
   ['IF style = 1 THEN\nt = "one"\n else \nt = "other"\nEndIf\nt = t + "!"', 'other!'],
   ['ELSE\nENDIF\nt = 5\nFOR t = 6 TO 7\nNEXT t\nCALL "x" PARAMETERS t = 8', 5],
-  // Never closed, the block holds all that follows.
+  // The block is never closed, so it contains all lines after it.
   ['IF style = 1 THEN\nt = 2', undefined],
 ])('%s', (lines, picture) => {
   expect(pictureAfter(lines)).toBe(picture);
