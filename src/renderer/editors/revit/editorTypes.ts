@@ -32,8 +32,8 @@ import type { RevitSketchKind } from './tools/sketch/kinds';
 import type { RevitToolCommand } from './tools/toolCommands';
 
 /**
- * How the parts of the Revit editor see each other. Lengths are metres and angles degrees. Elements go by
- * Revit's ids: as texts in here, as numbers in whatever is sent to Revit.
+ * Types shared by the parts of the Revit editor. Lengths are in metres and angles in degrees. Element ids are
+ * Revit's: strings in the editor, numbers in everything that is sent to Revit.
  */
 
 type Ids = readonly string[];
@@ -43,7 +43,10 @@ type Point3 = readonly [x: number, y: number, z: number];
 // What Revit tells of a document
 
 export interface RevitBridgeStatus {
-  /** What its bridge can do: 1 only shows, 2 edits, 3 to 5 place more and more kinds of elements. */
+  /**
+   * Capabilities of the Revit bridge: phase 1 only reads, 2 edits elements, 3 to 5 create more and more kinds
+   * of elements.
+   */
   readonly bridge?: { readonly implemented_phase?: number };
   readonly documents?: readonly {
     readonly path: string;
@@ -63,7 +66,7 @@ export interface RevitLevel {
 export interface RevitViewRecord {
   readonly id: number;
   readonly name: string;
-  /** Such as "FloorPlan", "CeilingPlan" or "ThreeD". */
+  /** For example "FloorPlan", "CeilingPlan" or "ThreeD". */
   readonly type: string;
   readonly level_id: number | null;
   readonly is_template: boolean;
@@ -71,7 +74,7 @@ export interface RevitViewRecord {
   readonly discipline?: string | null;
   readonly detail_level?: string | null;
   readonly view_family?: string | null;
-  /** Of a sheet: its own number and name. */
+  /** Number and name of the sheet, if the view is a sheet itself. */
   readonly sheet?: { readonly number: string; readonly name: string | null } | null;
   /** The sheet that the view is placed on. */
   readonly placed_on?: { readonly sheet_number: string; readonly sheet_name: string | null } | null;
@@ -80,12 +83,12 @@ export interface RevitViewRecord {
 export interface RevitCategory {
   readonly builtin: string;
   readonly name: string;
-  /** "Model" for those of the building itself. */
+  /** "Model" for categories of building elements. */
   readonly type?: string;
   readonly count?: number;
 }
 
-/** A type of element as Revit lists it. */
+/** Element type as listed by Revit. */
 export interface RevitTypeRecord {
   readonly id: number;
   readonly name: string;
@@ -93,7 +96,7 @@ export interface RevitTypeRecord {
   readonly category: { readonly builtin: string; readonly name: string } | null;
   readonly dims?: RevitTypeSizes | null;
   readonly shape?: string | null;
-  /** How its family is placed, such as "OneLevelBased" or "FaceBased". */
+  /** How the family is placed, such as "OneLevelBased" or "FaceBased". */
   readonly placement?: string | null;
   readonly is_default?: boolean;
 }
@@ -106,7 +109,7 @@ export interface RevitTypeSizes {
   readonly sill_m?: number;
 }
 
-/** A phase, a workset, a line style, a system … */
+/** Id and name of a phase, workset, line style, system or similar record. */
 export interface RevitNamed {
   readonly id: number;
   readonly name: string;
@@ -118,15 +121,15 @@ export type RevitParameters = Readonly<Record<string, RevitParameter>>;
 
 export type RevitValue = number | string | { readonly id: number };
 
-/** A change of elements that are there; `edits` makes an operation of it. */
+/** Change of existing elements. `RevitEditsController` turns it into an operation for Revit. */
 export type RevitEditSpec =
   | {
       readonly type: 'set';
-      /** Of the parameter, such as "ALL_MODEL_MARK". */
+      /** Key of the parameter, such as "ALL_MODEL_MARK". */
       readonly key: string;
       readonly name?: string;
       readonly value: RevitValue;
-      /** Shown until Revit has answered. */
+      /** Text shown until Revit responds. */
       readonly display?: string;
     }
   | {
@@ -136,47 +139,47 @@ export type RevitEditSpec =
       readonly family?: string;
     }
   | { readonly type: 'move'; readonly by: Point3 }
-  /** Counter-clockwise, about a vertical axis. */
+  /** Rotates counter-clockwise about a vertical axis. */
   | { readonly type: 'rotate'; readonly angleDeg: number; readonly origin: Point3 }
   | { readonly type: 'pin'; readonly pinned: boolean }
   | { readonly type: 'workset'; readonly id: number; readonly name?: string }
   | { readonly type: 'text'; readonly text: string }
   | { readonly type: 'delete'; readonly cascade: 'refuse' | 'allow' };
 
-/** New elements, as a placement tool asks for them. It is never changed once it was handed over. */
+/** New elements requested by a placement tool. Must not be modified after it has been passed on. */
 export interface RevitCreateSpec {
   readonly type: 'create';
-  /** A fresh UUID. */
+  /** A new UUID. */
   readonly key: string;
   readonly label: string;
-  /** The `tool` of its `RevitToolSpec`. */
+  /** Matches the `tool` of the `RevitToolSpec`. */
   readonly tool: string;
   readonly story: number;
-  /** Their `data` may hold `RevitOpRef`s and `RevitPlacementRef`s. */
+  /** The `data` of an operation may contain `RevitOpRef`s and `RevitPlacementRef`s. */
   readonly ops: readonly RevitCreateOp[];
-  /** Keys of the operations whose elements count as placed, and not fittings and the like. */
+  /** Keys of the operations whose elements count as placed, without fittings and other extras. */
   readonly primary: Ids;
-  /** Drawn until the new elements arrive. */
+  /** Shapes drawn until the new elements arrive. */
   readonly ghost: readonly PreviewShape[];
-  /** Elements that it is placed on or joined to. */
+  /** Ids of the elements that the new ones are placed on or joined to. */
   readonly dependsOn: Ids;
-  /** The view it is made in; without it, the one that is shown. Null for none. */
+  /** Id of the view in which the elements are created; null for none. Defaults to the active view. */
   readonly viewId?: number | null;
-  /** It belongs to its view alone. */
+  /** Whether the elements are visible in their view only. */
   readonly annotation?: boolean;
 }
 
-/** In the data of an operation: an element that an earlier placement of this tab made. */
+/** Refers, in the data of an operation, to an element created by an earlier placement in the same tab. */
 export interface RevitPlacementRef {
-  /** The key of its operation. */
+  /** Key of the operation that created the element. */
   readonly $created: string;
   readonly index: number;
 }
 
 export interface RevitCreateResult {
-  /** All that most tools ask; `outcome` tells the rest. */
+  /** Summary that is enough for most tools; `outcome` has the details. */
   readonly status: PlacementStatus;
-  /** By the key of the operation. */
+  /** Ids of the created elements, keyed by operation. */
   readonly created: ReadonlyMap<string, readonly number[]>;
   readonly touched: readonly number[];
   readonly outcome: RevitOutcome;
@@ -198,38 +201,44 @@ export interface RevitImageView {
 }
 
 /**
- * The only way by which the editor changes the model. Nothing here rejects but the look-ups: whatever goes
- * wrong has been told to the user. `ids` are the selection when they are left out.
+ * Makes all changes to the model. Only the read methods marked below reject: every other failure has already
+ * been reported to the user. `ids` defaults to the selection.
  */
 export interface RevitEditsController {
   runEdit(edit: RevitEditSpec, ids?: Ids): Promise<RevitOutcome>;
-  /** Asks first where many would go. */
+  /** Asks for confirmation first if there are many elements. */
   deleteSelection(ids?: Ids): void;
   rotateSelection(angleDeg: number, ids?: Ids): Promise<void>;
-  /** `onRetry` sends it again, under another key, when the user takes up the offer to; else that happens unheard. */
+  /**
+   * Calls `onRetry` with a new key when the user chooses to retry. Without `onRetry`, the retry runs and its
+   * result is not reported to the caller.
+   */
   runCreate(spec: RevitCreateSpec, onRetry?: (key: string) => void): Promise<RevitCreateResult>;
-  /** Both are done once Revit has told of it. */
+  /** Undo and redo resolve once Revit has reported the step. */
   undo(): Promise<RevitOutcome>;
   redo(): Promise<RevitOutcome>;
-  /** Without `sync`, a workshared model is synchronized and any other is saved. */
+  /** Synchronizes a workshared model and saves any other, unless `sync` is given. */
   save(sync?: boolean): Promise<RevitOutcome>;
-  /** One of the edits that wait, or all. */
+  /** Sends one waiting edit, or all of them. */
   applyPending(id?: string): Promise<void>;
   discardPending(id?: string): void;
   workshared(): boolean;
 
-  /** Answers whether Revit told of them. */
+  /** Returns whether Revit returned the details. */
   refreshDetails(ids: Ids): Promise<boolean>;
-  /** Those of the type, overlaid by those of the element. */
+  /** Returns parameters of the type, overridden by those of the element. */
   readParameters(ids: Ids, keys: readonly string[]): Promise<ReadonlyMap<string, RevitParameters>>;
-  /** Rejects when Revit can't tell. */
+  /** Rejects if Revit can't return the records. */
   lookup(what: RevitLookupOp['what'], category?: string): Promise<readonly RevitNamed[]>;
-  /** Of a category, or of a class of types as "class:TextNoteType". Rejects when Revit can't tell. */
+  /**
+   * Returns the types of a category, or of a class such as "class:TextNoteType". Rejects if Revit can't
+   * return them.
+   */
   loadTypes(key: string): Promise<readonly RevitTypeRecord[]>;
   loadPlaceableTypes(keys: readonly string[]): Promise<readonly RevitTypeRecord[]>;
-  /** Rejects when Revit can't tell. */
+  /** Rejects if Revit can't return the revisions. */
   revisions(): Promise<readonly (RevitNamed & { readonly sequence: number | null })[]>;
-  /** What an operation of an earlier placement made. */
+  /** Returns the ids of the elements that an operation of an earlier placement created. */
   createdBy(opKey: string): readonly number[] | undefined;
   syncLevels(): Promise<void>;
 
@@ -243,9 +252,12 @@ export interface RevitEditsController {
   openImageView(view: RevitImageView): void;
 }
 
-// What the editor knows
+// State of the editor
 
-/** "plan:<story>" is a story's own plan, "planview:<view>" one of its others, "view:<view>" a picture. */
+/**
+ * An open view. Its id is "plan:<story>" for the main plan of a story, "planview:<view>" for other plans, and
+ * "view:<view>" for views shown as an image.
+ */
 export interface RevitOpenView {
   readonly id: string;
   readonly kind: 'plan' | 'ceiling' | '3d' | 'image';
@@ -255,7 +267,7 @@ export interface RevitOpenView {
   readonly viewType?: string;
 }
 
-/** The plan of a "planview:" view. */
+/** Plan of a "planview:" view. */
 export interface RevitShownPlan {
   readonly status: 'loading' | 'ready' | 'none' | 'failed';
   readonly elements: readonly PlanElement[];
@@ -265,16 +277,16 @@ export interface RevitShownPlan {
   readonly scale: number | null;
   readonly sheet: PlanStory['viewSheet'] | null;
   readonly revision: string | null;
-  /** Why there is no plan, or why it is an earlier one. */
+  /** Why there is no plan, or why the plan is outdated. */
   readonly message?: string;
 }
 
-/** What is hidden in this tab alone, in one of its views. */
+/** Elements hidden in one view of this tab. Revit's own view stays unchanged. */
 export interface RevitViewOverrides {
   readonly hidden: Ids;
-  /** With it, nothing else is shown. */
+  /** If set, only these elements are shown. */
   readonly isolated: Ids | null;
-  /** Hidden elements are shown, and marked. */
+  /** Whether hidden elements are shown and highlighted. */
   readonly reveal: boolean;
 }
 
@@ -283,40 +295,40 @@ export interface RevitViewControls {
   readonly detailLevel: 'Coarse' | 'Medium' | 'Fine';
 }
 
-/** Stands for elements that Revit is still making. */
+/** Preview of elements that Revit is still creating. */
 export interface RevitGhost extends EditGhost {
   readonly key: string;
-  /** Null until Revit has answered. */
+  /** Ids of the created elements; null until Revit responds. */
   readonly created: Ids | null;
-  /** The revision in which they are there. */
+  /** First revision of the plan that includes the elements. */
   readonly until: string | null;
 }
 
-/** In the plan: turned about its origin by so many degrees, then moved. */
+/** Movement in the plan: a rotation about the origin by `turn` degrees, then a translation. */
 export interface RevitMove {
   readonly dx: number;
   readonly dy: number;
   readonly turn?: number;
 }
 
-/** Edits as they are drawn until Revit has confirmed them; `optimisticElements` adds those that wait. */
+/** Edits drawn before Revit has confirmed them. `optimisticElements` adds edits that wait for the agent. */
 export interface RevitOptimisticState {
   readonly hidden: ReadonlySet<string>;
   readonly moved: ReadonlyMap<string, RevitMove>;
   readonly params: ReadonlyMap<string, RevitParameters>;
-  /** The revision that shows what is hidden or moved. */
+  /** First revision of the plan that includes the deletions and moves. */
   readonly untilRevision: string | null;
   readonly added: ReadonlyMap<string, RevitGhost>;
 }
 
 export interface RevitHistoryEntry {
-  /** ISO 8601. */
+  /** ISO 8601 time. */
   readonly t: string;
-  /** "editor" for what this tab asked for, the others for what was seen. */
+  /** "editor" for requests of this tab; the other two for changes observed in the model. */
   readonly source: 'editor' | 'agent' | 'revit';
   readonly kind:
     | ('ops' | 'save' | 'doc-changed' | 'undo' | 'redo' | 'saved' | 'synced')
-    /** As the journal has them. */
+    /** Spellings used in the journal. */
     | ('doc-saved' | 'doc-synced');
   readonly ids: readonly number[];
   readonly op?: string;
@@ -329,24 +341,24 @@ export interface RevitHistoryEntry {
   readonly transactions?: readonly string[];
   readonly revision_before?: string | null;
   readonly revision_after?: string | null;
-  /** From a log that several models shared, so it may be another's. */
+  /** Whether the entry comes from a log shared by several models, so that it may belong to another model. */
   readonly unattributed?: boolean;
 }
 
-/** A dialog over the view, with what it needs. */
+/** Dialog shown over the view, with the data it needs. */
 export type RevitDialog =
-  /** Of one command, which brings it along. */
+  /** Dialog used by a single command, which provides the component. */
   | { readonly kind: 'own'; readonly Dialog: ComponentType<RevitDialogProps> }
   | RevitPrompt
   | RevitSheetQuestion;
 
 export interface RevitDialogProps {
-  /** False while it fades. */
+  /** False while the dialog fades out. */
   readonly isOpen: boolean;
   onClose(): void;
 }
 
-/** Asks before an annotation goes onto a sheet. */
+/** Asks for confirmation before an annotation is added to a view on a sheet. */
 export interface RevitSheetQuestion {
   readonly kind: 'sheetQuestion';
   readonly viewName: string;
@@ -368,12 +380,12 @@ export interface RevitPrompt {
   readonly onOk: (text: string) => void;
 }
 
-/** A type that the running tool can place. */
+/** Element type that the running tool can place. */
 export interface RevitPlaceableType {
   readonly id: number;
   readonly name: string;
   readonly family: string | null;
-  /** Its built-in name. */
+  /** Built-in name of the category. */
   readonly category: string | null;
   readonly categoryName: string | null;
   readonly dims: RevitTypeSizes | null;
@@ -384,17 +396,20 @@ export interface RevitPlaceableType {
 
 export type PlacementValue = string | number | boolean | null;
 
-/** What the next elements of a tool start from. */
+/** Settings for the next elements that a tool places. */
 export interface RevitPlacementState<Source extends ValueSource = PlacementKind> {
   readonly tool: string;
-  /** Categories, or classes as "class:TextNoteType", whose types the tool offers. */
+  /** Categories whose types the tool offers, or classes such as "class:TextNoteType". */
   readonly categories: readonly string[];
   readonly type: RevitPlaceableType | null;
-  /** Absent once Revit has listed the types, or when there are none to list. */
+  /** State of the list of types. Absent once Revit has returned it, or if the tool has no types. */
   readonly typeList?: 'reading' | 'failed';
-  /** In capitals by Revit's parameters, otherwise the tool's own settings. */
+  /** Names in capitals are Revit parameters; all others are settings of the tool. */
   readonly values: PlacementValues<Source>;
-  /** The values that the tool proposed when it started. Those that still hold were not chosen by the user. */
+  /**
+   * Defaults that the tool proposed when it started. Values that still equal them were not chosen by the
+   * user.
+   */
   readonly proposed?: PlacementValues<Source>;
 }
 
@@ -404,15 +419,15 @@ export interface SketchLine {
   readonly b: PlanPoint;
   readonly slope?: boolean;
   readonly angle?: number;
-  /** The wall whose face it follows. */
+  /** Id of the wall whose face the line follows. */
   readonly wall?: string;
 }
 
 export interface RevitSketch {
   readonly label: string;
-  /** A path, and no outline. */
+  /** Whether the sketch is an open path instead of a closed outline. */
   readonly open: boolean;
-  /** Its lines may define slopes. */
+  /** Whether lines of the sketch may define slopes. */
   readonly slopes: boolean;
   readonly mode: 'line' | 'rect' | 'polygon' | 'pickWalls' | 'pickLines' | 'select';
   readonly segments: readonly SketchLine[];
@@ -420,42 +435,42 @@ export interface RevitSketch {
   readonly problem: string | null;
 }
 
-/** A text note that is being typed on the plan. */
+/** Text note that the user is typing on the plan. */
 export interface TextEditState {
   readonly mode: 'new' | 'edit';
-  /** The upper left corner. */
+  /** Upper left corner of the note. */
   readonly at: PlanPoint;
-  /** On paper; null for a note that never wraps. */
+  /** Width on paper in mm; null for a note without line wrapping. */
   readonly widthMm: number | null;
   readonly value: string;
   readonly viewId: number;
   readonly story: number;
-  /** The one in which it was begun, as it is open here. */
+  /** View in which the user began the note. */
   readonly view: RevitOpenView;
-  /** Of the note that is edited. */
+  /** Id of the existing note, if one is being edited. */
   readonly id?: string;
   readonly original?: string;
   readonly sizeMm?: number;
   readonly align?: PlanAnnotation['align'];
-  /** What the arrow of a new note points at. */
+  /** Point that the arrow of a new note points to. */
   readonly leader?: PlanPoint;
-  /** As Revit has refused it. */
+  /** Request that Revit rejected, if there was one. */
   readonly refused?: RevitCreateSpec;
 }
 
 export interface RevitDocState {
-  /** The document's path, or the web address of a plan. */
+  /** Path of the document, or web address of a plan. */
   readonly src: string;
   readonly phase: 'loading' | 'ready' | 'blocked' | 'error';
   readonly plan: PlanDocument | null;
   readonly prepared: PrepareResult | null;
   readonly error: string | null;
-  /** The last five. */
+  /** The last five progress messages. */
   readonly progressLines: readonly string[];
-  /** Until all levels have been read. */
+  /** Progress of reading levels; null once all have been read. */
   readonly levelProgress: RevitPatch['progress'] | null;
   readonly refreshing: boolean;
-  /** Why the last reading brought nothing newer than the plan on screen; null if it did. */
+  /** Why the last refresh returned nothing newer than the current plan; null if it succeeded. */
   readonly unread: string | null;
 
   readonly status: RevitBridgeStatus | null;
@@ -464,28 +479,28 @@ export interface RevitDocState {
   readonly categories: readonly RevitCategory[];
   readonly catalogLoaded: boolean;
 
-  /** Null for an element that Revit does not know. */
+  /** Details keyed by element id; null for an element unknown to Revit. */
   readonly details: ReadonlyMap<string, RevitElementDetails | null>;
-  /** At which each was read. */
+  /** Revision at which the details of each element were read. */
   readonly detailsRevision: ReadonlyMap<string, string | null>;
   readonly detailsStale: ReadonlySet<string>;
   readonly detailsLoading: boolean;
-  /** Counts up when some have to be read again. */
+  /** Incremented whenever details must be read again. */
   readonly detailsVersion: number;
 
   readonly openViews: readonly RevitOpenView[];
   readonly activeViewId: string | null;
-  /** By the ids of open views. */
+  /** Keyed by the id of the open view. */
   readonly viewPlans: ReadonlyMap<string, RevitShownPlan>;
   readonly viewOverrides: ReadonlyMap<string, RevitViewOverrides>;
   readonly viewControls: ReadonlyMap<string, RevitViewControls>;
-  /** Counts the plans that have taken the place of an earlier one. */
+  /** Number of times that the plan has been replaced by a newer one. */
   readonly planRefreshes: number;
 
-  /** In the order in which they were picked. */
+  /** Ids in the order in which the elements were selected. */
   readonly selected: Ids;
   readonly hovered: string | null;
-  /** Dragging draws a box that selects. */
+  /** Whether dragging draws a selection box. */
   readonly areaSelect: boolean;
 
   readonly ribbonTab: string;
@@ -497,45 +512,45 @@ export interface RevitDocState {
   readonly sketch: RevitSketch | null;
   readonly textEdit: TextEditState | null;
 
-  /** The first is open; the others wait until it is closed. */
+  /** The first dialog is open; the others wait until it closes. */
   readonly dialogs: readonly RevitDialog[];
 
-  /** How many edits, undos and saves Revit has not answered. */
+  /** Number of edits, undo steps and saves to which Revit has not responded. */
   readonly inflight: number;
-  /** 0 while there are none. */
+  /** Time in ms at which the first of these requests was sent; 0 if there are none. */
   readonly inflightSince: number;
-  /** The elements of those edits. */
+  /** Ids of the elements that are being edited by these requests. */
   readonly inflightIds: Ids;
   readonly inflightCreates: number;
-  /** Those that wait; `edits` keeps them. */
+  /** Edits that wait for the agent. Only `edits` changes this list. */
   readonly pendingOps: readonly RevitPendingOp[];
   readonly optimistic: RevitOptimisticState;
-  /** The newest last. */
+  /** Sorted by time, newest last. */
   readonly history: readonly RevitHistoryEntry[];
   readonly historyLoaded: boolean;
 
   readonly live: RevitLiveState | null;
   readonly agentBusy: boolean;
-  /** The newest that this tab has seen. */
+  /** Latest revision that this tab has seen. */
   readonly revision: string | null;
   readonly lastSaved: { readonly at: number; readonly kind: 'saved' | 'synced' } | null;
-  /** What a dialog in Revit says that keeps it from answering. */
+  /** Text of a dialog that keeps Revit from responding. */
   readonly hostDialog: string | null;
 
   readonly modelReady: boolean;
-  /** The 3D model has to be exported anew. */
+  /** Whether the 3D model must be exported again. */
   readonly stale3d: boolean;
-  /** There are changes that it can be patched with. */
+  /** Whether there are changes that can be patched into the 3D model. */
   readonly pending3d: boolean;
   readonly editCount: number;
-  /** 0 when the 3D model should follow at once. */
+  /** Time of the last edit in ms; 0 if the 3D model should be updated at once. */
   readonly lastEditAt: number;
   readonly modelRefresh: number;
 }
 
 type Change<Value> = Partial<Value> | ((value: Value) => Partial<Value>);
 
-/** Each changes the state in one step. */
+/** Each action updates the state in one step. */
 export interface RevitDocActions {
   startLoading(): void;
   setPlan(plan: PlanDocument, prepared: PrepareResult | null): void;
@@ -546,22 +561,22 @@ export interface RevitDocActions {
   setCatalog(fields: Partial<Pick<RevitDocState, 'status' | 'levels' | 'views' | 'categories'>>): void;
   setUnread(reason: string | null): void;
   setRefreshing(isRefreshing: boolean): void;
-  /** A newer plan has taken the place of the last. What was known of the elements is as old as that was. */
+  /** Marks the plan as replaced by a newer one, and clears the details, which are outdated. */
   noteReplaced(): void;
 
-  /** All that Revit tells of these elements. */
+  /** Stores complete details of elements. */
   setDetails(records: RevitDocState['details'], revision?: string | null): void;
-  /** Some of it, as it is after an edit. */
+  /** Merges partial details returned after an edit. */
   mergeDetails(
     records: ReadonlyMap<string, Partial<RevitElementDetails> | null>,
     revision?: string | null,
   ): void;
-  /** Null for all. */
+  /** Marks details as outdated; null marks all of them. */
   staleDetails(ids: Ids | null, revision: string | null): void;
   dropDetails(ids: Ids): void;
   setDetailsLoading(isLoading: boolean): void;
 
-  /** Opens it, or brings it to the front. */
+  /** Opens a view, or brings it to the front if it is open. */
   openView(view: RevitOpenView): void;
   closeView(id: string): void;
   activateView(id: string): void;
@@ -580,7 +595,7 @@ export interface RevitDocActions {
   setAreaSelect(on: boolean): void;
 
   setRibbonTab(tab: string): void;
-  /** Null ends it, with all that belongs to it. */
+  /** Null ends the tool and clears its state. */
   setTool(tool: string | null): void;
   setToolUi(toolUi: ToolUiState | null): void;
   setLastPlaced(ids: Ids): void;
@@ -591,7 +606,7 @@ export interface RevitDocActions {
   setTextEdit(note: TextEditState | null): void;
   updateTextEdit(change: Change<TextEditState>): void;
 
-  /** Once no other is open: what somebody has typed there stays. */
+  /** Adds a dialog to the queue. It opens once the others are closed, so that text typed there is kept. */
   openDialog(dialog: RevitDialog): void;
   closeDialog(dialog: RevitDialog): void;
 
@@ -603,7 +618,7 @@ export interface RevitDocActions {
   settleGhost(key: string, created: Ids, until: string | null): void;
   dropGhost(key: string): void;
   setOptimistic(fields: Partial<RevitOptimisticState>): void;
-  /** Of these elements, or of all; ghosts stay. */
+  /** Clears optimistic edits of these elements, or all of them. Ghosts stay. */
   clearOptimistic(ids?: Ids): void;
   setPendingOps(ops: readonly RevitPendingOp[]): void;
 
@@ -616,7 +631,7 @@ export interface RevitDocActions {
   setHostDialog(text: string | null): void;
 
   setModelReady(isReady: boolean): void;
-  /** What has changed until now is on its way into the 3D model. */
+  /** Marks the pending changes as being patched into the 3D model. */
   beginModelPatch(): void;
   markStale3d(): void;
   bumpModelRefresh(): void;
@@ -624,10 +639,10 @@ export interface RevitDocActions {
 
 export type RevitDocStore = ReadonlyStore<RevitDocState & RevitDocActions>;
 
-/** Runs the tools of a tab, one at a time; it is started with a `RevitToolSpec`. */
+/** Runs the drawing tools of a tab, one at a time. Each is started with a `RevitToolSpec`. */
 export type RevitToolHost = Omit<DrawingToolSession<RevitDocState>, 'command' | 'pressed'> & {
   command(id: RevitToolCommand): void;
-  /** Undefined for a command that is not the running tool's. */
+  /** Returns undefined for commands that don't belong to the running tool. */
   pressed(id: RevitToolCommand): boolean | undefined;
 };
 
@@ -636,54 +651,57 @@ export interface ShownPicture {
   capturePng(): Promise<Blob>;
 }
 
-/** All that belongs to one tab: it lives as long as the tab, also while another tab is shown. */
+/** Everything that belongs to one tab. It exists as long as the tab, also while another tab is active. */
 export interface RevitEditor {
   readonly src: string;
   readonly store: RevitDocStore;
   readonly edits: RevitEditsController;
   readonly tools: RevitToolHost;
-  /** The plan, while it is on screen. */
+  /** Canvas of the plan, while it is on screen. */
   canvas(): PlanCanvasHandle | null;
   bindCanvas(canvas: PlanCanvasHandle): Stop;
   model(): HostModelView3DHandle | null;
   bindModel(model: HostModelView3DHandle): Stop;
-  /** What Revit has drawn of a view that is no plan and no model. */
+  /** Image rendered by Revit, shown for views that are neither a plan nor the 3D model. */
   picture(): ShownPicture | null;
   bindPicture(picture: ShownPicture): Stop;
-  /** Of what lies under the pointer in the plan. */
+  /** Elements that overlap under the pointer in the plan. */
   readonly alternates: {
     readonly pick: NonNullable<PlanCanvasProps['pickHit']>;
-    /** Goes on to the next of them; null when there is nothing else. */
+    /** Selects the next overlapping element; null if there is no other. */
     next(): string | null;
   };
-  /** Where each drawing was when it was shown last, by the id of its view. */
+  /** Last position and zoom of each drawing, keyed by view id. */
   readonly planViews: Map<string, PlanView | null>;
-  /** After every frame of the plan or the model: it may have been moved or zoomed. */
+  /** Fires after every frame of the plan or the 3D model, since the view may have moved. */
   readonly drawn: Notice;
   /** Reads the whole model from Revit again. */
   refresh(): Promise<void>;
-  /** Loads again after a failure. */
+  /** Loads the document again after a failure. */
   retry(): void;
 }
 
 // Ribbon
 
-/** One record a command: its buttons and keys read it. */
+/** A command, defined once for its buttons and its keyboard shortcut. */
 export interface RibbonItem {
-  /** With its tab in front, as "arch.wall". */
+  /** Prefixed with the tab, such as "arch.wall". */
   readonly id: string;
   readonly label: string;
   readonly icon: LucideIcon;
-  /** What a click starts, or does. Without either, the item is shown, and is still to come. */
+  /**
+   * Action of a click: starts a tool or runs a function. Without either, the button is shown but has no
+   * function yet.
+   */
   readonly tool?: RevitToolSpec;
   readonly run?: (editor: RevitEditor) => void;
-  /** Whether it looks pressed; without it, while its tool runs. */
+  /** Whether the button looks pressed. Defaults to whether its tool is running. */
   readonly isOn?: (editor: RevitEditor) => boolean;
   readonly large?: boolean;
-  /** It changes the model. */
+  /** Whether the command changes the model. */
   readonly write?: boolean;
   readonly needsSelection?: boolean;
-  /** It is about the central model, which only workshared models have. */
+  /** Whether the command needs a central model, which only workshared models have. */
   readonly needsCentral?: boolean;
   /** Two capital letters. */
   readonly shortcut?: string;
@@ -693,13 +711,13 @@ export interface RibbonTab {
   readonly id: string;
   readonly label: string;
   readonly groups: readonly { readonly label: string; readonly items: readonly RibbonItem[] }[];
-  /** Shown only while it applies. */
+  /** Whether the tab is shown only while it applies. */
   readonly contextual?: boolean;
 }
 
 // Tools
 
-/** The Revit view that the running tool draws in. */
+/** Revit view in which the running tool draws. */
 export interface RevitTargetView {
   readonly id: number;
   /** 100 for 1:100. */
@@ -708,15 +726,15 @@ export interface RevitTargetView {
 }
 
 /**
- * A tool reads and sets the values of its `Source` alone, and none without one. Once it has ended, its context
- * publishes, notes and ends nothing, whatever Revit still answers.
+ * Connects a tool to its tab. The tool can only access the values of its `Source`. After it has ended, calls
+ * to its context have no effect, so late responses from Revit do no harm.
  */
 export interface RevitToolContext<Source extends ValueSource = never> extends ToolContext {
   readonly store: RevitDocStore;
   readonly edits: RevitEditsController;
-  /** Null where no plan view of Revit is shown. */
+  /** Null if the active view has no plan in Revit. */
   targetView(): RevitTargetView | null;
-  /** Null once the tool has ended, so that nothing is written into that of another. */
+  /** Null once the tool has ended, so that it can't change the settings of the next tool. */
   placement(): RevitPlacementState<Source> | null;
 }
 
@@ -729,74 +747,74 @@ export interface RevitDialogTool extends RevitTool {
   ok(): void;
 }
 
-/** What can be set up for the next elements of a tool, and where. */
+/** Settings offered for the next elements of a tool, and where they appear. */
 export interface RevitToolSettings {
-  /** As the Properties call them, such as "Walls"; without it, by their type. */
+  /** Name of the elements in the Properties palette, such as "Walls". Defaults to the name of their type. */
   readonly elements?: string;
-  /** Shown in place of a type, by a tool that has none. */
+  /** Shown instead of a type by tools without types. */
   readonly fixedType?: { readonly family: string; readonly type: string };
-  /** What they begin with. */
+  /** Initial values. */
   readonly values?: ValuesFor;
-  /** What of it another type changes. */
+  /** Returns the values that change with the selected type. */
   readonly sizes?: (sizes: RevitTypeSizes) => PlacementValues;
-  /** In the Properties. */
+  /** Rows in the Properties palette. */
   readonly rows?: readonly RevitPlacementRowGroup[];
-  /** In the Options Bar. */
+  /** Fields in the Options Bar. */
   readonly options?: (context: OptionContext) => readonly ToolOption[];
-  /** Reads what the options offer of the document. */
+  /** Loads the lists that the options offer from the document. */
   readonly lists?: (edits: RevitEditsController) => Promise<OptionLists>;
-  /** In the ribbon, while the tool runs. */
+  /** Groups added to the ribbon while the tool runs. */
   readonly groups?: RibbonTab['groups'];
-  /** In the ribbon, beside what draws the sketch. */
+  /** Groups added to the ribbon beside the sketch tools. */
   readonly sketchGroups?: RibbonTab['groups'];
 }
 
-/** What the next elements of the running tool begin with. */
+/** Settings for the next elements of the running tool. */
 export interface RevitToolDialogProps<Source extends ValueSource = never> {
   readonly values: PlacementValues<Source>;
   set(changes: PlacementValues<Source>): void;
 }
 
-/** All of a tool but how it is made. */
+/** Properties of a tool, without the function that creates it. */
 export interface RevitToolTraits extends Omit<ToolSpec<RevitDocState>, 'create'> {
-  /** The kinds of views that it can start in. */
+  /** Kinds of views in which the tool can start. */
   readonly views: readonly RevitOpenView['kind'][];
-  /** It makes new elements. */
+  /** Whether the tool creates elements. */
   readonly creates: boolean;
-  /** What Revit's bridge has to be able to do; 3 when absent. */
+  /** Minimum phase of the Revit bridge; defaults to 3. */
   readonly phase?: number;
   readonly structural?: boolean;
   readonly settings?: RevitToolSettings;
-  /** It makes something of a sketch. */
+  /** Kind of sketch, for tools that create elements from one. */
   readonly sketch?: RevitSketchKind;
-  /** Whose types it offers; see `RevitPlacementState`. */
+  /** Categories whose types the tool offers; see `RevitPlacementState`. */
   readonly categories?: readonly string[];
   readonly mep?: 'Duct' | 'Pipe' | 'CableTray' | 'Conduit';
-  /** What it makes belongs to a view alone. */
+  /** Whether the new elements are visible in their view only. */
   readonly annotates?: boolean;
   readonly tags?: 'room' | 'space';
   readonly dimension?: 'aligned' | 'linear';
 }
 
-/** Whoever has a dialog says what its OK does. */
+/** A tool with a dialog must also define what its OK button does. */
 export type RevitToolSpec = RevitToolTraits &
   (
     | { readonly Dialog?: undefined; create(context: RevitToolContext, spec: RevitToolSpec): RevitTool }
     | {
-        /** Says what it wants in place of its hints, as a `ToolCard` over the view. */
+        /** Replaces the hints of the tool with a `ToolCard` over the view. */
         readonly Dialog: ComponentType<RevitToolDialogProps>;
         create(context: RevitToolContext, spec: RevitToolSpec): RevitDialogTool;
       }
   );
 
-// Properties of what the running tool places
+// Properties of the elements that the running tool places
 
 export interface RevitPlacementRowContext {
-  /** The lowest first. */
+  /** Sorted by elevation, lowest first. */
   readonly levels: readonly RevitRowLevel[];
-  /** Those of ducts or pipes, while such a tool runs. */
+  /** Duct or pipe systems, while a tool for ducts or pipes is running. */
   readonly systems: readonly RevitNamed[];
-  /** Of the story that is shown. */
+  /** Level of the active view. */
   readonly level: RevitRowLevel | null;
   readonly view: RevitNamed | null;
 }
@@ -806,7 +824,7 @@ export interface RevitRowLevel extends RevitNamed {
 }
 
 export interface RevitPlacementRow {
-  /** Of the placement's value; rows that only show something have keys of their own. */
+  /** Key of the placement value. Read-only rows have keys of their own. */
   readonly key: string;
   readonly name: string;
   readonly kind: 'mm' | 'deg' | 'text' | 'yesno' | 'select' | 'readonly';
@@ -820,7 +838,7 @@ export interface RevitPlacementRowGroup {
   readonly rows: readonly RevitPlacementRow[];
 }
 
-// What surrounds the drawing
+// Panels around the drawing
 
 /** A panel of the dock. */
 export interface RevitPalette {

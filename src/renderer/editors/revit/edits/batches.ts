@@ -20,7 +20,7 @@ type ChangeSpec = Exclude<RevitEditSpec, { readonly type: 'delete' }>;
 
 const ROLL_BACK = { failure_policy: 'rollback_all', source: 'editor' } as const;
 
-/** Throws a `PlacementRefError` when it builds on something that was not made. */
+/** Throws a `PlacementRefError` if the placement refers to an element that was not created. */
 export function buildRevitCreateBatch(
   spec: Pick<RevitCreateSpec, 'key' | 'label' | 'ops'>,
   { revision }: Pick<Known, 'revision'>,
@@ -45,7 +45,7 @@ export function buildRevitEditBatch(
 ): RevitOpsBatch {
   return {
     key,
-    // For the journal, which the history is read from later on.
+    // The label is stored in the journal, from which the history is read later.
     label: revitEditLabel(edit, ids),
     expected: { revision: known.revision },
     mode: 'apply',
@@ -80,7 +80,10 @@ function buildRevitUpdateOp(
   };
 }
 
-/** Whatever the user has seen of it and has to be so still. */
+/**
+ * Returns the state that the user has seen. Revit applies the edit only if the element is still in that
+ * state.
+ */
 function stateBefore(edit: RevitEditSpec, id: string, { details, plan }: Known): RevitStateBefore {
   const record = details.get(id);
   const element = revitElementsById(plan).get(id);
@@ -103,7 +106,7 @@ function stateBefore(edit: RevitEditSpec, id: string, { details, plan }: Known):
         return typeof typeId === 'number' ? { type: { id: typeId } } : {};
       }
       case 'pin':
-        // Some of an element may be all that was told.
+        // A record without a unique id is incomplete, so its `pinned` may be a default.
         return record && record.unique_id !== '' ? { pinned: record.pinned } : {};
       case 'workset':
       case 'text':
@@ -162,7 +165,7 @@ function changesOf(edit: ChangeSpec): RevitChanges {
 const plainRevitValue = (value: RevitValue): number | string =>
   typeof value === 'object' ? value.id : value;
 
-/** Undefined for what stands nowhere; arcs and the like are told by their ends alone. */
+/** Returns undefined for elements without a location. Curves are compared by their end points only. */
 function placeOf(location: RevitLocation | null | undefined): RevitLocation | undefined {
   if (!location) return undefined;
   if ('point' in location) {

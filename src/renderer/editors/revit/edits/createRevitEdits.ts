@@ -8,7 +8,7 @@ import { createElementReads } from './reads';
 import { createSelectionEdits } from './selectionEdits';
 import { createViewOverrides } from './viewOverrides';
 
-/** Changes the model of one tab, and shows what will be changed before Revit has answered. */
+/** Creates the controller through which a tab changes the model. Edits are drawn before Revit responds. */
 export function createRevitEdits(store: RevitDocStore): RevitEditsController & { readonly end: Stop } {
   const desk = createEditDesk(store);
   const reads = createElementReads(desk);

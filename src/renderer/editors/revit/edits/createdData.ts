@@ -1,4 +1,4 @@
-/** What new elements are made from, under the names that Revit's bridge has for it. */
+/** Names of the fields that Revit's bridge accepts for new elements. */
 type CreatedField =
   | ('point' | 'line' | 'from' | 'to' | 'points' | 'closed' | 'runs')
   | ('level' | 'base_level' | 'top_level' | 'elevation' | 'offset' | 'base_offset' | 'top_offset')
@@ -9,8 +9,14 @@ type CreatedField =
   | ('view' | 'element' | 'references' | 'untagged' | 'face' | 'leader' | 'orientation')
   | ('text' | 'align' | 'width_mm' | 'source' | 'key');
 
-/** Of data that aren't all alike, `keyof` knows only what they have in common. A sketch's are a plain record. */
+/**
+ * Distributes over unions, because `keyof` returns only the fields that all members share. Plain records, as
+ * used for sketches, have no known fields.
+ */
 type FieldOf<Data> = Data extends unknown ? (string extends keyof Data ? never : keyof Data) : never;
 
-/** Whatever else it has doesn't compile: a misspelt field would only be missed in Revit. */
+/**
+ * Turns unknown fields into compile errors. A misspelt field would otherwise go unnoticed until Revit ignores
+ * it.
+ */
 export type CreatedData<Data> = Data & { readonly [Other in Exclude<FieldOf<Data>, CreatedField>]: never };

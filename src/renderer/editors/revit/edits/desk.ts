@@ -8,28 +8,28 @@ import { type FailureOptions, tellFailure } from '../../kit/edits/tellFailure';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { isLostAnswer } from './messages';
 
-/** As long is an edit drawn ahead that Revit has confirmed and no patch has shown. */
+/** Time in ms for which an edit confirmed by Revit stays drawn if no patch shows it. */
 export const KEEP_AHEAD_MS = 10_000;
 export const LONG_TOAST_MS = 12_000;
 
-/** What all edits of a tab share: how they reach Revit, and how they are told. */
+/** Shared by all edits of a tab: sends them to Revit and reports their results. */
 export interface EditDesk {
   readonly store: RevitDocStore;
   readonly src: string;
   readonly owner: Owner;
-  /** Whether there is a document that could be changed, open or not. */
+  /** Whether this is a Revit document, which can be edited, and not a plan from the web. */
   readonly canEdit: boolean;
-  /** Never rejects. */
+  /** Runs a request and never rejects. */
   ask(call: () => Promise<RevitOpsResult>): Promise<RevitOpsResult>;
   send(batch: RevitOpsBatch): Promise<RevitOpsResult>;
-  /** What Revit answered and did not apply counts as rejected. */
+  /** Sends a change. A response that says it was not applied counts as rejected. */
   change(batch: RevitOpsBatch): Promise<RevitOpsResult>;
   note(entry: Omit<RevitHistoryEntry, 't' | 'source'>): void;
-  /** Tells the user why an edit came to nothing. */
+  /** Shows the user why an edit failed. */
   tellFailure(label: string, reason: string, options?: FailureOptions): void;
-  /** Takes over what Revit read back, and where the document stands by now. */
+  /** Stores the element details and the revision that Revit returned. */
   takeReply(reply: RevitOpsReply): void;
-  /** Not at all once the tab is closed. */
+  /** Calls `run` after a delay, unless the tab is closed before. */
   later(ms: number, run: () => void): Stop;
 }
 

@@ -27,7 +27,7 @@ let page: FakeDolva;
 let toasts: ToldToasts;
 let sent: RevitOpsBatch[];
 let answer: (batch: RevitOpsBatch) => RevitOpsResult | Promise<RevitOpsResult>;
-/** What Revit tells of elements; all others it doesn't know. */
+/** Element details that Revit returns. All other elements are unknown to it. */
 let known: Record<number, Partial<RevitElementDetails>>;
 
 const state = () => store.getState();
@@ -103,7 +103,7 @@ test('a move is drawn at once, tells where everything was, and goes back when Re
     before_expected: [{ unique_id: 'u1', location }, {}],
     expected: [{ location: { point: [3, 3, 0] } }, null],
   });
-  // The plan shows it only with the patch.
+  // The plan shows the move only after its patch has arrived.
   expect(state().optimistic).toMatchObject({ untilRevision: 's.9.x' });
   expect(state().optimistic.moved.size).toBe(2);
 

@@ -8,7 +8,7 @@ import { revitOutcome, revitStatusMessage, revitUndoMessage } from './messages';
 
 const UNDO = 'revit-undo';
 const SAVE = 'revit-save';
-/** As long may Revit take to tell that it has undone something. */
+/** Time in ms within which Revit must report an undo or redo step. */
 const CONFIRM_MS = 8000;
 const NOTHING_TOAST_MS = 3000;
 
@@ -16,18 +16,18 @@ const normalPath = (path: string) => path.replaceAll('\\', '/').toLowerCase();
 
 type History = Pick<RevitEditsController, 'undo' | 'redo' | 'save' | 'workshared'>;
 
-/** A step that Revit was asked for. */
+/** An undo or redo step requested from Revit. */
 interface Step {
   readonly kind: 'undo' | 'redo';
   readonly resolve: (outcome: RevitOutcome) => void;
   stopWaiting: Stop;
 }
 
-/** Steps back and forth, saving, and all that Revit reports of itself. */
+/** Handles undo, redo and saving, and records the events that Revit reports. */
 export function createRevitHistory(desk: EditDesk): History {
   const { store, src, owner } = desk;
   const state = () => store.getState();
-  /** The step that Revit was asked for and has not reported. */
+  /** The step that Revit has been asked for but has not reported yet. */
   let asked: Step | null = null;
 
   const settle = (outcome: RevitOutcome) => {
@@ -47,7 +47,7 @@ export function createRevitHistory(desk: EditDesk): History {
     const { agentBusy, inflight, inflightCreates } = state();
     if (agentBusy) return notNow('Dolva is working in this model: undo waits for the run to finish');
     const message = 'Another edit is still on its way to Revit';
-    // The step before says so itself.
+    // No message here: the toast of the previous step is still visible.
     if (asked) return refusedEdit(message, true);
     if (inflight + inflightCreates > 0) return notNow(message);
     toast.loading(`${doing} in Revit…`, { id: UNDO });
@@ -63,7 +63,7 @@ export function createRevitHistory(desk: EditDesk): History {
     state().beginOp();
     const result = await desk.ask(() => dolva.revit[kind](src, 1));
     state().endOp();
-    // Revit may have told of it already.
+    // Revit may have reported the step before it responded.
     if (asked !== mine) return;
     if (result.status !== 'ok') {
       const message = revitStatusMessage(result, name);

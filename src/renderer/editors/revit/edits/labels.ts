@@ -1,7 +1,7 @@
 import { countLabel } from '../../../kit/text';
 import type { RevitEditSpec } from '../editorTypes';
 
-/** What an edit is called wherever the user hears of it. */
+/** Returns the name of an edit for messages and the history. */
 export function revitEditLabel(edit: RevitEditSpec, ids: readonly string[]): string {
   const elements = countLabel(ids.length, 'element');
   switch (edit.type) {

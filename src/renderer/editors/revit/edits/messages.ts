@@ -10,7 +10,7 @@ import { lostAnswerMessage } from '../../kit/edits/lostAnswer';
 import { refusedEdit } from '../../kit/edits/outcome';
 import type { RevitOutcome } from '../editorTypes';
 
-/** What became of an edit in Revit, in words. */
+/** Messages about the results of edits in Revit. */
 
 type Replied = Pick<RevitOpsReply, 'results' | 'warnings'> & { readonly failed_index?: number };
 
@@ -19,7 +19,7 @@ export function revitFailedResult({ results = [], failed_index }: Replied): Revi
   return named ?? results.find(({ status, error }) => status === 'failed' || error !== undefined);
 }
 
-/** What would go together with deleted elements; undefined when that is not why Revit refused. */
+/** Returns the elements that would be deleted as well; undefined if Revit refused for another reason. */
 export function revitCascadeIds({ error }: RevitOpOutcome): readonly number[] | undefined {
   const told = error?.detail?.cascade;
   const ids = Array.isArray(told) ? told.filter((id) => typeof id === 'number') : [];
@@ -51,7 +51,7 @@ export function showRevitWarnings(title: string, warnings: readonly string[]): v
   });
 }
 
-/** What Revit said beside the reason for its refusal, which was told already. */
+/** Shows the warnings of Revit, except for the one already shown as the reason for its refusal. */
 export const showOtherWarnings = (reply: Replied, told: string): void =>
   showRevitWarnings(
     'Revit warned',
@@ -60,15 +60,15 @@ export const showOtherWarnings = (reply: Replied, told: string): void =>
 
 const LOST_CODES: ReadonlySet<string> = new Set(['unreachable', 'timeout']);
 
-/** Revit may have done it or not. */
+/** Whether the response got lost, so that Revit may or may not have applied the edit. */
 export const isLostAnswer = (result: RevitOpsResult): boolean =>
   result.status === 'unknown' || (result.status === 'failed' && LOST_CODES.has(result.code));
 
-/** Whether Revit has not even looked at what was sent. */
+/** Whether Revit never processed the request. */
 export const isUnseen = ({ status }: RevitOpsResult): boolean =>
   status === 'offline' || status === 'dialog' || status === 'unauthorized';
 
-/** What became of something that has been told to the user in `message`. */
+/** Converts a result into an outcome. `message` is the text that the user has already seen. */
 export function revitOutcome(result: RevitOpsResult, message: string): RevitOutcome {
   if (result.status === 'ok') return { status: 'done', reply: result.result };
   if (result.status === 'busy') return { status: 'waiting' };
@@ -114,7 +114,7 @@ export function revitStatusMessage(result: RevitOpsResult, label: string): strin
 
 const UNSUPPORTED_KIND = 'Revit cannot make this kind of element from the editor yet; ask Dolva in the chat.';
 
-/** By what Revit itself says; the first that fits. */
+/** Replacements for messages of Revit. The first match is used. */
 const REVIT_WORDINGS: readonly (readonly [RegExp, string])[] = [
   [
     /can'?t cut instance out of (the )?wall|cannot cut instance/i,
@@ -125,7 +125,7 @@ const REVIT_WORDINGS: readonly (readonly [RegExp, string])[] = [
   [/too short|short wall/i, 'The element is too short for Revit to make.'],
 ];
 
-/** Why nothing was placed, in the words of whoever places; undefined where `revitStatusMessage` says as much. */
+/** Returns a reason that fits a placement; undefined if the text of `revitStatusMessage` is sufficient. */
 export function revitPlacementError(result: RevitOpsResult, label: string): string | undefined {
   if (result.status === 'failed') {
     if (isOlderBridge(result)) {

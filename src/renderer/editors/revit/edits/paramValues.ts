@@ -2,7 +2,7 @@ import { roundTo } from '../../../../shared/geometry/roundTo';
 import { numberIn, valueIn } from '../../../kit/typedNumber';
 
 /**
- * What somebody typed into a field of a parameter, in metres or degrees. Undefined when it is no such value.
+ * Parses the text of a parameter field into metres or degrees. Returns undefined if it is not a valid value.
  */
 export function parseRevitParamValue(kind: string, typed: string): number | string | undefined {
   const text = typed.trim();

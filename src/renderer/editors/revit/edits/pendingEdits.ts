@@ -13,12 +13,14 @@ interface Others {
   readonly placements: Pick<Placements, 'send'>;
 }
 
-/** Edits that wait while the agent works in the model. They are meant for the elements as it has left them. */
+/**
+ * Holds edits while the agent works in the model. They are checked against the model as the agent leaves it.
+ */
 export function createPendingEdits(desk: EditDesk, others: () => Others): EditQueue<RevitPendingOp> {
   const { store, src, owner } = desk;
   const state = () => store.getState();
 
-  /** Those that are left; what is on no plan may be in the model all the same. */
+  /** Returns the elements that still exist. An element missing from the plans may still be in the model. */
   async function stillThere(ids: readonly string[]): Promise<readonly string[]> {
     if (!(await others().reads.refreshDetails(ids))) return ids;
     const { plan, details } = state();

@@ -3,7 +3,7 @@ import { isRecord } from '../../../../shared/isRecord';
 import type { RevitCreateSpec, RevitPlacementRef } from '../editorTypes';
 import type { CreatedData } from './createdData';
 
-/** What placement tools make their operations of, and how these name elements that don't exist yet. */
+/** Builds the operations of placement tools, including references to elements that don't exist yet. */
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -23,7 +23,7 @@ export function revitCreateOp<Data extends Fields>(
   };
 }
 
-/** An element that another operation of the same placement makes; Revit finds it. */
+/** Refers to an element created by another operation of the same placement. Revit resolves it. */
 export function revitOpRef(
   op: RevitCreateOp | string,
   index = 0,
@@ -32,7 +32,7 @@ export function revitOpRef(
   return { ref: typeof op === 'string' ? op : op.key, index, ...(connector && { connector }) };
 }
 
-/** An element that an operation of an earlier placement has made. */
+/** Refers to an element created by an earlier placement. The editor resolves it before sending. */
 export const revitCreatedRef = (opKey: string, index = 0): RevitPlacementRef => ({ $created: opKey, index });
 
 const isRevitPlacementRef = (value: unknown): value is RevitPlacementRef =>
@@ -44,10 +44,10 @@ export class PlacementRefError extends Error {
   }
 }
 
-/** The elements that each operation of this tab has made. */
+/** Ids of the elements created in this tab, keyed by operation. */
 export type CreatedIds = ReadonlyMap<string, readonly number[]>;
 
-/** Puts ids in the place of references. Throws a `PlacementRefError` for an element that was not made. */
+/** Replaces references with element ids. Throws a `PlacementRefError` if an element was not created. */
 function resolveRevitPlacementRefs(data: unknown, created: CreatedIds): unknown {
   if (isRevitPlacementRef(data)) {
     const id = created.get(data.$created)?.[data.index ?? 0];
@@ -63,7 +63,7 @@ const resolvedFields = (data: Fields, created: CreatedIds): Fields =>
     Object.entries(data).map(([key, value]) => [key, resolveRevitPlacementRefs(value, created)]),
   );
 
-/** The keys of the operations that a placement builds on. */
+/** Returns the keys of the operations on which a placement depends. */
 export function revitPlacementDeps({ ops }: Pick<RevitCreateSpec, 'ops'>): readonly string[] {
   return [...new Set(ops.flatMap(({ data }) => [...refKeysIn(data)]))];
 }
@@ -90,7 +90,7 @@ const PHASELESS_KINDS: ReadonlySet<RevitCreateKind> = new Set([
   'SpotElevation',
 ]);
 
-/** New elements belong to the phase of the view that they are drawn in, unless the tool names one. */
+/** Assigns new elements to the phase of their view, unless the tool has set a phase. */
 function withPhaseCreated(kind: RevitCreateKind, data: Fields, phase: number | null): Fields {
   const parameters = isRecord(data.parameters) ? data.parameters : {};
   if (phase === null || PHASELESS_KINDS.has(kind) || 'PHASE_CREATED' in parameters) return data;

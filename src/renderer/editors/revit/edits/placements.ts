@@ -37,15 +37,17 @@ const nothingPlaced = (outcome: RevitOutcome): RevitCreateResult => ({
   outcome,
 });
 
-/** Sends a placement again; one whose answer got lost under the same key, so that it isn't made twice. */
+/**
+ * Sends a placement again. A lost response is requested with the same key, so that nothing is created twice.
+ */
 type Again = (key: string) => void;
 
 export interface Placements extends Pick<RevitEditsController, 'runCreate' | 'createdBy'> {
-  /** One that has waited: it goes to Revit after those before it. */
+  /** Sends a placement that has waited, after all placements sent before it. */
   send(spec: RevitCreateSpec, key: string, again: Again): Promise<RevitCreateResult>;
 }
 
-/** New elements, which Revit makes one placement after the other. */
+/** Creates new elements. Revit processes one placement after the other. */
 export function createPlacements(
   desk: EditDesk,
   { refreshDetails }: Pick<ElementReads, 'refreshDetails'>,
@@ -53,7 +55,7 @@ export function createPlacements(
 ): Placements {
   const { store, src } = desk;
   const state = () => store.getState();
-  /** By operation; those that were heard of last stand last. */
+  /** Keyed by operation, most recently updated last. */
   const created = new Map<string, readonly number[]>();
   const phases = new Map<number, Promise<number | null>>();
   const mayAnnotate = createSheetQuestions(desk);
@@ -85,7 +87,7 @@ export function createPlacements(
     runCreate: (spec, onRetry) => run(spec, spec.key, onRetry),
     send(spec, key, again) {
       underWay++;
-      // An undo would take back what was there before it.
+      // Blocks undo until the placement is finished: an undo would revert the edit before it.
       state().beginCreate();
       const waiting = { created: null, until: null, queued: false };
       state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, ...waiting });
@@ -98,7 +100,7 @@ export function createPlacements(
     },
   };
 
-  /** It goes on from something that is still to be placed itself. */
+  /** Whether the placement depends on another one that is still waiting. */
   function waitsForOther(spec: RevitCreateSpec): boolean {
     const missing = revitPlacementDeps(spec).filter((key) => !created.has(key));
     const waiting = state().pendingOps.flatMap((op) => (op.spec.type === 'create' ? op.spec.ops : []));
@@ -112,7 +114,7 @@ export function createPlacements(
     return nothingPlaced({ status: 'waiting' });
   }
 
-  /** New elements belong to the phase of the view that they are placed in. */
+  /** Returns the phase of the view in which the elements are placed. */
   function phaseFor({ annotation, viewId, story }: RevitCreateSpec): Promise<number | null> {
     const view = viewId ?? storyOf(state().plan, story)?.revitViewId;
     if (annotation || typeof view !== 'number') return Promise.resolve(null);
@@ -192,7 +194,7 @@ export function createPlacements(
     return { status: 'applied', created: made, touched, outcome: { status: 'done', reply } };
   }
 
-  /** Nothing can be placed on what is gone; null while everything is there. */
+  /** Returns a failure if an element on which the placement depends was deleted, otherwise null. */
   async function lostHost({
     key,
     tool,
@@ -243,7 +245,7 @@ export function createPlacements(
       showOtherWarnings(result.result, message);
     } else if (result.status === 'failed' && !isLostAnswer(result)) desk.tellFailure(label, message);
     else {
-      // What was drawn or written is nowhere else: the offer stays until somebody has answered it.
+      // The user's drawing or text exists nowhere else, so the offer to retry stays until it is answered.
       const duration = isUnseen(result) || isLostAnswer(result) ? Number.POSITIVE_INFINITY : LONG_TOAST_MS;
       const action = { label: 'Retry', onClick: again };
       desk.tellFailure(label, message, { duration, closeButton: true, action });

@@ -22,7 +22,7 @@ type Fields = Readonly<Record<string, unknown>>;
 
 const TYPES_AT_ONCE = 4;
 
-/** Whoever asks for the same once more gets the same answer, but for one that failed. */
+/** Caches responses by key. Failed requests are not cached. */
 class Answers<Value> {
   readonly #known = new Map<string, Promise<Value>>();
 
@@ -40,14 +40,14 @@ class Answers<Value> {
   }
 }
 
-/** What palettes and tools want to know of the model beyond its plan. */
+/** Reads data for palettes and tools that the plan doesn't include. */
 export function createElementReads({ store, src, canEdit, send, owner }: EditDesk): ElementReads {
   const state = () => store.getState();
   const named = new Answers<readonly RevitNamed[]>();
   const revisions = new Answers<readonly RevisionRecord[]>();
   const types = new Answers<readonly RevitTypeRecord[]>();
 
-  // Whoever has the model read again expects what was loaded into it since.
+  // After a refresh, users expect families and records that were loaded in the meantime.
   owner.own(
     store.subscribe(({ planRefreshes }, before) => {
       if (planRefreshes !== before.planRefreshes)
@@ -62,7 +62,7 @@ export function createElementReads({ store, src, canEdit, send, owner }: EditDes
       if (ids.length === 0 || !canEdit) return false;
       const read = await readRevitDetails(src, ids).catch(() => null);
       if (!read) return false;
-      // Revit has forgotten whatever it doesn't answer.
+      // Elements missing from the response no longer exist in Revit.
       const records = new Map(ids.map((id) => [id, read.elements.get(id) ?? null] as const));
       state().setDetails(records, read.revision);
       return true;
@@ -99,7 +99,7 @@ export function createElementReads({ store, src, canEdit, send, owner }: EditDes
       return types.of(`*${wanted.join(',')}`, async () => {
         const together = await readTypes({ categories: wanted.join(',') }).catch(() => []);
         if (together.length > 0) return together;
-        // Older bridges know one category at a time.
+        // Older bridges accept only one category per request.
         const answers: PromiseSettledResult<readonly RevitTypeRecord[]>[] = [];
         for (let from = 0; from < wanted.length; from += TYPES_AT_ONCE) {
           const batch = wanted.slice(from, from + TYPES_AT_ONCE);
@@ -107,7 +107,7 @@ export function createElementReads({ store, src, canEdit, send, owner }: EditDes
         }
         const found = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []));
         const failure = answers.find((answer) => answer.status === 'rejected');
-        // Nobody can tell whether there are none.
+        // An empty list would be wrong here: the failed category may have types.
         if (found.length === 0 && failure) throw failure.reason;
         return found;
       });
@@ -146,7 +146,7 @@ async function readRevisions(src: string): Promise<readonly RevisionRecord[]> {
     .sort((a, b) => (a.sequence ?? 0) - (b.sequence ?? 0));
 }
 
-/** Brings levels that are new in Revit into the plan, and the lists of levels and views up to date. */
+/** Adds new levels from Revit to the plan, and updates the lists of levels and views. */
 function createLevelSync(store: RevitDocStore): () => Promise<void> {
   const { src } = store.getState();
   let newest = 0;

@@ -36,13 +36,13 @@ const ASK_ABOVE = 20;
 export interface SelectionEdits
   extends Pick<RevitEditsController, 'runEdit' | 'deleteSelection' | 'rotateSelection'> {
   /**
-   * Draws it ahead, sends it, and tells what came of it unless the agent is at work. `again` is offered when
-   * Revit has not looked at it, or nobody knows: under the same key it does nothing twice.
+   * Draws the edit, sends it, and reports the result, except while the agent is busy. Offers `again` if Revit
+   * has not processed the edit or its response got lost. The key prevents the edit from being applied twice.
    */
   attempt(edit: RevitEditSpec, ids: Ids, key: string, again: () => void): Promise<RevitOutcome>;
 }
 
-/** Edits of elements that are there. */
+/** Edits existing elements. */
 export function createSelectionEdits(
   desk: EditDesk,
   { refreshDetails }: Pick<ElementReads, 'refreshDetails'>,
@@ -71,7 +71,10 @@ export function createSelectionEdits(
     return outcome;
   }
 
-  /** Runs it at once for few elements, which Undo brings back as quickly. */
+  /**
+   * Asks for confirmation if there are many elements. Few are deleted at once, since Undo restores them
+   * quickly.
+   */
   function askToDelete(ids: Ids, onClick: () => void): void {
     if (ids.length <= ASK_ABOVE) onClick();
     else {
@@ -106,7 +109,7 @@ export function createSelectionEdits(
 
   function drawAhead(edit: RevitEditSpec, ids: Ids): void {
     const { details, optimistic, selected, setOptimistic, setSelected } = state();
-    // The patch of an earlier move says nothing of this one.
+    // The patch of an earlier move doesn't include this one.
     const moved = new Map([...optimistic.moved].filter(([id]) => !ids.includes(id)));
     const isPatched = isMove(edit) || edit.type === 'delete';
     const before = isPatched ? { ...optimistic, moved, untilRevision: null } : optimistic;
@@ -137,7 +140,7 @@ export function createSelectionEdits(
     }
     if (isMove(edit)) {
       state().setOptimistic({ untilRevision: revision_after });
-      // Should no patch ever come, the plan tells where they are.
+      // If no patch arrives, the positions in the plan are shown again.
       desk.later(KEEP_AHEAD_MS, () => state().clearOptimistic(ids));
     } else state().clearOptimistic(ids);
     const warnings = revitWarnings(reply);
@@ -211,7 +214,7 @@ export function createSelectionEdits(
     onClick: () => (type === 'delete' ? askToDelete(ids, again) : again()),
   });
 
-  /** Whether everything that would go as well is a tag of nothing else than these elements. */
+  /** Whether all elements that would also be deleted are tags of these elements only. */
   function areTheirTags(cascade: readonly number[], ids: Ids): boolean {
     const { plan, viewPlans } = state();
     const shown = [plan?.elements ?? [], ...[...viewPlans.values()].map(({ elements }) => elements)].flat();

@@ -2,17 +2,22 @@ import type { RevitCreateSpec, RevitSheetQuestion } from '../editorTypes';
 import { sheetOfRecord } from '../store/views';
 import type { EditDesk } from './desk';
 
-/** Sheets on which the user wants annotations, by document and view, for all tabs. */
+/**
+ * Views on sheets in which the user has allowed annotations, keyed by view and document. Shared by all tabs.
+ */
 const confirmedSheets = new Set<string>();
 
-/** Asks once a view whether annotations may go onto its sheet, and answers at once for everything else. */
+/**
+ * Asks once per view whether annotations may be added to its sheet. Resolves with true at once if no question
+ * is needed.
+ */
 export function createSheetQuestions({
   store,
   src,
   owner,
 }: EditDesk): (spec: RevitCreateSpec) => Promise<boolean> {
   const asking = new Map<number, Promise<boolean>>();
-  // Whoever closes the tab wants nothing on any sheet.
+  // Closing the tab answers open questions with no.
   owner.own(() => {
     for (const dialog of store.getState().dialogs) {
       if (dialog.kind === 'sheetQuestion') dialog.resolve(false);

@@ -9,7 +9,7 @@ type Overriding = Pick<
   | ('unhideElements' | 'resetOverrides' | 'toggleReveal' | 'openImageView')
 >;
 
-/** What is hidden in this tab alone; Revit hears nothing of it. */
+/** Hides and isolates elements in this tab only. Revit's own views stay unchanged. */
 export function createViewOverrides(store: RevitDocStore): Overriding {
   const state = () => store.getState();
   const inView = (change: (viewId: string) => void) => {
@@ -49,7 +49,7 @@ export function createViewOverrides(store: RevitDocStore): Overriding {
   };
 }
 
-/** Everything in the view that is of the same categories. */
+/** Returns all elements on the story that share a category with the given ones. */
 function revitCategoryMembers(state: RevitDocState, ids: Ids): Ids {
   const story = activeRevitView(state)?.story ?? null;
   const elements = revitElementsById(state.plan, story);

@@ -11,7 +11,7 @@ import type {
 type Ahead = RevitOptimisticState;
 type Details = RevitDocState['details'];
 
-/** What an edit of these elements changes of what is drawn and listed. */
+/** Applies an edit to the optimistic state. */
 export function withEditAhead(
   ahead: Ahead,
   edit: RevitEditSpec,
@@ -51,7 +51,7 @@ function movedOn(
   return { dx: turned.x, dy: turned.y, turn: turn + edit.angleDeg };
 }
 
-/** Where a point of the plan goes. */
+/** Moves a point of the plan. */
 export function revitMovePoint({ dx, dy, turn = 0 }: RevitMove, { x, y }: PlanPoint): PlanPoint {
   const angle = (turn * Math.PI) / 180;
   const cos = Math.cos(angle);
@@ -70,7 +70,7 @@ type Known = Pick<RevitDocState, 'optimistic' | 'details' | 'pendingOps'>;
 
 const known = new WeakMap<readonly RevitPendingOp[], Known & { readonly ahead: Ahead }>();
 
-/** What is drawn in place of what Revit has: edits on their way to it, and those that wait for the agent. */
+/** Returns the optimistic state with all edits: those sent to Revit, and those that wait for the agent. */
 export function optimisticElements({ optimistic, details, pendingOps }: Known): Ahead {
   if (pendingOps.length === 0) return optimistic;
   const last = known.get(pendingOps);

@@ -3,7 +3,7 @@ import type { RevitElementDetails } from '../../../../shared/cad/revit/operation
 import type { RevitDocActions } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
 
-/** What Revit has told of single elements, and what of it may no longer hold. */
+/** Actions for the details of single elements, and for marking them as outdated. */
 export function detailsActions(set: SetState) {
   return {
     setDetails: (records, revision = null) =>
@@ -24,7 +24,7 @@ export function detailsActions(set: SetState) {
         for (const [id, record] of records) {
           details.set(id, merged(details.get(id), record));
           detailsRevision.set(id, revision);
-          // It may be told in part only, so whoever shows it reads it again.
+          // The record may be incomplete, so it is read again before it is shown.
           if (record) detailsStale.add(id);
         }
         return { details, detailsRevision, detailsStale, detailsVersion: state.detailsVersion + 1 };

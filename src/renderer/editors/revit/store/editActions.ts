@@ -16,7 +16,7 @@ export const NOTHING_AHEAD: RevitOptimisticState = {
   added: new Map(),
 };
 
-/** Edits that are on their way, and what Revit tells of itself. */
+/** Actions for edits in progress and for the state that Revit reports. */
 export function editActions(set: SetState) {
   const changeGhost = (key: string, change: (ghost: RevitGhost, state: State) => RevitGhost | null) =>
     set((state) => {
@@ -95,7 +95,7 @@ export function editActions(set: SetState) {
       }),
     setHostDialog: (hostDialog) => set(() => ({ hostDialog })),
 
-    // Whatever changed since the model was written is read at once.
+    // Changes made since the model was exported are patched in at once.
     setModelReady: (modelReady) =>
       set((state) => (modelReady && !state.modelReady ? { modelReady, pending3d: true } : { modelReady })),
     beginModelPatch: () => set(() => ({ pending3d: false })),

@@ -1,6 +1,6 @@
 import type { PlanElement, PlanStory } from '../../../../shared/cad/plan';
 
-/** As Revit writes it: the family and the type, or the one that there is. */
+/** Returns "Family: Type" as Revit shows it, or whichever of the two exists. */
 export function revitElementName(element: PlanElement | undefined): string | null {
   const type = element?.typeName || element?.id;
   const family = element?.family;
@@ -8,7 +8,7 @@ export function revitElementName(element: PlanElement | undefined): string | nul
   return type || family || null;
 }
 
-/** What the chat is told of an element. */
+/** Returns the description of an element that is sent to the chat. */
 export function revitElementSummary(
   element: PlanElement | undefined,
   id: string,

@@ -8,8 +8,8 @@ const SHAPES: Readonly<Record<string, RevitPlaceableType['shape']>> = {
 };
 
 /**
- * Whether a tool for these categories can place the type. Classes such as "class:TextNoteType" say nothing of
- * the category that their types have.
+ * Whether a tool for these categories can place the type. For classes such as "class:TextNoteType", every
+ * category is accepted, because the class doesn't determine it.
  */
 export const isTypeOffered = (builtin: string | null | undefined, categories: readonly string[]): boolean =>
   !builtin ||
@@ -17,7 +17,7 @@ export const isTypeOffered = (builtin: string | null | undefined, categories: re
   categories.includes(builtin) ||
   categories.some((key) => key.startsWith('class:'));
 
-/** A type as the tools know it. */
+/** Converts a type as listed by Revit. */
 export function revitPlaceableType(record: RevitTypeRecord): RevitPlaceableType {
   const { id, name, family, category, dims = null, shape, placement = null, is_default } = record;
   return {

@@ -21,7 +21,7 @@ type Change = Partial<State>;
 
 const PROGRESS_LINES = 5;
 
-/** The model as Revit has it: its plan, and what changes there. */
+/** Actions for the plan and its changes. */
 export function planActions(set: SetState) {
   return {
     startLoading: () =>
@@ -72,7 +72,7 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
       added: ghostsWithout(optimistic.added, ({ created }) => created?.every((id) => guids.has(id)) === true),
     },
     viewPlans: new Map(),
-    // What somebody types outlives a plan that is read again.
+    // Keeps text that the user is typing when the plan is read again.
     textEdit: plan.stories.some(({ index }) => index === textEdit?.story) ? textEdit : null,
   };
 }
@@ -93,7 +93,8 @@ function withPatch(state: State, patch: RevitPatch): Change {
     revision: newerRevision(state.revision, revision),
     ...levelsLeft(progress),
     ...(openViews.length > 0 && shownViews(openViews, state)),
-    // What is written onto another view is in no plan of a level, and may be selected there.
+    // Only deleted elements are deselected: an annotation in another view may be selected although no level
+    // plan includes it.
     selected: without(state.selected, deleted),
     hovered: state.hovered !== null && removed.includes(state.hovered) ? null : state.hovered,
     ...(!progress && afterEdit(state, patch)),
@@ -103,7 +104,7 @@ function withPatch(state: State, patch: RevitPatch): Change {
 const levelsLeft = (progress: RevitPatch['progress']): Change =>
   progress ? { levelProgress: progress.done >= progress.total ? null : progress } : {};
 
-/** What a change of the model settles, which the reading of further levels does not. */
+/** Returns the changes that follow an edit of the model. Reading more levels has no such effects. */
 function afterEdit(state: State, patch: RevitPatch): Change {
   const touched = new Set([...patch.removed, ...patch.elements.map(({ guid }) => guid)]);
   return {
@@ -115,7 +116,7 @@ function afterEdit(state: State, patch: RevitPatch): Change {
   };
 }
 
-/** Whatever was read before the change is read again. */
+/** Drops details that were read before the change, so that they are read again. */
 function detailsAfter(state: State, { removed, revision }: RevitPatch, touched: ReadonlySet<string>): Change {
   const gone = new Set(removed);
   const outdated = [...touched].filter((id) => {
@@ -163,13 +164,13 @@ function ghostsWithout(
   return kept.length === ghosts.size ? ghosts : new Map(kept);
 }
 
-/** The same stories stay the same objects. */
+/** Applies a patch. Stories that haven't changed keep their identity. */
 function patchedPlan(plan: PlanDocument, patch: RevitPatch): PlanDocument {
   const { elements, removed, stories, progress, reach, isPartial } = patch;
   const merged = {
     ...mergePlanPatch(plan, elements, removed, !progress),
     ...(reach && { revision: patchedRevision(plan.revision, reach), createdAt: new Date().toISOString() }),
-    // Nobody will bring the levels that are missing.
+    // No further patch will add the missing levels, so the plan must not count as complete.
     ...(isPartial && { revision: null }),
   };
   if (!stories || !revitStoryDiff(plan.stories, stories)) return merged;
@@ -216,7 +217,7 @@ function patchedViewPlans(
   return changes.length === 0 ? viewPlans : new Map([...viewPlans, ...changes]);
 }
 
-/** Those whose story is still there, under its present name. */
+/** Returns the views whose story still exists, with its current name. */
 function viewsThatFit(views: readonly RevitOpenView[], plan: PlanDocument): RevitOpenView[] {
   const indices = new Set(plan.stories.map(({ index }) => index));
   return views

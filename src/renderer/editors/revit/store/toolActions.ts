@@ -1,7 +1,7 @@
 import type { RevitDocActions, RevitDocState, RevitPlacementState } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
 
-/** The state of a tab in which no tool runs. */
+/** State of a tab in which no tool is running. */
 export const NO_TOOL = { tool: null, toolUi: null, placement: null, sketch: null } as const;
 
 type Change<Value> = Partial<Value> | ((value: Value) => Partial<Value>);
@@ -11,9 +11,9 @@ const changed = <Value>(value: Value, change: Change<Value>): Value => ({
   ...(typeof change === 'function' ? change(value) : change),
 });
 
-/** The ribbon, what the running tool has set up, and dialogs. */
+/** Actions for the ribbon, the running tool and its settings, and dialogs. */
 export function toolActions(set: SetState) {
-  /** It is what the tool begins with next time. */
+  /** Also stores the settings for the next start of the tool. */
   const withPlacement = (
     { placementByTool }: Pick<RevitDocState, 'placementByTool'>,
     placement: RevitPlacementState,

@@ -7,7 +7,7 @@ import { isSameRevitView, NO_OVERRIDES, REVIT_3D_VIEW, revitViewControlsDefault 
 type State = RevitDocState;
 type Change = Partial<State>;
 
-/** What is open, what of it is hidden, and what is selected. */
+/** Actions for open views, hidden elements and the selection. */
 export function viewActions(set: SetState) {
   const override = (
     viewId: string,
@@ -24,7 +24,7 @@ export function viewActions(set: SetState) {
       set((state) => {
         const { openViews, activeViewId } = state;
         const at = openViews.findIndex(({ id }) => id === view.id);
-        // A plan that is open can also be had as a picture, and the other way round: it is the same view.
+        // The same Revit view can be open as a plan or as an image. Only one of them is kept.
         const other = at < 0 && openViews.find((open) => isSameRevitView(state, open, view));
         if (other && view.kind === 'image') return inFront(other.id, activeViewId);
         const next = other
@@ -100,6 +100,6 @@ export function viewActions(set: SetState) {
   } satisfies Partial<RevitDocActions>;
 }
 
-/** A tool belongs to the view that it was started in. */
+/** Activates a view. This ends the running tool, which belongs to the view where it was started. */
 const inFront = (id: string | null, before: string | null): Change =>
   id === before ? {} : { activeViewId: id, ...NO_TOOL };

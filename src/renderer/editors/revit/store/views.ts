@@ -9,7 +9,7 @@ import type {
   RevitViewRecord,
 } from '../editorTypes';
 
-/** What the views that are open in a tab stand for, and what they show. */
+/** The 3D view, which every document has. */
 
 export const REVIT_3D_VIEW: RevitOpenView = { id: '3d', kind: '3d', story: null, title: '{3D}' };
 
@@ -25,11 +25,11 @@ export const isPlanKind = (kind: RevitOpenView['kind'] | undefined): kind is 'pl
 
 const isStoryPlanView = ({ id }: Pick<RevitOpenView, 'id'>): boolean => id.startsWith(STORY_PLAN);
 
-/** Whether its plan is read by itself, and not with the model's. */
+/** Whether the view has a plan of its own, read separately from the plan of the model. */
 export const usesViewPlan = (view: RevitOpenView | undefined): boolean =>
   view !== undefined && isPlanKind(view.kind) && !isStoryPlanView(view) && view.story !== null;
 
-/** The view under the name that its story bears by now. */
+/** Returns the view with the current name of its story. */
 export const renamedView = (view: RevitOpenView, plan: PlanDocument): RevitOpenView =>
   isStoryPlanView(view) && view.story !== null ? storyPlanView(view.story, plan) : view;
 
@@ -53,7 +53,10 @@ export function activeViewOverrides(
   return state.viewOverrides.get(activeRevitView(state)?.id ?? '') ?? NO_OVERRIDES;
 }
 
-/** Undefined when it would leave everything as it is. `hiding` are elements whose end Revit has not confirmed. */
+/**
+ * Returns undefined if the filter would hide nothing. `hiding` are elements whose deletion Revit has not
+ * confirmed.
+ */
 export function revitSceneFilter(
   { hidden, isolated, reveal }: RevitViewOverrides,
   hiding: ReadonlySet<string>,
@@ -70,7 +73,10 @@ type ElementsById = ReadonlyMap<string, PlanElement>;
 const NO_ELEMENTS: ElementsById = new Map();
 const elementMaps = new WeakMap<readonly PlanElement[], Map<number | null, ElementsById>>();
 
-/** Revit draws an element once a story: the one on the given story counts, else the first. */
+/**
+ * Returns elements by id. Revit draws an element once per story: the one on the given story is preferred,
+ * otherwise the first is used.
+ */
 export function revitElementsById(
   plan: Pick<PlanDocument, 'elements'> | null,
   story: number | null = null,
@@ -90,7 +96,7 @@ export function revitElementsById(
 
 type ViewSources = Pick<RevitDocState, 'plan' | 'views' | 'viewPlans'>;
 
-/** Revit's record of a plan that is open here. */
+/** Returns Revit's record of an open plan view. */
 export function revitViewRecordOfTab(
   { plan, views }: Pick<ViewSources, 'plan' | 'views'>,
   view: RevitOpenView | undefined,
@@ -99,7 +105,7 @@ export function revitViewRecordOfTab(
   const recordOf = (id: number | undefined) => views.find((record) => record.id === id) ?? null;
   if (!isStoryPlanView(view)) return recordOf(view.viewId);
   const story = storyOf(plan, view.story);
-  // Null says that Revit has no view there; without the field, nobody has asked.
+  // Null means that Revit has no view for this story. Undefined means that it has not been checked.
   if (!story || story.revitViewId === null) return null;
   if (story.revitViewId !== undefined) return recordOf(story.revitViewId);
   return (
@@ -119,7 +125,7 @@ export function revitViewIdOf(
   return storyOf(state.plan, view.story)?.revitViewId ?? revitViewRecordOfTab(state, view)?.id ?? null;
 }
 
-/** Whether both show one view of Revit, in whatever way. */
+/** Whether both show the same Revit view, as a plan or as an image. */
 export function isSameRevitView(
   state: Pick<ViewSources, 'plan' | 'views'>,
   one: RevitOpenView,
@@ -139,7 +145,7 @@ export interface RevitViewInfo {
 export const sheetOfRecord = (record: RevitViewRecord | null | undefined): RevitViewInfo['sheet'] =>
   record?.placed_on ? { number: record.placed_on.sheet_number, name: record.placed_on.sheet_name } : null;
 
-/** A sheet by its number and, if it has one, its name. */
+/** Returns the number of a sheet, followed by its name if it has one. */
 export const sheetTitle = ({ number, name }: NonNullable<RevitViewInfo['sheet']>): string =>
   name ? `${number} - ${name}` : number;
 
@@ -157,7 +163,10 @@ export function revitViewInfo(state: ViewSources, view: RevitOpenView | undefine
   };
 }
 
-/** An element as the view in front has it, which may show some that the plan of its story lacks. */
+/**
+ * Returns an element as shown in the active view, which may include elements that the plan of the story
+ * lacks.
+ */
 export function shownRevitElement(
   state: Pick<RevitDocState, 'plan' | 'viewPlans' | 'openViews' | 'activeViewId'>,
   id: string,
@@ -174,7 +183,7 @@ const composedPlans = new WeakMap<
   { readonly of: PlanDocument; readonly story: number | null; readonly plan: PlanDocument }
 >();
 
-/** The plan that a view draws and snaps to: the same object until something of it changes. */
+/** Returns the plan that a view draws and snaps to. Returns the same object until the plan changes. */
 export function revitPlanForView(
   state: Pick<RevitDocState, 'plan' | 'viewPlans' | 'openViews' | 'activeViewId'>,
   view: RevitOpenView | undefined = activeRevitView(state),
@@ -215,7 +224,7 @@ function composePlan(plan: PlanDocument, view: RevitOpenView, shown: RevitShownP
 
 const DETAIL_LEVELS: readonly RevitViewControls['detailLevel'][] = ['Coarse', 'Medium', 'Fine'];
 
-/** What the user has set for a view, else what it begins with. */
+/** Returns the user's settings for a view, or its defaults. */
 export function revitViewControlsDefault(
   { viewControls, views }: Pick<RevitDocState, 'viewControls' | 'views'>,
   view: RevitOpenView | undefined,
