@@ -3,7 +3,7 @@ import { roundTo } from '../../shared/geometry/roundTo';
 import { isRecord } from '../../shared/isRecord';
 import { itemsOf, numberOr, recordsOf } from '../../shared/read';
 
-/** For answers that consist of one list, which each command names in its own way. */
+/** Returns the only list in a response. Each command uses another name for it. */
 export const listIn = (answer: Readonly<Record<string, unknown>>): readonly unknown[] =>
   itemsOf(Object.values(answer).find(Array.isArray));
 
@@ -14,7 +14,10 @@ export function pointOf(value: unknown, decimals = 4): PlanPoint | null {
   return x === null || y === null ? null : { x: roundTo(x, decimals), y: roundTo(y, decimals) };
 }
 
-/** Without a list in between: a large plan has a million of these points. */
+/**
+ * Returns the valid points of a list. No intermediate list is created, because a large plan has a million
+ * points.
+ */
 export function ringOf(list: unknown): PlanRing {
   const ring: PlanPoint[] = [];
   for (const value of itemsOf(list)) {
@@ -24,7 +27,7 @@ export function ringOf(list: unknown): PlanRing {
   return ring;
 }
 
-/** Undefined without any, so that the field is left out. */
+/** Returns undefined if there are no arcs, so that the field is left out. */
 export function arcsOf(list: unknown): readonly OutlineArc[] | undefined {
   const arcs = recordsOf(list).flatMap(({ begIndex, endIndex, arcAngle }) => {
     const b = numberOr(begIndex, null);

@@ -10,11 +10,11 @@ export const ARCHICAD_RUN_BUSY =
   'A Dolva chat is still working in this Archicad project. Wait for the run to finish or stop it in the chat, then retry.';
 export const AGENT_AT_WORK = 'Dolva is working in this project: the plan follows when it has finished.';
 
-/** Why nothing can be done in a project. */
+/** Returns the reason why a project can't be used right now. */
 export const notOpenMessage = (held: NotHeld): string =>
   held.status === 'closed' ? 'The project is not open in Archicad.' : held.message;
 
-/** The same for something that is read, and read again by itself. */
+/** Returns the same reason for data that is read again automatically. */
 export function readingWaitsMessage(held: NotHeld): string {
   switch (held.status) {
     case 'closed':
@@ -38,14 +38,14 @@ export const EARLIER_LAUNCH_HINT =
 export const RESTART_HINT =
   'Archicad closed before the project was open (it quit or crashed), so Dolva is starting it again. After a crash Archicad usually asks about recovering unsaved work when it starts: switch to Archicad and answer it, and the project opens.';
 
-/** An Archicad that starts without a word for so long may be asking something. */
+/** Time in ms after which an Archicad that starts without responding may be showing a dialog. */
 const QUIET_START_MS = 45_000;
 
 const LONG_TASK: ArchicadWait = { reason: 'task', dialog: null };
 
 const dialogSuffix = ({ dialog }: ArchicadWait): string => (dialog ? ` (“${dialog}”)` : '');
 
-/** What an Archicad that takes no requests waits for, and what its user can do. */
+/** Explains what an Archicad that accepts no requests is waiting for, and what the user can do. */
 function archicadWaitHint(wait: ArchicadWait, subject = 'Archicad'): string {
   switch (wait.reason) {
     case 'dialog':
@@ -57,7 +57,10 @@ function archicadWaitHint(wait: ArchicadWait, subject = 'Archicad'): string {
   }
 }
 
-/** Explains why Archicad broke off an activity such as "reading the plan"; null when it was something else. */
+/**
+ * Explains why Archicad interrupted an activity such as "reading the plan". Returns null if there was another
+ * reason.
+ */
 export function archicadRefusalAdvice(message: string, activity: string): string | null {
   if (/no open project/i.test(message)) {
     return `The project was closed in Archicad while Dolva was ${activity}. Open it in Archicad again: loading goes on by itself.`;
@@ -70,12 +73,12 @@ export function archicadRefusalAdvice(message: string, activity: string): string
 }
 
 export interface WaitTexts {
-  /** The seconds are put behind it. */
+  /** Shown with the waiting time in seconds after it. */
   readonly title: string;
   readonly hint: string;
 }
 
-/** For the wait before Archicad can be asked whether it has the project. */
+/** Returns the texts for the wait until Archicad can report whether it has the project open. */
 export function busyTexts(
   instances: readonly ArchicadInstance[],
   path: string,
@@ -125,7 +128,7 @@ const BUSY = {
   },
 } as const;
 
-/** For the wait until an Archicad that was started has opened the project. */
+/** Returns the texts for the wait until a newly started Archicad has opened the project. */
 export function openingTexts(
   launched: ArchicadInstance | null,
   fileName: string,

@@ -8,7 +8,7 @@ import { readIfcSurfaceStyles } from './ifcSurfaceStyles';
 const uuid = (digit: number) => `${digit}0000000-0000-4000-8000-000000000000`;
 const guid = (digit: number) => `'${uuidToIfcGuid(uuid(digit))}'`;
 
-/** A style with the colour of a rendering or shading. */
+/** Returns an IFC style with a colour, defined for rendering or for shading. */
 const style = (id: number, name: string, colour: string, look = 'RENDERING') => `
 #${id}=IFCCOLOURRGB($,${colour});
 #${id + 1}=IFCSURFACESTYLE${look}(#${id},0.,$,$,$,$,$,$,.NOTDEFINED.);

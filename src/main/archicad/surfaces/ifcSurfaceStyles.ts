@@ -2,9 +2,9 @@ import { createReadStream } from 'node:fs';
 import { ifcGuidToUuid } from '../../../shared/cad/ifcGuid';
 
 export interface IfcSurfaceStyles {
-  /** The names of all styles in the file. */
+  /** Names of all styles in the file. */
   readonly styles: ReadonlySet<string>;
-  /** By element, its materials that come from the scripts of a library part. */
+  /** Names of the materials that only the scripts of library parts define, keyed by the element's GUID. */
   readonly objects: ReadonlyMap<string, ReadonlySet<string>>;
 }
 
@@ -13,16 +13,23 @@ interface Style {
   readonly looks: readonly number[];
 }
 
-/** Materials that only a script knows are exported without a colour. */
+/**
+ * Upper limit for the components of a colour that counts as black. Materials that only a script defines are
+ * exported as black.
+ */
 const BLACK = 0.004;
 const MAP_LEVELS = 4;
-/** Small enough that the core answers others in between. */
+/**
+ * Size of the blocks in which the file is read. It is small enough for the core to handle other requests in
+ * between.
+ */
 const CHUNK_BYTES = 256 * 1024;
 const LINE_FEED = 10;
 
 /**
- * Reads which surfaces an exported model uses. The file may be hundreds of megabytes large, so it is read line by
- * line and only what links products to styles is kept; Archicad writes each entity into one line.
+ * Reads which surfaces an exported model uses. The file may have hundreds of megabytes, so it is read line by
+ * line, and only the links between products and styles are kept. Archicad writes each entity on a single
+ * line.
  */
 export async function readIfcSurfaceStyles(
   path: string,
@@ -45,11 +52,14 @@ export async function readIfcSurfaceStyles(
 }
 
 const ENTITY = /^#(\d+)\s*=\s*([A-Z0-9]+)\s*\((.*)\)\s*;\s*$/;
-/** Tells quickly that a line is about points, faces and the like, as nearly all are. */
+/**
+ * Matches lines that may be relevant. Nearly all others define points, faces and the like, and are skipped
+ * quickly.
+ */
 const WANTED =
   /^#\d+\s*=\s*(?:[A-Z0-9]+\s*\(\s*'|IFC(?:SURFACESTYLE|COLOURRGB|PRESENTATIONSTYLEASSIGNMENT|STYLEDITEM|SHAPEREPRESENTATION|PRODUCTDEFINITIONSHAPE|REPRESENTATIONMAP|MAPPEDITEM))/;
 
-/** What a file says of how products come to their styles, by the numbers of its entities. */
+/** Collects the links between products and styles in an IFC file, keyed by entity number. */
 class StyleLinks {
   readonly styles = new Map<number, Style>();
   readonly #lookColours = new Map<number, number>();
@@ -132,7 +142,7 @@ class StyleLinks {
       const before = known.get(representation);
       if (before) return before;
       const names = new Set<string>();
-      // At once, so that a circle in the file ends here.
+      // Stored before the items are read, so that a circular reference in the file ends here.
       known.set(representation, names);
       for (const item of this.#representations.get(representation) ?? []) {
         for (const style of this.#itemStyles.get(item) ?? []) {
@@ -161,7 +171,7 @@ class StyleLinks {
   }
 }
 
-/** Cut at the commas outside texts and lists. */
+/** Splits the arguments at commas, except inside texts and lists. */
 function argumentsOf(text: string): readonly string[] {
   const parts: string[] = [];
   let start = 0;
@@ -169,7 +179,7 @@ function argumentsOf(text: string): readonly string[] {
   let isQuoted = false;
   for (let at = 0; at < text.length; at += 1) {
     const letter = text[at];
-    // Two quotes in a text end it and begin it again.
+    // A doubled quote inside a text ends the text and begins it again.
     if (letter === "'") isQuoted = !isQuoted;
     else if (isQuoted) continue;
     else if (letter === '(') depth += 1;
@@ -192,7 +202,7 @@ const referencesIn = (argument = ''): readonly number[] =>
 const CODES =
   /''|\\X2\\((?:[0-9A-F]{4})+)\\X0\\|\\X4\\((?:[0-9A-F]{8})+)\\X0\\|\\X\\([0-9A-F]{2})|\\S\\(.)|\\P[A-I]\\|\\\\/gi;
 
-/** A text as such files write it; empty for anything else. */
+/** Decodes a text in an IFC file. Returns an empty text for any other argument. */
 function stepText(argument = ''): string {
   const text = /^'(.*)'$/s.exec(argument)?.[1] ?? '';
   const letters = (digits: string, length: number) =>
@@ -207,5 +217,8 @@ function stepText(argument = ''): string {
   });
 }
 
-/** Halves of a pair, too; a number that stands for no letter becomes the usual mark for that. */
+/**
+ * Returns the character for a code, including halves of surrogate pairs. Invalid codes return the replacement
+ * character.
+ */
 const letterOf = (code: number): string => (code <= 0x10ffff ? String.fromCodePoint(code) : '\ufffd');

@@ -11,7 +11,10 @@ import { partsInContainer } from './libraries/partsInContainer';
 import type { ObjectPart } from './objectTextures';
 import { createArchicadSurfaces } from './surfaces';
 
-/** What a container or a part holds lies beside it here, so that unpacking is copying. */
+/**
+ * Simulates Archicad's converter. The content of each container or part is in a folder next to it, so that
+ * unpacking only copies files.
+ */
 const CONVERTER = `#!/bin/sh
 echo "$1" >> "$0.log"
 case "$1" in
@@ -37,14 +40,14 @@ function open() {
     write,
     heard,
     library,
-    /** What the converter did since the last question. */
+    /** Returns the commands that the converter has run since the last call. */
     runs: () => {
       const log = `${converter}.log`;
       const lines = existsSync(log) ? readFileSync(log, 'utf8').trim().split('\n') : [];
       rmSync(log, { force: true });
       return lines;
     },
-    /** Writes the surfaces of a model that uses these textures and objects. */
+    /** Writes the surfaces of a model that uses these textures and objects, and returns the result. */
     collect: async (
       libraries: readonly Library[],
       { textures = [], objects = [] }: { textures?: readonly string[]; objects?: readonly ObjectPart[] },

@@ -8,10 +8,10 @@ import { pictureKey } from './libraries/libraries';
 import type { ProjectLibraries } from './libraries/ProjectLibraries';
 import type { ModelPictures } from './ModelPictures';
 
-/** An element with materials that only the scripts of its library part know. */
+/** An element with materials that only the scripts of its library part define. */
 export interface ObjectPart {
   readonly guid: string;
-  /** As the IFC file names them. */
+  /** Names of the materials in the IFC file. */
   readonly materials: readonly string[];
   readonly libPart: string;
   readonly parameters: Readonly<Record<string, GdlValue>>;
@@ -24,7 +24,7 @@ interface Wanted {
   readonly texture: GdlMaterialTexture;
 }
 
-/** Finds the pictures of such materials and copies them beside the model. */
+/** Finds the texture images of materials that only scripts define, and copies them next to the model. */
 export async function collectObjectTextures(
   objects: readonly ObjectPart[],
   libraries: ProjectLibraries,
@@ -67,7 +67,10 @@ function texturesOf(object: ObjectPart, part: LibraryPart): readonly Wanted[] {
 
 type PictureFiles = ReadonlyMap<LibraryPart, ReadonlyMap<string | number, string>>;
 
-/** By part and picture. All are looked for together, as a container may have to be unpacked for them. */
+/**
+ * Returns the paths of the images, keyed by library part and image. All images are searched together, because
+ * a container may have to be unpacked for them.
+ */
 async function pictureFiles(wanted: readonly Wanted[], libraries: ProjectLibraries): Promise<PictureFiles> {
   const names = new Map<LibraryPart, Set<string | number>>();
   for (const { part, texture } of wanted) {
@@ -109,7 +112,7 @@ async function pictureFiles(wanted: readonly Wanted[], libraries: ProjectLibrari
   return files;
 }
 
-/** Which of its bits say that the alpha channel changes a colour. */
+/** Bits of a texture's mask with which the alpha channel changes a colour. */
 const COLOR_MASK = 2 | 4 | 8 | 16;
 
 function placementOf({ xSize, ySize, mask, angle }: GdlMaterialTexture): Omit<SurfaceTexture, 'name'> {

@@ -5,14 +5,17 @@ import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, itemsOf, numberOr, recordsOf } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
 
-/** All points p with normal · p = offset, in metres with Z up. */
+/**
+ * A plane with its surface. The plane contains all points p for which normal · p = offset, in metres, with
+ * the Z axis pointing up.
+ */
 interface PaintedPlane {
   readonly surface: string;
   readonly normal: Point;
   readonly offset: number;
 }
 
-/** An element and the surfaces of the planes that its faces lie on. */
+/** An element, and the surfaces of the planes that its faces lie on. */
 export interface PaintedFace {
   readonly guid: string;
   readonly box: SurfaceBox;
@@ -21,7 +24,7 @@ export interface PaintedFace {
 
 type Point = readonly [x: number, y: number, z: number];
 
-/** A command of the add-on in one Archicad. */
+/** Runs a command of the add-on in one Archicad. */
 export type AddOnCall = (
   name: string,
   parameters?: Readonly<Record<string, unknown>>,
@@ -30,16 +33,16 @@ export type AddOnCall = (
 const TYPES = ['Wall', 'Slab', 'Roof', 'Beam', 'Column', 'Mesh', 'Shell'];
 const MOST_ELEMENTS = 10_000;
 const ELEMENTS_A_CALL = 100;
-/** After it the model shows with the faces read so far. */
+/** Time limit in ms. After it, the model is shown with the faces that were read so far. */
 const BUDGET_MS = 60_000;
 
-/** Reads from Archicad which surface each face has; the exported model knows one for each element. */
+/** Reads the surface of each face from Archicad. The exported model only has one surface for each element. */
 export async function readPaintedFaces(
   call: AddOnCall,
-  /** By their GUIDs. */
+  /** Names of the surfaces, keyed by GUID. */
   surfaceNames: ReadonlyMap<string, string>,
 ): Promise<readonly PaintedFace[]> {
-  // Also for the lists: an Archicad that hangs would take a minute for each.
+  // The time limit includes the lists, because an Archicad that hangs would delay each of them by a minute.
   const end = Date.now() + BUDGET_MS;
   const guids: string[] = [];
   for (const elementType of TYPES) {
@@ -71,7 +74,7 @@ export async function readPaintedFaces(
 interface FacePlane {
   readonly normal: Point;
   readonly offset: number;
-  /** By surface, twice the area that it covers there. */
+  /** Twice the area that each surface covers on this plane, keyed by the surface's name. */
   readonly areas: Map<string, number>;
 }
 
@@ -121,14 +124,14 @@ function addFace(planes: Map<string, FacePlane>, ring: readonly Point[], surface
   const normal: Point = [roundTo(nx / area, 4), roundTo(ny / area, 4), roundTo(nz / area, 4)];
   const [x, y, z] = ring[0] ?? normal;
   const offset = roundTo(normal[0] * x + normal[1] * y + normal[2] * z, 4);
-  // Not by `toFixed`, which tells a trace below zero from zero.
+  // `toFixed` is not used here, because it returns "-0.000" for values just below zero.
   const key = [...normal, roundTo(offset, 3)].join();
   const plane = planes.get(key) ?? { normal, offset, areas: new Map<string, number>() };
   plane.areas.set(surface, (plane.areas.get(surface) ?? 0) + area);
   planes.set(key, plane);
 }
 
-/** The first of those that cover the same. */
+/** Returns the surface with the largest area. If several have the same area, the first one counts. */
 function largestOf(areas: ReadonlyMap<string, number>): string {
   const [first = ['', 0] as const, ...others] = areas;
   return others.reduce((best, one) => (one[1] > best[1] ? one : best), first)[0];

@@ -11,13 +11,15 @@ import type { Library } from './libraries/libraries';
 import type { ObjectPart } from './objectTextures';
 import { type AddOnCall, type PaintedFace, readPaintedFaces } from './paintedFaces';
 
-/** All that Archicad itself has to tell of a project's surfaces. */
+/** Everything that has to be read from Archicad about a project's surfaces. */
 export interface SurfaceSource {
   readonly surfaces: readonly ArchicadSurface[];
   readonly libraries: readonly Library[];
-  /** Archicad's program for what libraries are packed in. */
+  /** Path of Archicad's program for unpacking libraries, or null. */
   readonly converter: string | null;
-  /** The names that the model uses; null when nobody can say, so that all may be. */
+  /**
+   * Names of the surfaces that the model uses. Null if they are unknown, so that all surfaces may be used.
+   */
   readonly used: ReadonlySet<string> | null;
   readonly objects: readonly ObjectPart[];
   readonly faces: readonly PaintedFace[];
@@ -28,7 +30,10 @@ const SURFACES_A_CALL = 200;
 const MOST_OBJECTS = 2000;
 const OBJECTS_A_CALL = 40;
 
-/** Call it under the port's lock, right after the export. Fails only when the surfaces can't be listed. */
+/**
+ * Reads the surfaces right after the model was exported. The caller must hold the port's lock. Rejects only
+ * if the surfaces can't be listed.
+ */
 export async function readSurfaceSource(
   port: number,
   ifcPath: string,
@@ -134,7 +139,10 @@ function textureOf(fields: Readonly<Record<string, unknown>>): SurfaceTexture | 
   };
 }
 
-/** Archicad tells its program on macOS, and on Windows the program or its folder. */
+/**
+ * Returns the path of the converter. On macOS, Archicad reports the path of its program. On Windows, it
+ * reports the path of its program or folder.
+ */
 function converterIn(location: string, platform: NodeJS.Platform): string | null {
   if (location === '') return null;
   const places =
@@ -146,7 +154,7 @@ function converterIn(location: string, platform: NodeJS.Platform): string | null
   return places.find((place) => existsSync(place)) ?? null;
 }
 
-/** The library parts of the elements whose materials only their scripts know, with their parameters. */
+/** Returns the library parts and parameters of elements with materials that only scripts define. */
 async function readObjectParts(
   call: AddOnCall,
   port: number,

@@ -38,7 +38,7 @@ test('a running project gives its surfaces with their pictures, and faces that a
     }
     expect(objects).toBeUndefined();
 
-    // An outer wall along the x axis, seen from the south.
+    // An outer wall along the x axis, whose brick face points south.
     const brick = surfaces.findIndex(({ name }) => name === 'Brick');
     const wall = faces.find(({ planes }) =>
       planes.some(([surface, x, y]) => surface === brick && x === 0 && y === -1),

@@ -20,11 +20,13 @@ import { readSurfaceSource, type SurfaceSource } from './surfaceSource';
 
 export type { SurfaceSource } from './surfaceSource';
 
-/** What a project's surfaces look like, for the 3D view of its exported model. */
+/** Determines what a project's surfaces look like in the 3D view of its exported model. */
 export interface ArchicadSurfaces {
-  /** Call it under the port's lock. */
+  /** Reads the surfaces from Archicad. The caller must hold the port's lock. */
   readSurfaceSource(port: number, ifcPath: string): Promise<SurfaceSource>;
-  /** Puts the pictures and their list beside the model; Archicad is not needed any more. */
+  /**
+   * Writes the list of surfaces and their images next to the model. Archicad is no longer needed for this.
+   */
   writeSurfaces(folder: string, source: SurfaceSource, progress: Progress): Promise<void>;
 }
 

@@ -8,12 +8,12 @@ afterEach(() => {
 });
 
 /**
- * Returns the answer to a command, whichever kind it is. Nothing is sent for undefined, and an error is sent as a
- * text instead of JSON.
+ * Returns the response to a command of Archicad or of the add-on. If it is undefined, nothing is sent, and an
+ * error is sent as text instead of JSON.
  */
 export type ArchicadAnswer = (command: string, parameters: unknown) => unknown;
 
-/** An Archicad that says whatever a test wants to hear, until the test ends. Gives its port. */
+/** Simulates an Archicad with the given responses until the test ends. Returns its port. */
 export async function answerAsArchicad(answer: ArchicadAnswer): Promise<number> {
   const server = createServer(async (request, response) => {
     const { command, parameters } = JSON.parse(Buffer.concat(await request.toArray()).toString());
@@ -31,8 +31,8 @@ export async function answerAsArchicad(answer: ArchicadAnswer): Promise<number> 
   return (server.address() as AddressInfo).port;
 }
 
-/** An answer of Archicad itself. */
+/** Returns a response of Archicad itself. */
 export const answered = (result: object) => ({ succeeded: true, result });
-/** An answer of the add-on. */
+/** Returns a response of the add-on. */
 export const done = (response: object) => answered({ addOnCommandResponse: response });
 export const refused = (code: number, message?: string) => ({ succeeded: false, error: { code, message } });

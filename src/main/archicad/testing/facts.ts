@@ -2,7 +2,10 @@ import { AgentWork } from '../../cad/AgentWork';
 import { ended } from '../../os/testing/recordPrograms';
 import type { ArchicadFacts } from '../parts';
 
-/** A machine without Archicad, whose programs say nothing; hand in what a test needs. */
+/**
+ * Returns the facts of a machine without Archicad, whose programs print nothing. Tests can override any of
+ * them.
+ */
 export function testFacts(facts: Partial<ArchicadFacts> = {}): ArchicadFacts {
   const home = facts.home ?? '/home/ada';
   return {

@@ -7,7 +7,7 @@ import { testFacts } from './facts';
 
 const refuse = () => Promise.reject(new Error('There is no Archicad.'));
 
-/** The link on a machine without Archicad, for tests of what stands beside it: it looks at no port. */
+/** Creates a link without any Archicad, for tests of other parts of the core. It sends no requests. */
 export function noArchicad(): Archicad {
   const failed = (path: string) => ({ status: 'failed', app: 'archicad', path, message: 'No Archicad.' });
   return {

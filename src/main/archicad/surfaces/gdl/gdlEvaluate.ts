@@ -3,23 +3,23 @@ import { type SingleStatement, splitAt, statementsOf } from './statements';
 import { type GdlValue, isTrue, numberIn, textIn, withElement } from './values';
 
 interface GdlTexture {
-  /** A file, or the number of one of the part's own pictures. */
+  /** Name of an image file, or number of an image inside the library part. */
   readonly picture: string | number;
   readonly xSize: number;
   readonly ySize: number;
-  /** What the picture's alpha channel is for, in bits. */
+  /** Bits that define what the image's alpha channel is used for. */
   readonly mask: number;
-  /** Degrees. */
+  /** Rotation in degrees. */
   readonly angle: number;
 }
 
-/** A material that a library part defines for itself, with the texture that it has on it. */
+/** A material that a library part defines in its scripts, with its texture. */
 export interface GdlMaterialTexture extends GdlTexture {
   readonly material: string;
 }
 
 const STOPS = /^(?:end|exit|goto|gosub|return)$/;
-/** They may stand before what looks like an assignment. */
+/** Keywords that begin no assignment, even if the text after them looks like one. */
 const NEVER_ASSIGNED =
   /^(?:if|for|next|while|endwhile|repeat|until|call|put|get|use|dim|parameters|values|lock|hotspot2?)$/;
 const DEFINITION = new RegExp(
@@ -28,8 +28,8 @@ const DEFINITION = new RegExp(
 );
 
 /**
- * Runs as much of a library part's scripts as decides which pictures its materials have. What draws, jumps or
- * repeats is left out, so a script always ends.
+ * Runs the part of a library part's scripts that determines the textures of its materials. Drawing commands,
+ * jumps and loops are skipped, so a script always ends.
  */
 export function gdlEvaluate(
   master: string,
@@ -65,7 +65,7 @@ class GdlRun {
     }
   }
 
-  /** Runs one statement; true when the script stops there. */
+  /** Runs one statement. Returns whether the script ends there. */
   #endsWith(statement: SingleStatement): boolean {
     if (statement.kind === 'choice') {
       return this.#endsWith(isTrue(this.#value(statement.condition)) ? statement.yes : statement.no);
@@ -115,7 +115,7 @@ class GdlRun {
     const value = statement.value();
     const [index, ...others] = indexes;
     if (index === undefined) this.#variables.set(name, value);
-    // A table keeps what it holds.
+    // Assignments to two-dimensional arrays are ignored.
     else if (others.length === 0) {
       this.#variables.set(name, withElement(this.#variables.get(name), index, value));
     }

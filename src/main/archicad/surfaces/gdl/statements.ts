@@ -2,10 +2,10 @@ import { QUOTES } from './Expression';
 
 const TEXTS = new RegExp(`([${QUOTES}]).*?(?:\\1|$)`, 'g');
 
-/** The same line with its texts blotted out, in which marks and words can be searched. */
+/** Returns the line with its texts replaced by underscores, so that only the code is searched. */
 const withoutTexts = (line: string): string => line.replace(TEXTS, (text) => '_'.repeat(text.length));
 
-/** Cuts a line at a mark that stands outside texts, parentheses and brackets. */
+/** Splits a line at a character, except inside texts, parentheses and brackets. */
 export function splitAt(mark: string, line: string): readonly string[] {
   const plain = withoutTexts(line);
   const parts: string[] = [];
@@ -23,7 +23,7 @@ export function splitAt(mark: string, line: string): readonly string[] {
   return [...parts, line.slice(start)].map((part) => part.trim());
 }
 
-/** What can also stand behind THEN. */
+/** A statement that can also follow THEN on the same line. */
 export type SingleStatement =
   | { readonly kind: 'plain'; readonly text: string }
   | {
@@ -35,9 +35,11 @@ export type SingleStatement =
 
 export type Statement =
   | SingleStatement
-  /** The beginning of a block; without its condition the script goes on at `next`. */
+  /** The beginning of a block. If the condition is false, the script continues at `next`. */
   | { readonly kind: 'if'; readonly condition: string; next: number }
-  /** Reached after the first half of a block, whose end is at `next`. */
+  /**
+   * Reached at the end of the first half of a block. The script then continues at `next`, after the block.
+   */
   | { readonly kind: 'else'; next: number };
 
 export function statementsOf(script: string): readonly Statement[] {
@@ -48,7 +50,7 @@ export function statementsOf(script: string): readonly Statement[] {
     if (statement.kind === 'else' || isEnd) {
       const block = blocks.pop();
       if (block) block.next = at + 1;
-      // Without a block it means nothing.
+      // An ELSE without a block has no effect.
       else if (statement.kind === 'else') {
         statement.next = at + 1;
         continue;
@@ -59,7 +61,7 @@ export function statementsOf(script: string): readonly Statement[] {
   return statements;
 }
 
-/** Without comments; a line that ends with a comma goes on in the next. */
+/** Returns the lines without comments. A line that ends with a comma continues on the next one. */
 function linesOf(script: string): readonly string[] {
   const lines: string[] = [];
   let begun = '';

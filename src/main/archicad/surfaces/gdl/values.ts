@@ -1,9 +1,9 @@
 export type GdlValue = number | string | readonly GdlValue[];
 
-/** An index beyond it is a mistake in the script, which must not cost the memory. */
+/** Maximum length of an array. A larger index is a mistake in the script, and must not use up the memory. */
 const LONGEST_ARRAY = 65_536;
 
-/** What a parameter of a library part is to its scripts. */
+/** Converts a parameter of a library part to a value for its scripts. */
 export function gdlValueOf(value: unknown): GdlValue {
   if (typeof value === 'boolean') return value ? 1 : 0;
   if (typeof value === 'number' || typeof value === 'string') return value;
@@ -22,7 +22,7 @@ export function numberIn(value: GdlValue): number {
 
 export const textIn = (value: GdlValue): string => (typeof value === 'object' ? '' : String(value));
 
-/** Counted from 1. */
+/** Returns an element of an array, whose indexes begin with 1. */
 export function elementAt(value: GdlValue, index: GdlValue): GdlValue {
   return typeof value === 'object' ? (value[Math.round(numberIn(index)) - 1] ?? 0) : 0;
 }

@@ -9,8 +9,8 @@ import type { LibraryConverter } from './LibraryConverter';
 import { filesByKey, pictureKeyOfFile, sha1 } from './libraries';
 
 /**
- * The pictures of one version of a container, in a folder of their own. All are listed there, but only those that
- * were wanted once are kept: a container has thousands.
+ * Caches the images of one version of a container in a folder of its own. The folder lists all images, but
+ * contains only those that were needed before, because a container has thousands.
  */
 export class ContainerPictures {
   private constructor(
@@ -23,7 +23,10 @@ export class ContainerPictures {
     return new ContainerPictures(container, join(cache, sha1(container, size, mtimeMs)));
   }
 
-  /** Those that can be had, by their keys. */
+  /**
+   * Returns the paths of the available images, keyed by `pictureKey`. Missing ones are unpacked if there is a
+   * converter.
+   */
   async find(
     keys: readonly string[],
     converter: LibraryConverter | null,
@@ -35,7 +38,7 @@ export class ContainerPictures {
       tell(`Unpacking textures from ${basename(this.container)}…`);
       await converter
         .unpacked(this.container, 'textures', (library) => this.#keep(library, keys))
-        // What was kept before is still good.
+        // Images that were unpacked earlier can still be used.
         .catch((error: unknown) =>
           console.warn('[archicad] could not read textures from', this.container, error),
         );
@@ -63,7 +66,10 @@ export class ContainerPictures {
 
   readonly #copyOf = (picture: string) => join(this.folder, 'files', picture);
 
-  /** Where each picture of the container is kept, once it is. Null before the first unpacking. */
+  /**
+   * Returns the cache path of each image in the container, whether or not it was unpacked yet. Returns null
+   * before the container was unpacked for the first time.
+   */
   async #copies(): Promise<ReadonlyMap<string, string> | null> {
     const { pictures } = await readIndex(this.folder);
     if (!isRecord(pictures)) return null;

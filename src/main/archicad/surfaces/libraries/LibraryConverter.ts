@@ -7,14 +7,14 @@ import type { RunProcess } from '../../../os/process';
 const UNPACK_MS = 180_000;
 const PART_MS = 60_000;
 
-/** Archicad's own program for what its libraries are packed in. */
+/** Runs Archicad's own program for unpacking library containers and parts. */
 export class LibraryConverter {
   constructor(
     private readonly program: string,
     private readonly runProcess: RunProcess,
   ) {}
 
-  /** Hands over the folder with the container's files, which is gone afterwards. */
+  /** Unpacks a container and passes the folder with its files to `work`. The folder is deleted afterwards. */
   async unpacked<Result>(
     container: string,
     purpose: string,
@@ -25,7 +25,7 @@ export class LibraryConverter {
       await this.#unpack(container, folder);
       return await work(join(folder, 'library'));
     } finally {
-      // A virus scanner may still look at a file; the system clears such folders, too.
+      // A virus scanner may still have a file open. The system deletes such folders eventually.
       await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
     }
   }
@@ -41,7 +41,7 @@ export class LibraryConverter {
     await rm(files, { recursive: true, force: true });
   }
 
-  /** Writes what a library part consists of into a folder: `part.xml`, and its own pictures into `img`. */
+  /** Extracts a library part to a folder: its description to `part.xml`, and its own images to `img`. */
   async extractPart(part: string, folder: string): Promise<void> {
     await rm(folder, { recursive: true, force: true });
     const pictures = join(folder, 'img');

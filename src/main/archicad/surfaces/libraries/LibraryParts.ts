@@ -16,17 +16,17 @@ import {
 } from './libraries';
 import { partsInContainer } from './partsInContainer';
 
-/** What a library part consists of, as far as its materials hang on it. */
+/** The data of a library part that determines its materials. */
 export interface LibraryPart {
   readonly master: string;
   readonly script3d: string;
-  /** The folder of the part's own pictures. */
+  /** Path of the folder with the part's own images. */
   readonly pictures: string;
-  /** What it was packed in. */
+  /** Path of the container that included the part, or null. */
   readonly container: string | null;
 }
 
-/** Where a part was taken from, and the folder that it was written to. */
+/** The source of an extracted part, and the folder to which it was extracted. */
 interface Extracted {
   readonly source: string;
   readonly container: string | null;
@@ -35,13 +35,13 @@ interface Extracted {
   readonly dir: string;
 }
 
-/** Finds library parts by their names, and keeps what it took out of the libraries for the next time. */
+/** Finds library parts by name. Extracted parts are cached on the disk. */
 export class LibraryParts {
   readonly #parts = new Map<string, LibraryPart>();
   readonly #extracted = new Map<string, unknown>();
 
   constructor(
-    /** The folder where they are kept. */
+    /** Path of the folder for the extracted parts. */
     private readonly cache: string,
     private readonly converter: LibraryConverter | null,
     private readonly tell: Progress,
@@ -124,7 +124,7 @@ export class LibraryParts {
     if (await this.#take(name, extracted)) this.#extracted.set(name.toLowerCase(), extracted);
   }
 
-  /** False when its files are gone. */
+  /** Returns false if the extracted files no longer exist. */
   async #take(name: string, { dir, container }: Extracted): Promise<boolean> {
     const description = await readFile(join(dir, 'part.xml'), 'utf8').catch(() => null);
     if (description === null) return false;
@@ -135,7 +135,7 @@ export class LibraryParts {
   }
 }
 
-/** A script with "]]>" in it comes in several sections. */
+/** Returns the text of a script. It consists of several sections if it contains "]]>". */
 function scriptIn(description: string, element: string): string {
   const [, content = ''] =
     new RegExp(`<${element}(?:\\s[^>]*)?>(.*?)</${element}>`, 's').exec(description) ?? [];
@@ -146,7 +146,10 @@ function isExtracted(part: unknown): part is Extracted {
   return isRecord(part) && typeof part.source === 'string' && typeof part.dir === 'string';
 }
 
-/** Other projects have parts of the same name, and libraries change. */
+/**
+ * Whether an extracted part is still valid. Other projects may have another part with the same name, and
+ * libraries may change.
+ */
 async function isCurrent(
   { source, size, mtimeMs }: Extracted,
   libraries: readonly Library[],

@@ -14,16 +14,16 @@ import {
 } from './libraries';
 
 export interface LibraryAccess {
-  /** Where pictures and parts out of containers are kept, for all projects. */
+  /** Path of the folder for images and parts from containers, which all projects share. */
   readonly cache: string;
-  /** Two projects that need the same container share one unpacking. */
+  /** Queue for all projects. If two of them need the same container, it is only unpacked once. */
   readonly inTurn: TaskQueue;
-  /** Without it there is only what was kept before. */
+  /** Without a converter, only cached images and parts are available. */
   readonly converter: LibraryConverter | null;
   readonly tell: Progress;
 }
 
-/** What the libraries of one project hold. */
+/** Finds images and library parts in the libraries of one project. */
 export class ProjectLibraries {
   readonly #folders = new Map<string, ReturnType<typeof filesByKey>>();
 
@@ -32,7 +32,7 @@ export class ProjectLibraries {
     private readonly access: LibraryAccess,
   ) {}
 
-  /** Pictures by their keys, each from the first library that has it. */
+  /** Returns the paths of images, keyed by `pictureKey`. Each comes from the first library that has it. */
   async pictures(keys: readonly string[]): Promise<ReadonlyMap<string, string>> {
     const found = new Map<string, string>();
     for (const { name, path } of inSearchOrder(this.libraries)) {
@@ -51,7 +51,7 @@ export class ProjectLibraries {
     return found;
   }
 
-  /** The same from one container, whatever it is called. */
+  /** Returns the images from one container, whatever its name is. */
   picturesIn(container: string, keys: readonly string[]): Promise<ReadonlyMap<string, string>> {
     const { cache, inTurn, converter, tell } = this.access;
     return inTurn(async () => {

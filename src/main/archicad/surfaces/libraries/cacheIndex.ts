@@ -5,7 +5,7 @@ import { replaceFile } from '../../../files/replaceFile';
 
 const FILE = 'index.json';
 
-/** What a folder of the cache holds; nothing when its list is missing or damaged. */
+/** Returns the index of a cache folder, or an empty object if it is missing or damaged. */
 export async function readIndex(folder: string): Promise<Readonly<Record<string, unknown>>> {
   try {
     const index: unknown = JSON.parse(await readFile(join(folder, FILE), 'utf8'));

@@ -3,7 +3,10 @@ import type { Dirent } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
-/** A library that a project has loaded: a folder, or a container that only Archicad's converter opens. */
+/**
+ * A library that a project has loaded. This is a folder, or a container that only Archicad's converter can
+ * unpack.
+ */
 export interface Library {
   readonly name: string;
   readonly path: string;
@@ -15,23 +18,29 @@ const PICTURE = /\.(?:jpe?g|png|gif|bmp|webp)$/i;
 
 export const isContainer = (path: string): boolean => /\.(?:libpack|lcf)$/i.test(path);
 
-/** What the project brings along counts first; containers come last, as they take long. */
+/**
+ * Sorts libraries in the order in which they are searched. The embedded library takes precedence, and
+ * containers come last, because unpacking them is slow.
+ */
 export function inSearchOrder(libraries: readonly Library[]): readonly Library[] {
   const rank = ({ type, path }: Library) => (type === 'EmbeddedLibrary' ? 0 : isContainer(path) ? 2 : 1);
   return libraries.toSorted((one, other) => rank(one) - rank(other));
 }
 
-/** Surfaces often name their pictures without the ending. */
+/** Returns the name of an image in lower case and without its extension, which surfaces often omit. */
 export const pictureKey = (name: string): string => name.trim().replace(PICTURE, '').trim().toLowerCase();
 
 export const pictureKeyOfFile = (name: string): string | null =>
   PICTURE.test(name) ? pictureKey(name) : null;
 
-/** The same for library parts. */
+/** Returns the key of a library part's file, or null for other files. */
 export const partKeyOfFile = (name: string): string | null =>
   /\.gsm$/i.test(name) ? name.slice(0, -4).toLowerCase() : null;
 
-/** The files below a folder by a key of their names. Of two with the same key the one nearer to the top counts. */
+/**
+ * Returns the paths of all files below a folder, keyed by `keyOf` their name. If two files have the same key,
+ * the one closer to the root counts.
+ */
 export async function filesByKey(
   root: string,
   keyOf: (name: string) => string | null,

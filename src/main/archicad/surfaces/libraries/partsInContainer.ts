@@ -5,7 +5,10 @@ const WINDOW_BYTES = 32 * 1024 * 1024;
 const utf16 = (text: string): Buffer => Buffer.from(text, 'utf16le').swap16();
 const ENDING = utf16('.gsm');
 
-/** A container lists its files with the length of each name in front. */
+/**
+ * Returns the bytes with which a container lists a library part: the length of the file name, followed by the
+ * name.
+ */
 function patternOf(name: string): Buffer {
   const file = `${name}.gsm`;
   const length = Buffer.alloc(4);
@@ -13,7 +16,10 @@ function patternOf(name: string): Buffer {
   return Buffer.concat([length, utf16(file)]);
 }
 
-/** Which library parts a container holds, told by its bytes alone: to unpack one takes minutes. */
+/**
+ * Returns which of the library parts a container has. Only its bytes are searched, because unpacking it takes
+ * minutes.
+ */
 export async function partsInContainer(
   path: string,
   names: readonly string[],
@@ -28,7 +34,7 @@ export async function partsInContainer(
     for (let start = 0; found.size < names.length; start += buffer.length - longest) {
       const { bytesRead } = await file.read(buffer, 0, buffer.length, start);
       const bytes = buffer.subarray(0, bytesRead);
-      // One search for all names, which have their ending in common.
+      // All names end with the same extension, so a single search finds all of them.
       for (let at = bytes.indexOf(ENDING); at >= 0; at = bytes.indexOf(ENDING, at + 1)) {
         const end = at + ENDING.length;
         for (const { name, pattern } of patterns) {
