@@ -7,14 +7,14 @@ import { isDockShown, RevitLayoutStore } from '../layoutStore';
 import { activeRevitView, storyOf, storyPlanView } from '../store/views';
 import { selectByIds } from './elementIds';
 
-/** What commands of the ribbon do, where that takes more than a line. */
+/** Opens a dialog that belongs to a single command. */
 
 export const opens =
   (Dialog: ComponentType<RevitDialogProps>) =>
   ({ store }: RevitEditor): void =>
     store.getState().openDialog({ kind: 'own', Dialog });
 
-/** Of the commands that show and hide the palettes. */
+/** Shared by the commands that show and hide the palettes. */
 export const DOCK: Pick<RibbonItem, 'run' | 'isOn'> = {
   run: () => RevitLayoutStore.getState().toggleDock(),
   isOn: () => isDockShown(RevitLayoutStore.getState()),
@@ -69,7 +69,7 @@ export function showNotesHint(): void {
 }
 
 export function askForAngle({ store, edits }: RevitEditor): void {
-  // Whatever is selected later on is not what was meant.
+  // The selection may change while the dialog is open, so the angle applies to the elements selected now.
   const { selected, openDialog } = store.getState();
   openDialog({
     kind: 'prompt',

@@ -13,11 +13,11 @@ import { revitRibbonTabs } from './table';
 
 let store: RevitDocStore;
 let toasts: ToldToasts;
-/** What was called of the edits and the tools. */
+/** Names of the called functions of `edits` and `tools`, with their simple arguments. */
 let calls: string[];
-/** The tool that runs. */
+/** The running tool. */
 let tool: { anchor(): object | null } | null;
-/** What the running tool says to Undo; undefined unless it has a sketch of its own. */
+/** Whether the running tool can undo a step of its own sketch; undefined if it has no sketch. */
 let sketching: boolean | undefined;
 let press: (key: string, held?: string) => boolean;
 
@@ -47,7 +47,7 @@ beforeEach(() => {
   state().setPlan(planOf([wall, door], { app: 'revit', stories, activeStory: 0 }), null);
   state().setCatalog({ status: { bridge: { implemented_phase: 5 } } });
   const tools = called('tools.', { active: () => tool, onKey: () => false, pressed: () => sketching });
-  // Keys reach no more of an editor.
+  // Keyboard shortcuts use only these parts of an editor.
   const editor = { src: '/house.rvt', store, tools, edits: called('') } as unknown as RevitEditor;
   const handle = createRevitKeys(editor);
   press = (key, held = '') =>
@@ -57,7 +57,7 @@ beforeEach(() => {
       ctrlKey: held.includes('ctrl'),
       altKey: held.includes('alt'),
       metaKey: false,
-      // As much of an event as keys need.
+      // Only the fields of the event that the handler reads.
     } as KeyboardEvent);
 });
 afterEach(() => {
@@ -68,7 +68,7 @@ test.each<[letters: string, selected: readonly string[], call: string]>([
   ['pn', ['7'], 'runEdit'],
   ['de', ['7'], 'deleteSelection'],
   ['MV', ['7'], 'tools.start'],
-  // The ribbon has it twice, and one of the two is still to come.
+  // The ribbon has two commands for these letters, and one of them has no function yet.
   ['rt', [], 'tools.start'],
   ['hh', ['7'], 'hideElements'],
   ['rh', [], 'toggleReveal'],

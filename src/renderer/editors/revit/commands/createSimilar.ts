@@ -12,7 +12,7 @@ import { roomTools } from '../tools/room';
 import { sketchTools } from '../tools/sketch/sketchTool';
 import { wallTool } from '../tools/wall';
 
-/** What draws more of a category. */
+/** Tools that draw elements of each category, keyed by its built-in name. */
 const TOOL_OF_CATEGORY: Readonly<Record<string, RevitToolSpec>> = {
   OST_Walls: wallTool,
   OST_Doors: doorTool,
@@ -51,7 +51,7 @@ const TOOL_OF_CATEGORY: Readonly<Record<string, RevitToolSpec>> = {
   OST_Entourage: componentTools.component,
 };
 
-/** Starts the tool that draws what is selected, with the same type. */
+/** Starts the tool for the category of the selected element, with the type of that element. */
 export function createSimilar({ store, tools }: RevitEditor): void {
   const state = store.getState();
   const [id] = state.selected;
@@ -75,7 +75,10 @@ interface Similar {
   readonly type: RevitPlaceableType | null;
 }
 
-/** As far as it is known: the plan tells less of an element than Revit does. */
+/**
+ * Returns the category and type of an element. Details from Revit are preferred, because the plan includes
+ * less.
+ */
 function similarTo(state: RevitDocState, id: string): Similar {
   const details = state.details.get(id);
   const element = shownRevitElement(state, id);

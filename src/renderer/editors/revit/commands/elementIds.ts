@@ -19,7 +19,7 @@ export async function copySelectedIds({ store }: RevitEditor): Promise<void> {
   }
 }
 
-/** Takes what is on the plan, and says what isn't. */
+/** Selects the elements that are on the plan and reports the ids that are not. */
 export function selectByIds(store: RevitDocStore, text: string): void {
   const state = store.getState();
   const wanted = text.split(/[;,\s]+/).filter(Boolean);
@@ -43,11 +43,11 @@ export function selectByIds(store: RevitDocStore, text: string): void {
   );
 }
 
-/** What the chat is told of an element. */
+/** Returns the description of an element that is sent to the chat. */
 export const elementItem = (state: RevitDocState, id: string) =>
   revitElementSummary(shownRevitElement(state, id), id, state.plan?.stories ?? []);
 
-/** Names the selection in the next message to the agent. */
+/** Attaches the selected elements to the next message to the agent. */
 export function askAboutSelection({ src, store }: RevitEditor): void {
   const state = store.getState();
   void addElementsToNextMessage(nextMessage, {

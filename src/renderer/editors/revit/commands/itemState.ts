@@ -3,26 +3,26 @@ import type { RevitDocState, RibbonItem } from '../editorTypes';
 export const NOT_OPEN = 'the document is not open in a Revit with the Dolva bridge';
 export const NOT_SHARED = 'not a workshared model';
 
-/** What decides whether a command can be had. */
+/** State that decides whether a command is available. */
 export interface RibbonContext {
-  /** How many elements are selected. */
+  /** Number of selected elements. */
   readonly selection: number;
   readonly agentBusy: boolean;
-  /** Nobody has the model open in Revit. */
+  /** Whether the model is not open in Revit. */
   readonly away: boolean;
-  /** The model has no central one; not known before Revit has told. */
+  /** Whether the model is known to be not workshared, and so has no central model. */
   readonly unshared: boolean;
   readonly ready: boolean;
   readonly inflight: boolean;
-  /** Null until Revit's bridge has been asked; 0 when it did not answer. */
+  /** Phase of the Revit bridge: null until it has been asked, 0 if it did not respond. */
   readonly bridgePhase: number | null;
 }
 
 export interface RibbonItemState {
   readonly disabled: boolean;
-  /** The agent keeps it from being used. */
+  /** Whether the command is disabled because the agent is working in the model. */
   readonly busy: boolean;
-  /** Says why, if it is disabled. */
+  /** Tooltip, which includes the reason if the command is disabled. */
   readonly title: string;
 }
 
@@ -50,10 +50,13 @@ export function ribbonContext(state: RevitDocState): RibbonContext {
 export const nameWithKeys = (label: string, shortcut?: string): string =>
   shortcut ? `${label} (${shortcut})` : label;
 
-/** Nobody can have it before. */
+/** Whether the command has a function. Commands without one are shown as "coming soon". */
 export const isBuilt = ({ tool, run }: RibbonItem): boolean => tool !== undefined || run !== undefined;
 
-/** The same for clicks and keys. */
+/**
+ * Returns whether a command is available, and its tooltip. Clicks and keyboard shortcuts follow the same
+ * rules.
+ */
 export function revitRibbonItemState(item: RibbonItem, context: RibbonContext): RibbonItemState {
   const { label, tool, shortcut, write = false, needsSelection = false, needsCentral = false } = item;
   const creates = tool?.creates === true;

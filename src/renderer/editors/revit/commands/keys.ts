@@ -9,16 +9,16 @@ import { ribbonItemOfLetters } from './table';
 import { undoLast } from './undo';
 import { VIEW_CONTROLS } from './viewControls';
 
-/** Two letters are a command when they are typed as fast as this. */
+/** Maximum time in ms between the two letters of a shortcut. */
 const PAIR_MS = 1200;
 
-/** Keys that are pressed in the editor, or while nothing has the keyboard. */
+/** Handles keys pressed in the editor, or while no other element has the focus. */
 export function useRevitKeys(frame: RefObject<HTMLElement | null>, editor: RevitEditor): void {
   const handle = useMemo(() => createRevitKeys(editor), [editor]);
   useTabKeys(frame, handle);
 }
 
-/** Answers whether the key was used. */
+/** Creates a handler that returns whether it used the key. */
 export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => boolean {
   const { store, tools, edits } = editor;
   let first = { letter: '', at: 0 };
@@ -96,7 +96,7 @@ function showNext({ store, tools, alternates }: RevitEditor): boolean {
   return hovered !== null;
 }
 
-/** Gives up the nearest thing: a step of the tool, the selection, the box that selects. */
+/** Cancels one thing at a time: a step of the tool, then the selection, then the selection box mode. */
 function stepBack({ store, tools }: RevitEditor): boolean {
   const { selected, areaSelect, setSelected, setAreaSelect } = store.getState();
   if (tools.active()) tools.escape();

@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import type { RevitEditor, RibbonItem } from '../editorTypes';
 import { revitRibbonItemState, ribbonContext } from './itemState';
 
-/** Runs a command, from wherever it was called, or says why it can't be had. */
+/** Runs a command, or shows why it is not available. */
 export function runRevitRibbonCommand(editor: RevitEditor, item: RibbonItem): void {
   const { disabled, title } = revitRibbonItemState(item, ribbonContext(editor.store.getState()));
   const { tool, run } = item;

@@ -4,7 +4,7 @@ import { architectureTab, structureTab, systemsTab } from './ribbon/building';
 import { analyzeTab, annotateTab, collaborateTab, insertTab, massingTab } from './ribbon/documents';
 import { manageTab, modifyTab, viewTab } from './ribbon/project';
 
-/** The ribbon, from left to right. */
+/** Tabs of the ribbon, from left to right. */
 export const revitRibbonTabs: readonly RibbonTab[] = [
   architectureTab,
   structureTab,
@@ -21,7 +21,9 @@ export const revitRibbonTabs: readonly RibbonTab[] = [
 
 const items = revitRibbonTabs.flatMap(({ groups }) => groups.flatMap((group) => group.items));
 
-/** Of two with the same letters, the first that can be had has them. */
+/**
+ * Returns the command for a two-letter shortcut. If several share it, the first one with a function is used.
+ */
 export function ribbonItemOfLetters(letters: string): RibbonItem | undefined {
   const meant = items.filter(({ shortcut }) => shortcut === letters);
   return meant.find(isBuilt) ?? meant[0];
@@ -31,6 +33,6 @@ const tools = new Map(items.flatMap(({ tool }) => (tool ? [[tool.ribbonId, tool]
 
 export const revitToolSpecFor = (ribbonId: string): RevitToolSpec | null => tools.get(ribbonId) ?? null;
 
-/** The tool that runs. */
+/** Returns the tool that is running. */
 export const runningRevitTool = ({ toolUi }: Pick<RevitDocState, 'toolUi'>): RevitToolSpec | null =>
   toolUi && revitToolSpecFor(toolUi.ribbonId);

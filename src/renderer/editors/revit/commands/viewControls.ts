@@ -5,7 +5,7 @@ import { activeRevitView } from '../store/views';
 export interface ViewControl {
   readonly id: string;
   readonly label: string;
-  /** Two letters. */
+  /** Two letters that run the control. */
   readonly keys: string;
   readonly needsSelection?: boolean;
   run(editor: RevitEditor): void;
@@ -27,7 +27,7 @@ const ofSelection = (
   },
 });
 
-/** What concerns the view that is shown, and nothing in Revit. In the order of their menu. */
+/** Controls that affect only the view in this tab, in the order of their menu. */
 export const VIEW_CONTROLS: readonly ViewControl[] = [
   ofSelection('vcb.isolateCategory', 'Isolate Category', 'IC', ({ edits }) => edits.isolateCategory()),
   ofSelection('vcb.hideCategory', 'Hide Category', 'HC', ({ edits }) => edits.hideCategory()),
@@ -48,6 +48,6 @@ export const VIEW_CONTROLS: readonly ViewControl[] = [
   { id: 'vcb.fit', label: 'Fit to view', keys: 'ZE', run: (editor) => shownDrawing(editor)?.fit() },
 ];
 
-/** The plan or the model, whichever is in front. */
+/** Returns the 3D model or the plan, whichever is active. */
 const shownDrawing = ({ store, canvas, model }: RevitEditor) =>
   activeRevitView(store.getState())?.kind === '3d' ? model() : canvas();

@@ -1,13 +1,13 @@
 import type { RevitDocStore, RevitToolContext, RevitToolSpec } from '../editorTypes';
 
 /**
- * What somebody had drawn when a tool ended before it was made: a single key opens another tool or view, and
- * would throw it away. It is there again when the tool starts on the same story.
+ * Keeps unfinished drawings when a tool ends. A single key can switch to another tool or view, which would
+ * discard the drawing. It is restored when the tool starts again on the same story.
  */
 export class LeftDrawings<Line> {
   readonly #tabs = new WeakMap<RevitDocStore, Map<string, readonly Line[]>>();
 
-  /** For a tool that starts. */
+  /** Returns the drawing kept for a tool on the current story, and a function to update it. */
   of(
     { store, story }: Pick<RevitToolContext, 'store' | 'story'>,
     { ribbonId }: Pick<RevitToolSpec, 'ribbonId'>,

@@ -8,23 +8,26 @@ import type { RevitTool } from '../editorTypes';
 
 export type PlanLine = readonly [from: PlanPoint, to: PlanPoint];
 
-/** Nearer points give no direction. */
+/** Minimum distance in metres between two points that define a direction. */
 const SAME_POINT = 1e-6;
 
-/** A line that is drawn from a fixed point to the pointer. */
+/** A line that the user draws from a fixed point to the pointer. */
 export class LineDraft {
   anchor: PlanPoint | null = null;
   cursor: PlanPoint | null = null;
-  /** The direction of the one before, one metre long. */
+  /** Direction of the previous line, as a unit vector. */
   lastWay: PlanPoint | null = null;
 
-  /** None while the pointer is where it begins. */
+  /** Null while the pointer is at the start point. */
   get line(): PlanLine | null {
     const { anchor, cursor } = this;
     return anchor && cursor && pointDistance(anchor, cursor) > SAME_POINT ? [anchor, cursor] : null;
   }
 
-  /** Where it ends with a length that was typed: towards the pointer, else on as the last one went. */
+  /**
+   * Returns the end point for a typed length, towards the pointer. If the pointer is at the start point, the
+   * line continues in the direction of the previous one.
+   */
   endAfter(metres: number): PlanPoint | null {
     const way = this.line ? lineVector(this.line) : this.lastWay;
     if (!this.anchor || !way) return null;
@@ -36,13 +39,19 @@ export class LineDraft {
     return this.endAfter(1);
   };
 
-  /** It was made; the next one begins at its end, or anywhere. */
+  /**
+   * Completes a line. The next line starts at its end if `goesOn` is true, otherwise wherever the user
+   * clicks.
+   */
   finish(line: PlanLine, goesOn: boolean): void {
     this.lastWay = lineVector(line);
     this.anchor = goesOn ? line[1] : null;
   }
 
-  /** What a tool does that draws one line after the other; `commit` makes one. */
+  /**
+   * Returns the handlers for tools that draw one line after the other. `commit` is called with each completed
+   * line.
+   */
   hand(
     commit: (...line: PlanLine) => void,
   ): Pick<RevitTool, 'move' | 'escape' | 'anchor' | 'commitTyped' | 'typedTowards'> {
@@ -80,7 +89,7 @@ export function lineVector([from, to]: PlanLine): PlanPoint {
   return { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
 }
 
-/** So many metres to the left. */
+/** Returns the line moved to its left by a distance in metres. */
 export function parallelLine([from, to]: PlanLine, metres: number): PlanLine {
   const { x, y } = segmentNormal(from, to);
   const moved = (point: PlanPoint) => ({ x: point.x + x * metres, y: point.y + y * metres });

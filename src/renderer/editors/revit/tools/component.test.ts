@@ -18,7 +18,7 @@ const typeOf = (builtin: string, placement = 'OneLevelBased'): RevitTypeRecord =
   category: { builtin, name: builtin },
 });
 
-/** With a type in hand. */
+/** Starts a tool and waits until its type has been loaded. */
 async function take(ribbonId: string, values = {}): Promise<void> {
   hand.take(revitToolSpecFor(ribbonId) as RevitToolSpec, values);
   await expect.poll(() => state().placement?.type?.id).toBe(5);

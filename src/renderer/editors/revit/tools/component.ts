@@ -78,14 +78,14 @@ const CREATE_KINDS: Readonly<Record<string, RevitCreateKind>> = {
 };
 
 const WALL_REACH_PX = 12;
-/** As near must a wall be for Space to turn something along it. */
+/** Maximum distance in metres at which Space aligns an element to a wall. */
 const ALIGN_REACH = 0.3;
 const USUAL_SIZE = 0.6;
 
 const inDegrees = (radians: number) => (radians * 180) / Math.PI;
 const inRadians = (degrees: number) => (degrees * Math.PI) / 180;
 const angleTo = (from: PlanPoint, to: PlanPoint) => inDegrees(Math.atan2(to.y - from.y, to.x - from.x));
-/** From 0 to 360, without the remains of a calculation. */
+/** Normalizes an angle to the range from 0 to 360 degrees, without rounding errors. */
 const wholeTurn = (degrees: number) => roundLength(((degrees % 360) + 360) % 360) % 360;
 
 const isWallHosted = ({ placement }: RevitPlaceableType) => placement === 'OneLevelBasedHosted';
@@ -93,7 +93,7 @@ const nameOf = ({ family, name }: RevitPlaceableType) => (family ? `${family}: $
 
 const onAxis = ({ a, b, t }: WallHit): PlanPoint => ({ x: a.x + (b.x - a.x) * t, y: a.y + (b.y - a.y) * t });
 
-/** How far a column reaches, from its foot to its top. */
+/** Returns the base and top of a column. */
 function columnHeights({ values }: RevitPlacementState): Readonly<Record<string, unknown>> {
   const base = roundLength(numberOr(values.INSTANCE_ELEVATION_PARAM, 0));
   const top = numberOr(values.colTop, -1);
@@ -112,7 +112,7 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
   let missingType: () => string | null = () => null;
   let cursor: PlanPoint | null = null;
   let wall: WallHit | null = null;
-  /** Where it will stand, while its direction is still to be shown. */
+  /** Position of the next element while the user sets its direction. */
   let pending: { readonly point: PlanPoint; readonly host: WallHit | null } | null = null;
   let turn = 0;
   let alignedTo: string | null = null;
@@ -130,7 +130,7 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     if (!isLevelBased(chosen)) {
       return `${family} needs a face or a work plane to sit on: ask Dolva in the chat to place it`;
     }
-    // What has its place already is only turned.
+    // An element that already has its position is only rotated, so it needs no wall under the pointer.
     const isOnWall = wall !== null || pending !== null;
     return isWallHosted(chosen) && !isOnWall ? `${family} is hosted by a wall: move over a wall` : null;
   }
@@ -161,7 +161,7 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     const shown = shownOfType(context, type(), ({ object }) => object);
     if (!shown) return { width: USUAL_SIZE, depth: USUAL_SIZE };
     const { x, y } = shown.dimensions;
-    // The plan measures along its own axes.
+    // The dimensions in the plan refer to its axes, so they are swapped for elements turned sideways.
     const isAcross = Math.abs(Math.sin(shown.angle)) > 0.7;
     return isAcross ? { width: y, depth: x } : { width: x, depth: y };
   }
@@ -196,7 +196,7 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     runRevitPlacement(context, revitModelSpec(context, { ...made, ghost, dependsOn }));
   }
 
-  /** Each Space turns it by a quarter; the first one near a wall turns it along that. */
+  /** Turns the element by 90 degrees. The first time near a wall, it is aligned to that wall instead. */
   function rotate(): void {
     const near = cursor && wallAt(context, cursor, ALIGN_REACH);
     if (near && near.el.guid !== alignedTo) {

@@ -57,7 +57,7 @@ test('Escape selects what was placed and is there by now; another tool does not'
   expect(state().selected).toEqual(['1000']);
   hand.take(wallTool, { chain: false });
   hand.click([0, 0], [4, 0]);
-  // Revit answers only now.
+  // Revit responds only after the next tool has started.
   hand.take(wallTool);
   await Promise.resolve();
   expect(state().lastPlaced).toEqual([]);

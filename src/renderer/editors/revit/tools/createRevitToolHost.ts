@@ -23,14 +23,14 @@ import {
   storyOf,
 } from '../store/views';
 
-/** Runs the tools of one tab. */
+/** Creates the host that runs the drawing tools of one tab. */
 export function createRevitToolHost(
   store: RevitDocStore,
   edits: RevitEditsController,
   snapPrefs: () => SnapPrefs,
 ): RevitToolHost {
   const state = () => store.getState();
-  // The tools that start here are the editor's own.
+  // Only tools of the Revit editor are started here.
   const ours = (spec: ToolSpec<RevitDocState>) => spec as RevitToolSpec;
   const targetView = () => revitTargetView(state());
   const toolEdits: RevitEditsController = {
@@ -47,7 +47,7 @@ export function createRevitToolHost(
     snapPrefs,
     canStart: (spec) => canStart(store, ours(spec)),
     makeTool(spec, context) {
-      // Revit may answer when another tool is at work, or the same one anew: that is theirs alone.
+      // A late response from Revit must not affect the next tool, even if it is the same tool started again.
       const whileItRuns =
         <Arguments extends readonly unknown[]>(act: (...given: Arguments) => void) =>
         (...given: Arguments) => {
@@ -86,7 +86,7 @@ export function createRevitToolHost(
   return session;
 }
 
-/** Says what to do instead, where a tool can't work. */
+/** Returns whether the tool can start in the active view. If not, shows what to do instead. */
 function canStart(store: RevitDocStore, spec: RevitToolSpec): boolean {
   const { label, views, annotates } = spec;
   const view = activeRevitView(store.getState());
@@ -104,7 +104,7 @@ function canStart(store: RevitDocStore, spec: RevitToolSpec): boolean {
   return false;
 }
 
-/** False where nobody could tell which. */
+/** Offers to open the ceiling plan of the current level. Returns false if no level is known. */
 function offerCeilingPlan(store: RevitDocStore, label: string): boolean {
   const { plan, views, openView, ...state } = store.getState();
   const index = activeRevitView(state)?.story ?? plan?.activeStory;
@@ -131,7 +131,7 @@ function offerCeilingPlan(store: RevitDocStore, label: string): boolean {
   return true;
 }
 
-/** The story that tools work on. */
+/** Returns the story on which tools work. */
 function shownStory(state: RevitDocState): PlanStory | null {
   const { plan } = state;
   const view = activeRevitView(state);

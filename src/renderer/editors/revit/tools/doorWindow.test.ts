@@ -13,7 +13,7 @@ test('a door faces the side of the pointer, and Space swings it the other way', 
   hand.take(doorTool);
   hand.click([3, 0.05]);
   hand.key(' ');
-  // Near the end it is pushed in, so that all of it lies in the wall.
+  // Near the end of the wall, the door is moved inwards so that it fits.
   hand.click([3.9, -0.05]);
   expect(hand.created).toMatchObject([{ label: 'Create Door', dependsOn: ['7'] }, {}]);
   const [first, second] = hand.created.map(({ ops }) => ops[0]?.data);

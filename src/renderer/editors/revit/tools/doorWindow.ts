@@ -110,7 +110,7 @@ function createOpening(
   return {
     ...PLAIN_TOOL,
     spec,
-    // It finds its wall by itself.
+    // The tool finds the wall and the position by itself.
     noSnaps: true,
     start() {
       if (!revitCurrentLevel(context)) return `${label}: this plan has no Revit level to place on`;

@@ -19,7 +19,7 @@ import { placementTypeRef, planXY, setPlacementValues, valueText } from './place
 
 const SHORTEST = 0.05;
 const BUBBLE = 0.35;
-/** The sine of the angle between grids that count as parallel. */
+/** Sine of the largest angle between grids that count as parallel. */
 const PARALLEL = 0.01;
 
 const toolFor = (ribbonId: string): RevitToolSpec => ({
@@ -51,7 +51,7 @@ function gridShapes([from, to]: PlanLine, name: string): readonly PreviewShape[]
   ];
 }
 
-/** Where the nearest of the grids that run along a line is passed, straight across from its start. */
+/** Returns the point on the nearest parallel grid that lies straight across from the start of a line. */
 export function footOnNearestGrid([from, to]: PlanLine, grids: readonly PlanLine[]): PlanPoint | null {
   const normal = segmentNormal(from, to);
   let nearest: { readonly foot: PlanPoint; readonly distance: number } | null = null;
@@ -99,7 +99,7 @@ function createGrid(context: RevitToolContext<'grid'>, spec: RevitToolSpec): Rev
     setPlacementValues(context, { DATUM_TEXT: next });
     const made = { label: `Create Grid ${tried}`, tool: 'grid', ops: [op], ghost: gridShapes(line, tried) };
     runRevitPlacement(context, revitModelSpec(context, made), (isDone) => {
-      // Unless somebody has typed another name since.
+      // A name that the user has typed in the meantime is kept.
       if (!isDone && name() === next) setPlacementValues(context, { DATUM_TEXT: tried });
     });
   }

@@ -18,7 +18,7 @@ import { settingsOf } from './placement/settingsOf';
 import { startRevitPlacement } from './placement/startRevitPlacement';
 import { roundLength, setPlacementValues, valueText } from './placement/values';
 
-/** Nearer to each other, two levels are the same. */
+/** Maximum difference in metres between elevations that count as the same level. */
 const SAME_LEVEL = 0.0005;
 const USUAL_SPACING = 4;
 const LEAST_SPACING = 0.5;
@@ -51,11 +51,11 @@ interface NewLevel {
   readonly name: string;
   readonly plan: boolean;
   readonly ceiling: boolean;
-  /** What the dialog goes on with. */
+  /** Values that the dialog proposes for the next level. */
   readonly next: Proposal;
 }
 
-/** Makes levels of a name and a height, which are set in a dialog or picked on an elevation. */
+/** Creates levels. Their names and elevations are typed in a dialog, or elevations are picked on a strip. */
 function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): RevitDialogTool {
   const { store, edits } = context;
   let isSending = false;
@@ -114,7 +114,7 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
     await send(made, made.spec.key, { DATUM_TEXT: name, LEVEL_ELEV: elevation });
   }
 
-  /** But for what somebody has typed meanwhile. */
+  /** Proposes new values, but keeps those that the user has changed in the meantime. */
   function propose(next: Proposal, last: Proposal): void {
     const now = values();
     set({

@@ -10,17 +10,17 @@ import { setPlacementValues } from './placement/values';
 const SAME_END = 1e-4;
 
 interface Drawn {
-  /** Nothing shorter is drawn. */
+  /** Minimum length of a line in metres. */
   readonly shortest: number;
   onLine(line: PlanLine): void;
-  /** By two opposite corners. */
+  /** Called with two opposite corners. */
   onRectangle(from: PlanPoint, to: PlanPoint): void;
 }
 
 export interface LineChain {
   readonly draft: LineDraft;
   isRectangle(): boolean;
-  /** What a tool does that draws nothing else. */
+  /** Handlers for tools that draw only these lines. */
   readonly hand: Pick<
     RevitTool,
     'down' | 'move' | 'up' | 'escape' | 'anchor' | 'commitTyped' | 'typedTowards' | 'extraSnaps' | 'pressed'
@@ -28,7 +28,10 @@ export interface LineChain {
   drawSides(sides: readonly PlanLine[], overlay: ToolOverlay): void;
 }
 
-/** Lines, each from the end of the one before until the way is closed, or rectangles. */
+/**
+ * Draws rectangles or a chain of lines, in which each line starts at the end of the previous one until the
+ * shape is closed.
+ */
 export function createLineChain(
   context: RevitToolContext<'wall' | 'detailLine'>,
   { shortest, onLine, onRectangle }: Drawn,
@@ -114,7 +117,7 @@ export function createLineChain(
 export const sidesOf = (corners: readonly PlanPoint[]): readonly PlanLine[] =>
   corners.map((corner, at) => [corner, corners[(at + 1) % corners.length] ?? corner]);
 
-/** As they are drawn. */
+/** Returns the corners in the order in which they are drawn. */
 export const rectangleCorners = (from: PlanPoint, to: PlanPoint): readonly PlanPoint[] => [
   from,
   { x: to.x, y: from.y },

@@ -12,7 +12,7 @@ import { activeRevitView } from '../store/views';
 import { startRevitPlacement } from './placement/startRevitPlacement';
 import { roundLength, setPlacementValues } from './placement/values';
 
-/** A press and a release so near each other are a click. */
+/** Maximum distance in pixels between press and release for a click. */
 const CLICK_PX = 4;
 const SHORTEST = 1e-4;
 
@@ -29,7 +29,7 @@ const options: Options<typeof moveValues> = (context) => [
   offCheck('Multiple', 'Multiple (coming soon)'),
 ];
 
-/** Moves the selection by a way between two points. */
+/** Moves the selection by the distance between two points. */
 export const moveTool: RevitToolSpec = {
   ribbonId: 'mod.move',
   tool: 'move',
@@ -123,7 +123,7 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
     pressed: (id) => (id === 'place.constrain' ? isConstrained() : undefined),
     onStoreChange({ selected }, previous) {
       if (selected === previous.selected) return;
-      // Whoever selects something else has other plans.
+      // The tool ends when the selection changes, because it moves the elements selected at its start.
       if (selected.length !== ids.length || selected.some((id) => !ids.includes(id))) context.exit();
     },
   };

@@ -10,7 +10,7 @@ import { straightWall } from './testing/walls';
 const { room: roomTool, space: spaceTool } = roomTools;
 if (!roomTool || !spaceTool) throw new Error('There are two');
 
-/** Four metres by three, between the faces of its walls. */
+/** Walls that enclose an area of 4 by 3 metres. */
 const walls = (toX = 4.1): readonly PlanElement[] => [
   straightWall('1', at(-0.1, -0.1), at(4.1, -0.1)),
   straightWall('2', at(4.1, -0.1), at(4.1, 3.1)),

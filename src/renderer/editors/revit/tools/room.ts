@@ -51,26 +51,26 @@ export const roomTools = {
 
 /** The region under the pointer. */
 interface Region {
-  /** 0 on a wall, -1 outside of everything. */
+  /** Label of the region in the raster: 0 on a wall, -1 outside of the raster. */
   readonly label: number;
   readonly isPlaceable: boolean;
-  /** What speaks against it, or what Revit will warn of. */
+  /** Why no room can be placed here, or a warning to expect from Revit. */
   readonly message: string | null;
 }
 
-/** What the walls of a story enclose. */
+/** Regions enclosed by the walls of a story. */
 interface Regions {
   readonly of: readonly PlanElement[];
   readonly raster: RoomRaster;
-  /** The rooms, or spaces, that are there already. */
+  /** Existing rooms or spaces. */
   readonly taken: readonly NonNullable<PlanElement['zone']>[];
-  /** By their labels, as far as they were asked for. */
+  /** Outlines computed so far, keyed by the label of their region. */
   readonly spaces: Map<number, Space>;
 }
 
 interface Space {
   readonly outline: PlanRing;
-  /** In square metres. */
+  /** Area in square metres. */
   readonly area: number;
 }
 
@@ -117,7 +117,7 @@ function createRoomTool(
       return { label, isPlaceable: false, message: `${kind} is not in a properly enclosed region` };
     }
     const other = taken.find(({ stamp, outline }) => {
-      // One that Revit told no stamp of has it at the origin.
+      // Rooms without a stamp in Revit have theirs at the origin, so a corner of the outline is used.
       const at = stamp.x !== 0 || stamp.y !== 0 ? stamp : outline[0];
       return (at && roomLabelAt(raster, at) === label) || pointInRing(point, outline);
     });
@@ -127,7 +127,9 @@ function createRoomTool(
     return { label, isPlaceable: true, message };
   }
 
-  /** The raster alone would show it a cell smaller than Revit makes it. */
+  /**
+   * Returns the outline of a region. The raster alone would make it one cell smaller than the room in Revit.
+   */
   function spaceAt(point: PlanPoint, label: number): Space {
     const { of, raster, spaces } = regionsAround(point);
     const known = spaces.get(label);
@@ -178,7 +180,7 @@ function createRoomTool(
     setPlacementValues(context, { ROOM_NUMBER: next });
     const made = revitModelSpec(context, { label: `Create ${kind} ${tried}`, tool, ops: [op], ghost });
     runRevitPlacement(context, made, (isDone) => {
-      // Unless somebody has typed another number since.
+      // A number that the user has typed in the meantime is kept.
       if (!isDone && number() === next) setPlacementValues(context, { ROOM_NUMBER: tried });
     });
   }
@@ -201,7 +203,7 @@ function createRoomTool(
   return {
     ...PLAIN_TOOL,
     spec,
-    // It finds its region by itself.
+    // The tool finds the region by itself.
     noSnaps: true,
     start: () => startOnLevel(context, spec),
     down(pointer) {

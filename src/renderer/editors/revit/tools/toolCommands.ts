@@ -1,4 +1,7 @@
-/** What the ribbon, the Options Bar and dialogs can tell the running tool; each tool knows its own of them. */
+/**
+ * Commands that the ribbon, the Options Bar and dialogs can send to the running tool. Each tool handles only
+ * some of them.
+ */
 export type RevitToolCommand = `place.${
   | 'alignCenter'
   | 'alignLeft'

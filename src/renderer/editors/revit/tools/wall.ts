@@ -23,7 +23,7 @@ import { revitWallLocationLines } from './wallLocationLines';
 
 const SHORTEST = 0.01;
 const CURTAIN_SPACING = 1.5;
-/** As far do the ticks of a curtain wall stand out. */
+/** Length in metres by which the ticks of a curtain wall extend beyond its faces. */
 const TICK = 0.05;
 const USUAL_WIDTH = 0.2;
 
@@ -48,7 +48,7 @@ export const structuralWallTool: RevitToolSpec = {
 const isCurtainWallType = ({ family, name }: Pick<RevitPlaceableType, 'family' | 'name'>): boolean =>
   /curtain/i.test(family ?? '') || /storefront|curtain wall/i.test(name);
 
-/** How the body of a wall lies about the line that is drawn. */
+/** Width of a wall and its position relative to the drawn line. */
 interface WallBody {
   readonly width: number;
   readonly side: -1 | 0 | 1;
@@ -81,7 +81,7 @@ export function wallShapes(
   return shapes;
 }
 
-/** Clockwise, so that the outside of all four walls is the room's outside. */
+/** Returns the corners clockwise, so that the exterior faces of the four walls point outwards. */
 function roomCorners(from: PlanPoint, to: PlanPoint): readonly PlanPoint[] {
   const corners = rectangleCorners(from, to);
   return signedArea(corners) > 0 ? corners.toReversed() : corners;
@@ -117,7 +117,7 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
     return { top_level: { id: top }, top_offset: roundLength(numberOr(WALL_TOP_OFFSET, 0)) };
   }
 
-  /** One wall, or the four of a rectangle. */
+  /** Creates a single wall, or the four walls of a rectangle. */
   function send(
     label: string,
     lines: readonly PlanLine[],

@@ -1,4 +1,7 @@
-/** The line of a wall that is drawn, by Revit's numbers; its body lies on that side of it, or on both. */
+/**
+ * Location lines of a wall, with Revit's numbers. `side` is -1 if the wall lies to the right of the line, 1
+ * if it lies to the left, and 0 if it is centred.
+ */
 export const revitWallLocationLines = [
   { id: 0, wire: 'wall_center', name: 'Wall Centerline', side: 0 },
   { id: 1, wire: 'core_center', name: 'Core Centerline', side: 0 },

@@ -14,7 +14,7 @@ const PROPERTIES = group(
   ribbonItem('place.typeProperties', 'Type Properties', SlidersHorizontal),
 );
 
-/** The tab of the tool that runs. */
+/** Returns the ribbon tab of the running tool. */
 export function revitContextualTabs(
   { tool, label, sketch, settings }: RevitToolSpec,
   isSketching: boolean,

@@ -2,7 +2,7 @@ import type { LucideIcon } from 'lucide-react';
 import type { RevitToolSpec, RibbonItem, RibbonTab } from '../../editorTypes';
 import type { RevitToolCommand } from '../../tools/toolCommands';
 
-/** The kinds of records that the ribbon is made of. What `options` hold counts before all else. */
+/** Options of a ribbon item. They override the defaults of the functions below. */
 
 type Options = Partial<Omit<RibbonItem, 'id' | 'label' | 'icon'>>;
 type MakeItem = (id: string, label: string, icon: LucideIcon, options?: Options) => RibbonItem;
@@ -22,7 +22,7 @@ export const toolRibbonItem = (
 export const selectionEditRibbonItem: MakeItem = (id, label, icon, options) =>
   ribbonItem(id, label, icon, { write: true, needsSelection: true, ...options });
 
-/** It goes to the tool that runs. */
+/** Creates an item that sends its command to the running tool. */
 export const placeRibbonItem = (
   id: RevitToolCommand,
   label: string,

@@ -67,7 +67,7 @@ const TAG_ON_PLACEMENT = ribbonItem('place.tagOnPlacement', 'Tag on Placement', 
 const TAG = group('Tag', TAG_ON_PLACEMENT);
 const LEADER = place('place.leader', 'Leader', CornerDownRight, LARGE);
 
-/** What draws a sketch: a path if it is open, else a boundary. */
+/** Returns the groups for drawing a sketch, which is either an open path or a closed boundary. */
 export const sketchGroups = (isOpen = false): readonly Group[] => [
   MODE,
   group(
@@ -112,7 +112,7 @@ const roomGroups = (label: string): readonly Group[] => [
 
 const TAGGING = [group('Tag', LEADER, ribbonItem('place.loadedTags', 'Loaded Tags And Symbols', Tags))];
 
-/** Of the tab that a tool has while it runs. */
+/** Ribbon groups shown while a tool runs, keyed by tool. */
 export const TOOL_GROUPS = {
   wall: [
     group(
@@ -238,7 +238,7 @@ export const TOOL_GROUPS = {
   ],
 } satisfies Readonly<Record<string, readonly Group[]>>;
 
-/** What is added while it has a sketch. */
+/** Ribbon groups added while the user draws a sketch for the tool. */
 export const SKETCH_GROUPS = {
   roof: [
     group(

@@ -11,11 +11,11 @@ import type { CreatedData } from '../../edits/createdData';
 import { revitAnnotationOp, revitAnnotationSpec, runRevitPlacement } from '../placement/runRevitPlacement';
 import { startRevitPlacement } from '../placement/startRevitPlacement';
 
-/** What all tools share that write onto a view. */
+/** Functions shared by all annotation tools. */
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Sets up what the tool places; answers why it can't, if so. */
+/** Prepares an annotation tool. Returns the reason if it can't start. */
 export function startAnnotation(
   context: RevitToolContext,
   spec: RevitToolSpec,
@@ -27,27 +27,27 @@ export function startAnnotation(
   return undefined;
 }
 
-/** How many metres of the plan so many millimetres of paper cover. */
+/** Converts a length on paper in mm to metres in the plan. */
 export const metresOnPaper = ({ scale }: Pick<RevitTargetView, 'scale'>, millimetres: number): number =>
   (millimetres * scale) / 1000;
 
 export interface RevitAnnotation<Data extends Fields = Fields> {
   readonly label: string;
   readonly kind: RevitCreateKind;
-  /** The view is added to it. */
+  /** Data for Revit. The view is added later. */
   readonly data: CreatedData<Data>;
-  /** Built-in; absent where what is annotated decides. */
+  /** Built-in name of the category. Absent if it depends on the annotated element. */
   readonly category?: string;
-  /** What else Revit is to find on it. */
+  /** Further values that Revit checks on the new annotation. */
   readonly expected?: Fields;
-  /** 1 when absent. */
+  /** Expected number of new annotations; defaults to 1. */
   readonly count?: number;
   readonly ghost?: readonly PreviewShape[];
-  /** The elements that it points at. */
+  /** Ids of the elements to which the annotation refers. */
   readonly dependsOn?: readonly string[];
 }
 
-/** Null without a story to draw it on. */
+/** Returns null if no story is shown. */
 export function annotationSpec<Data extends Fields>(
   context: Pick<RevitToolContext, 'story'>,
   { tool }: Pick<RevitToolSpec, 'tool'>,
@@ -61,7 +61,10 @@ export function annotationSpec<Data extends Fields>(
   return revitAnnotationSpec(context, view, { label, tool, ops, ghost, dependsOn });
 }
 
-/** Has Revit write one onto the view. `onDone` hears whether it is on its way, or there. */
+/**
+ * Creates an annotation in a view. `onDone` is called with true if the annotation was created or is waiting
+ * for the agent.
+ */
 export function placeAnnotation<Data extends Fields>(
   context: RevitToolContext,
   tool: Pick<RevitToolSpec, 'tool'>,

@@ -97,7 +97,7 @@ test('a user keynote waits for its key', () => {
   hand.tools.command('place.keynoteElement');
   hand.tools.command('place.leader');
   clickOn('1');
-  // Rooms have none.
+  // Rooms have no keynotes, so this click does nothing.
   clickOn('5');
   const common = { view: { id: 20 }, element: 1, point: [1, 1] };
   expect(dataOf()).toEqual([
@@ -114,7 +114,7 @@ test('an elevation is taken of the smallest surface, and written beside a should
   hand.click([2, 2], [4, 3]);
   hand.tools.command('place.leader');
   hand.tools.command('place.spotBottom');
-  // Through a hole in the floor.
+  // This point is in a hole of the floor, so the roof below the pointer is used.
   hand.click([5.5, 5.5]);
   expect(dataOf()).toMatchObject([
     { element: 7, face: 'top', point: [2, 2], leader: { bend: [3.7, 3], end: [4, 3] } },
@@ -151,7 +151,7 @@ test('all that has no tag is tagged in one step, once for a lost answer', async 
   expect(first?.ops[0]).not.toHaveProperty('count');
   hand.take(tagAllTool);
   hand.tools.ok();
-  // Nothing starts ticked.
+  // No category is selected at the start.
   expect(hand.created).toHaveLength(2);
 });
 
@@ -160,7 +160,7 @@ test('where everything has a tag, nothing is asked', () => {
   hand.tools.start(tagAllTool);
   expect(state().tool).toBeNull();
   expect(toasts.texts).toEqual(['Tag All: everything this view shows that can be tagged already has a tag']);
-  // The plan of another view has yet to be read.
+  // The plan of the other view has not been read yet.
   state().openView({ id: 'planview:30', kind: 'plan', story: 0, title: 'Working plan', viewId: 30 });
   hand.tools.start(tagAllTool);
   expect(toasts.texts[1]).toContain('still being read');

@@ -6,7 +6,7 @@ import { detailLineTool } from './detailLine';
 
 const sent = (hand: ToolHand) => hand.created.map(({ ops }) => ops[0]);
 
-/** Revit lists the line styles at once, and all of them are known. */
+/** Starts the tool and waits until the line styles have been read. */
 async function take(values: PlacementValues = {}): Promise<ToolHand> {
   const hand = new ToolHand();
   hand.take(detailLineTool, values);

@@ -11,7 +11,7 @@ import { placeAnnotation, startAnnotation } from './annotation';
 
 const SHORTEST = 0.005;
 
-/** Lines that belong to a view: one after the other, or the four of a rectangle. */
+/** Draws lines that are visible in one view only: a chain of lines, or rectangles. */
 export const detailLineTool: RevitToolSpec = {
   ribbonId: 'ann.detailLine',
   tool: 'detailLine',
@@ -38,7 +38,10 @@ function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitTo
   let sent = 0;
   /** Names of the document's line styles; null until Revit has listed them. */
   let styles: readonly string[] | null = null;
-  /** Lines drawn before that. Revit refuses a style that it doesn't know, and their names depend on its language. */
+  /**
+   * Lines drawn before the styles have been read. Revit rejects unknown styles, and their names depend on its
+   * language.
+   */
   let waiting: (() => void)[] = [];
   const style = () =>
     lineStyleAmong(styles ?? [], valueText(context.placement()?.values.lineStyle) || 'Thin Lines');

@@ -44,7 +44,7 @@ test('faces are picked, then the place of the line, and each wall counts once as
   hand.take(aligned);
   expect(hand.hint).toBe('Pick a wall face or end, a grid, or a door or window centre.');
   hand.click([3, 0.11]);
-  // Neither the same face again nor what runs across it.
+  // Neither the face that is already picked nor a line perpendicular to it can be picked.
   hand.click([3, 0.11], [1, 2]);
   expect(hand.hint).toBe('Pick the next reference, parallel to the first. 1 reference picked.');
   hand.click([3, -0.11], [3, 3.89]);

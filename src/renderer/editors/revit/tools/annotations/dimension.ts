@@ -18,11 +18,11 @@ import {
 } from './dimensionRefs';
 
 const REACH_PX = 10;
-/** Above the pointer, which would cover it. */
+/** Distance in pixels between the label and the pointer, which would otherwise cover it. */
 const LABEL_PX = 20;
-/** The sine of the angle between lines that count as parallel. */
+/** Sine of the largest angle between lines that count as parallel. */
 const PARALLEL = 0.01;
-/** References that are no farther apart lie in one place. */
+/** Maximum distance in metres between references that count as the same place. */
 const SAME_PLACE = 1e-4;
 
 const toolFor = (ribbonId: string, label: string, dimension: 'aligned' | 'linear'): RevitToolSpec => ({
@@ -39,7 +39,7 @@ const toolFor = (ribbonId: string, label: string, dimension: 'aligned' | 'linear
   create: createDimension,
 });
 
-/** Measure between lines that are picked one after the other. */
+/** Tools that measure between references, which the user picks one after the other. */
 export const dimensionTools = {
   aligned: toolFor('ann.aligned', 'Aligned Dimension', 'aligned'),
   linear: toolFor('ann.linear', 'Linear Dimension', 'linear'),
@@ -48,7 +48,7 @@ export const dimensionTools = {
 const isSame = (one: DimensionRef | undefined, other: DimensionRef | undefined): boolean =>
   one?.element === other?.element && one?.face === other?.face;
 
-/** The tool asks with every move of the pointer. */
+/** Cached, because the tool needs the references on every pointer move. */
 const known = new WeakMap<readonly PlanElement[], readonly DimensionRef[]>();
 
 function shownReferences(context: RevitToolContext<'dimension'>): readonly DimensionRef[] {
@@ -69,7 +69,7 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
   const isLinear = spec.dimension === 'linear';
   let picked: readonly DimensionRef[] = [];
   let candidates: readonly DimensionRef[] = [];
-  /** Which of them Tab has come to. */
+  /** Number of times that Tab was pressed to choose among the candidates. */
   let turn = 0;
   let cursor: PlanPoint | null = null;
   let sent = 0;
@@ -86,7 +86,7 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
       .filter((each) => !picked.some((other) => isSame(other, each)))
       .map((each) => ({ each, distance: pointSegmentDistance(point, ...each.line) }))
       .filter(({ distance }) => distance <= reach)
-      // A door stands in the faces of its wall.
+      // The centre line of a door comes before the faces of its wall at the same distance.
       .toSorted(
         (a, b) =>
           a.distance - b.distance || Number(b.each.face === 'center') - Number(a.each.face === 'center'),
@@ -115,7 +115,8 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
       dependsOn: [...new Set(picked.map(({ element }) => element))],
     };
     placeAnnotation(context, spec, view, annotation, (_, outcome) => {
-      // Revit refused it, or the user doesn't want it on the view's sheet: it can be placed elsewhere.
+      // If Revit rejects the dimension, or the user doesn't want it on a sheet, the references stay picked so
+      // that it can be placed elsewhere.
       if (outcome.status === 'refused' && !outcome.isUnseen && picked.length === 0) picked = references;
     });
     sent++;
@@ -203,7 +204,7 @@ const dimensionShapes = ({ line, values }: DimensionCourse): readonly PreviewSha
   ...values.map(({ metres, at }) => ({ kind: 'label', at, text: formatMillimetres(metres) }) as const),
 ];
 
-/** From each reference to where it meets the dimension. */
+/** Returns the witness lines, from each reference to the dimension line. */
 function witnessLines(
   references: readonly DimensionRef[],
   { feet }: DimensionCourse,

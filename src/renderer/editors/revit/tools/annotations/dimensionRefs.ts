@@ -3,22 +3,22 @@ import { segmentNormal } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { lineVector, type PlanLine, parallelLine } from '../LineDraft';
 
-/** A line of an element that a dimension can measure to. */
+/** A line of an element to which a dimension can measure. */
 export interface DimensionRef {
   readonly element: string;
-  /** Null for a grid, which is one line. */
+  /** Null for grids, which consist of a single line. */
   readonly face: 'exterior' | 'interior' | 'start' | 'end' | 'center' | null;
   readonly line: PlanLine;
-  /** One metre along it. */
+  /** Direction of the line, as a unit vector. */
   readonly way: PlanPoint;
   readonly label: string;
 }
 
 const SHORTEST = 1e-6;
-/** As far does the centre line of an opening reach to each side, at least. */
+/** Minimum distance in metres by which the centre line of an opening extends to each side. */
 const LEAST_REACH = 0.05;
 
-/** `host` is the wall of an opening. */
+/** Returns the references of an element. For an opening, `host` is its wall. */
 export function revitDimensionRefs(
   element: PlanElement,
   host: PlanElement | undefined,
@@ -73,19 +73,22 @@ function facesOf({ a, b, width, left = width / 2, right = width / 2, orientation
   };
 }
 
-/** Where a dimension runs, and what it says. */
+/** Position and values of a dimension. */
 export interface DimensionCourse {
   readonly line: PlanLine;
-  /** Where each reference meets it, in the order of the references. */
+  /** Points where the witness lines meet the dimension line, in the order of the references. */
   readonly feet: readonly PlanPoint[];
-  /** In metres, each with the place of its text. */
+  /** Measured lengths in metres, with the position of each text. */
   readonly values: readonly { readonly metres: number; readonly at: PlanPoint }[];
 }
 
 const middleOf = ([a, b]: PlanLine): PlanPoint => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
 const along = (way: PlanPoint, { x, y }: PlanPoint): number => way.x * x + way.y * y;
 
-/** Through a point; null with fewer than two references. A linear one keeps to an axis of the plan. */
+/**
+ * Returns the dimension through a point, or null for fewer than two references. Linear dimensions are aligned
+ * to the x or y axis of the plan.
+ */
 export function dimensionThrough(
   references: readonly DimensionRef[],
   point: PlanPoint,
@@ -106,7 +109,7 @@ export function dimensionThrough(
   return { line: [sorted[0] ?? point, sorted.at(-1) ?? point], feet, values };
 }
 
-/** The point of a reference from which its witness line comes. */
+/** Returns the point of a reference where its witness line starts. */
 export function nearestOn(
   { line: [a, b], way }: Pick<DimensionRef, 'line' | 'way'>,
   point: PlanPoint,
@@ -115,7 +118,7 @@ export function nearestOn(
   return { x: a.x + way.x * far, y: a.y + way.y * far };
 }
 
-/** Across the references. */
+/** Returns the direction in which a dimension measures, perpendicular to the references. */
 function measuringWay({ x, y }: PlanPoint, isLinear: boolean): PlanPoint {
   const way = { x: -y, y: x };
   if (!isLinear) return way;

@@ -4,14 +4,14 @@ import { pointInPolygonWithHoles } from '../../../../../shared/geometry/rings';
 import { fillElements } from '../../../../plans/draw/highlights';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 
-/** What tools share that point at an element of the model. */
+/** An area in the plan that the user can point at. */
 
 interface Area {
   readonly outline: PlanRing;
   readonly holes?: readonly PlanRing[];
 }
 
-/** The element whose area is around a point; of several the smallest. */
+/** Returns the smallest element whose area contains a point. */
 export function elementAround(
   elements: readonly PlanElement[],
   point: PlanPoint,

@@ -27,7 +27,7 @@ const FACES: Readonly<Partial<Record<RevitToolCommand, 'top' | 'bottom'>>> = {
   'place.spotBottom': 'bottom',
 };
 
-// On paper, in millimetres.
+// Sizes on paper, in mm.
 const MARK = 1.2;
 const SHOULDER = 3;
 
@@ -44,7 +44,7 @@ function thingOf({ roof, type }: PlanElement): string {
 function createSpotTool(context: RevitToolContext<'spot'>, spec: RevitToolSpec): RevitTool {
   let hovered: PlanElement | null = null;
   let cursor: PlanPoint | null = null;
-  /** Whose value has still to be put somewhere. */
+  /** The picked point whose value still has to be placed. */
   let pending: Picked | null = null;
   let sent = 0;
 
@@ -56,7 +56,9 @@ function createSpotTool(context: RevitToolContext<'spot'>, spec: RevitToolSpec):
   const surfaceAt = (point: PlanPoint) =>
     elementAround(storyViewElements(context), point, ({ slab, roof }) => slab ?? roof);
 
-  /** Level with the value, on the side that the leader comes from. */
+  /**
+   * Returns the bend of the leader, at the height of the text and on the side from which the leader comes.
+   */
   function bendOf(from: PlanPoint, end: PlanPoint): PlanPoint {
     const shoulder = onPaper(SHOULDER);
     return { x: from.x < end.x ? end.x - shoulder : end.x + shoulder, y: end.y };
@@ -69,7 +71,7 @@ function createSpotTool(context: RevitToolContext<'spot'>, spec: RevitToolSpec):
     { kind: 'label', at: end, text },
   ];
 
-  /** Without an end there is no leader. */
+  /** Places the spot elevation, without a leader if `end` is null. */
   function place({ element, at }: Picked, end: PlanPoint | null): void {
     const view = context.targetView();
     if (!view) return;

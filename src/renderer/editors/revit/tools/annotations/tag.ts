@@ -20,7 +20,7 @@ const ROOM_TAGS = settingsOf('roomTag', {
 
 const toolFor = (ribbonId: string, label: string, tags?: 'room' | 'space'): RevitToolSpec => ({
   ribbonId,
-  // Both have the same settings.
+  // The tools for room and space tags share their settings.
   tool: tags ? 'roomTag' : 'tag',
   label,
   views: ['plan', 'ceiling'],

@@ -29,7 +29,7 @@ export const tagAllTool: RevitToolSpec = {
   create: createTagAllTool,
 };
 
-/** Works through its dialog alone. */
+/** Creates the tool, which is used only through its dialog. */
 function createTagAllTool(context: RevitToolContext<'tagAll'>, spec: RevitToolSpec): RevitDialogTool {
   const { store } = context;
   const run = createPlacementRunner(context);

@@ -3,7 +3,7 @@ import type { RevitDocState, RevitToolContext } from '../../editorTypes';
 import { revitPlanForView } from '../../store/views';
 import { revitElementCategory } from '../placement/plan';
 
-/** By the built-in names of model categories, those of their tags. */
+/** Tag categories, keyed by the category of the tagged elements. */
 const revitTagCategories: Readonly<Record<string, string>> = {
   OST_Doors: 'OST_DoorTags',
   OST_Windows: 'OST_WindowTags',
@@ -37,7 +37,7 @@ const revitTagCategories: Readonly<Record<string, string>> = {
 
 type Store = Pick<RevitToolContext, 'store'>;
 
-/** The built-in name of its category; null for what takes no tag. */
+/** Returns the built-in name of the element's category, or null if the element can't be tagged. */
 export function taggableCategory(context: Store, element: PlanElement): string | null {
   if (element.annotation || element.type === 'Grid') return null;
   const builtin = revitElementCategory(context, element);
@@ -46,7 +46,7 @@ export function taggableCategory(context: Store, element: PlanElement): string |
 
 const taggedIds = new WeakMap<readonly PlanElement[], ReadonlySet<string>>();
 
-/** The elements that tags among these point to. */
+/** Returns the ids of the elements to which the tags in the list refer. */
 export function taggedIn(elements: readonly PlanElement[]): ReadonlySet<string> {
   const known =
     taggedIds.get(elements) ??
@@ -64,14 +64,14 @@ export function revitCategoryName(context: Store, element: PlanElement): string 
 }
 
 export interface UntaggedCount {
-  /** The category's built-in name. */
+  /** Built-in name of the category. */
   readonly builtin: string;
   readonly name: string;
   readonly total: number;
   readonly untagged: number;
 }
 
-/** How many elements the view in front shows on a story, and how many of them have no tag. */
+/** Counts the elements on a story in the active view, and those without a tag, for each category. */
 export function scanUntagged(context: Store, story: number): readonly UntaggedCount[] {
   const state: RevitDocState = context.store.getState();
   const shown = (revitPlanForView(state)?.elements ?? []).filter(
@@ -93,5 +93,7 @@ export function scanUntagged(context: Store, story: number): readonly UntaggedCo
   return [...counts.values()].sort((one, other) => one.name.localeCompare(other.name));
 }
 
-/** The placement value that says whether Tag All Not Tagged is to tag the category. */
+/**
+ * Returns the name of the placement value that stores whether a category is selected in Tag All Not Tagged.
+ */
 export const tagAllKey = (builtin: string): `tagAll:${string}` => `tagAll:${builtin}`;

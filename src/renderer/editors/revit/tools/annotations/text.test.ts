@@ -93,7 +93,7 @@ test('with a leader, the first click says where it points, and Escape goes back 
   expect(state()).toMatchObject({ textEdit: null, tool: 'text' });
   hand.click([5, 5], [6, 6]);
   type('Kept');
-  // On the plan: it ends the note and begins none.
+  // A click on the plan completes the note and doesn't start another one.
   hand.click([7, 7]);
   expect(hand.placed).toMatchObject([{ text: 'Kept', point: [6, 6], leader: { to: [5, 5] } }]);
   expect(state().textEdit).toBeNull();

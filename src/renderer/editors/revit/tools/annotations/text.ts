@@ -11,10 +11,10 @@ import { setPlacementValues } from '../placement/values';
 import { metresOnPaper, startAnnotation } from './annotation';
 import { commitNote, noteStyle, TEXT_TOOL } from './textNotes';
 
-/** A press and a release that are no farther apart are a click. */
+/** Maximum distance in pixels between press and release for a click. */
 const CLICK_PX = 6;
 
-/** Notes on a view: a click says where one begins, `RevitTextEditor` is where it is typed. */
+/** Places text notes in a view. A click sets the position, and `RevitTextEditor` is the field for typing. */
 export const textTool: RevitToolSpec = {
   ribbonId: 'ann.text',
   tool: TEXT_TOOL,
@@ -32,7 +32,7 @@ const ALIGN_COMMANDS = ['place.alignLeft', 'place.alignCenter', 'place.alignRigh
 
 function createText(context: RevitToolContext<'text'>, spec: RevitToolSpec): RevitTool {
   const { store } = context;
-  /** What the arrow of the next note points at. */
+  /** Point to which the leader of the next note points. */
   let arrow: PlanPoint | null = null;
   let pressed: Pick<ToolPointer, 'point' | 'screen'> | null = null;
   let cursor: Pick<ToolPointer, 'point' | 'screen'> | null = null;
@@ -76,7 +76,7 @@ function createText(context: RevitToolContext<'text'>, spec: RevitToolSpec): Rev
   return {
     ...PLAIN_TOOL,
     spec,
-    // They would only be drawn around what is typed.
+    // Snaps have no use while the user types.
     get noSnaps() {
       return typed() !== null;
     },
@@ -133,7 +133,7 @@ function createText(context: RevitToolContext<'text'>, spec: RevitToolSpec): Rev
       const align = ALIGN_COMMANDS.indexOf(id);
       return align < 0 ? undefined : ALIGN_COMMANDS[Number(values().align ?? 0)] === id;
     },
-    // Whoever takes another tool or view has not thrown the text away.
+    // Text typed so far is placed when the user switches to another tool or view.
     dispose: commit,
   };
 }

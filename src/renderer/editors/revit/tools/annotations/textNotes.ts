@@ -6,14 +6,17 @@ import { isSamePlacement, type Place, runRevitPlacement } from '../placement/run
 import { placementTypeRef, planXY, roundLength } from '../placement/values';
 import { annotationSpec } from './annotation';
 
-/** Text notes while they are typed, and how they get to Revit. */
+/** Name of the text tool, under which its settings are stored. */
 
 export const TEXT_TOOL = 'text';
 
 const USUAL_SIZE_MM = 2.5;
 const MM_PER_INCH = 25.4;
 
-/** On paper, by the name of its type: Revit tells it nowhere else. */
+/**
+ * Returns the text height on paper in mm, taken from the name of the type, because Revit doesn't return it
+ * separately.
+ */
 export function textSizeOf(typeName: string | undefined): number {
   const [, size] = /(\d+(?:[.,]\d+)?)\s*mm/i.exec(typeName ?? '') ?? [];
   const [, above, below] = /(\d+)\s*\/\s*(\d+)\s*["″”]/.exec(typeName ?? '') ?? [];
@@ -23,11 +26,11 @@ export function textSizeOf(typeName: string | undefined): number {
 
 const ALIGNMENTS = ['left', 'center', 'right'] as const;
 
-/** As the tool has it set up, also when it has ended since. */
+/** Returns the settings of the text tool, which are kept after the tool has ended. */
 const placementOf = ({ placementByTool }: Pick<RevitDocState, 'placementByTool'>) =>
   placementByTool.get(TEXT_TOOL) ?? null;
 
-/** How the note that is typed will look. */
+/** Returns the size and alignment of the note that is being typed. */
 export function noteStyle(
   { mode, sizeMm, align }: Pick<TextEditState, 'mode' | 'sizeMm' | 'align'>,
   state: Pick<RevitDocState, 'placementByTool'>,
@@ -44,7 +47,7 @@ const writtenText = (typed: string): string => typed.trimEnd().replace(/\r\n?/g,
 
 type Hand = Place & Pick<RevitToolContext, 'store'>;
 
-/** Closes the note that is typed and has Revit write it. True when a new one went out. */
+/** Closes the text field and sends the note to Revit. Returns whether a new note was sent. */
 export function commitNote(hand: Hand): boolean {
   const { store, edits } = hand;
   const { textEdit: note, setTextEdit } = store.getState();
@@ -61,7 +64,7 @@ export function commitNote(hand: Hand): boolean {
   return false;
 }
 
-/** Into the view in which it was begun: another one may be in front by now. */
+/** Places a note in the view where the user began it, even if another view is active now. */
 function placeNote(hand: Hand, note: TextEditState, text: string): boolean {
   const { store } = hand;
   const { at, widthMm, viewId, leader, refused } = note;
@@ -92,13 +95,14 @@ function placeNote(hand: Hand, note: TextEditState, text: string): boolean {
   if (!drawn) return false;
   const spec = refused && isSamePlacement(refused, drawn) ? refused : drawn;
   runRevitPlacement(hand, spec, (_, { status }) => {
-    // One whose answer got lost may be there: the message about it can find out.
+    // Only rejected notes are reopened. If the response got lost, the note may exist, and the message about
+    // it offers to check.
     if (status === 'refused') reopenNote(store, { ...note, refused: spec });
   });
   return true;
 }
 
-/** What was typed is there again, as soon as nobody has anything else in hand. */
+/** Shows the text of a note again, as soon as no other tool or note is in use. */
 export function reopenNote(store: RevitDocStore, note: TextEditState): void {
   const isInFront = () => {
     const state = store.getState();
@@ -117,7 +121,7 @@ export function reopenNote(store: RevitDocStore, note: TextEditState): void {
     if (!isInFront()) store.getState().openView(note.view);
     store.getState().setTextEdit(note);
   };
-  // Later, since between two tools there is none for a moment.
+  // Deferred, because the state has no tool for a moment while one tool replaces another.
   const stop = store.subscribe(() => queueMicrotask(look));
   look();
 }

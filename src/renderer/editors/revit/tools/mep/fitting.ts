@@ -17,7 +17,7 @@ import { isOpenEnd, type OpenEnd, openEndsAt, SAME_PLACE } from './runTarget';
 const MOST_ENDS = 4;
 const PICKED = 0.12;
 const HOVERED = 0.16;
-/** How far the labels stand above an end, and below them all. */
+/** Distances in metres of the labels: above each end, and below all of them. */
 const ABOVE = 0.35;
 const BELOW = 0.4;
 
@@ -42,7 +42,7 @@ export const fittingTools = {
 
 type FittingShape = 'elbow' | 'union' | 'transition' | 'tee' | 'cross';
 
-/** What joins these ends; null for too few of them. */
+/** Returns the type of fitting for these connectors, or null for fewer than two. */
 export function fittingShapeOf(connectors: readonly PlanConnector[]): FittingShape | null {
   const [first, second] = connectors;
   if (connectors.length !== 2 || !first || !second) {
@@ -58,7 +58,7 @@ function sizeOf({ radius, width = 0, height = 0 }: PlanConnector): string {
   return radius ? `r${millimetres(2 * radius)}` : `${millimetres(width)}x${millimetres(height)}`;
 }
 
-/** Joins open ends of runs with whatever fits them. */
+/** Connects open ends with a fitting that suits them. */
 function createFitting(context: RevitToolContext<'fitting'>, spec: RevitToolSpec, noun: string): RevitTool {
   const kind = revitMepTable[spec.mep ?? 'Duct'];
   let picks: readonly OpenEnd[] = [];
@@ -74,7 +74,10 @@ function createFitting(context: RevitToolContext<'fitting'>, spec: RevitToolSpec
     connector && element && isOpenEnd(context, kind, { connector, element }) ? { element, connector } : null;
   const endUnder = ({ snap }: ToolPointer) => snap && endOf(snap);
 
-  /** The ends that a fitting joins lie in one place: the next click there means the next of them. */
+  /**
+   * Whether the end is already picked while another open end at the same place is not. The next click there
+   * picks the other one.
+   */
   const isCovered = (end: OpenEnd): boolean =>
     isPicked(end) && openEndsAt(context, kind, end.connector).some((other) => !isPicked(other));
 
@@ -104,7 +107,7 @@ function createFitting(context: RevitToolContext<'fitting'>, spec: RevitToolSpec
     const shapes: PreviewShape[] = [];
     for (const { connector } of picks) {
       const above = { x: connector.x, y: connector.y + ABOVE };
-      // Those in one place share a label.
+      // Ends at the same place share one label.
       const numbers = picks.flatMap((pick, at) => {
         if (pointDistance(pick.connector, connector) > SAME_PLACE) return [];
         return [picks.length === 3 && at === 2 ? '3 (branch)' : String(at + 1)];

@@ -20,7 +20,7 @@ const port = (x: number, y: number, more: Partial<PlanConnector> = {}): PlanConn
 };
 const DUCT: MepBlock = { a: { x: 0, y: 5, z: 2.2 }, b: { x: 8, y: 5, z: 2.2 }, width: 0.4, height: 0.3 };
 const ELEMENTS: readonly PlanElement[] = [
-  // The duct runs along it.
+  // Runs along the duct.
   straightWall('6', { x: -1, y: 5 }, { x: 9, y: 5 }),
   planElement('Object', '7', {
     category: 'Mechanical Equipment',
@@ -147,7 +147,7 @@ test('a duct begins at equipment with its size and height, and ends in another o
   expect(hand.created.map(({ dependsOn }) => dependsOn)).toEqual([['7'], ['8']]);
   expect(state().toolUi?.phase).toBe('start');
 
-  // It goes on from that duct, and to the end of it.
+  // The next run starts on the duct that was joined, and finishes at its end.
   hand.click([5, 5.01], [5, 7]);
   setElevation(2.5);
   hand.move(8, 5.01);
@@ -179,7 +179,7 @@ test.each([
   hand.snaps = true;
   hand.items = ['Return Air', 'Supply Air', 'Exhaust Air'].map((name, at) => ({ id: 801 + at, name }));
   hand.take(revitToolSpecFor('sys.duct') as RevitToolSpec);
-  // Revit lists the systems after the first click.
+  // Revit returns the systems after the first click.
   hand.click([x, y]);
   await Promise.resolve();
   await Promise.resolve();

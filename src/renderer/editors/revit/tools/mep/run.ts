@@ -35,9 +35,9 @@ import { connectorSize, ELEVATION, inheritedSize, runLook } from './runValues';
 
 const SHORTEST = 0.02;
 const SAME_ELEVATION = 1e-6;
-/** Largest difference in metres between heights that count as one. */
+/** Maximum difference in metres between heights that count as equal. */
 const SAME_HEIGHT = 0.01;
-/** The sine of the angle at which a run counts as bent. */
+/** Sine of the smallest angle between segments that count as a bend. */
 const BENT = 0.001;
 
 const toolFor = (
@@ -85,20 +85,23 @@ type Systems = readonly RevitNamed[] | 'reading' | 'failed';
 
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '');
 
-/** The system type that a text means: Revit numbers the systems of a type, as in "Exhaust Air 2". */
+/**
+ * Finds the system type in the name of a system. Revit numbers the systems of each type, as in "Exhaust Air
+ * 2".
+ */
 const systemNamed = (systems: readonly RevitNamed[], text: string): RevitNamed | undefined =>
   systems
     .filter(({ name }) => lettersOf(name) !== '' && lettersOf(text).includes(lettersOf(name)))
     .toSorted((a, b) => b.name.length - a.name.length)[0];
 
-/** Ducts, pipes, cable trays and conduits, drawn as a chain that fittings join. */
+/** Draws ducts, pipes, cable trays and conduits as chains of segments, joined by fittings. */
 function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): RevitTool {
   const { tool } = spec;
   const noun = spec.label.toLowerCase();
   const kind = revitMepTable[spec.mep ?? 'Duct'];
   let draft = new LineDraft();
   let run: RunProgress | null = null;
-  /** What the pointer is on. */
+  /** The connector, run or point under the pointer. */
   let aim: RunTarget | null = null;
   let systems: Systems = kind.system ? 'reading' : [];
   let sent = 0;
@@ -123,7 +126,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     return target;
   }
 
-  /** Goes on with the size and at the height of what it begins at. */
+  /** Takes over the size and elevation of the element where the run starts. */
   function inherit(start: RunTarget): void {
     const level = revitCurrentLevel(context);
     const z = heightOf(start);
@@ -136,7 +139,10 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     });
   }
 
-  /** Takes the system of the duct, pipe or equipment that a run begins at, once Revit has listed the systems. */
+  /**
+   * Takes over the system of the duct, pipe or equipment where the run starts. Has no effect until Revit has
+   * returned the systems.
+   */
   function inheritSystem(start: RunTarget): void {
     if (!kind.system || typeof systems === 'string' || start.kind === 'point') return;
     const text =
@@ -166,7 +172,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     const placement = context.placement();
     const { anchor } = draft;
     if (!run || !anchor || !level || !placement || pointDistance(anchor, to.point) < SHORTEST) return;
-    // Whatever it is connected to tells its system.
+    // A segment that starts or ends at a connector takes over its system.
     const isConnected = (run.last === null && run.start.kind === 'connector') || to.kind === 'connector';
     const missing = isConnected ? null : missingSystem();
     if (missing !== null) {
@@ -181,7 +187,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     if (next) draft.finish([anchor, to.point], true);
     else endRun();
     runRevitPlacement(context, revitModelSpec(context, { ...made, tool }), (isDone) => {
-      // Nothing can go on from what was not made.
+      // A run can't continue from a segment that was not created.
       if (!isDone && next && run?.last === next.last) endRun();
     });
   }
@@ -225,7 +231,10 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
       .join(' ');
   }
 
-  /** Says what a click on a connector or another run does, and what to set where their heights differ. */
+  /**
+   * Returns what a click on a connector or another run does, and which elevation to set if the heights
+   * differ.
+   */
   function targetHint(target: RunTarget): string {
     const level = revitCurrentLevel(context);
     if (target.kind === 'point' || !run || !level || !draft.line) return '';
@@ -238,7 +247,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
         ? 'On a connector: the run connects to it.'
         : `On a connector at ${at}: the run slopes to it, unless the middle elevation is set to that.`;
     }
-    // Revit makes no tee between runs that pass each other at different heights.
+    // Revit can't join runs at different heights with a tee.
     return isLevel
       ? 'On a run: a tee joins it.'
       : `On a run at ${at}: set the middle elevation to that for a tee.`;

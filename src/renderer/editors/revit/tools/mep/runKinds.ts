@@ -2,7 +2,7 @@ import type { PlanConnector, PlanElement } from '../../../../../shared/cad/plan'
 import type { RevitPlaceableType, RevitToolSpec } from '../../editorTypes';
 import type { PlacementValueName } from '../placement/defaults';
 
-/** What can run through a building, and how Revit tells one from another. */
+/** Kinds of runs, and how to recognize them. */
 
 export type RunTool = 'duct' | 'pipe' | 'cableTray' | 'conduit';
 export type RunValueName = PlacementValueName<RunTool>;
@@ -10,18 +10,21 @@ export type RunValueName = PlacementValueName<RunTool>;
 type Domain = 'hvac' | 'piping' | 'electrical' | 'other';
 
 export interface RunKind {
-  /** As Revit's bridge is asked for it. */
+  /** Name of the kind in requests to the Revit bridge. */
   readonly kind: NonNullable<RevitToolSpec['mep']>;
   readonly category: string;
   readonly domain: Domain;
-  /** The categories of its pieces, by their names in a plan. */
+  /** Names of the categories in a plan that belong to this kind. */
   readonly pieces: readonly string[];
   isRound(type: RevitPlaceableType | null): boolean;
-  /** The placement values that hold its section, and what these are without anything typed. */
+  /** Placement values for the size of the section, with their defaults. */
   readonly width: SizeValue | null;
   readonly height: SizeValue | null;
   readonly diameter: SizeValue | null;
-  /** Where it belongs to a system: the value that holds its type, what to look up, and what suits best. */
+  /**
+   * Where the system type is stored, how to look it up, and which one is the default. Null for runs without
+   * systems.
+   */
   readonly system: { readonly key: RunValueName; readonly lookup: string; readonly usual: RegExp } | null;
   readonly slopes: boolean;
   readonly elevation: number;
@@ -95,10 +98,13 @@ const DOMAINS: readonly (readonly [RegExp, Domain])[] = [
   [/elec|cable|conduit/i, 'electrical'],
 ];
 
-/** Plans and connectors name the same one differently. */
+/** Plans and connectors use different names for the same domain. */
 const mepDomainOf = (text = ''): Domain => DOMAINS.find(([wording]) => wording.test(text))?.[1] ?? 'other';
 
-/** Undefined for what is no part of a run. The built-in name tells also where others are in another language. */
+/**
+ * Returns undefined if the element is not part of a run. The built-in name identifies categories in all
+ * languages of Revit.
+ */
 export function mepRunKindOf(
   { category = '', mep }: Pick<PlanElement, 'category' | 'mep'>,
   builtin: string | null,
@@ -110,7 +116,10 @@ export function mepRunKindOf(
   return { hvac: revitMepTable.Duct, piping: revitMepTable.Pipe }[String(mepDomainOf(mep.domain))];
 }
 
-/** Cable trays and conduits have connectors of one domain, and yet don't join. */
+/**
+ * Whether a run can be joined to a connector. Cable trays and conduits share a domain but can't be joined to
+ * each other.
+ */
 export function connectorFitsRun(
   kind: RunKind,
   connector: PlanConnector | undefined,

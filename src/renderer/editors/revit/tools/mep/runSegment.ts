@@ -12,14 +12,17 @@ import type { RunKind } from './runKinds';
 import { heightOf, type RunTarget } from './runTarget';
 import { type RunLook, runLook } from './runValues';
 
-/** How far a run has come. */
+/** Progress of a run of ducts, pipes, cable trays or conduits. */
 export interface RunProgress {
   readonly start: RunTarget;
-  /** The operation of its last segment; null before the first. */
+  /** Key of the operation that creates the last segment; null before the first segment. */
   readonly last: string | null;
-  /** The middle elevation up to here, when another has been set since. */
+  /** Previous middle elevation, if the user has changed it since the last segment. */
   readonly elevationBefore: number | null;
-  /** Where the last segment ended, if it sloped. Above the same zero as the level's `z`. */
+  /**
+   * Height at which the last segment ended, if it was sloped. Measured from the same origin as the level's
+   * `z`.
+   */
   readonly slopedEnd: number | null;
 }
 
@@ -29,19 +32,19 @@ export interface RunSetting {
   readonly placement: RevitPlacementState;
   readonly level: CurrentLevel;
   readonly system: number | null;
-  /** Fittings join its segments. */
+  /** Whether the segments are joined by fittings. */
   readonly joins: boolean;
 }
 
 type Segment = Pick<RevitCreateSpec, 'label' | 'ops' | 'primary' | 'ghost' | 'dependsOn'> & {
-  /** Null where the run has reached something. */
+  /** Null if the run ends here because it was connected to another element. */
   readonly next: RunProgress | null;
 };
 
-/** Lower steps need no riser. */
+/** Minimum difference in metres between heights for a riser. */
 const LEAST_RISE = 0.001;
 
-/** The height at which the run goes up or down before it goes on; null where it doesn't. */
+/** Returns the height at which a riser starts, or null if the next segment needs none. */
 export function riserFrom(
   { last, elevationBefore, slopedEnd }: RunProgress,
   look: Pick<RunLook, 'elevation'>,
@@ -52,7 +55,7 @@ export function riserFrom(
   return Math.abs(from - levelZ - look.elevation) > LEAST_RISE ? from : null;
 }
 
-/** Where the next segment comes to after so many metres; above the same zero as the level's `z`. */
+/** Returns the height at which the next segment ends, measured from the same origin as the level's `z`. */
 export function endHeight(run: RunProgress, look: RunLook, levelZ: number, length: number): number {
   const elevation = levelZ + look.elevation;
   if (look.slope === 0) return elevation;
@@ -61,7 +64,7 @@ export function endHeight(run: RunProgress, look: RunLook, levelZ: number, lengt
   return start + length * Math.tan((look.slope * Math.PI) / 180);
 }
 
-/** The operations that take a run from one point to a target, with what joins it on the way. */
+/** Returns the operations that extend a run from a point to a target, including risers and fittings. */
 export function runSegment(setting: RunSetting, run: RunProgress, from: PlanPoint, to: RunTarget): Segment {
   const { kind, placement, level, joins } = setting;
   const look = runLook(kind, placement);
@@ -166,7 +169,7 @@ function startData(start: RunTarget): unknown {
   return start.kind === 'tap' ? { curve: Number(start.element), point, tap: 'tee' } : point;
 }
 
-/** How much of a fitting is drawn ahead, as a share of the run's width. */
+/** Radius of the preview of a fitting, as a share of the run's width. */
 const JOINT = 0.6;
 
 export const joint = (center: PlanPoint, { across }: RunLook): PreviewShape => ({
@@ -175,13 +178,15 @@ export const joint = (center: PlanPoint, { across }: RunLook): PreviewShape => (
   r: JOINT * across,
 });
 
-/** The body lies to the right of a line that is its left edge. */
+/**
+ * Returns the outline of a segment. If the line is its left edge, the segment lies to the right of the line.
+ */
 export function runOutline(line: PlanLine, { across, justification }: RunLook): PreviewShape {
   const aside = { left: -across / 2, right: across / 2, none: 0 }[justification?.horizontal ?? 'none'];
   return { kind: 'poly', rings: [wallPolygon(...parallelLine(line, aside), across)] };
 }
 
-/** A run that goes straight up or down, seen from above: its section with a stroke across. */
+/** Returns the symbol of a vertical segment in a plan: its section, crossed by a line. */
 export function mepRiserSymbol(at: PlanPoint, { isRound, across, height }: RunLook): readonly PreviewShape[] {
   const [x, y] = isRound ? [across * Math.SQRT1_2, across * Math.SQRT1_2] : [across, height];
   const corner = (right: 1 | -1, up: 1 | -1) => ({ x: at.x + (right * x) / 2, y: at.y + (up * y) / 2 });

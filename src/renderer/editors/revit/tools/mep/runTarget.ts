@@ -11,22 +11,22 @@ export interface OpenEnd {
   readonly connector: PlanConnector;
 }
 
-/** Where a segment begins or ends: anywhere, at an open connector, or along another run. */
+/** Start or end of a segment: a point, an open connector, or a point along another run. */
 export type RunTarget =
   | { readonly kind: 'point'; readonly point: PlanPoint }
   | ({ readonly kind: 'connector'; readonly point: PlanPoint } & OpenEnd)
-  /** The other run passes there at this height. */
+  /** `z` is the height of the other run at this point. */
   | { readonly kind: 'tap'; readonly point: PlanPoint; readonly element: string; readonly z: number };
 
 type Context = Pick<RevitToolContext, 'store' | 'story'>;
 
-/** The snaps at which something may be met on its way. */
+/** Snaps at which a run can be joined by a tee. */
 const ALONG_LINES: ReadonlySet<SnapKind> = new Set(['nearest', 'perpendicular', 'midpoint']);
 const ON_LINE = 1e-4;
-/** Ends that are nearer can't be told apart with the pointer. */
+/** Maximum distance in metres between ends that the pointer can't distinguish. */
 export const SAME_PLACE = 1e-6;
 
-/** Above the same zero as a level's `z`; undefined where nothing is met. */
+/** Measured from the same origin as a level's `z`; undefined for a point without an element. */
 export function heightOf(target: RunTarget): number | undefined {
   if (target.kind === 'point') return undefined;
   return target.kind === 'tap' ? target.z : target.connector.z;
@@ -41,7 +41,10 @@ export const isOpenEnd = (
 const runKindOf = (context: Context, element: PlanElement | undefined): RunKind | undefined =>
   element && mepRunKindOf(element, revitElementCategory(context, element));
 
-/** Of what lies in one place, such as both ends of a riser, the one nearest to this height is met. */
+/**
+ * Returns the target under the pointer. If several are at the same place, such as both ends of a riser, the
+ * one nearest to `height` is returned.
+ */
 export function runTargetAt(
   context: Context,
   kind: RunKind,
@@ -76,7 +79,10 @@ export const openEndsAt = (context: Context, kind: RunKind, point: PlanPoint): r
     ),
   );
 
-/** Along other runs of the kind, a tee can be made. They may lie on a wall's line, which is snapped to first. */
+/**
+ * Returns the runs of the same kind that a tee can join at this point. All elements are checked, because a
+ * wall on the same line may be the first snap.
+ */
 function tapsAt(context: Context, kind: RunKind, point: PlanPoint): readonly RunTarget[] {
   return storyViewElements(context).flatMap((element) => {
     const { guid, mep } = element;

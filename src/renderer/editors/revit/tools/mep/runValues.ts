@@ -5,17 +5,17 @@ import type { PlacementValues } from '../placement/defaults';
 import { roundLength } from '../placement/values';
 import type { RunKind, RunTool } from './runKinds';
 
-/** What the next segment of a run is like, as its placement has it. */
+/** Shape and position of the next segment of a run, according to the settings. */
 export interface RunLook {
   readonly isRound: boolean;
-  /** Its width, or its diameter. */
+  /** Width or diameter. */
   readonly across: number;
   readonly height: number;
-  /** Of its middle, above the level. */
+  /** Elevation of the middle above the level. */
   readonly elevation: number;
-  /** In degrees; below zero it falls. */
+  /** In degrees; negative for a segment that falls. */
   readonly slope: number;
-  /** Which edges of it lie on the drawn line. Null for its middle. */
+  /** Edges of the segment that follow the drawn line; null if its middle does. */
   readonly justification: {
     readonly horizontal?: 'left' | 'right';
     readonly vertical?: 'top' | 'bottom';
@@ -54,7 +54,7 @@ function justificationOf({ justH, justV }: Values): RunLook['justification'] {
   return { ...(horizontal && { horizontal }), ...(vertical && { vertical }) };
 }
 
-/** A section as a connector or another run has it, in the values of this kind. */
+/** Returns the size of a connector or another run as placement values of this kind. */
 export function inheritedSize(
   { diameter, width, height }: RunKind,
   from: Pick<MepBlock, 'diameter' | 'width' | 'height'>,

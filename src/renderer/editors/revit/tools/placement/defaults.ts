@@ -1,9 +1,9 @@
 import type { PlacementValue, RevitTypeSizes } from '../../editorTypes';
 
-/** What the model suggests for new elements. */
+/** Defaults for new elements, derived from the model. */
 export interface PlacementDefaults {
   readonly levelId: number | null;
-  /** The nearest first. */
+  /** Ids of the levels above the current one, nearest first. */
   readonly levelsAbove: readonly number[];
   readonly storyHeight: number;
   readonly gridName: string;
@@ -31,7 +31,7 @@ const RUN = {
 };
 const TAG = { leader: false, orientation: 'horizontal' };
 const TAG_ALL = { ...TAG, problem: null };
-/** By `tagAllKey`. */
+/** Whether each category is selected, keyed by `tagAllKey`. */
 type TickedCategories = Readonly<Record<`tagAll:${string}`, boolean>>;
 
 const roomValues = ({ levelId }: PlacementDefaults, name: string, number: string) => ({
@@ -44,7 +44,9 @@ const roomValues = ({ levelId }: PlacementDefaults, name: string, number: string
   highlightBoundaries: false,
 });
 
-/** What the next elements of a kind begin with. What only one tool knows stands in its own file. */
+/**
+ * Initial settings for each kind of element. Values of a single tool are defined in the file of that tool.
+ */
 export const PLACEMENT_VALUES = {
   wall: ({ storyHeight }) => ({
     WALL_KEY_REF_PARAM: 0,
@@ -138,15 +140,15 @@ export const PLACEMENT_VALUES = {
   spot: () => ({ leader: true, face: 'top' }),
 } satisfies Readonly<Record<string, ValuesFor>>;
 
-/** A row of `PLACEMENT_VALUES`. */
+/** Name of an entry in `PLACEMENT_VALUES`. */
 export type PlacementKind = keyof typeof PLACEMENT_VALUES;
 
 type RowNames = { readonly [Kind in PlacementKind]: keyof ReturnType<(typeof PLACEMENT_VALUES)[Kind]> };
 
-/** What names the values of a tool: a row, or the type of a function like those there. */
+/** Source of the value names of a tool: an entry of `PLACEMENT_VALUES`, or the type of a similar function. */
 export type ValueSource = PlacementKind | ValuesFor;
 
-/** What a source names, or any of several. */
+/** Names of the values that a source defines. For a union of sources, the names of all of them. */
 export type PlacementValueName<Source extends ValueSource = PlacementKind> = Source extends PlacementKind
   ? RowNames[Source]
   : keyof ReturnType<Exclude<Source, PlacementKind>>;

@@ -6,7 +6,7 @@ const at = { x: 0, y: 0 };
 
 const grids = (...names: readonly string[]) => ({
   elements: names.map((text, index) =>
-    // As texts, 10 would come before 9.
+    // The ids 9 and 10 would be in the wrong order if they were compared as strings.
     planElement('Grid', String(index + 9), { label: { text, position: at } }),
   ),
 });

@@ -2,12 +2,12 @@ import type { PlanDocument } from '../../../../../shared/cad/plan';
 import { nextElementName } from '../../../../plans/rooms/nextElementName';
 import type { RevitLevel } from '../../editorTypes';
 
-/** Names for new elements that no other one has. */
+/** Unique names and numbers for new elements. */
 
 type Elements = Pick<PlanDocument, 'elements'>;
 
 const MOST_TRIES = 10_000;
-/** Such as "12", "A", "AB" or "A-1"; the likes of "North" begin no series. */
+/** Matches names that can be continued, such as "12", "A", "AB" or "A-1", but not "North". */
 const GRID_NAME = /^(?:[a-z]{0,3}[-. ]?\d{1,4}|[a-z]{1,2})$/i;
 
 function uniqueRevitName(name: string, taken: ReadonlySet<string>): string {
@@ -16,10 +16,10 @@ function uniqueRevitName(name: string, taken: ReadonlySet<string>): string {
   return free;
 }
 
-/** The grid tool asks with every move of the pointer. */
+/** Cached, because the grid tool needs the names on every pointer move. */
 const gridNames = new WeakMap<Elements['elements'], readonly string[]>();
 
-/** In the order in which they were made. */
+/** Returns the names in the order in which the grids were created. */
 function revitGridNames({ elements }: Elements): readonly string[] {
   const known = gridNames.get(elements) ?? readGridNames(elements);
   gridNames.set(elements, known);
@@ -45,7 +45,7 @@ export function nextRevitGridName(plan: Elements): string {
 export const isRevitGridNameTaken = (plan: Elements, name: string): boolean =>
   revitGridNames(plan).includes(name.trim());
 
-/** Of rooms, of spaces, or of both. */
+/** Returns the next number for rooms or spaces. Without a category, the numbers of both are considered. */
 export function nextRevitRoomNumber({ elements }: Elements, category?: 'revit:room' | 'revit:space'): string {
   const numbers = elements.flatMap(({ zone }) =>
     zone && (category === undefined || zone.category === category) ? [zone.number] : [],

@@ -18,7 +18,7 @@ let hand: ToolHand;
 const state = () => hand.store.getState();
 const values = () => state().placement?.values;
 
-/** Only sets up what it would place. */
+/** Creates a tool that only loads its settings and places nothing. */
 const toolOf = (tool: keyof typeof PLACEMENT_VALUES, categories: readonly string[]): RevitToolSpec => ({
   ...wallTool,
   tool,
@@ -52,7 +52,7 @@ test('the first duct is as large as its type, the next ones as the last was', as
   hand.types = [typeOf(5, { width_m: 0.5, height_m: 0.25 })];
   hand.take(ductTool, { RBS_CURVE_HEIGHT_PARAM: 0.2 });
   await expect.poll(() => state().placement?.type?.id).toBe(5);
-  // One was typed before the types had been read.
+  // The height was typed before the types were loaded, so it is kept.
   expect(values()).toMatchObject({ RBS_CURVE_WIDTH_PARAM: 0.5, RBS_CURVE_HEIGHT_PARAM: 0.2 });
   hand.take(ductTool, { RBS_CURVE_WIDTH_PARAM: 0.7 });
   hand.types = [typeOf(6, { width_m: 1 })];

@@ -6,14 +6,17 @@ import type { RevitToolContext } from '../../editorTypes';
 import { activeRevitView, revitElementsById, revitPlanForView, usesViewPlan } from '../../store/views';
 import { levelProjectElevation } from './values';
 
-/** What tools find in the plan that they draw on. */
+/** Functions with which tools read the plan. */
 
 type Context = Pick<RevitToolContext, 'store' | 'story'>;
 
-/** Pixels a metre. */
+/** Returns the scale of the canvas in pixels per metre. */
 export const toolScale = ({ canvas }: Pick<RevitToolContext, 'canvas'>): number => canvasScale(canvas());
 
-/** An element as the view shows it, else as the plan of the model has it. */
+/**
+ * Returns an element as shown in the active view, or from the plan of the model if the view doesn't include
+ * it.
+ */
 export function revitToolElement({ store, story }: Context, id: string): PlanElement | undefined {
   const state = store.getState();
   const index = story()?.index ?? null;
@@ -22,7 +25,7 @@ export function revitToolElement({ store, story }: Context, id: string): PlanEle
   );
 }
 
-/** Tools ask with every move of the pointer. */
+/** Cached, because tools need the elements on every pointer move. */
 const storyElements = new WeakMap<readonly PlanElement[], Map<number | undefined, readonly PlanElement[]>>();
 
 function ofStory(elements: readonly PlanElement[] = [], index: number | undefined): readonly PlanElement[] {
@@ -33,18 +36,21 @@ function ofStory(elements: readonly PlanElement[] = [], index: number | undefine
   return found;
 }
 
-/** Those of the present story that the view shows. */
+/** Returns the elements of the current story that the active view shows. */
 export const storyViewElements = ({ store, story }: Context): readonly PlanElement[] =>
   ofStory(revitPlanForView(store.getState())?.elements, story()?.index);
 
 export const storyPlanElements = ({ store, story }: Context): readonly PlanElement[] =>
   ofStory(store.getState().plan?.elements, story()?.index);
 
-/** The tolerance is metres. */
+/** Returns the wall at a point. The tolerance is in metres. */
 export const wallAt = (context: Context, point: PlanPoint, tolerance: number): WallHit | null =>
   wallUnderPoint(storyViewElements(context), point, tolerance);
 
-/** What encloses rooms, in whatever language Revit names its categories. */
+/**
+ * Returns a test for elements that enclose rooms. It finds categories by their built-in names, so it works in
+ * all languages of Revit.
+ */
 export function roomBoundaryTest({ store }: Pick<Context, 'store'>): (element: PlanElement) => boolean {
   const { categories } = store.getState();
   const nameOf = (builtin: string) => categories.find((each) => each.builtin === builtin)?.name ?? null;
@@ -54,7 +60,7 @@ export function roomBoundaryTest({ store }: Pick<Context, 'store'>): (element: P
     element.category === separators || (element.category !== structural && isRoomBoundary(element));
 }
 
-/** In the order in which their elements were selected. */
+/** Returns the types of the selected elements, in the order in which they were selected. */
 export function selectionTypeIds(context: Context): readonly number[] {
   const { selected, details } = context.store.getState();
   return selected.flatMap((id) => {
@@ -63,12 +69,12 @@ export function selectionTypeIds(context: Context): readonly number[] {
   });
 }
 
-/** The level on which a tool places. */
+/** Level on which a tool places elements. */
 export interface CurrentLevel {
   readonly id: number;
   readonly name: string;
   readonly elevation: number;
-  /** Its height in the model. */
+  /** Height of the level in model coordinates. */
   readonly z: number;
   readonly story: PlanStory;
 }
@@ -84,10 +90,7 @@ export function revitCurrentLevel({ store, story: present }: Context): CurrentLe
   return { id, name, elevation: elevation_m, z: level ? levelProjectElevation(level) : elevation_m, story };
 }
 
-/**
- * Why nothing can be said yet about what the view in front lacks, such as rooms or tags; null once its plan has been
- * read.
- */
+/** Returns why the active view can't be searched yet for rooms or tags; null once its plan has been read. */
 export function unreadPlanReason(context: Context): string | null {
   const state = context.store.getState();
   const view = activeRevitView(state);
@@ -117,7 +120,7 @@ const CATEGORY_OF_DOMAIN: Readonly<Record<string, string>> = {
   piping: 'OST_PipeCurves',
 };
 
-/** Its built-in name; null where it can't be told. */
+/** Returns the built-in name of the element's category, or null if it is unknown. */
 export function revitElementCategory(
   { store }: Pick<RevitToolContext, 'store'>,
   { guid, zone, category, type, mep }: PlanElement,
@@ -130,7 +133,9 @@ export function revitElementCategory(
   return named ?? CATEGORY_OF_TYPE[type] ?? CATEGORY_OF_DOMAIN[mep?.domain ?? ''] ?? null;
 }
 
-/** What the plan shows of the elements of a type, which stands in for what Revit doesn't tell of it. */
+/**
+ * Reads a value from elements of a type on the plan, for data that Revit doesn't return for the type itself.
+ */
 export function shownOfType<Value>(
   { store }: Pick<RevitToolContext, 'store'>,
   type: { readonly id: number } | null | undefined,

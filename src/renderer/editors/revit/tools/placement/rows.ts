@@ -11,7 +11,7 @@ import { revitWallLocationLines } from '../wallLocationLines';
 import type { PlacementValueName } from './defaults';
 import { isColumnPlacement, valueText } from './values';
 
-/** What the Properties show of elements that are still to be placed. */
+/** Rows of the Properties palette for elements that have not been placed yet. */
 
 type Row = RevitPlacementRow;
 type Placement = RevitPlacementState;
@@ -51,7 +51,7 @@ const choices = (...names: readonly string[]) => {
   return () => options;
 };
 
-/** Whether a value is this one, or another. */
+/** Creates a condition that is true while a placement value equals `value`. */
 const is = (key: PlacementValueName, value: PlacementValue) => (placement: Placement) =>
   placement.values[key] === value;
 const isNot = (key: PlacementValueName, value: PlacementValue) => (placement: Placement) =>

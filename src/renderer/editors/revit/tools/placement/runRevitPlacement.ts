@@ -9,12 +9,12 @@ type Fields = Readonly<Record<string, unknown>>;
 
 interface Placement extends Pick<RevitCreateSpec, 'label' | 'tool' | 'ops'> {
   readonly ghost?: readonly PreviewShape[];
-  /** Without it, all that the operations make counts as placed. */
+  /** Keys of the operations whose elements count as placed; defaults to all of them. */
   readonly primary?: readonly string[];
   readonly dependsOn?: readonly string[];
 }
 
-/** New elements of the model, on the story that is shown. */
+/** Returns a request for new model elements on the current story. */
 export function revitModelSpec(
   { story }: Pick<RevitToolContext, 'story'>,
   placement: Placement,
@@ -33,7 +33,7 @@ export function revitModelSpec(
   };
 }
 
-/** New elements of a view; null without a story to draw them on. */
+/** Returns a request for new annotations in a view, or null if no story is shown. */
 export function revitAnnotationSpec(
   context: Pick<RevitToolContext, 'story'>,
   { id: viewId }: Pick<RevitTargetView, 'id'>,
@@ -42,7 +42,7 @@ export function revitAnnotationSpec(
   return context.story() && { ...revitModelSpec(context, placement), viewId, annotation: true };
 }
 
-/** Its data names the view. */
+/** Creates the operation for an annotation. Its `data` includes the view. */
 export function revitAnnotationOp<Data extends Fields>(
   kind: RevitCreateKind,
   data: CreatedData<Data>,
@@ -63,10 +63,10 @@ export function revitAnnotationOp<Data extends Fields>(
   );
 }
 
-/** Where a placement is noted that was handed over. */
+/** The parts of a tool's context that a placement needs. */
 export type Place = Pick<RevitToolContext, 'edits' | 'placed' | 'publish' | 'redraw'>;
 
-/** Hands over what was drawn. `onDone` hears whether it is on its way, or there. */
+/** Sends a placement to Revit. `onDone` is called with true if it was applied or is waiting for the agent. */
 export function runRevitPlacement(
   context: Place,
   spec: RevitCreateSpec,
@@ -81,15 +81,19 @@ export function runRevitPlacement(
   });
 }
 
-/** Sent again under the same key, it is made once. */
+/**
+ * Whether two requests have the same content. The second can then reuse the key of the first, so that nothing
+ * is created twice.
+ */
 export function isSamePlacement(one: RevitCreateSpec, other: RevitCreateSpec): boolean {
   const contentOf = ({ ops }: RevitCreateSpec) => JSON.stringify(ops.map(({ kind, data }) => [kind, data]));
   return contentOf(one) === contentOf(other);
 }
 
 /**
- * For a tool that keeps its drawing until it is made. One that Revit may have made unheard, or may still be sent
- * from the message about it, goes out under the same key again, and so is made once.
+ * Sends placements for tools that keep their drawing until it has been created. If Revit may already have
+ * applied a placement, or the user may still retry it from a message, the same drawing is sent with the same
+ * key, so that it is created only once.
  */
 export function createPlacementRunner(
   context: Place,

@@ -13,7 +13,7 @@ const VALUES: Part<'values'> = PLACEMENT_VALUES;
 const OPTIONS: Part<'options'> = { ...BUILDING_OPTIONS, ...RUN_OPTIONS, ...ANNOTATION_OPTIONS };
 const GROUPS: Part<'groups'> = TOOL_GROUPS;
 
-/** What the tables have for elements of a kind, with what only their tool knows. */
+/** Returns the settings for a kind of element, with additions from its tool. */
 export const settingsOf = (kind: Kind, more: RevitToolSettings = {}): RevitToolSettings => ({
   values: VALUES[kind],
   rows: PLACEMENT_ROWS[kind],

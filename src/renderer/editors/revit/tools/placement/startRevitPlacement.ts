@@ -20,14 +20,20 @@ interface PlacementOptions {
 }
 
 const USUAL_SPACING = 4;
-/** Levels or stories that lie nearer to each other are no model for others. */
+/** Minimum height in metres of a story that is used as a default for others. */
 const LEAST_HEIGHT = 0.5;
 
-/** A new element needs a name of its own, and a new level a height. */
+/**
+ * Names and numbers must be unique, and each new level needs its own elevation, so these values are never
+ * reused.
+ */
 const ALWAYS_FRESH = ['DATUM_TEXT', 'ROOM_NUMBER', 'LEVEL_ELEV'];
 const SIZES = /WIDTH|HEIGHT|DIAMETER|SILL/;
 
-/** Puts what a tool was used with last, or what suits the model, into the store. The types follow. */
+/**
+ * Restores the last settings of a tool, or proposes defaults that suit the model. The types are loaded
+ * afterwards.
+ */
 export function startRevitPlacement(
   context: RevitToolContext,
   { tool, categories = [], settings }: Pick<RevitToolSpec, 'tool' | 'categories' | 'settings'>,
@@ -36,9 +42,9 @@ export function startRevitPlacement(
   const { store, edits } = context;
   const state = () => store.getState();
   const remembered = state().placementByTool.get(tool);
-  // A type alone may have been put there, to draw more of the same.
+  // Create Similar stores only a type, without any values.
   const isFirstUse = Object.keys(remembered?.values ?? {}).length === 0;
-  // Tools clear the selection as they begin.
+  // Read now, because tools clear the selection after this call.
   const selectionTypes = selectionTypeIds(context);
   const isOffered = ({ category }: RevitPlaceableType) => isTypeOffered(category, categories);
 
@@ -68,7 +74,7 @@ export function startRevitPlacement(
     const sized =
       picked && isFirstUse
         ? Object.entries(settings?.values?.(model, picked.dims ?? {}) ?? {}).filter(
-            // Whoever has typed one meanwhile wants that.
+            // Sizes that the user has typed in the meantime are kept.
             ([key]) => SIZES.test(key) && valueNamed(placement.values, key) === valueNamed(values, key),
           )
         : [];
@@ -92,7 +98,7 @@ export function startRevitPlacement(
   );
 }
 
-/** Sets up what a tool places that builds on the level of the story; answers why it can't, if so. */
+/** Starts a placement for a tool that needs a level. Returns the reason if there is none. */
 export function startOnLevel(
   context: RevitToolContext,
   spec: RevitToolSpec,
@@ -105,13 +111,13 @@ export function startOnLevel(
 }
 
 const UPPER_LEVELS = ['WALL_HEIGHT_TYPE', 'colTop', 'stairTop', 'ROOM_UPPER_LEVEL'];
-/** Proposed from the height of the story. */
+/** Values that default to the height of the story. */
 const STORY_HEIGHTS = ['WALL_USER_HEIGHT_PARAM', 'colHeight'];
 const UNCONNECTED = -1;
 
 /**
- * Whether a remembered value also holds on the current level. One that was only proposed for another level
- * doesn't, nor does an upper level that isn't above the current one.
+ * Whether a remembered value also applies to the current level. Defaults proposed for another level don't
+ * apply, nor does an upper level that is not above the current one.
  */
 function isChosen(
   { levelId, levelsAbove }: PlacementDefaults,
@@ -130,11 +136,14 @@ interface TypeWords {
   readonly reading: string;
   readonly choose: string;
   readonly noneLoaded: string;
-  /** Told once, when the types have been read. */
+  /** Shown once, after the types have been loaded. */
   readonly noneLoadedToast?: string;
 }
 
-/** For a tool that places nothing without a type: answers what it waits for, null once it has one. */
+/**
+ * Starts a placement for a tool that needs a type. Returns a function that returns what the tool is waiting
+ * for, or null once it has a type.
+ */
 export function startTypedPlacement(
   context: RevitToolContext,
   spec: RevitToolSpec,
@@ -153,7 +162,7 @@ export function startTypedPlacement(
   return () => (context.placement()?.type && waitsFor !== noneLoaded ? null : waitsFor);
 }
 
-/** The stories stand in for levels that Revit has not told. */
+/** Returns the levels by elevation. Until Revit has returned them, the stories of the plan are used. */
 export function revitLevelsOf({
   levels,
   plan,
@@ -192,7 +201,7 @@ function modelDefaults(context: RevitToolContext): PlacementDefaults {
   };
 }
 
-/** Families that sit on a face or in a view need more than a point. */
+/** Placement methods of families that need a face or a view instead of a point. */
 const NOT_ON_LEVELS: readonly (string | null)[] = ['FaceBased', 'WorkPlaneBased', 'ViewBased', 'Adaptive'];
 
 export const isLevelBased = ({ placement }: Pick<RevitPlaceableType, 'placement'>): boolean =>
@@ -204,7 +213,10 @@ interface TypeHints {
   readonly previous: Pick<RevitPlacementState, 'type'> | null;
 }
 
-/** The type of last time, that of the selection, Revit's own choice, or the one that the model uses most. */
+/**
+ * Chooses a type: the last one used, that of the selection, Revit's default, or the most common one in the
+ * model.
+ */
 export function revitPickType(
   types: readonly RevitPlaceableType[],
   { plan, selectionTypes, previous }: TypeHints,

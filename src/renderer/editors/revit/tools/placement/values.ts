@@ -3,11 +3,11 @@ import { roundTo } from '../../../../../shared/geometry/roundTo';
 import type { PlacementValue, RevitLevel, RevitPlacementState, RevitToolContext } from '../../editorTypes';
 import type { PlacementValues, ValueSource } from './defaults';
 
-/** What tools send of the values that somebody has set up. */
+/** Functions that convert placement values for Revit. */
 
 export const valueText = (value: unknown, fallback = ''): string => String(value ?? fallback);
 
-/** To a tenth of a millimetre. */
+/** Rounds to a tenth of a millimetre. */
 export const roundLength = (metres: number): number => roundTo(metres, 4) || 0;
 
 export const planXY = ({ x, y }: PlanPoint): readonly [x: number, y: number] => [
@@ -31,7 +31,7 @@ export function isColumnPlacement({ type, categories }: RevitPlacementState): bo
   return COLUMNS.includes(type?.category ?? '') || COLUMNS.includes(only);
 }
 
-/** Comments and mark of new elements, as far as there are any. */
+/** Returns the comments and the mark of new elements, if the user has set any. */
 export function identityParameters({ values }: RevitPlacementState): {
   readonly parameters?: Readonly<Record<string, string>>;
 } {
@@ -41,13 +41,16 @@ export function identityParameters({ values }: RevitPlacementState): {
   return written.length > 0 ? { parameters: Object.fromEntries(written) } : {};
 }
 
-/** By a name that is only known at run time. */
+/** Returns a value whose name is known only at run time. */
 export const valueNamed = (
   values: Readonly<Record<string, PlacementValue | undefined>>,
   name: string,
 ): PlacementValue | undefined => values[name];
 
-/** Not at all once the tool has ended: by then the values may be those of another. */
+/**
+ * Changes values of the running tool. Has no effect once the tool has ended, because the values may belong to
+ * another tool by then.
+ */
 export function setPlacementValues<Source extends ValueSource>(
   { store, placement }: Pick<RevitToolContext<Source>, 'store' | 'placement'>,
   changes: PlacementValues<NoInfer<Source>>,

@@ -13,11 +13,11 @@ import type { SketchedCourse } from './sketchData';
 
 interface Region {
   readonly outline: PlanRing;
-  /** Revit has a room there, whose outline it knows itself. */
+  /** Whether Revit has a room here. If so, Revit uses the outline of that room. */
   readonly isRoom: boolean;
 }
 
-/** Makes the ceiling of what is enclosed around a point, without a sketch. */
+/** Creates a ceiling for the room or region under the pointer, without a sketch. */
 export class AutomaticCeiling {
   readonly #rasters = new RoomRasterCache();
   #pointed: { readonly at: PlanPoint; readonly region: Region | null } | null = null;
@@ -28,7 +28,7 @@ export class AutomaticCeiling {
     this.#pointed = { at, region: this.#regionAt(at) };
   }
 
-  /** Null after it has said that nothing is enclosed there. */
+  /** Returns null and shows a message if there is no enclosed region. */
   press(at: PlanPoint): SketchedCourse | null {
     const region = this.#regionAt(at);
     if (!region) {
@@ -66,7 +66,7 @@ export class AutomaticCeiling {
     if (room?.zone) return { outline: room.zone.outline, isRoom: true };
     const raster = this.#rasters.at(elements, point, roomBoundaryTest(this.context));
     const found = spaceOutline(elements, point, raster);
-    // A ceiling is made of straight lines; the first point isn't repeated.
+    // Ceilings consist of straight lines. The last point repeats the first, so it is removed.
     return found && { outline: polylineWithArcs(found.ring, found.arcs, true).slice(0, -1), isRoom: false };
   }
 }

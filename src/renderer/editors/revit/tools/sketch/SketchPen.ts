@@ -21,10 +21,10 @@ import {
 } from './sketchLines';
 
 const PICK_PX = 10;
-/** In metres: so near to where a chain began, it is closed. */
+/** Maximum distance in metres from the start of a chain at which it is closed. */
 const SAME_END = 1e-4;
 
-/** By mode: with nothing in hand, and once something is. */
+/** Hints for each mode, before and after the first click. */
 const HINTS: Readonly<Record<RevitSketch['mode'], readonly [idle: string, begun: string]>> = {
   line: [
     'Click to enter the line start point.',
@@ -40,16 +40,16 @@ const HINTS: Readonly<Record<RevitSketch['mode'], readonly [idle: string, begun:
   select: ['Click a sketch line to select it.', 'Line selected. Delete removes it.'],
 };
 
-/** Adds lines to the sketch of a tab, in the way that its mode says. */
+/** Adds lines to the sketch of a tab according to its mode. */
 export class SketchPen {
   readonly #draft = new LineDraft();
   #chainStart: PlanPoint | null = null;
-  /** What a click would add. */
+  /** Lines that a click would add. */
   #offered: readonly SketchLine[] = [];
-  /** The wall under the pointer, and those that Tab has added to it. */
+  /** The wall under the pointer, and the connected walls that Tab has added. */
   #wall: PlanElement | null = null;
   #walls: WallChain | null = null;
-  /** The line of the sketch that is under the pointer. */
+  /** Id of the sketch line under the pointer. */
   hovered: string | null = null;
 
   constructor(
@@ -73,7 +73,7 @@ export class SketchPen {
     return this.context.placement()?.values ?? {};
   }
 
-  /** Puts away whatever is in hand. */
+  /** Cancels the line that is being drawn. */
   drop(): void {
     this.#draft.anchor = null;
     this.#chainStart = null;
@@ -81,13 +81,13 @@ export class SketchPen {
     this.#offered = [];
   }
 
-  /** Draws on from an earlier point of the chain, whose last line was taken back. */
+  /** Continues from an earlier point of the chain after its last line was undone. */
   goBackTo(point: PlanPoint): void {
     if (this.#draft.anchor) this.#draft.anchor = point;
     this.#offered = [];
   }
 
-  /** Whether a first point is set, and no line of its chain is drawn yet. */
+  /** Whether the first point is set but no line of the chain has been drawn. */
   get hasOnlyBegun(): boolean {
     return this.anchor !== null && this.anchor === this.#chainStart;
   }
@@ -99,7 +99,7 @@ export class SketchPen {
     this.#offered = this.#offer(point, raw);
   }
 
-  /** Answers the lines that it adds. */
+  /** Returns the lines that the click adds. */
   press(pointer: ToolPointer): readonly SketchLine[] {
     this.move(pointer);
     const { mode } = this.#sketch ?? {};
@@ -123,7 +123,7 @@ export class SketchPen {
 
   readonly typedTowards = (pointer: PlanPoint) => this.#draft.typedTowards(pointer);
 
-  /** Null without a direction to go in. */
+  /** Returns the lines for a typed length, or null if there is no direction. */
   typed(metres: number): readonly SketchLine[] | null {
     const end = this.#draft.endAfter(metres);
     if (!end) return null;
@@ -131,7 +131,10 @@ export class SketchPen {
     return this.#place(end);
   }
 
-  /** From a wall to all that it leads to, and back; false without a wall. */
+  /**
+   * Switches between the wall under the pointer and all walls connected to it. Returns false if there is no
+   * wall.
+   */
   tab(): boolean {
     const wall = this.#wall;
     if (!wall) return false;
@@ -233,7 +236,7 @@ export class SketchPen {
     );
   }
 
-  /** How far lines lie off what they follow. */
+  /** Returns the distance in metres between new lines and the walls or edges that they follow. */
   #aside(): number {
     return numberOr(this.kind.slopes ? this.#values.overhang : this.#values.offset, 0);
   }

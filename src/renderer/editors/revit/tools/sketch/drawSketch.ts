@@ -15,10 +15,10 @@ const LINE = { light: 'rgb(214, 48, 214)', dark: 'rgb(240, 110, 240)' };
 const CULPRIT = 'rgb(229, 72, 77)';
 const CHOSEN = 'rgb(47, 107, 255)';
 
-/** By the ids of lines. */
+/** Lines to highlight, by their ids. */
 export interface SketchMarks {
   readonly culprits: ReadonlySet<string>;
-  /** The selected line, and the one under the pointer. */
+  /** The selected line and the line under the pointer. */
   readonly chosen: readonly (string | null | undefined)[];
 }
 
@@ -41,7 +41,7 @@ export function drawSketchLines(
     if (!slope) continue;
     const { x: nx, y: ny } = segmentNormal(a, b);
     const [x, y] = planToScreen(view, { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
-    /** So many pixels along the line, and to its left. */
+    /** Returns the point at a distance in pixels along the line and to its left. */
     const at = (along: number, aside: number) =>
       [x + ny * along + nx * aside, y + nx * along - ny * aside] as const;
     ctx.fillStyle = colour;
@@ -57,7 +57,7 @@ export function drawSketchLines(
   }
 }
 
-/** What a click would add. */
+/** Draws the lines that a click would add. */
 export function drawNewLines(
   { ctx, view, dpr, paper }: ToolOverlay,
   lines: readonly PlanLine[],

@@ -7,12 +7,15 @@ import { canEndAt, ENDS, type End, isFree, sketchLineEnds } from './snapSketchEn
 
 /** Largest gap in metres between walls that meet, beyond half the width of the wider one. */
 const MEETING = 0.02;
-/** Nearly parallel lines would meet far from the corner of their walls: so many times their distance from it. */
+/**
+ * Maximum distance between the corner of two walls and the intersection of their lines, as a multiple of the
+ * distance between the lines and the corner. Nearly parallel lines would intersect far away.
+ */
 const FARTHEST = 10;
 
 /**
- * Lengthens and shortens lines that follow walls, so that those of neighbouring walls meet at the corner.
- * Each line is as long as its wall, and misses the next one by its distance from the wall.
+ * Extends or shortens lines that follow walls, so that those of neighbouring walls meet at the corner. Each
+ * line is as long as its wall, so it misses the next line by its distance from the wall.
  */
 export function joinWallLines(
   drawn: readonly SketchLine[],
@@ -37,7 +40,7 @@ function joinAt(lines: SketchLine[], walls: ReadonlyMap<string, WallBlock>, one:
   const wall = walls.get(line?.wall ?? '');
   const nextWall = walls.get(next?.wall ?? '');
   if (!line || !next || !wall || !nextWall) return;
-  // Each line runs the same way as its wall.
+  // Each line has the same direction as its wall.
   const corner = wall[one.end];
   const reach = MEETING + Math.max(wall.width, nextWall.width) / 2;
   if (pointDistance(corner, nextWall[other.end]) > reach) return;
@@ -52,7 +55,7 @@ function joinAt(lines: SketchLine[], walls: ReadonlyMap<string, WallBlock>, one:
     lines[other.line] = { ...next, [other.end]: at };
     return;
   }
-  // A wall that goes on with another width leaves a step.
+  // Walls in a row with different widths leave a step between their faces.
   const step = pointDistance(end, nextEnd);
   if (step < SHORTEST_SKETCH_LINE || step > wall.width + nextWall.width) return;
   lines.push(newSketchLine(end, nextEnd, line.slope === undefined ? {} : { slope: false }));

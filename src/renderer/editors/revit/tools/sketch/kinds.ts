@@ -7,31 +7,31 @@ import { settingsOf } from '../placement/settingsOf';
 
 export type SketchTool = 'floor' | 'roof' | 'ceiling' | 'railing' | 'region' | 'cloud';
 
-/** What is made of a sketch. */
+/** An element that is created from a sketch. */
 export interface RevitSketchKind {
-  /** As Revit's bridge calls it. */
+  /** Name of the element in requests to the Revit bridge. */
   readonly op: RevitCreateKind;
-  /** What is drawn. */
+  /** Name of the sketch. */
   readonly label: string;
-  /** A path, and no outline. */
+  /** Whether the sketch is an open path instead of a closed outline. */
   readonly open?: boolean;
-  /** Its lines may define slopes. */
+  /** Whether lines of the sketch may define slopes. */
   readonly slopes?: boolean;
   readonly category: string;
-  /** Whose types it offers. */
+  /** Categories or classes whose types the tool offers. */
   readonly types: readonly string[];
-  /** The placement value that says how high it lies. */
+  /** Name of the placement value that stores the height offset. */
   readonly offsetKey?: PlacementValueName<SketchTool>;
-  /** Where it differs from `op`. */
+  /** Name of the element in messages, if it differs from `op`. */
   readonly title?: string;
-  /** It belongs to a view alone. */
+  /** Whether the element is visible in its view only. */
   readonly annotates?: boolean;
-  /** Said when there are others beside the outline, for what can't have any. */
+  /** Message for sketches with several loops. Present if the element allows only one. */
   readonly oneLoop?: string;
   readonly settings: RevitToolSettings;
 }
 
-/** By the tool that draws it. */
+/** Keyed by tool. */
 export const revitSketchKinds = {
   floor: {
     op: 'Floor',

@@ -5,27 +5,25 @@ import type { SnapSegment } from '../../../../plans/snap/snapTypes';
 import { type PlanLine, parallelLine } from '../LineDraft';
 import { wallFaceLine } from './sketchLines';
 
-/** Lines that follow what is in the plan already. */
-
-/** Ends of walls that are nearer to each other meet. */
+/** Maximum distance in metres between the ends of connected walls. */
 const MEETING = 0.02;
-/** So far beside its line, the side of a wall is tried. */
+/** Distance in metres from a wall's line at which a point is tested to find the inner side. */
 const BESIDE = 0.05;
 
 export interface WallChain {
   readonly walls: readonly PlanElement[];
-  /** The corners, when it leads back to its beginning. */
+  /** Corners of the walls, if they form a closed ring. */
   readonly ring: PlanRing | null;
 }
 
 const meets = (a: PlanPoint, b: PlanPoint): boolean => pointDistance(a, b) < MEETING;
 
-/** All straight walls that a wall leads to, end to end. */
+/** Returns a wall and all straight walls connected to it, end to end. */
 export function connectedWalls(elements: readonly PlanElement[], picked: PlanElement): WallChain {
   if (!picked.wall) return { walls: [], ring: null };
   const { a: start, b: end } = picked.wall;
   const left = elements.filter(({ guid, wall }) => wall && !wall.arc && guid !== picked.guid);
-  /** The next wall at a point, and where it leads. */
+  /** Removes the next wall at a point from `left`, and returns it with its other end. */
   const take = (point: PlanPoint) => {
     const at = left.findIndex(({ wall }) => wall && (meets(wall.a, point) || meets(wall.b, point)));
     const [element] = at < 0 ? [] : left.splice(at, 1);
@@ -43,7 +41,10 @@ export function connectedWalls(elements: readonly PlanElement[], picked: PlanEle
   return { walls, ring: null };
 }
 
-/** The faces that look to the pointer: of a ring all those inside, or all outside. */
+/**
+ * Returns the faces on the side of the pointer. For a closed ring, these are either all inner or all outer
+ * faces.
+ */
 export function chainFaces(
   { walls, ring }: WallChain,
   pointer: PlanPoint,
@@ -61,7 +62,7 @@ export function chainFaces(
   });
 }
 
-/** Along an edge, moved towards the pointer. */
+/** Returns a line along an edge, moved towards the pointer. */
 export function edgeLine({ ax, ay, bx, by }: SnapSegment, pointer: PlanPoint, offset: number): PlanLine {
   const edge: PlanLine = [
     { x: ax, y: ay },
@@ -70,7 +71,7 @@ export function edgeLine({ ax, ay, bx, by }: SnapSegment, pointer: PlanPoint, of
   return parallelLine(edge, sideOf(edge, pointer) * offset);
 }
 
-/** 1 to the left of a line. */
+/** Returns 1 if the point is to the left of the line, otherwise -1. */
 function sideOf([a, b]: PlanLine, point: PlanPoint): 1 | -1 {
   return (b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x) >= 0 ? 1 : -1;
 }

@@ -6,14 +6,14 @@ import { identityParameters, placementTypeRef, planXY, roundLength, valueText } 
 import type { RevitSketchKind, SketchTool } from './kinds';
 import type { SketchCheck, SketchLoop } from './validateRevitSketch';
 
-/** What Revit is told of an element that was sketched. */
+/** Data for creating an element from a sketch. */
 
 type Fields = Readonly<Record<string, unknown>>;
 
 export const USUAL_SLOPE = 30;
 const CEILING_HEIGHT = 2.6;
 
-/** All but its lines; null where there is nothing to place it on. */
+/** Returns the data except for the lines. Returns null if there is no level or view for the element. */
 export function sketchedElementData(
   context: Pick<RevitToolContext<SketchTool>, 'store' | 'story' | 'placement' | 'targetView'>,
   kind: RevitSketchKind,
@@ -31,7 +31,7 @@ export function sketchedElementData(
         view: { id: view.id },
         ...(type && { type }),
         ...(style !== '' && { line_style: { name: style } }),
-        // Without one it belongs to the latest.
+        // Without a revision, Revit assigns the cloud to the latest one.
         ...(revision > 0 && { revision: { id: revision } }),
       }
     );
@@ -55,7 +55,7 @@ export interface SketchedCourse {
   readonly ghost: PreviewShape;
 }
 
-/** Its lines, once they are in order. */
+/** Returns the data and the preview for checked lines. */
 export function sketchedCourse(
   { open, slopes }: RevitSketchKind,
   { loops, path }: SketchCheck,
@@ -80,7 +80,7 @@ export function sketchedCourse(
   };
 }
 
-/** One slope where all edges have the same, else that of each edge that has one. */
+/** Returns a single slope if all edges share it, otherwise the slope of each edge that has one. */
 function roofSlopes({ segments }: SketchLoop, lines: readonly SketchLine[]): Fields {
   const slopes = segments.flatMap((id, edge) => {
     const line = lines.find((each) => each.id === id);

@@ -4,14 +4,12 @@ import { pointDistance, pointSegmentDistance, signedArea } from '../../../../../
 import type { SketchLine } from '../../editorTypes';
 import { type PlanLine, parallelLine } from '../LineDraft';
 
-/** What clicks add to a sketch. */
-
-/** Nothing shorter is drawn. */
+/** Minimum length of a line in metres. */
 export const SHORTEST_SKETCH_LINE = 0.01;
 
 export type SketchLineFields = Pick<SketchLine, 'slope' | 'angle' | 'wall'>;
 
-/** Of all sketches of the page, so that no id comes twice. */
+/** Number of lines created in all sketches, so that every id is unique. */
 let made = 0;
 
 export function newSketchLine(a: PlanPoint, b: PlanPoint, fields: SketchLineFields = {}): SketchLine {
@@ -22,7 +20,7 @@ export function newSketchLine(a: PlanPoint, b: PlanPoint, fields: SketchLineFiel
 const linesAround = (corners: PlanRing, fields?: SketchLineFields): readonly SketchLine[] =>
   corners.map((corner, at) => newSketchLine(corner, corners[(at + 1) % corners.length] ?? corner, fields));
 
-/** Counter-clockwise, whatever way it is drawn. */
+/** Returns the four lines of a rectangle, always counter-clockwise. */
 export function sketchRectangle(
   from: PlanPoint,
   to: PlanPoint,
@@ -32,7 +30,7 @@ export function sketchRectangle(
   return linesAround(signedArea(corners) > 0 ? corners : corners.toReversed(), fields);
 }
 
-/** Inscribed in the circle through its first corner. */
+/** Returns the lines of a regular polygon, inscribed in the circle through `corner`. */
 export function sketchPolygon(
   centre: PlanPoint,
   corner: PlanPoint,
@@ -47,13 +45,13 @@ export function sketchPolygon(
   return linesAround([corner, ...others], fields);
 }
 
-/** Along the left face of a straight wall (1) or its right one (−1), so many metres off it. */
+/** Returns the line along the left (1) or right (-1) face of a straight wall, at a distance in metres. */
 export function wallFaceLine(wall: WallBlock, side: 1 | -1, offset: number): PlanLine {
   const { a, b, width, left = width / 2, right = width / 2 } = wall;
   return parallelLine([a, b], side === 1 ? left + offset : -right - offset);
 }
 
-/** Of two equally near ones the first. */
+/** Returns the nearest line within the tolerance. If two are equally near, the first is returned. */
 export function nearestSketchLine(
   lines: readonly SketchLine[],
   point: PlanPoint,

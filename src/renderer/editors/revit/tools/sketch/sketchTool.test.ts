@@ -66,7 +66,7 @@ test('Undo takes back line by line, and the next one goes on from there', () => 
   expect(toasts.texts).toEqual(['Nothing is sketched. Cancel ✘ leaves the floor boundary.']);
   expect(state().tool).toBe('floor');
 
-  // All lines of a rectangle were drawn at once.
+  // The lines of a rectangle are undone together, because they were drawn together.
   rectangle();
   undo();
   expect(drawn()).toEqual([]);
@@ -228,7 +228,7 @@ test('a typed length goes on towards the pointer', () => {
 const CORNERS = OUTLINE.map(([x = 0, y = 0]) => ({ x, y }));
 const room = CORNERS.map((corner, at) => straightWall(`${at}`, corner, CORNERS[(at + 1) % 4] ?? corner));
 
-/** From the lowest coordinates to the highest. */
+/** Returns the number of corners, the lowest coordinate and the highest coordinate. */
 function extent(): readonly number[] {
   const { outline } = hand.placed[0] ?? {};
   const values = Array.isArray(outline) ? outline.flat() : [];

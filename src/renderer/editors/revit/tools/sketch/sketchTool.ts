@@ -30,7 +30,7 @@ import { SketchPen } from './SketchPen';
 import { type SketchedCourse, sketchedCourse, sketchedElementData, USUAL_SLOPE } from './sketchData';
 import { validateRevitSketch } from './validateRevitSketch';
 
-/** So far may ends of lines miss each other, in metres. */
+/** Largest gap between line ends that is closed automatically, in metres. */
 const REACH = 0.5;
 
 const MODES: Readonly<Partial<Record<RevitToolCommand, RevitSketch['mode']>>> = {
@@ -98,11 +98,11 @@ function createSketchTool(
   const place = createPlacementRunner(context);
   const left = leftSketches.of(context, spec);
   const pen = new SketchPen(context, kind);
-  /** At work while there is no sketch. */
+  /** Handles the pointer while there is no sketch. */
   const ceiling = new AutomaticCeiling(context);
   let culprits: ReadonlySet<string> = new Set();
   let isSending = false;
-  /** The lines before each change, the latest last. */
+  /** Lines before each change, latest last. Used by Undo. */
   let earlier: readonly (readonly SketchLine[])[] = [];
 
   const values = () => context.placement()?.values ?? {};
@@ -116,7 +116,7 @@ function createSketchTool(
     store.getState().setSketch(next);
   }
 
-  /** Back to making ceilings by a click, where that can be done. */
+  /** Discards the sketch. The ceiling tool then places ceilings by click again; all others end. */
   function leave(): 'exit' | 'consumed' {
     left.keep([]);
     if (tool !== 'ceiling') return 'exit';
@@ -336,7 +336,7 @@ function createSketchTool(
       const segments = state.sketch?.segments;
       if (!segments || segments === previous.sketch?.segments) return;
       left.keep(segments);
-      // The Options Bar changes slopes.
+      // The Options Bar may have changed a slope.
       context.redraw();
     },
   };

@@ -5,11 +5,11 @@ import { segmentIntersection } from '../../../../plans/snap/SnapIndex';
 import type { SketchLine } from '../../editorTypes';
 import { SHORTEST_SKETCH_LINE } from './sketchLines';
 
-/** In metres, across and up. */
+/** Maximum difference in metres on each axis between points that count as equal. */
 const SAME_POINT = 1e-4;
-/** The sine of the angle between lines that count as parallel. */
+/** Sine of the largest angle between lines that count as parallel. */
 const PARALLEL = 1e-6;
-/** Largest distance in metres between parallel lines that count as one straight line. */
+/** Maximum distance in metres between parallel lines that count as one straight line. */
 const ONE_LINE = 1e-3;
 
 export const isSamePoint = (a: PlanPoint, b: PlanPoint): boolean =>
@@ -22,7 +22,7 @@ export const sketchLineEnds = ({ a, b }: Pick<SketchLine, 'a' | 'b'>) => ({
   by: b.y,
 });
 
-/** One end of a line, by their places. */
+/** One end of a line. `line` is the index of the line in its list. */
 export interface End {
   readonly line: number;
   readonly end: 'a' | 'b';
@@ -31,13 +31,13 @@ export interface End {
 interface Meeting {
   readonly at: PlanPoint;
   readonly distance: number;
-  /** The ends that go there. */
+  /** Line ends that move to this point. */
   readonly ends: readonly End[];
 }
 
 export const ENDS = ['a', 'b'] as const;
 
-/** Lengthens and shortens lines whose ends miss each other by no more than `reach`, until they meet. */
+/** Extends or shortens lines until they meet, if their ends are at most `reach` apart. */
 export function snapSketchEnds(drawn: readonly SketchLine[], reach: number): readonly SketchLine[] {
   const lines = [...drawn];
   for (const line of lines.keys()) {
@@ -77,7 +77,8 @@ function meetingWith(lines: readonly SketchLine[], from: End, place: number, rea
   if (Math.abs(n.x * m.y - n.y * m.x) < PARALLEL) {
     const aside = (other[end].x - point.x) * n.x + (other[end].y - point.y) * n.y;
     if (Math.abs(aside) > ONE_LINE) return null;
-    // Half the way for one end alone would leave half the gap, whoever comes next.
+    // Both ends move to the middle of the gap. If the other end is already connected, it can't move, and half
+    // of the gap would remain.
     const partner = { line: place, end } as const;
     if (gap > reach || (gap > SAME_POINT && !isFree(lines, partner))) return null;
     const at = { x: (point.x + other[end].x) / 2, y: (point.y + other[end].y) / 2 };
@@ -90,7 +91,7 @@ function meetingWith(lines: readonly SketchLine[], from: End, place: number, rea
   return distance <= reach && isNearOther ? { at, distance, ends: [from] } : null;
 }
 
-/** False for an end that meets another line already. */
+/** Whether the end is not connected to another line. */
 export function isFree(lines: readonly SketchLine[], { line: place, end }: End): boolean {
   const point = lines[place]?.[end];
   return (
@@ -99,7 +100,7 @@ export function isFree(lines: readonly SketchLine[], { line: place, end }: End):
   );
 }
 
-/** Whether a line would still run the same way, and be long enough. */
+/** Whether the line would keep its direction and a valid length if it ended at this point. */
 export function canEndAt(line: SketchLine | undefined, end: 'a' | 'b', at: PlanPoint): boolean {
   if (!line) return false;
   const [start, stop] = end === 'a' ? [line.b, line.a] : [line.a, line.b];

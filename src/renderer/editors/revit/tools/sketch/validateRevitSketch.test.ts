@@ -7,7 +7,7 @@ import { validateRevitSketch } from './validateRevitSketch';
 
 type Line = readonly [ax: number, ay: number, bx: number, by: number];
 
-/** Their places are their ids. */
+/** The id of each line is its index. */
 const sketch = (...lines: readonly Line[]): readonly SketchLine[] =>
   lines.map(([ax, ay, bx, by], at) => ({ id: `${at}`, a: { x: ax, y: ay }, b: { x: bx, y: by } }));
 

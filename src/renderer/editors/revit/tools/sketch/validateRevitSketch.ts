@@ -5,28 +5,31 @@ import type { SketchLine } from '../../editorTypes';
 import { SHORTEST_SKETCH_LINE } from './sketchLines';
 import { isSamePoint, sketchLineEnds, snapSketchEnds } from './snapSketchEnds';
 
-/** Lines that meet end to end. */
+/** Lines connected end to end. */
 export interface SketchLoop {
-  /** The first one isn't repeated. */
+  /** Corners, without repeating the first one at the end. */
   readonly points: PlanRing;
-  /** The id of the line from each point to the next; the last of a loop leads back to the first point. */
+  /**
+   * Id of the line from each point to the next. In a closed loop, the last line leads back to the first
+   * point.
+   */
   readonly segments: readonly string[];
 }
 
 export interface SketchCheck {
-  /** The outline first, counter-clockwise, then its holes, clockwise. */
+  /** The outline, counter-clockwise, followed by its holes, clockwise. */
   readonly loops: readonly SketchLoop[];
-  /** Of a railing that is no loop. */
+  /** Path of a railing, unless it is a closed loop. */
   readonly path: SketchLoop | null;
   readonly problem: string | null;
-  /** The lines to blame for it. */
+  /** Ids of the lines that cause the problem. */
   readonly culprits: readonly string[];
 }
 
 interface SketchRules {
-  /** It is to be a path, and no outline. */
+  /** Whether the sketch is an open path instead of a closed outline. */
   readonly open: boolean;
-  /** By so much may ends miss each other, in metres. */
+  /** Largest gap between line ends that is closed automatically, in metres. */
   readonly reach: number;
 }
 
@@ -41,7 +44,7 @@ const refused = (problem: string, culprits: readonly string[] = []): SketchCheck
 
 const idsOf = (loops: readonly SketchLoop[]) => loops.flatMap(({ segments }) => segments);
 
-/** Makes outlines or a path of loose lines, or says what is wrong with them. */
+/** Connects loose lines to outlines or a path, or returns the problem. */
 export function validateRevitSketch(drawn: readonly SketchLine[], { open, reach }: SketchRules): SketchCheck {
   const short = drawn.filter(({ a, b }) => pointDistance(a, b) < SHORTEST_SKETCH_LINE);
   if (short.length > 0) {
@@ -71,7 +74,7 @@ interface Chain extends SketchLoop {
 
 function sketchChains(lines: readonly SketchLine[]): readonly Chain[] {
   const left = [...lines];
-  /** The next line at a point, and where it leads. */
+  /** Removes the next line at a point from `left`, and returns it with its other end. */
   const take = (point: PlanPoint | undefined) => {
     const at = point ? left.findIndex((line) => meets(line, point)) : -1;
     const [line] = at < 0 ? [] : left.splice(at, 1);
@@ -91,7 +94,7 @@ function sketchChains(lines: readonly SketchLine[]): readonly Chain[] {
     }
     const start = points[0];
     const end = points.at(-1);
-    // Two lines there and back enclose nothing.
+    // Two lines between the same points enclose no area.
     const isClosed = points.length > 3 && start !== undefined && end !== undefined && isSamePoint(start, end);
     chains.push({ points: isClosed ? points.slice(0, -1) : points, segments, isClosed });
   }
@@ -143,7 +146,7 @@ function checkOutlines(chains: readonly Chain[]): SketchCheck {
   return { loops, path: null, problem: null, culprits: [] };
 }
 
-/** Counter-clockwise for 1. Each id stays with the line between the same corners. */
+/** Returns the loop counter-clockwise for 1 and clockwise for -1. Each id stays with its line. */
 function turnedTo({ points, segments }: SketchLoop, sense: 1 | -1): SketchLoop {
   if (signedArea(points) * sense > 0) return { points, segments };
   return {
@@ -161,7 +164,10 @@ const edgesOf = ({ points, segments }: SketchLoop): readonly Edge[] =>
     return a && b ? [{ id, a, b }] : [];
   });
 
-/** The two lines; those next to each other have to meet. */
+/**
+ * Returns the ids of two lines that cross, or null. Neighbouring lines are skipped, because they share a
+ * corner.
+ */
 function selfCrossing(chain: Chain): readonly string[] | null {
   const edges = edgesOf(chain);
   for (const [at, edge] of edges.entries()) {
@@ -175,7 +181,7 @@ function selfCrossing(chain: Chain): readonly string[] | null {
 const loopsCross = (one: SketchLoop, other: SketchLoop): boolean =>
   edgesOf(one).some((edge) => edgesOf(other).some((each) => edgesCross(edge, each)));
 
-/** Also when an end lies on the other line, or one line on the other. */
+/** Whether two lines cross, touch or overlap. */
 function edgesCross(one: Edge, other: Edge): boolean {
   if (segmentIntersection(sketchLineEnds(one), sketchLineEnds(other))) return true;
   const dx = one.b.x - one.a.x;

@@ -4,26 +4,29 @@ import { pointDistance, projectionInterval } from '../../../../../shared/geometr
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { PlanLine } from '../LineDraft';
 
-/** How high a step may be, and how deep it has to be, in metres. */
+/** Maximum height and minimum depth of a step, in metres. */
 export interface StepSizes {
   readonly riser: number;
   readonly tread: number;
 }
 
-/** A straight flight, from its foot to its head. */
+/** A straight flight of stairs, from bottom to top. */
 export interface StairRun {
   readonly line: PlanLine;
   readonly risers: number;
 }
 
-/** How the flights lie about their lines. */
+/** Width of the flights and their position relative to the drawn lines. */
 export interface StairBody {
   readonly width: number;
-  /** The line is the left edge of a flight, its middle or its right edge. */
+  /** The part of a flight that follows its line. */
   readonly justification: 'left' | 'center' | 'right';
 }
 
-/** Where a flight ends to the right of its line, in widths; it ends one further to the left. */
+/**
+ * Position of the right edge relative to the line, as a multiple of the width. The left edge is one width
+ * further to the left.
+ */
 const RIGHT_EDGE = { left: -1, center: -0.5, right: 0 } as const;
 
 const SAME_POINT = 0.001;
@@ -35,7 +38,10 @@ export const risersNeeded = (height: number, { riser }: StepSizes): number =>
 export const risersOf = (runs: readonly StairRun[]): number =>
   runs.reduce((sum, { risers }) => sum + risers, 0);
 
-/** Gives each flight as many risers as are left and as fit into its length. None has less than one. */
+/**
+ * Distributes the risers over the flights, as many as fit into the length of each. Every flight gets at least
+ * one.
+ */
 export function countedRuns(
   lines: readonly PlanLine[],
   needed: number,
@@ -82,7 +88,7 @@ function outlineOf([foot, head]: PlanLine, { width, justification }: StairBody):
   ];
 }
 
-/** Between the first riser and the last. */
+/** Returns the lines of the risers between the first and the last. */
 function treadLines({ line, risers }: StairRun, body: StairBody): readonly PlanRing[] {
   const [leftFoot, leftHead, rightHead, rightFoot] = outlineOf(line, body);
   if (!leftFoot || !leftHead || !rightHead || !rightFoot) return [];
@@ -96,7 +102,9 @@ function treadLines({ line, risers }: StairRun, body: StairBody): readonly PlanR
   });
 }
 
-/** As Revit will make one; none where a flight goes on from the head of the last. */
+/**
+ * Returns the landing that Revit will create, or null if the next flight starts where the previous one ends.
+ */
 function landingBetween(before: PlanLine, next: PlanLine, body: StairBody): PlanRing | null {
   const [foot, head] = before;
   if (pointDistance(head, next[0]) <= SAME_POINT) return null;

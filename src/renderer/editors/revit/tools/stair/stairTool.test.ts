@@ -19,7 +19,7 @@ beforeEach(() => {
   hand.store.getState().setCatalog({ levels });
 });
 
-/** Nine risers fit, and then the seven that are left. */
+/** The first run has space for nine risers, and the second takes the remaining seven. */
 const twoRuns = () => hand.click([0, 0], [2, 0], [2, 2], [0.25, 2]);
 
 test('two runs with a landing go up to the next level', async () => {
@@ -153,6 +153,6 @@ test.each([
   const [run, landing] = shapes.flatMap((shape) => (shape.kind === 'poly' ? [shape.rings.flat()] : []));
   const ys = run?.map(({ y }) => y) ?? [];
   expect([Math.min(...ys), Math.max(...ys)]).toEqual([from, to]);
-  // As deep as there is room beside the next run, and as wide as both.
+  // Both runs end at x = 2, so the landing has its minimum depth of 0.1 m.
   expect(Math.max(...(landing ?? []).map(({ x }) => x))).toBeCloseTo(2.1);
 });

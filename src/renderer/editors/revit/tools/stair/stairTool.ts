@@ -61,13 +61,13 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
   const left = leftRuns.of(context, spec);
   let lines = left.lines;
   let isSending = false;
-  /** By type, once Revit has told them. */
+  /** Step sizes returned by Revit, keyed by type. */
   const known = new Map<number, StepSizes>();
 
   const values = () => context.placement()?.values ?? {};
   const steps = () => known.get(context.placement()?.type?.id ?? -1) ?? USUAL_STEPS;
 
-  /** Null without a level to go up to. */
+  /** Returns the height of the stair in metres, or null if no top level is set. */
   function height(): number | null {
     const level = revitCurrentLevel(context);
     const { stairTop, top_offset, base_offset } = values();
@@ -84,7 +84,10 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
   }
 
   const needed = () => risersNeeded(height() ?? 0, steps());
-  /** Counted anew each time: types, levels and offsets may have changed since they were drawn. */
+  /**
+   * Counts the risers on every call, because the type, levels and offsets may have changed since the runs
+   * were drawn.
+   */
   const runs = (more: readonly PlanLine[] = []) => countedRuns([...lines, ...more], needed(), steps());
   const remaining = (drawn: readonly StairRun[]) => Math.max(0, needed() - risersOf(drawn));
 
@@ -123,7 +126,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     } else draft.anchor = point;
   }
 
-  /** False when nothing is drawn. */
+  /** Undoes the last step. Returns false if nothing is drawn. */
   function takeBack(): boolean {
     if (draft.anchor) draft.anchor = null;
     else if (lines.length > 0) change(lines.slice(0, -1));
@@ -131,7 +134,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     return true;
   }
 
-  /** Why the stair can't be made yet. */
+  /** Returns why the stair can't be created yet, or null. */
   function refusal(): string | null {
     if (lines.length === 0) return 'Draw a run first: click its foot, then its head';
     const missing = remaining(runs());

@@ -24,26 +24,26 @@ const STORIES: readonly PlanStory[] = [
 
 const DONE: RevitOutcome = { status: 'done', reply: {} };
 
-/** Works with the tools of a model that is open in Revit, and notes what they ask for. */
+/** Operates the drawing tools of a simulated Revit model and records their requests. */
 export class ToolHand extends PlanHand<RevitDocState> {
   readonly store = createRevitDocStore('/house.rvt');
   readonly created: RevitCreateSpec[] = [];
   readonly edited: { readonly edit: RevitEditSpec; readonly ids: readonly string[] | undefined }[] = [];
-  /** What the model has to place. */
+  /** Types available in the model. */
   types: readonly RevitTypeRecord[] = [];
-  /** Whether Revit is at hand to list them. */
+  /** Whether Revit returns its types. */
   listsTypes = true;
-  /** What it answers to a lookup; null when it can't be asked. */
+  /** Result of a lookup; null if the lookup fails. */
   items: readonly RevitNamed[] | null = [];
   /** Whether the pointer snaps to the plan. */
   snaps = false;
-  /** What Revit tells of types and elements, by their ids. */
+  /** Parameters of types and elements, keyed by id. */
   parameters: ReadonlyMap<string, RevitParameters> = new Map();
-  /** Whether Revit turns down whatever is placed. */
+  /** Whether Revit rejects all placements. */
   refuses = false;
-  /** Whether nobody hears what became of it. */
+  /** Whether the responses to placements get lost. */
   losesAnswers = false;
-  /** Takes up the offer to send the last placement again. */
+  /** Retries the last placement, as the user can from its error message. */
   retry: () => void = () => {};
   readonly edits: RevitEditsController;
   readonly tools;
@@ -78,11 +78,11 @@ export class ToolHand extends PlanHand<RevitDocState> {
       revisions: async () => [],
       createdBy: () => undefined,
     };
-    // Tools use no other of them.
+    // Tools call no other functions of the controller.
     this.edits = edits as RevitEditsController;
     this.tools = createRevitToolHost(this.store, this.edits, () => ({
       off: !this.snaps,
-      // It points exactly.
+      // The tests use exact coordinates.
       kinds: { alignment: false, angle: false },
       angleStep: 0,
     }));
@@ -91,12 +91,12 @@ export class ToolHand extends PlanHand<RevitDocState> {
     this.holdPlan();
   }
 
-  /** What each placement says of its first element. */
+  /** Data of the first operation of each placement. */
   get placed() {
     return this.created.map(({ ops }) => ops[0]?.data ?? {});
   }
 
-  /** With settings in place of those that the tool begins with. */
+  /** Starts a tool and overrides some of its initial values. */
   take(tool: RevitToolSpec, values: PlacementValues = {}): void {
     this.tools.start(tool);
     this.store.getState().updatePlacement((placement) => ({ values: { ...placement.values, ...values } }));
