@@ -237,7 +237,9 @@ export interface ArchicadJournals {
   releaseJournal(path: string, owner: JournalOwner): void;
   /** Returns the journal of a project, or null if none is running. */
   runningJournal(path: string): ArchicadJournal | null;
-  /** Does the same, but first waits for a journal that is being started. */
+  /**
+   * Returns the journal of a project, or null if there is none. Waits for a journal that is being started.
+   */
   startedJournal(path: string): Promise<ArchicadJournal | null>;
   appendJournalLine(path: string, fields: Readonly<Record<string, unknown>>): Promise<void>;
   /** Returns the last lines of a project's journal, oldest first. The default limit is 200 lines. */

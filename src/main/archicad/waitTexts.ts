@@ -14,7 +14,7 @@ export const AGENT_AT_WORK = 'Dolva is working in this project: the plan follows
 export const notOpenMessage = (held: NotHeld): string =>
   held.status === 'closed' ? 'The project is not open in Archicad.' : held.message;
 
-/** Returns the same reason for data that is read again automatically. */
+/** Returns the reason why a project can't be read right now, for reads that continue automatically. */
 export function readingWaitsMessage(held: NotHeld): string {
   switch (held.status) {
     case 'closed':

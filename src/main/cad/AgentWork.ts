@@ -14,8 +14,8 @@ interface Follower {
 }
 
 /**
- * Finds the documents of one CAD program that the agent is working in. Its scripts write this to a file in
- * the folder of their chat. The file of a crashed script expires after `maxAgeMs`.
+ * Finds the documents of one CAD program that the agent is working in. The agent's scripts record this in a
+ * file in the folder of their chat. The file of a crashed script expires after `maxAgeMs`.
  */
 export class AgentWork {
   readonly #followers = new Set<Follower>();

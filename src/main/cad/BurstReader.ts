@@ -9,8 +9,8 @@ export interface ChangeQueue<Taken> {
 
 interface Reading<Taken> {
   /**
-   * Time in ms without further changes after which they are read together. They are read after `longestMs` at
-   * the latest, counted from the first change.
+   * Time in ms without further changes after which all changes are read together, but no later than
+   * `longestMs` after the first one.
    */
   readonly quietMs: number;
   readonly longestMs: number;

@@ -47,8 +47,9 @@ interface Known {
 }
 
 /**
- * Finds the running program that has a document open. The program that had it last is asked first, and alone,
- * so that another program that hangs doesn't delay the request. Paths must be absolute.
+ * Finds the running program that has a document open. The program that had it last is asked first, and the
+ * others only if it no longer does, so that another program that hangs doesn't delay the request. Paths must
+ * be absolute.
  */
 export class DocumentHolders<Holder extends { readonly port: number }> {
   /**

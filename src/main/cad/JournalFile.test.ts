@@ -50,7 +50,7 @@ test('what others add is told once, also after a cut and behind half a character
   await look(1);
   add('"kind":"rest"}\n');
   await look(2);
-  // More than one check can read: only the whole lines at the end are reported, each of them once.
+  // This is more than one check reads. Only the complete lines at the end are reported, each of them once.
   add(`${'ü'.repeat(2_100_000)}\n${'ü'.repeat(2_000_000)}\n{"t":"3","kind":"end"}\n`);
   await look(3);
   add('{"t":"4","kind":"next"}\n');

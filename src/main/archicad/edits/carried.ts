@@ -13,7 +13,7 @@ import { ifRefused, type PerIdOutcome, readConnected, readDetails } from './repl
  */
 export interface CarriedSelection {
   readonly send: readonly string[];
-  /** Maps each of the other elements to the selected element that it moves with. */
+  /** Maps each element that isn't sent to the selected element that it moves with. */
   readonly carriedBy: ReadonlyMap<string, string>;
   /** Selected doors and windows whose wall isn't selected. */
   readonly lone: readonly { readonly id: string; readonly wall: string | null }[];

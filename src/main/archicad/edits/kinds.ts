@@ -118,8 +118,8 @@ export function createdIdsForUndo(result: OpResult): readonly (string | null)[] 
 /** How to undo one operation, based on data that was read before it ran. */
 export interface Undoing {
   /**
-   * Returns the operations that undo it. The list is empty if there is nothing to undo. Returns null if it
-   * can't be undone.
+   * Returns the operations that undo this one. The list is empty if there is nothing to undo. Returns null if
+   * it can't be undone.
    */
   undo(result: OpResult): readonly ArchicadOp[] | null;
   /** Operations that delete data stored for the undo. They run once the step has left the history. */

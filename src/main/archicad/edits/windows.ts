@@ -27,8 +27,8 @@ function takePendingRestore(port: number): string | null {
 }
 
 /**
- * Activates the pending window now instead of later. The caller must hold the port's lock, also for the
- * functions below.
+ * Activates the pending window now instead of later. The caller must hold the port's lock, as for the other
+ * functions in this file.
  */
 export async function restorePendingWindow(port: number): Promise<void> {
   const window = takePendingRestore(port);
@@ -43,8 +43,8 @@ export async function onFloorPlanWindow<Result>(port: number, task: () => Promis
   try {
     return await task();
   } finally {
-    // If the task has activated a worksheet, the floor plan is scheduled to return after it. It would then
-    // replace this window.
+    // Discards the scheduled return to the floor plan after a worksheet that the task may have used. It would
+    // replace the window that is restored here.
     takePendingRestore(port);
     await changeWindow(port, { windowType: before }).catch(() => {});
   }

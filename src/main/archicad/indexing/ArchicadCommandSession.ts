@@ -34,7 +34,7 @@ export class ArchicadCommandSession {
     return withArchicadLock(this.port, () => officialCall(this.port, name, parameters, timeoutMs));
   }
 
-  /** Returns null if the command is missing or refused. */
+  /** Runs a command of the add-on. Returns null if it is missing or refused. */
   tryTapir(name: string, parameters?: Fields, timeoutMs?: number): Promise<Fields | null> {
     return this.#try(
       name,
@@ -43,7 +43,7 @@ export class ArchicadCommandSession {
     );
   }
 
-  /** Does the same for one of Archicad's own commands. */
+  /** Runs one of Archicad's own commands. Returns null if it is missing or refused. */
   tryOfficial(name: string, parameters?: Fields, timeoutMs?: number): Promise<Fields | null> {
     return this.#try(
       `API.${name}`,

@@ -30,7 +30,7 @@ test('all who ask during a check share the next one, which has the strongest of 
   await vi.advanceTimersByTimeAsync(10 * CHECK_MS);
   expect(reasons).toEqual(['idle', 'write']);
   expect(await first).toMatchObject({ added: ['idle'] });
-  // The result includes what the running check found, because that was also found after their call.
+  // The callers asked while the first check was running, so their results include what it has found.
   for (const found of await Promise.all(others)) expect(found?.added).toEqual(['idle', 'write']);
 });
 

@@ -281,7 +281,8 @@ export class Journal implements ArchicadJournal {
     this.#reported = new Set();
     const found = await tracker.compare(reason === 'write' || reason === 'read').catch((error: unknown) => {
       for (const guid of earlier) this.#reported.add(guid);
-      // `reason` lacks the command's name, which `message` begins with: the name itself contains "State".
+      // Only `reason` is searched, because `message` begins with the command's name, which itself contains
+      // "State".
       const isLost = error instanceof ArchicadBridgeError && error.code === 'command_failed';
       if (isLost && /state/i.test(error.reason) && log === this.#session?.log) this.#beginAnew();
       throw error;

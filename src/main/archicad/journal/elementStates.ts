@@ -12,7 +12,10 @@ const RELEASE_MS = 5000;
 
 const STAMPS_AT_ONCE = 5000;
 
-/** Modification stamps of the elements on the floor plan, keyed by GUID. Empty if Archicad returned none. */
+/**
+ * Modification stamps of the elements on the floor plan, keyed by GUID. A stamp is empty if Archicad returned
+ * none.
+ */
 export type Stamps = ReadonlyMap<string, string>;
 
 /**

@@ -19,7 +19,7 @@ export function wallsTouching(
 ): readonly string[] {
   const others = placedWalls(changed).sort((a, b) => a.from - b.from);
   if (others.length === 0) return [];
-  // A wall that begins further to the left than this can't reach the current one.
+  // Maximum distance by which another wall can begin further to the left and still reach the current one.
   const widest = others.reduce((most, { from, to }) => Math.max(most, to - from), 0) + TOUCHING;
   return placedWalls(elements)
     .filter((wall) => {
