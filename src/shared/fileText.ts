@@ -49,8 +49,8 @@ export function encodeText({ text, encoding }: FileText): Uint8Array {
     case 'utf-16be': {
       const units = MARK + text;
       const view = new DataView(new ArrayBuffer(2 * units.length));
-      for (let at = 0; at < units.length; at += 1) {
-        view.setUint16(2 * at, units.charCodeAt(at), encoding === 'utf-16le');
+      for (let index = 0; index < units.length; index += 1) {
+        view.setUint16(2 * index, units.charCodeAt(index), encoding === 'utf-16le');
       }
       return new Uint8Array(view.buffer);
     }
@@ -86,7 +86,7 @@ function encodingByMark([first, second, third]: Uint8Array): TextEncoding {
 function windowsByteOf(sign: string): number {
   const code = sign.codePointAt(0) ?? 0;
   if (code < 0x80 || (code >= 0xa0 && code <= 0xff)) return code;
-  const place = WINDOWS_SIGNS.indexOf(sign);
-  if (place === -1) throw new Error(`the file is written in Windows-1252, which has no “${sign}”`);
-  return 0x80 + place;
+  const index = WINDOWS_SIGNS.indexOf(sign);
+  if (index === -1) throw new Error(`the file is written in Windows-1252, which has no “${sign}”`);
+  return 0x80 + index;
 }

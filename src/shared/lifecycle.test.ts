@@ -15,7 +15,7 @@ test('a failure doesn’t stop the remaining resources from being closed or list
 
   const notice = new Notice<[string]>();
   notice.on(fail);
-  notice.on((news) => reached.push(news));
+  notice.on((message) => reached.push(message));
   expect(() => notice.emit('news')).toThrow('stuck');
   expect(reached).toEqual(['opened last', 'opened first', 'news']);
 });

@@ -20,7 +20,7 @@ export function plainRequests(paths: readonly string[]): readonly string[] {
     .map((path) => path.split(/[\\/]/).at(-1) ?? path)
     .sort((a, b) => a.length - b.length);
   const about = KINDS.flatMap(([files, request]) => {
-    const name = names.find((one) => files.test(one));
+    const name = names.find((each) => files.test(each));
     return name === undefined ? [] : [request(name)];
   });
   return [...about, paths.length > 0 ? 'List the folder' : 'Write “Hello” to notes.txt'];

@@ -11,7 +11,7 @@ const programs: Readonly<
     string,
     (options: RunOptions) => Promise<{
       readonly running: RunningProgram;
-      readonly told: string;
+      readonly contents: string;
       /** Command in the example of a planned failure. */
       readonly command: string;
     }>
@@ -20,20 +20,20 @@ const programs: Readonly<
   archicad: async (options) => {
     const running = await startArchicadSimulator(options);
     const { name, path, elements } = running.house;
-    const told = `“${name}” (${path ?? 'never saved'}) with ${elements.size} elements`;
-    return { running, told, command: 'MoveElements' };
+    const contents = `“${name}” (${path ?? 'never saved'}) with ${elements.size} elements`;
+    return { running, contents, command: 'MoveElements' };
   },
   revit: async (options) => {
     const project = options.project ?? join(tmpdir(), 'House.rvt');
     const running = await startRevitSimulator({ ...options, project, home: homedir() });
     const { title, path, elements } = running.document;
-    return { running, told: `“${title}” (${path}) with ${elements.size} elements`, command: 'ops' };
+    return { running, contents: `“${title}” (${path}) with ${elements.size} elements`, command: 'ops' };
   },
   rhino: async (options) => {
     const project = options.project ?? join(tmpdir(), 'House.3dm');
     const running = await startRhinoSimulator({ ...options, project, home: homedir() });
     const { title, path, state } = running.document;
-    return { running, told: `“${title}” (${path}) with ${state.objects.size} objects`, command: 'ops' };
+    return { running, contents: `“${title}” (${path}) with ${state.objects.size} objects`, command: 'ops' };
   },
 };
 
@@ -55,15 +55,13 @@ export async function simulate(args: readonly string[]): Promise<boolean> {
     console.error(`There are: ${Object.keys(programs).join(', ')}`);
     return false;
   }
-  const { running, told, command } = await start(options);
+  const { running, contents, command } = await start(options);
   const address = `http://127.0.0.1:${running.port}`;
-  console.log(`${address} has ${told} open. Act as its user, or make it fail:`);
+  console.log(`${address} has ${contents} open. Use these commands to act as its user, or to make it fail:`);
   const failure = ['fail', { command, message: 'No', times: 1 }] as const;
   for (const [action, fields] of [...examples, failure]) {
     console.log(`  curl ${address}/_sim/${action} -d '${JSON.stringify(fields)}'`);
   }
-  console.log(
-    `  curl ${address}/_sim/log    lists the requests; a word that it doesn't know lists all actions`,
-  );
+  console.log(`  curl ${address}/_sim/log    lists all requests. An unknown action lists those that exist.`);
   return true;
 }

@@ -27,9 +27,14 @@ export const revisionText = ({ session, counter }: Revision): string =>
 
 /** Whether `revision` includes every change that `other` includes. */
 export function covers(revision: string | null | undefined, other: string | null | undefined): boolean {
-  const one = parseRevision(revision);
-  const two = parseRevision(other);
-  return one !== null && two !== null && one.session === two.session && one.counter >= two.counter;
+  const parsed = parseRevision(revision);
+  const parsedOther = parseRevision(other);
+  return (
+    parsed !== null &&
+    parsedOther !== null &&
+    parsed.session === parsedOther.session &&
+    parsed.counter >= parsedOther.counter
+  );
 }
 
 /**

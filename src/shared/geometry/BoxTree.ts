@@ -56,6 +56,6 @@ function packed(nodes: readonly Node[]): Node[] {
 
 function inGroups<Item>(items: readonly Item[], size: number): Item[][] {
   const groups: Item[][] = [];
-  for (let at = 0; at < items.length; at += size) groups.push(items.slice(at, at + size));
+  for (let index = 0; index < items.length; index += size) groups.push(items.slice(index, index + size));
   return groups;
 }

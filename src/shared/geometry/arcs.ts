@@ -144,7 +144,9 @@ export function arcToPrimitive({ c, r, a0, sweep }: Arc): {
 export function arcSegmentsOf(
   angles: readonly number[],
 ): { begIndex: number; endIndex: number; arcAngle: number }[] {
-  return angles.flatMap((arcAngle, at) => (arcAngle ? [{ begIndex: at, endIndex: at + 1, arcAngle }] : []));
+  return angles.flatMap((arcAngle, index) =>
+    arcAngle ? [{ begIndex: index, endIndex: index + 1, arcAngle }] : [],
+  );
 }
 
 /** Returns points along an arc, including its exact start and end. */
@@ -155,7 +157,9 @@ export function arcPoints(arc: Arc, maxStep = FINE_STEP): PlanPoint[] {
 }
 
 function innerPoints({ c, r, a0, sweep }: Arc, steps: number): PlanPoint[] {
-  return Array.from({ length: steps - 1 }, (_, at) => pointOnCircle(c, r, a0 + (sweep * (at + 1)) / steps));
+  return Array.from({ length: steps - 1 }, (_, index) =>
+    pointOnCircle(c, r, a0 + (sweep * (index + 1)) / steps),
+  );
 }
 
 function stepCount(sweep: number, maxStep: number, least: number): number {
@@ -174,12 +178,12 @@ export function polylineWithArcs(
   closed: boolean,
 ): PlanPoint[] {
   const line: PlanPoint[] = [];
-  for (let at = 0; at < (closed ? points.length : points.length - 1); at++) {
-    const from = points[at];
-    const to = points[(at + 1) % points.length];
+  for (let index = 0; index < (closed ? points.length : points.length - 1); index++) {
+    const from = points[index];
+    const to = points[(index + 1) % points.length];
     if (!from || !to) continue;
-    const arc = arcFromChord(from, to, angles[at] ?? 0);
-    if (at === 0) line.push(from);
+    const arc = arcFromChord(from, to, angles[index] ?? 0);
+    if (index === 0) line.push(from);
     if (arc) line.push(...innerPoints(arc, stepCount(arc.sweep, FINE_STEP, 1)));
     line.push(to);
   }
@@ -220,9 +224,9 @@ export function expandArcs(
     // after the last point.
     if (e === b + 1 || (closed && b === last && e === 0)) angleAt.set(b, angle);
   }
-  return points.flatMap((point, at) => {
-    const next = at < last ? points[at + 1] : closed ? points[0] : undefined;
-    const arc = next && arcFromChord(point, next, angleAt.get(at) ?? 0);
+  return points.flatMap((point, index) => {
+    const next = index < last ? points[index + 1] : closed ? points[0] : undefined;
+    const arc = next && arcFromChord(point, next, angleAt.get(index) ?? 0);
     return arc ? [point, ...innerPoints(arc, stepCount(arc.sweep, maxStep, 4))] : [point];
   });
 }
@@ -244,8 +248,8 @@ export function ellipseArcPoints(
   const steps = stepCount(sweep, Math.PI / 16, 4);
   const cos = Math.cos(rotation);
   const sin = Math.sin(rotation);
-  return Array.from({ length: steps + 1 }, (_, at) => {
-    const angle = start + (sweep * at) / steps;
+  return Array.from({ length: steps + 1 }, (_, index) => {
+    const angle = start + (sweep * index) / steps;
     const x = radius * Math.cos(angle);
     const y = (radius / (ratio || 1)) * Math.sin(angle);
     return { x: origin.x + x * cos - y * sin, y: origin.y + x * sin + y * cos };

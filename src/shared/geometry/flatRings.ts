@@ -44,8 +44,8 @@ export function clipFlatRingToRect(
 }
 
 function eachSide(ring: FlatRing, visit: (x0: number, y0: number, x1: number, y1: number) => void): void {
-  for (let at = 0; at < ring.length; at += 2) {
-    const next = (at + 2) % ring.length;
-    visit(ring[at] ?? 0, ring[at + 1] ?? 0, ring[next] ?? 0, ring[next + 1] ?? 0);
+  for (let index = 0; index < ring.length; index += 2) {
+    const next = (index + 2) % ring.length;
+    visit(ring[index] ?? 0, ring[index + 1] ?? 0, ring[next] ?? 0, ring[next + 1] ?? 0);
   }
 }

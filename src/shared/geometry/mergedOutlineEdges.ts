@@ -41,8 +41,8 @@ export class MergedOutlines {
     const cornerOf = this.#cornerOf;
     let a = ring[0];
     let from = a ? cornerOf(a) : 0;
-    for (let at = 1; at <= ring.length; at++) {
-      const b = ring[at % ring.length];
+    for (let index = 1; index <= ring.length; index++) {
+      const b = ring[index % ring.length];
       const to = b ? cornerOf(b) : 0;
       if (a && b && pointDistance(a, b) >= EDGE_GRID) {
         // Combines both numbers into one key. There are far fewer than 2^26 corners.

@@ -9,8 +9,8 @@ export type Polygon = readonly PlanRing[];
 /** Calls `visit` for each edge, from the one that starts at the first point to the one that returns to it. */
 export function eachEdge(ring: PlanRing, visit: (from: PlanPoint, to: PlanPoint) => void): void {
   let from = ring[0];
-  for (let at = 1; at <= ring.length; at++) {
-    const to = ring[at % ring.length];
+  for (let index = 1; index <= ring.length; index++) {
+    const to = ring[index % ring.length];
     if (from && to) visit(from, to);
     from = to;
   }
@@ -141,8 +141,8 @@ export function orientedRectangle(
 }
 
 export function circlePolygon(centre: PlanPoint, radius: number, count = 32): PlanPoint[] {
-  return Array.from({ length: count }, (_, at) => {
-    const angle = (at / count) * 2 * Math.PI;
+  return Array.from({ length: count }, (_, index) => {
+    const angle = (index / count) * 2 * Math.PI;
     return { x: centre.x + radius * Math.cos(angle), y: centre.y + radius * Math.sin(angle) };
   });
 }

@@ -58,12 +58,12 @@ export class Archicad {
     }
   }
 
-  listen(client: Client): void {
-    this.deafen(client);
+  addClient(client: Client): void {
+    this.removeClient(client);
     this.clients = [...this.clients, client];
   }
 
-  deafen({ host, port }: Pick<Client, 'host' | 'port'>): void {
+  removeClient({ host, port }: Pick<Client, 'host' | 'port'>): void {
     this.clients = this.clients.filter((client) => client.host !== host || client.port !== port);
   }
 
@@ -78,7 +78,7 @@ export class Archicad {
    */
   tellOfChanges({ added, changed, removed }: Changes): void {
     if (added.length + changed.length + removed.length === 0) return;
-    this.tell((wants) => ({
+    this.notify((wants) => ({
       ...(wants.notifyOnNewElement === true && { newElements: added.map(reference) }),
       ...(wants.notifyOnModificationOfAnElement === true && {
         changedElements: changed.map(reference),
@@ -91,11 +91,11 @@ export class Archicad {
     const selected = [...(this.open?.selection ?? [])];
     this.sequence += 1;
     const { sequence } = this;
-    this.tell(({ notifyOnSelectionChange, maxSelectedElementIds }) => {
+    this.notify(({ notifyOnSelectionChange, maxSelectedElementIds }) => {
       if (notifyOnSelectionChange !== true) return null;
-      const most = typeof maxSelectedElementIds === 'number' ? maxSelectedElementIds : selected.length;
-      const elements = selected.slice(0, most).map(reference);
-      const truncated = selected.length > most;
+      const maximum = typeof maxSelectedElementIds === 'number' ? maxSelectedElementIds : selected.length;
+      const elements = selected.slice(0, maximum).map(reference);
+      const truncated = selected.length > maximum;
       return { selectionChanged: { elements, sequence, truncated, selectedCount: selected.length } };
     });
   }
@@ -103,10 +103,10 @@ export class Archicad {
   tellOfEvent(event: string, cause: string | null = null): void {
     this.sequence += 1;
     const projectEvent = { event, cause, sequence: this.sequence };
-    this.tell(({ notifyOnProjectEvents }) => (notifyOnProjectEvents === true ? { projectEvent } : null));
+    this.notify(({ notifyOnProjectEvents }) => (notifyOnProjectEvents === true ? { projectEvent } : null));
   }
 
-  private tell(bodyFor: (wants: Fields) => Fields | null): void {
+  private notify(bodyFor: (wants: Fields) => Fields | null): void {
     for (const client of this.clients) {
       const body = bodyFor(client.wants);
       if (body) this.events.post({ ...client, path: '/element_notification' }, inLowerCase(body));

@@ -232,7 +232,7 @@ export const keptContentOf = (project: Project): readonly unknown[] => contents.
  * Creates storage in which commands keep data with each project, separate from its elements. `isContent`
  * tells whether users can see the data.
  */
-export function keptWithProject<Value>(first: (project: Project) => Value, isContent = true) {
+export function perProject<Value>(first: (project: Project) => Value, isContent = true) {
   const kept = new WeakMap<Project, Value>();
   const of = (project: Project): Value => {
     const known = kept.get(project);

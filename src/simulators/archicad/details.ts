@@ -63,7 +63,7 @@ const otherNames: Readonly<Record<string, string>> = {
 };
 
 /** Fields of the element itself, as opposed to those of its type. */
-const header = new Set([
+const headerFields = new Set([
   'floorIndex',
   'floorInd',
   'layerIndex',
@@ -107,12 +107,12 @@ export function applySettings(
   const level = levelOf(project, floorIndex);
   const details: Record<string, unknown> = { ...element.details };
   for (const [given, value] of Object.entries(fields)) {
-    if (header.has(given) || value === undefined) continue;
+    if (headerFields.has(given) || value === undefined) continue;
     const name = otherNames[given] ?? given;
     if (name === 'zCoordinate' && heightFields[type]) {
       details[heightFields[type]] = numberOf(value) - (type === 'Wall' ? 0 : level);
     } else if (name === 'coordinates' && pointOf(value)) {
-      place(type, details, recordOf(value), level);
+      setPosition(type, details, recordOf(value), level);
     } else if (name === 'thickness' && type === 'Wall') {
       details.begThickness = value;
       details.endThickness = value;
@@ -147,7 +147,12 @@ export function applySettings(
   return withStructure(project, type, details, fields);
 }
 
-function place(type: string, details: Record<string, unknown>, { x, y, z }: Fields, level: number): void {
+function setPosition(
+  type: string,
+  details: Record<string, unknown>,
+  { x, y, z }: Fields,
+  level: number,
+): void {
   if (isPlaced(type)) {
     details.origin = { x, y, z: z === undefined ? recordOf(details.origin).z : numberOf(z) - level };
     return;

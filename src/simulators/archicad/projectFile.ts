@@ -38,7 +38,7 @@ function projectFile(version: number, savedAt = Date.now()): Buffer {
 
 export function saveProjectFile(path: string, version: number): void {
   if (!isReplaceable(path, BEGINNING))
-    throw new Refusal(REFUSED, `${path} holds something real, so it stays as it is`);
+    throw new Refusal(REFUSED, `${path} is a real project, so it isn’t overwritten`);
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, projectFile(version));
 }

@@ -256,7 +256,7 @@ test('a real project is never overwritten by a simulated one', () => {
   const folder = mkdtempSync(join(tmpdir(), 'simulated-'));
   const path = join(folder, 'Real.pln');
   writeFileSync(path, 'ROF FDB and a building');
-  expect(() => simulator.act('rename', { path })).toThrow('something real');
+  expect(() => simulator.act('rename', { path })).toThrow('real project');
   expect(readFileSync(path, 'utf8')).toBe('ROF FDB and a building');
   rmSync(folder, { recursive: true });
 });

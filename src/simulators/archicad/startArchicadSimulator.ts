@@ -61,13 +61,13 @@ export async function startArchicadSimulator(options: ArchicadOptions = {}): Pro
   };
 }
 
-interface Asked {
+interface Call {
   readonly isAddOn: boolean;
   readonly command: string;
   readonly parameters: Fields;
 }
 
-function askedBy({ body }: ProgramRequest): Asked {
+function callIn({ body }: ProgramRequest): Call {
   const { command, parameters } = recordOf(body);
   const name = textOf(command).replace(/^API\./, '');
   if (name !== 'ExecuteAddOnCommand')
@@ -91,7 +91,7 @@ const refuse = (code: number, message: string): ProgramReply => ({
  * which writes GUIDs in a different case.
  */
 function archicadProgram(archicad: Archicad, spelled: (answer: Fields) => string): SimulatedProgram {
-  const answer = ({ isAddOn, command, parameters }: Asked): Fields => {
+  const answer = ({ isAddOn, command, parameters }: Call): Fields => {
     archicad.checkFree();
     const run = (isAddOn ? addOnCommands : officialCommands).get(command);
     if (!run) throw new Refusal(NOT_REGISTERED, `The command "${command}" is not registered`);
@@ -112,14 +112,14 @@ function archicadProgram(archicad: Archicad, spelled: (answer: Fields) => string
   };
   return {
     name: 'Archicad',
-    describe: (request) => askedBy(request),
+    describe: (request) => callIn(request),
     answer: (request) => {
-      if (!isRecord(request.body)) return refuse(USER_INPUT - 1, 'The request is no JSON object');
+      if (!isRecord(request.body)) return refuse(USER_INPUT - 1, 'The request isn’t a JSON object');
       try {
-        const asked = askedBy(request);
-        const body = { succeeded: true, result: answer(asked) };
+        const call = callIn(request);
+        const body = { succeeded: true, result: answer(call) };
         const headers = { 'Content-Type': 'application/json' };
-        return asked.isAddOn ? { headers, body: spelled(body) } : { body };
+        return call.isAddOn ? { headers, body: spelled(body) } : { body };
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         return refuse(error.code, error.message);

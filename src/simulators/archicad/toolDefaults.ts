@@ -4,7 +4,7 @@ import { builtDetails, detailsOf } from './partDetails';
 import type { Fields } from './values';
 
 /** Parts of the house whose settings are the defaults of the tool for their type. */
-const models: Readonly<Record<string, string>> = {
+const exampleParts: Readonly<Record<string, string>> = {
   Wall: 'IW-01',
   Door: 'D-03',
   Window: 'W-01',
@@ -13,7 +13,7 @@ const models: Readonly<Record<string, string>> = {
   Object: 'F-03',
 };
 
-const places = new Set([
+const positionFields = new Set([
   'begCoordinate',
   'midCoordinate',
   'endCoordinate',
@@ -43,19 +43,19 @@ const places = new Set([
 
 /** Returns the details of an element without those that define its position or content. */
 export const settingsOf = (details: Fields): Fields =>
-  Object.fromEntries(Object.entries(details).filter(([name]) => !places.has(name)));
+  Object.fromEntries(Object.entries(details).filter(([name]) => !positionFields.has(name)));
 
-const others = { layerIndex: layerIndex('Drafting'), details: builtDetails };
+const draftingDefaults = { layerIndex: layerIndex('Drafting'), details: builtDetails };
 
 export function toolDefaults(type: string): { readonly layerIndex: number; readonly details: Fields } {
   for (const part of house.parts) {
-    const model = models[type];
+    const model = exampleParts[type];
     if (model !== undefined && model !== part.id) continue;
-    const like = detailsOf(part);
-    if (like.type !== type) continue;
-    return { layerIndex: layerIndex(like.layer), details: settingsOf(like.details) };
+    const example = detailsOf(part);
+    if (example.type !== type) continue;
+    return { layerIndex: layerIndex(example.layer), details: settingsOf(example.details) };
   }
-  return others;
+  return draftingDefaults;
 }
 
 /** Returns the draw index for new elements of a type. Elements with a higher index are drawn on top. */

@@ -10,18 +10,22 @@ export interface Transform {
   readonly lift: number;
 }
 
-const still = { at: (point: Point) => point, turn: 0, isMirrored: false, scale: 1, lift: 0 };
+const identity = { at: (point: Point) => point, turn: 0, isMirrored: false, scale: 1, lift: 0 };
 
-export const moved = (by: Point, lift = 0): Transform => ({ ...still, at: (point) => plus(point, by), lift });
+export const moved = (by: Point, lift = 0): Transform => ({
+  ...identity,
+  at: (point) => plus(point, by),
+  lift,
+});
 
 export const rotated = (around: Point, turn: number): Transform => ({
-  ...still,
+  ...identity,
   turn,
   at: (point) => turned(point, turn, around),
 });
 
 export const scaled = (around: Point, scale: number): Transform => ({
-  ...still,
+  ...identity,
   scale,
   at: (point) => plus(around, minus(point, around), scale),
 });
@@ -29,7 +33,7 @@ export const scaled = (around: Point, scale: number): Transform => ({
 export function mirrored(a: Point, b: Point): Transform {
   const axis = Math.atan2(b.y - a.y, b.x - a.x);
   return {
-    ...still,
+    ...identity,
     turn: 2 * axis,
     isMirrored: true,
     at: (point) => {

@@ -21,14 +21,14 @@ function named({ project }: Archicad, ids: unknown): readonly Element[] {
   });
 }
 
-const told = (archicad: Archicad, changes: Changes | null): Changes | null => {
+const notified = (archicad: Archicad, changes: Changes | null): Changes | null => {
   if (changes) archicad.tellOfChanges(changes);
   return changes;
 };
 
 /** Returns the actions that a user can perform in Archicad. */
 export function userActions(archicad: Archicad): Readonly<Record<string, Action>> {
-  const change = (work: () => void) => told(archicad, archicad.project.change(work));
+  const change = (work: () => void) => notified(archicad, archicad.project.change(work));
   return {
     ...archicad.events.actions,
     elements: () =>
@@ -81,7 +81,7 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
         archicad,
         named(archicad, ids).map(({ guid }) => guid),
       ),
-    undo: () => told(archicad, archicad.project.undo()),
+    undo: () => notified(archicad, archicad.project.undo()),
     save: () => save(archicad),
     stories: ({ stories }) => {
       const changes = change(() => setStories(archicad.project, stories));

@@ -16,7 +16,8 @@ export class Refusal extends Error {
   }
 }
 
-export interface Asked {
+/** The parameters of a request to a route. */
+export interface BridgeRequest {
   /** Parameters in the URL, whose values are always strings. */
   readonly query: Fields;
   readonly body: Fields;
@@ -28,7 +29,7 @@ export interface BridgeRoute<Program> {
   readonly isWrite?: boolean;
   /** Whether the route also responds while the program is busy. */
   readonly isAlwaysFree?: boolean;
-  readonly answer: (program: Program, asked: Asked) => object | Promise<object>;
+  readonly answer: (program: Program, request: BridgeRequest) => object | Promise<object>;
 }
 
 export interface BridgeOptions {
@@ -61,7 +62,7 @@ interface Bridge<Program> {
   /** Error code for routes that don't exist. */
   readonly noRoute: string;
   /** Converts the result of a route to the body of the response. */
-  wrap?(answer: object, asked: Asked): object;
+  wrap?(answer: object, request: BridgeRequest): object;
 }
 
 /** Returns a program that serves Dolva's own bridge, in which each command has its own route. */
@@ -70,7 +71,7 @@ export function bridgedProgram<Program extends BridgedProgram>(
   { name, routes, actions, noRoute, wrap = (answer) => answer }: Bridge<Program>,
 ): SimulatedProgram {
   function answer(request: ProgramRequest): object | Promise<object> {
-    const { command, asked } = askedBy(request);
+    const { command, parsed } = parseRequest(request);
     const route = Object.hasOwn(routes, command) ? routes[command] : undefined;
     if (route?.method !== request.method) throw new Refusal(404, noRoute, `There is no route ${command}`);
     const isKnown = request.headers['x-dolva-token'] === program.token;
@@ -78,19 +79,19 @@ export function bridgedProgram<Program extends BridgedProgram>(
       throw new Refusal(401, 'unauthorized', 'The token is missing or wrong');
     }
     if (!route.isAlwaysFree) program.checkFree();
-    return route.answer(program, asked);
+    return route.answer(program, parsed);
   }
 
   return {
     name,
     describe: (request) => {
-      const { command, asked } = askedBy(request);
-      const { token: _secret, ...parameters } = { ...asked.query, ...asked.body };
+      const { command, parsed } = parseRequest(request);
+      const { token: _secret, ...parameters } = { ...parsed.query, ...parsed.body };
       return { command, parameters };
     },
     answer: async (request) => {
       try {
-        return { body: wrap(await answer(request), askedBy(request).asked) };
+        return { body: wrap(await answer(request), parseRequest(request).parsed) };
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         return refusal(error);
@@ -107,11 +108,14 @@ export function bridgedProgram<Program extends BridgedProgram>(
 
 const codes: Readonly<Record<number, string>> = { 401: 'unauthorized', 501: 'not_implemented', 503: 'busy' };
 
-function askedBy({ path, body }: ProgramRequest): { readonly command: string; readonly asked: Asked } {
+function parseRequest({ path, body }: ProgramRequest): {
+  readonly command: string;
+  readonly parsed: BridgeRequest;
+} {
   const { pathname, searchParams } = new URL(path, 'http://127.0.0.1');
   return {
     command: pathname.replace(/^\/dolva\//, ''),
-    asked: { query: Object.fromEntries(searchParams), body: recordOf(body) },
+    parsed: { query: Object.fromEntries(searchParams), body: recordOf(body) },
   };
 }
 

@@ -13,20 +13,20 @@ export interface Listener {
  * arrive before its creation.
  */
 export class Events {
-  #telling: Promise<void> = Promise.resolve();
-  #toLose = 0;
+  #queue: Promise<void> = Promise.resolve();
+  #eventsToDiscard = 0;
 
   readonly actions: Readonly<Record<string, Action>> = {
     /** Discards the next events. */
     'lose-events': ({ times }) => {
-      this.#toLose = numberOf(times, 1);
+      this.#eventsToDiscard = numberOf(times, 1);
     },
   };
 
   /** Sends an event. Objects are serialised as JSON. */
   post(listener: Listener, body: object | string): void {
-    if (this.#toLose > 0) this.#toLose -= 1;
-    else this.#telling = this.#telling.then(() => postEvent(listener, body));
+    if (this.#eventsToDiscard > 0) this.#eventsToDiscard -= 1;
+    else this.#queue = this.#queue.then(() => postEvent(listener, body));
   }
 }
 

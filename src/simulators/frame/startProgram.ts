@@ -33,7 +33,10 @@ export async function startProgram(
 
   const act = (action: string, fields: Fields = {}): unknown => {
     const run = actions[action];
-    if (!run) throw new Error(`there is no "${action}"; there are ${Object.keys(actions).sort().join(', ')}`);
+    if (!run)
+      throw new Error(
+        `unknown action "${action}"; the actions are ${Object.keys(actions).sort().join(', ')}`,
+      );
     return run(fields);
   };
 
@@ -41,7 +44,7 @@ export async function startProgram(
     const action = request.path.slice(CONTROL.length);
     if (request.method === 'GET' && action === 'log') return { body: requests };
     if (request.method !== 'POST')
-      return { status: 405, body: { error: 'act by POST, read by GET /_sim/log' } };
+      return { status: 405, body: { error: 'use POST for actions; only /_sim/log takes GET' } };
     try {
       return {
         body: { ok: true, result: (await act(action, isRecord(request.body) ? request.body : {})) ?? null },

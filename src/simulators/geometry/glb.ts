@@ -86,13 +86,13 @@ export function glbFile(elements: readonly GlbElement[]): Buffer {
 function cornersOf(solids: readonly Solid[]): Float32Array {
   const triangles = solids.flatMap(trianglesOf);
   const values = new Float32Array(triangles.length * 9);
-  let place = 0;
+  let position = 0;
   for (const triangle of triangles) {
     for (const { x, y, z } of triangle) {
-      values[place] = x;
-      values[place + 1] = z;
-      values[place + 2] = -y;
-      place += 3;
+      values[position] = x;
+      values[position + 1] = z;
+      values[position + 2] = -y;
+      position += 3;
     }
   }
   return values;

@@ -16,7 +16,7 @@ type Edge = readonly [a: Point, b: Point];
 const TOUCHING = 0.002;
 
 const edgesOf = (ring: Ring): readonly Edge[] =>
-  ring.map((a, place) => [a, ring[(place + 1) % ring.length] ?? a] as const);
+  ring.map((a, index) => [a, ring[(index + 1) % ring.length] ?? a] as const);
 
 /**
  * Returns the area that walls enclose around a point, counter-clockwise, or an empty ring if there is a gap
@@ -85,8 +85,8 @@ function partsOf([a, b]: Edge, edges: readonly Edge[]): readonly Edge[] {
     return crossed === null ? ends : [...ends, crossed * all];
   });
   const stops = [0, ...cuts.filter((cut) => cut > 0 && cut < all).sort((one, other) => one - other), all];
-  return stops.slice(1).flatMap((to, place) => {
-    const from = stops[place] ?? 0;
+  return stops.slice(1).flatMap((to, index) => {
+    const from = stops[index] ?? 0;
     return to - from > TOUCHING ? [[plus(a, way, from), plus(a, way, to)] as const] : [];
   });
 }
@@ -116,8 +116,8 @@ function follow(faces: readonly Edge[], first: Edge): readonly Edge[] {
 }
 
 const withoutStraight = (ring: Ring): Ring =>
-  ring.filter((at, place) => {
-    const before = ring.at(place - 1) ?? at;
-    const after = ring[(place + 1) % ring.length] ?? at;
+  ring.filter((at, index) => {
+    const before = ring.at(index - 1) ?? at;
+    const after = ring[(index + 1) % ring.length] ?? at;
     return Math.abs(cross(unit(minus(at, before)), unit(minus(after, at)))) > 1e-4;
   });

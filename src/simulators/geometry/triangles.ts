@@ -29,8 +29,8 @@ export function trianglesOf(solid: Solid): readonly Triangle[] {
     add(upper[a], upper[b], upper[c]);
     add(lower[c], lower[b], lower[a]);
   }
-  for (const [place, top] of tops.entries()) {
-    const bottom = bottoms[place] ?? [];
+  for (const [index, top] of tops.entries()) {
+    const bottom = bottoms[index] ?? [];
     for (let from = 0; from < top.length; from += 1) {
       const to = (from + 1) % top.length;
       add(bottom[from], bottom[to], top[to]);
@@ -48,7 +48,7 @@ function cutsOf([outline = [], ...holes]: readonly Ring[]): readonly Cut[] {
   if (holes.length === 0 && isRound(outline)) {
     return Array.from(
       { length: Math.max(0, outline.length - 2) },
-      (_, place) => [0, place + 1, place + 2] as const,
+      (_, index) => [0, index + 1, index + 2] as const,
     );
   }
   const vectors = (ring: Ring) => ring.map(({ x, y }) => new Vector2(x, y));
@@ -58,7 +58,7 @@ function cutsOf([outline = [], ...holes]: readonly Ring[]): readonly Cut[] {
 }
 
 const isRound = (ring: Ring): boolean =>
-  ring.every((at, place) => {
-    const next = ring[(place + 1) % ring.length] ?? at;
-    return cross(minus(at, ring.at(place - 1) ?? at), minus(next, at)) >= 0;
+  ring.every((at, index) => {
+    const next = ring[(index + 1) % ring.length] ?? at;
+    return cross(minus(at, ring.at(index - 1) ?? at), minus(next, at)) >= 0;
   });

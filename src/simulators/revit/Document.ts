@@ -201,7 +201,7 @@ export class Document {
     this.nextId += 1;
     const digits = createHash('sha1').update(`${this.title} ${id}`).digest('hex');
     const guid = [8, 12, 16, 20, 32]
-      .map((end, place) => digits.slice([0, 8, 12, 16, 20][place], end))
+      .map((end, index) => digits.slice([0, 8, 12, 16, 20][index], end))
       .join('-');
     return this.put({
       type: null,

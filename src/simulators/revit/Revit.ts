@@ -29,13 +29,13 @@ export class Revit {
   phase = 5;
   cutsExactly = true;
   /** Responses to batches, keyed by the batch's key. A batch that is sent twice is carried out only once. */
-  readonly answered = new Map<string, object>();
+  readonly responses = new Map<string, object>();
 
   readonly events = new Events();
   /** Maximum number of ids in an event. Longer lists are truncated. */
-  mostIds = Number.MAX_SAFE_INTEGER;
+  maxEventIds = Number.MAX_SAFE_INTEGER;
   /** Number of the next batches that Revit rolls back without reporting an error. */
-  rollsBack = 0;
+  batchesToRollBack = 0;
 
   private subscribers: readonly Subscriber[] = [];
   private opened = 0;
@@ -70,7 +70,7 @@ export class Revit {
   }
 
   close(document: Document): void {
-    this.tell('doc-closing', document);
+    this.notify('doc-closing', document);
     this.documents = this.documents.filter((other) => other !== document);
     if (this.front === document) this.front = this.documents[0] ?? null;
   }
@@ -97,12 +97,12 @@ export class Revit {
   tellOfChange(document: Document, set: ChangeSet | null): ChangeSet | null {
     if (!set) return null;
     const { added, modified, deleted, transaction, operation, source } = set;
-    const cut = (ids: readonly number[]) => ids.slice(0, this.mostIds);
-    this.tell('doc-changed', document, {
+    const cut = (ids: readonly number[]) => ids.slice(0, this.maxEventIds);
+    this.notify('doc-changed', document, {
       added: cut(added),
       modified: cut(modified),
       deleted: cut(deleted),
-      ...(Math.max(added.length, modified.length, deleted.length) > this.mostIds && { truncated: true }),
+      ...(Math.max(added.length, modified.length, deleted.length) > this.maxEventIds && { truncated: true }),
       transactions: [transaction],
       operation,
       ...(source === 'agent' && { dolva: true }),
@@ -110,7 +110,7 @@ export class Revit {
     return set;
   }
 
-  tell(event: string, document: Document, data: object = {}): void {
+  notify(event: string, document: Document, data: object = {}): void {
     const { path, serial, isWorkshared, revision } = document;
     const body = {
       event,

@@ -15,7 +15,7 @@ const documentFile = (year: number): Buffer =>
 
 export function saveDocumentFile(path: string, year = 2025): void {
   if (!isReplaceable(path, BEGINNING)) {
-    throw new Refusal(422, 'failed', `${path} holds something real, so it stays as it is`);
+    throw new Refusal(422, 'failed', `${path} is a real project, so it isn’t overwritten`);
   }
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, documentFile(year));

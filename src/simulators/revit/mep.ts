@@ -133,7 +133,7 @@ export function slopingSolid(run: Run, surface: string): Solid | null {
   const { a, b, height } = run;
   if (isVertical(run) || Math.abs(a.z - b.z) < 0.001) return null;
   const heights = [a.z, b.z, b.z, a.z];
-  const corners = edges(run).map((at, place) => ({ ...at, z: (heights[place] ?? a.z) + height / 2 }));
+  const corners = edges(run).map((at, index) => ({ ...at, z: (heights[index] ?? a.z) + height / 2 }));
   return { kind: 'plate', surface, corners, thickness: height };
 }
 

@@ -379,8 +379,8 @@ function dimensionFields({ way, line: on }: Extract<Shape, { kind: 'dimension' }
     .map((at) => plus(on, way, dot(minus(at, on), way)))
     .toSorted((one, other) => dot(minus(one, other), way));
   const up = leftOf(way);
-  const segments = onLine.flatMap((a, place) => {
-    const b = onLine[place + 1];
+  const segments = onLine.flatMap((a, index) => {
+    const b = onLine[index + 1];
     if (!b) return [];
     const value = distance(a, b);
     const text = String(Math.round(value * 1000));

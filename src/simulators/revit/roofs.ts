@@ -9,10 +9,10 @@ type RoofShape = Extract<Shape, { kind: 'roof' }>;
  * this edge.
  */
 function rises(outline: Ring, slopes: readonly number[]): readonly ((at: Point) => number)[] {
-  return outline.flatMap((a, place) => {
-    const slope = slopes[place] ?? 0;
+  return outline.flatMap((a, index) => {
+    const slope = slopes[index] ?? 0;
     if (slope <= 0) return [];
-    const inward = leftOf(unit(minus(outline[(place + 1) % outline.length] ?? a, a)));
+    const inward = leftOf(unit(minus(outline[(index + 1) % outline.length] ?? a, a)));
     const steep = Math.tan((slope * Math.PI) / 180);
     return [(at: Point) => Math.max(0, dot(minus(at, a), inward)) * steep];
   });
@@ -49,13 +49,13 @@ export function roofPlanes({ corners, slopes = [] }: RoofShape): readonly (reado
 
 /** Returns the part of an area in which `excess` isn't positive. */
 function cutOff(ring: Ring, excess: (at: Point) => number): Ring {
-  return ring.flatMap((a, place) => {
-    const b = ring[(place + 1) % ring.length] ?? a;
-    const here = excess(a);
-    const there = excess(b);
-    const kept = here <= 1e-9 ? [a] : [];
-    if (here > 1e-9 === there > 1e-9) return kept;
-    const share = here / (here - there);
+  return ring.flatMap((a, index) => {
+    const b = ring[(index + 1) % ring.length] ?? a;
+    const excessA = excess(a);
+    const excessB = excess(b);
+    const kept = excessA <= 1e-9 ? [a] : [];
+    if (excessA > 1e-9 === excessB > 1e-9) return kept;
+    const share = excessA / (excessA - excessB);
     return [...kept, { x: a.x + (b.x - a.x) * share, y: a.y + (b.y - a.y) * share }];
   });
 }

@@ -165,8 +165,8 @@ function services(document: Document, level: number): void {
     { x: 2.9, y: 7.6, z: 5.4 },
   ];
   let last: Element | null = null;
-  for (const [place, b] of corners.entries()) {
-    const a = corners[place - 1];
+  for (const [index, b] of corners.entries()) {
+    const a = corners[index - 1];
     if (!a) continue;
     const size = { width: 0.16, height: 0.16, isRound: true };
     const shape = { kind: 'run', a, b, ...size, system: 'Exhaust Air' } as const;
@@ -392,8 +392,8 @@ function lineOf(
 /** Returns a rounded line by cutting off each corner twice. At the scale of a plan, it looks like a curve. */
 function smooth(line: Ring): Ring {
   const once = (points: Ring): Ring => {
-    const cut = points.flatMap((a, place) => {
-      const b = points[place + 1];
+    const cut = points.flatMap((a, index) => {
+      const b = points[index + 1];
       return b ? [plus(middle(a, b), minus(a, b), 0.25), plus(middle(a, b), minus(b, a), 0.25)] : [];
     });
     return [...points.slice(0, 1), ...cut, ...points.slice(-1)];

@@ -57,8 +57,8 @@ function netOf(document: Document, level: number | null): WallNet {
     const bodies = new Map<number | null, WallBody[]>();
     for (const { id, level: own, shape } of document.elements.values()) {
       if (shape.kind !== 'wall') continue;
-      const there = bodies.get(own);
-      if (there) there.push(bodyOfWall(id, shape));
+      const levelBodies = bodies.get(own);
+      if (levelBodies) levelBodies.push(bodyOfWall(id, shape));
       else bodies.set(own, [bodyOfWall(id, shape)]);
     }
     const byLevel = new Map([...bodies].map(([own, walls]) => [own, new WallNet(walls)]));

@@ -30,8 +30,8 @@ export function climbOf(stair: Pick<StairShape, 'flights' | 'height'>) {
  * edge of the next one.
  */
 export function landingsOf({ flights }: Pick<StairShape, 'flights'>): readonly Ring[] {
-  return flights.slice(1).map((next, place) => {
-    const before = flights[place] ?? next;
+  return flights.slice(1).map((next, index) => {
+    const before = flights[index] ?? next;
     const way = unit(minus(before.to, before.from));
     const side = leftOf(way);
     const across = [...footprintOf(before), ...footprintOf(next)].map((at) =>
@@ -54,8 +54,8 @@ export function stairOutline(stair: StairShape): Ring {
 
 export function stairSolids(stair: StairShape, base: number): readonly Solid[] {
   const climb = climbOf(stair);
-  const landings = landingsOf(stair).map((outline, place): Solid => {
-    const top = base + (climb[place]?.top ?? 0);
+  const landings = landingsOf(stair).map((outline, index): Solid => {
+    const top = base + (climb[index]?.top ?? 0);
     return { kind: 'prism', surface: 'Oak', outline, bottom: top - LANDING_DEPTH, top };
   });
   const steps = climb.flatMap(({ flight, bottom, top }) => stairSteps(flight, base + bottom, base + top));

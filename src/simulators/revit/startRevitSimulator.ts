@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
-import { type Asked, type BridgeOptions, bridgedProgram, tokenIn } from '../frame/bridge';
+import { type BridgeOptions, type BridgeRequest, bridgedProgram, tokenIn } from '../frame/bridge';
 import { type RunningProgram, startProgram } from '../frame/startProgram';
 import { largeBuilding } from '../house/largeBuilding';
 import type { Document } from './Document';
@@ -70,7 +70,7 @@ export async function startRevitSimulator(options: BridgeOptions = {}): Promise<
   };
 }
 
-function wrapped(answer: object, { query }: Asked): object {
+function wrapped(answer: object, { query }: BridgeRequest): object {
   if (query.wire !== 'text') return answer;
   const json = JSON.stringify(answer);
   return json.length > LONGEST_PLAIN ? { dolva_wire: 1, json } : answer;

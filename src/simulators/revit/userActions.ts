@@ -23,11 +23,11 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
   const document = () => revit.document;
   const named = (ids: unknown) =>
     (Array.isArray(ids) ? ids : [ids]).map((id) => elementNamed(document(), id));
-  const told = (set: ChangeSet | null) => revit.tellOfChange(document(), set);
+  const notified = (set: ChangeSet | null) => revit.tellOfChange(document(), set);
   /** Runs an operation of the API, but as a change by Revit's own user. */
   const run = (operation: object, transaction: string) => {
     const { set } = runBatch(document(), { operations: [operation] }, { name: transaction, source: 'revit' });
-    return told(set);
+    return notified(set);
   };
   const update = (ids: unknown, changes: object, transaction: string) =>
     run({ op: 'revit.update', element_ids: named(ids).map(({ id }) => id), changes }, transaction);
@@ -48,7 +48,7 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
     /** Sets parameters, given by their built-in names. */
     set: ({ ids, ...values }) => update(ids, { set: values }, 'Modify element attributes'),
     rename: ({ ids, to }) =>
-      told(
+      notified(
         document().change('Rename', 'revit', () => {
           for (const element of named(ids)) {
             document().put(withParameter(document(), element, nameKeyOf(element), textOf(to)));
@@ -65,8 +65,8 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
       const fields = { level: { id: level?.id }, line: { a: [1, -5], b: [4, -5] }, ...data };
       return run({ op: 'revit.create', key: 'drawn', kind, data: fields }, `Create ${textOf(kind)}`);
     },
-    undo: () => told(document().undo('revit')),
-    redo: () => told(document().redo('revit')),
+    undo: () => notified(document().undo('revit')),
+    redo: () => notified(document().redo('revit')),
     save: () => saveDocument(revit, document(), false),
     sync: () => saveDocument(revit, document(), document().isWorkshared),
     share: ({ shared = true }) => {
@@ -92,17 +92,17 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
       revit.cutsExactly = typeof cutsExactly === 'boolean' ? cutsExactly : revit.cutsExactly;
     },
     'cut-lists': ({ most }) => {
-      revit.mostIds = numberOf(most, 1);
+      revit.maxEventIds = numberOf(most, 1);
     },
     'forget-listeners': () => revit.forgetSubscribers(),
     'roll-back': ({ times }) => {
-      revit.rollsBack = numberOf(times, 1);
+      revit.batchesToRollBack = numberOf(times, 1);
     },
     /** Discards unsaved changes, all subscriptions, and the responses to earlier batches. */
     restart: () => {
       const { path } = document();
       revit.forgetSubscribers();
-      revit.answered.clear();
+      revit.responses.clear();
       revit.close(document());
       openDocument(revit, path);
     },

@@ -30,11 +30,11 @@ export class Rhino {
   /** All lines that the command line has shown. */
   history: readonly string[] = [];
   /** Responses to batches, keyed by the batch's key. A batch that is sent twice is carried out only once. */
-  readonly answered = new Map<string, object>();
+  readonly responses = new Map<string, object>();
 
   readonly events = new Events();
   /** Maximum number of ids in an event. Longer lists are truncated. */
-  mostIds = 5000;
+  maxEventIds = 5000;
 
   private subscribers: readonly Subscriber[] = [];
   private opened = 0;
@@ -69,7 +69,7 @@ export class Rhino {
   }
 
   close(document: Document): void {
-    this.tell({ type: 'document', state: 'closed' }, document);
+    this.notify({ type: 'document', state: 'closed' }, document);
     this.documents = this.documents.filter((other) => other !== document);
     this.subscribers = this.subscribers.filter((subscriber) => subscriber.document !== document);
     if (this.front === document) this.front = this.documents[0] ?? null;
@@ -96,22 +96,22 @@ export class Rhino {
     document.selection = [...new Set(ids)].filter((id) => document.state.objects.has(id));
     this.selections += 1;
     const selected = document.selection;
-    const truncated = selected.length > this.mostIds;
+    const truncated = selected.length > this.maxEventIds;
     const event = {
       type: 'selection',
       seq: this.selections,
-      ids: selected.slice(0, this.mostIds),
+      ids: selected.slice(0, this.maxEventIds),
       truncated,
     };
-    this.tell(event, document);
+    this.notify(event, document);
   }
 
   /** Notifies subscribers of a change, if there was one. */
   tellOfChange(document: Document, set: ChangeSet | null): ChangeSet | null {
     if (!set) return null;
     const { added, modified, deleted, tables, counter, revision, source, label } = set;
-    const cut = (ids: readonly string[]) => ids.slice(0, this.mostIds);
-    this.tell(
+    const cut = (ids: readonly string[]) => ids.slice(0, this.maxEventIds);
+    this.notify(
       {
         type: 'doc-changed',
         counter,
@@ -122,7 +122,7 @@ export class Rhino {
         added: cut(added),
         modified: cut(modified),
         deleted: cut(deleted),
-        ids_capped: Math.max(added.length, modified.length, deleted.length) > this.mostIds,
+        ids_capped: Math.max(added.length, modified.length, deleted.length) > this.maxEventIds,
       },
       document,
     );
@@ -132,21 +132,21 @@ export class Rhino {
   startCommand(name: string, prompt: string, key: string, dialog = false): void {
     this.command = { active: true, depth: 1, name, prompt, dialog };
     this.commandKey = key;
-    this.tell({ type: 'command', ...this.command });
+    this.notify({ type: 'command', ...this.command });
   }
 
   endCommand(output: readonly string[], ok = true): void {
     this.command = IDLE;
     this.history = [...this.history, ...output];
-    this.tell({ type: 'command', ...this.command });
-    this.tell({ type: 'command-finished', key: this.commandKey, ok, output });
+    this.notify({ type: 'command', ...this.command });
+    this.notify({ type: 'command-finished', key: this.commandKey, ok, output });
   }
 
   /**
    * Sends an event to the subscribers of a document, or to all subscribers if it doesn't belong to a
    * document.
    */
-  tell(event: object, document?: Document): void {
+  notify(event: object, document?: Document): void {
     for (const subscriber of this.subscribers) {
       if (subscriber.until < Date.now() || (document && subscriber.document !== document)) continue;
       const body = { ...event, ...(document && { document: document.serial }) };

@@ -30,7 +30,7 @@ const written = new WeakMap<State, Uint8Array>();
 /** Saves a document. Throws if the path contains a file of another program, which could be a real model. */
 export async function saveDocumentFile(path: string, state: State): Promise<void> {
   if (existsSync(path) && !readDocumentFile(path)) {
-    throw new Refusal(422, 'rejected', `${path} holds something real, so it stays as it is`);
+    throw new Refusal(422, 'rejected', `${path} is a real model, so it isn’t overwritten`);
   }
   library ??= loadLibrary();
   const file = written.get(state) ?? withState(fileOf(await library, state), state);
@@ -101,7 +101,7 @@ const rgba = ([r, g, b]: readonly number[]) => ({ r, g, b, a: 255 });
 
 function xform(rhino: RhinoModule, matrix: Matrix) {
   const transform = new rhino.Transform(1);
-  const cells = matrix.map((value, place) => [`m${Math.floor(place / 4)}${place % 4}`, value]);
+  const cells = matrix.map((value, index) => [`m${Math.floor(index / 4)}${index % 4}`, value]);
   return Object.assign(transform, Object.fromEntries(cells));
 }
 
@@ -159,9 +159,9 @@ function prismOf(
 
 function meshOf(rhino: RhinoModule, { triangles }: Drawing) {
   const mesh = new rhino.Mesh();
-  for (const [place, triangle] of triangles.entries()) {
+  for (const [index, triangle] of triangles.entries()) {
     for (const [x, y, z] of triangle) mesh.vertices().add(x, y, z);
-    mesh.faces().addTriFace(place * 3, place * 3 + 1, place * 3 + 2);
+    mesh.faces().addTriFace(index * 3, index * 3 + 1, index * 3 + 2);
   }
   mesh.normals().computeNormals();
   return mesh;

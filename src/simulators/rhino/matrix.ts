@@ -59,9 +59,9 @@ export const placing = (at: RhinoPoint, x: RhinoPoint, y: RhinoPoint, z: RhinoPo
 /** Returns the product of several matrices. The last one is applied first. */
 export function combined(...matrices: readonly Matrix[]): Matrix {
   return matrices.reduce((a, b) =>
-    Array.from({ length: 16 }, (_, place) => {
-      const row = Math.floor(place / 4) * 4;
-      const column = place % 4;
+    Array.from({ length: 16 }, (_, index) => {
+      const row = Math.floor(index / 4) * 4;
+      const column = index % 4;
       return [0, 1, 2, 3].reduce((sum, step) => sum + (a[row + step] ?? 0) * (b[step * 4 + column] ?? 0), 0);
     }),
   );

@@ -38,7 +38,7 @@ export function nodesOf(
     const { triangles, lines } = drawingIn(state, thing);
     const colors = rhinoDisplayColors(colorOf(state, thing));
     const segments = [...lines, ...crossOf(thing)].flatMap((line) =>
-      line.slice(1).flatMap((to, place) => [line[place] ?? to, to]),
+      line.slice(1).flatMap((to, index) => [line[index] ?? to, to]),
     );
     const corners = triangles.flat();
     return {

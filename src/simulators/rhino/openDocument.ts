@@ -13,7 +13,8 @@ export function openDocument(rhino: Rhino, path: string): Document {
   }
   if (!existsSync(path)) throw new Refusal(404, 'not_found', `There is no file ${path}`);
   const state = readDocumentFile(path);
-  if (!state) throw new Refusal(422, 'rejected', `${path} holds something real, which this Rhino can't read`);
+  if (!state)
+    throw new Refusal(422, 'rejected', `${path} is a real model, which the simulated Rhino can’t read`);
   const document = new Document(path, rhino.nextSerial(), state);
   rhino.show(document);
   return document;

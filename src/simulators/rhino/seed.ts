@@ -21,7 +21,7 @@ const MILLIMETRES = scaling(1000);
  */
 export function idFor(name: string): string {
   const digits = createHash('sha1').update(name).digest('hex');
-  return [0, 8, 12, 16, 20].map((from, place) => digits.slice(from, [8, 12, 16, 20, 32][place])).join('-');
+  return [0, 8, 12, 16, 20].map((from, index) => digits.slice(from, [8, 12, 16, 20, 32][index])).join('-');
 }
 
 const layerOf: Partial<Record<HousePart['kind'], keyof typeof layerColors>> = {
@@ -152,9 +152,9 @@ function stateOf(building: House): State {
     const layer = idFor(`${story}::${layerOf[part.kind] ?? 'Drawing'}`);
     const groups = shapes.length > 1 ? [group] : [];
     if (shapes.length > 1) group += 1;
-    for (const [place, shape] of shapes.entries()) {
-      const id = idFor(`${part.kind} ${part.id} ${place}`);
-      const color = colors[place];
+    for (const [index, shape] of shapes.entries()) {
+      const id = idFor(`${part.kind} ${part.id} ${index}`);
+      const color = colors[index];
       const attributes = color
         ? ({ ...plainAttributes, color_source: 'object', object_color: color } as const)
         : plainAttributes;

@@ -92,9 +92,9 @@ function prism({ outline, holes, height }: Extract<Shape, { kind: 'prism' }>): D
   const solid: Solid = { kind: 'prism', surface: '', outline, holes, bottom: 0, top: height };
   const lines = [outline, ...holes].flatMap((ring) => {
     const at = (z: number) => [...ring, ...ring.slice(0, 1)].map(({ x, y }): RhinoPoint => [x, y, z]);
-    const corners = ring.filter((corner, place) => {
-      const before = ring.at(place - 1) ?? corner;
-      const after = ring[(place + 1) % ring.length] ?? corner;
+    const corners = ring.filter((corner, index) => {
+      const before = ring.at(index - 1) ?? corner;
+      const after = ring[(index + 1) % ring.length] ?? corner;
       const way = (a: typeof corner, b: typeof corner) => unit([b.x - a.x, b.y - a.y, 0]);
       return dot(way(before, corner), way(corner, after)) < SMOOTH;
     });
@@ -135,8 +135,8 @@ function turned(shape: Extract<Shape, { kind: 'sphere' | 'cone' }>): Drawing['tr
     return [r * Math.cos(angle), r * Math.sin(angle), z];
   };
   return Array.from({ length: STEPS }, (_, step) =>
-    profile.slice(1).flatMap((upper, place) => {
-      const lower = profile[place];
+    profile.slice(1).flatMap((upper, index) => {
+      const lower = profile[index];
       const a = at(step, lower);
       const b = at(step + 1, lower);
       const c = at(step + 1, upper);
@@ -181,7 +181,7 @@ export function snapPointsOf(shape: Shape, { lines }: Drawing): RhinoSnapPoints[
     const first = line[0];
     const last = line.at(-1);
     const isClosed = first && last && distance(first, last) < 1e-6;
-    const quarters = line.filter((_, place) => place % ((line.length - 1) / 4) === 0).slice(1);
+    const quarters = line.filter((_, index) => index % ((line.length - 1) / 4) === 0).slice(1);
     const center = { kind: 'center', p: moved(shape.matrix, shape.center) } as const;
     if (isClosed) return [center, ...quarters.map((p) => ({ kind: 'quad', p }) as const)];
     const half = line[Math.floor(line.length / 2)];
@@ -193,8 +193,8 @@ export function snapPointsOf(shape: Shape, { lines }: Drawing): RhinoSnapPoints[
   }
   const seen = new Set<string>();
   return lines.flatMap((line) =>
-    line.flatMap((p, place) => {
-      const next = line[place + 1];
+    line.flatMap((p, index) => {
+      const next = line[index + 1];
       const points = [
         { kind: 'end', p } as const,
         ...(next ? [{ kind: 'mid', p: middle(p, next) } as const] : []),
@@ -212,8 +212,8 @@ export function closestPoint(lines: Drawing['lines'], to: RhinoPoint): RhinoPoin
   let best: RhinoPoint | null = null;
   let nearest = Infinity;
   for (const line of lines) {
-    line.forEach((a, place) => {
-      const b = line[place + 1] ?? a;
+    line.forEach((a, index) => {
+      const b = line[index + 1] ?? a;
       const way = minus(b, a);
       const share = Math.min(1, Math.max(0, dot(minus(to, a), way) / (dot(way, way) || 1)));
       const at: RhinoPoint = [a[0] + way[0] * share, a[1] + way[1] * share, a[2] + way[2] * share];

@@ -88,14 +88,14 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
       rhino.version = textOf(version, rhino.version);
     },
     'cut-lists': ({ most }) => {
-      rhino.mostIds = numberOf(most, 1);
+      rhino.maxEventIds = numberOf(most, 1);
     },
     'forget-listeners': () => rhino.forgetSubscribers(),
     /** Discards unsaved changes, all subscriptions, and the responses to earlier batches. */
     restart: () => {
       const { path } = document();
       rhino.forgetSubscribers();
-      rhino.answered.clear();
+      rhino.responses.clear();
       rhino.close(document());
       return { serial: openDocument(rhino, path).serial };
     },

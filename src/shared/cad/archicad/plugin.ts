@@ -40,7 +40,7 @@ function parseAddOnVersion(text: string): AddOnVersion | null {
  */
 export function compareAddOnVersions(a: string, b: string): number {
   const right = numbersOf(b);
-  const differences = numbersOf(a).map((part, place) => part - (right[place] ?? 0));
+  const differences = numbersOf(a).map((part, index) => part - (right[index] ?? 0));
   return differences.find((difference) => difference !== 0) ?? 0;
 }
 

@@ -198,7 +198,7 @@ function joined(json: string, arrays: readonly (Float32Array | Uint32Array)[], b
   const file = new Uint8Array(binary + (byteLength > 0 ? CHUNK_HEADER + byteLength : 0));
   const numbers = new DataView(file.buffer);
   const write = (offset: number, ...values: readonly number[]) => {
-    for (const [place, value] of values.entries()) numbers.setUint32(offset + 4 * place, value, true);
+    for (const [index, value] of values.entries()) numbers.setUint32(offset + 4 * index, value, true);
   };
   write(0, 0x46546c67, 2, file.length, length, 0x4e4f534a);
   file.fill(SPACE, HEADER + CHUNK_HEADER, binary);
@@ -216,9 +216,9 @@ function joined(json: string, arrays: readonly (Float32Array | Uint32Array)[], b
 function boundsOf(positions: Float32Array) {
   const min = [Infinity, Infinity, Infinity];
   const max = [-Infinity, -Infinity, -Infinity];
-  for (let place = 0; place < positions.length; place += 1) {
-    const value = positions[place] ?? 0;
-    const axis = place % 3;
+  for (let index = 0; index < positions.length; index += 1) {
+    const value = positions[index] ?? 0;
+    const axis = index % 3;
     if (value < (min[axis] ?? 0)) min[axis] = value;
     if (value > (max[axis] ?? 0)) max[axis] = value;
   }

@@ -1,5 +1,5 @@
 import { type Archicad, REFUSED, Refusal } from '../Archicad';
-import { type Element, keptWithProject, type Project } from '../Project';
+import { type Element, type Project, perProject } from '../Project';
 import { type Fields, guidFor, guidOf, NULL_GUID, newGuid, recordOf, textOf } from '../values';
 import { type Commands, carryOut, changeable, each, elementOf, requiredText } from './command';
 import { keep } from './settings';
@@ -24,17 +24,17 @@ const seed: Readonly<Record<string, readonly string[]>> = {
 
 const itemGuid = (name: string): string => guidFor(`classification ${name}`);
 
-const items = keptWithProject((): readonly Item[] =>
+const items = perProject((): readonly Item[] =>
   Object.entries(seed).flatMap(([group, names], index) => {
     const common = { system: SYSTEM.guid, description: '' };
     const parent = itemGuid(group);
     return [
       { ...common, guid: parent, parent: null, id: `${index + 1}`, name: group },
-      ...names.map((name, at) => ({
+      ...names.map((name, itemIndex) => ({
         ...common,
         guid: itemGuid(name),
         parent,
-        id: `${index + 1}.${at + 1}`,
+        id: `${index + 1}.${itemIndex + 1}`,
         name,
       })),
     ];
@@ -159,11 +159,11 @@ export const classificationCommands: Commands = {
     }),
   DeleteClassificationItems: ({ project }, { classificationItemIds }) =>
     carryOut(classificationItemIds, ({ classificationItemId }) => {
-      const gone = new Set([itemOf(project, classificationItemId).guid]);
-      for (const { guid, parent } of items.of(project)) if (parent && gone.has(parent)) gone.add(guid);
+      const deleted = new Set([itemOf(project, classificationItemId).guid]);
+      for (const { guid, parent } of items.of(project)) if (parent && deleted.has(parent)) deleted.add(guid);
       items.set(
         project,
-        items.of(project).filter(({ guid }) => !gone.has(guid)),
+        items.of(project).filter(({ guid }) => !deleted.has(guid)),
       );
     }),
 

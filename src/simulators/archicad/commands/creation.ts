@@ -24,7 +24,7 @@ import { type Command, type Commands, each, required } from './command';
 import { favoriteDetails } from './favorites';
 
 /** Creation commands whose name or list isn't the regular plural of the element type. */
-const names: Readonly<Record<string, readonly [type: string, list: string]>> = {
+const irregularCommands: Readonly<Record<string, readonly [type: string, list: string]>> = {
   CreateLineElements: ['Line', 'linesData'],
   CreatePolylines: ['PolyLine', 'polylinesData'],
   CreateHatches: ['Hatch', 'hatchesData'],
@@ -174,7 +174,7 @@ function boxBody(base: Fields, size: Fields): Fields {
 }
 
 /** Fields that define the position of an element. Each element has at least one of them. */
-const wheres = [
+const positionFields = [
   'begCoordinate',
   'origin',
   'position',
@@ -194,7 +194,8 @@ const wheres = [
  * walls without length.
  */
 function checked(project: Project, { type }: Pick<Element, 'type'>, details: Fields): Fields {
-  if (!wheres.some((name) => details[name])) throw new Refusal(REFUSED, `The ${type} has no place`);
+  if (!positionFields.some((name) => details[name]))
+    throw new Refusal(REFUSED, `The ${type} has no position`);
   const hostTypes = hosts[type];
   if (hostTypes) {
     const host = project.elements.get(guidOf(details.ownerElementId) ?? '');
@@ -246,7 +247,9 @@ const lowerFirst = (type: string): string => `${type[0]?.toLowerCase()}${type.sl
 
 export const creation: Commands = {
   ...Object.fromEntries(plurals.map((type) => [`Create${type}s`, creator(type, `${lowerFirst(type)}sData`)])),
-  ...Object.fromEntries(Object.entries(names).map(([name, [type, list]]) => [name, creator(type, list)])),
+  ...Object.fromEntries(
+    Object.entries(irregularCommands).map(([name, [type, list]]) => [name, creator(type, list)]),
+  ),
   CreateAssociativeDimensions: (archicad, { dimensionsData }) => ({
     elements: each(required(dimensionsData, 'dimensionsData'), (item) =>
       reference(create(archicad, 'Dimension', dimensionItem(item)).guid),

@@ -1,5 +1,5 @@
 import { REFUSED, Refusal } from '../Archicad';
-import { keptWithProject, type Project } from '../Project';
+import { type Project, perProject } from '../Project';
 import { type Fields, guidOf, itemsOf, newGuid, recordsOf, textOf } from '../values';
 import { type Commands, carryOut, changeable, done, each, elementOf, requiredText } from './command';
 
@@ -23,7 +23,7 @@ interface Options {
   readonly combinations: readonly Combination[];
 }
 
-const kept = keptWithProject((): Options => {
+const kept = perProject((): Options => {
   const set = { guid: newGuid(), name: 'Terrace' };
   const options = ['Deck', 'Winter Garden'].map((name, index) => ({
     guid: newGuid(),

@@ -14,7 +14,7 @@ export const drawingReads: Commands = {
   GetDimensionData: (archicad, { elements }) => ({
     dimensionsData: each(elements, (entry) => {
       const element = elementOf(archicad, entry);
-      if (element.type !== 'Dimension') throw new Refusal(REFUSED, 'The element is no dimension');
+      if (element.type !== 'Dimension') throw new Refusal(REFUSED, 'The element isn’t a dimension');
       const { way, line, settings, points } = measured(archicad.project, element);
       return {
         direction: way,

@@ -28,18 +28,18 @@ const fieldsOf: Readonly<Record<string, (archicad: Archicad, entry: Fields) => u
 /** Commands that list elements and return their details. */
 export const elementReads: Commands = {
   GetAllElements: ({ project }, { databases, filters }) => {
-    const asked = Array.isArray(databases)
+    const requested = Array.isArray(databases)
       ? recordsOf(databases).map(({ databaseId }) => guidOf(databaseId) ?? '')
       : [project.window.database];
     const known = new Set([FLOOR_PLAN.guid, ...project.databases.map(({ guid }) => guid)]);
     const onlyHere = Array.isArray(filters) && filters.includes('OnActualFloor');
-    const elements = asked
+    const elements = requested
       .flatMap((database) => project.elementsIn(database))
       .filter(({ floorIndex }) => !onlyHere || floorIndex === project.activeStory);
     return {
       elements: elements.map(({ guid }) => reference(guid)),
       ...(Array.isArray(databases) && {
-        executionResultForDatabases: asked.map((database) => ({ success: known.has(database) })),
+        executionResultForDatabases: requested.map((database) => ({ success: known.has(database) })),
       }),
     };
   },
@@ -75,7 +75,7 @@ export const elementReads: Commands = {
   GetOpeningDetails: (archicad, { elements }) => ({
     openings: each(elements, (entry) => {
       const { type, details } = elementOf(archicad, entry);
-      if (type !== 'Opening') throw new Refusal(REFUSED, 'The element is no opening');
+      if (type !== 'Opening') throw new Refusal(REFUSED, 'The element isn’t an opening');
       return { parentElementId: details.ownerElementId, ...details };
     }),
   }),

@@ -1,6 +1,6 @@
 import { REFUSED, Refusal } from '../Archicad';
 import { applySettings } from '../details';
-import { keptWithProject, type Project } from '../Project';
+import { type Project, perProject } from '../Project';
 import { settingsOf } from '../toolDefaults';
 import { type Fields, itemsOf, textOf } from '../values';
 import { type Commands, carryOut, changeable, elementOf, requiredText } from './command';
@@ -14,7 +14,7 @@ interface Favorite {
 }
 
 /** Not marked as content, because Dolva creates hidden favorites for undo. */
-const kept = keptWithProject(() => new Map<string, Favorite>(), false);
+const kept = perProject(() => new Map<string, Favorite>(), false);
 
 function favoriteOf(project: Project, name: unknown): Favorite {
   const favorite = kept.of(project).get(textOf(name));

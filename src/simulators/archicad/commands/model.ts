@@ -102,7 +102,7 @@ export const modelCommands: Commands = {
   }),
   IFCFileOperation: ({ project }, { method, ifcFilePath }) => {
     const path = requiredText(ifcFilePath, 'ifcFilePath');
-    if (method !== 'save') throw new Refusal(REFUSED, 'Only “save” is there');
+    if (method !== 'save') throw new Refusal(REFUSED, 'Only the method “save” is supported');
     if (!isAbsolute(path)) throw new Refusal(REFUSED, 'The path must be absolute');
     mkdirSync(dirname(path), { recursive: true });
     writeFileSync(path, ifcOf(project));

@@ -1,5 +1,5 @@
 import { type Archicad, REFUSED, Refusal } from '../Archicad';
-import { type Database, keptWithProject, type Project } from '../Project';
+import { type Database, type Project, perProject } from '../Project';
 import { type Fields, guidFor, guidOf, newGuid, textOf } from '../values';
 import { type Commands, carryOut, each } from './command';
 
@@ -57,7 +57,7 @@ const databaseItems = ({ databases }: Project, type: string): readonly Fields[] 
       }),
     );
 
-const views = keptWithProject((project): readonly SavedView[] => [
+const views = perProject((project): readonly SavedView[] => [
   ...project.stories.map(({ index, name }) => ({
     guid: guidFor(`view of story ${index}`),
     name,
@@ -170,8 +170,8 @@ export const navigator: Commands = {
   },
   GetDatabaseIdFromNavigatorItemId: ({ project }, { navigatorItemIds }) => ({
     databases: each(navigatorItemIds, ({ navigatorItemId }) => {
-      const asked = guidOf(navigatorItemId);
-      const source = views.of(project).find(({ guid }) => guid === asked)?.source ?? asked;
+      const itemGuid = guidOf(navigatorItemId);
+      const source = views.of(project).find(({ guid }) => guid === itemGuid)?.source ?? itemGuid;
       const database = project.databases.find((listed) => itemOf(listed) === source);
       if (!database) throw new Refusal(REFUSED, 'The Navigator item has no database of its own');
       return { databaseId: { guid: database.guid } };

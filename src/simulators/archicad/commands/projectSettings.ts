@@ -1,9 +1,9 @@
 import { REFUSED, Refusal } from '../Archicad';
-import { FLOOR_PLAN, keptWithProject, type Project, type Story, storyOf } from '../Project';
+import { FLOOR_PLAN, type Project, perProject, type Story, storyOf } from '../Project';
 import { type Fields, guidFor, guidOf, numberOf, recordOf, recordsOf, textOf } from '../values';
 import { type Command, type Commands, done } from './command';
 
-const notes = keptWithProject(
+const notes = perProject(
   ({ name }): Fields => ({
     projectName: name,
     client: 'Family Berg',
@@ -21,7 +21,7 @@ const notes = keptWithProject(
   }),
 );
 
-const preferences = keptWithProject(
+const preferences = perProject(
   (): Fields => ({
     workingUnits: {
       length: { unit: 'Meter', decimals: 2 },
@@ -116,11 +116,11 @@ export const projectSettings: Commands = {
     return done;
   },
   GetProjectPreferences: ({ project }, { preferenceTypes }) => {
-    const asked = Array.isArray(preferenceTypes)
+    const requested = Array.isArray(preferenceTypes)
       ? preferenceTypes.map((type) => textOf(type).toLowerCase())
       : null;
     const all = Object.entries(preferences.of(project));
-    return Object.fromEntries(all.filter(([name]) => !asked || asked.includes(name.toLowerCase())));
+    return Object.fromEntries(all.filter(([name]) => !requested || requested.includes(name.toLowerCase())));
   },
   SetProjectPreferences: ({ project }, changes) => {
     preferences.set(project, merged(preferences.of(project), changes));

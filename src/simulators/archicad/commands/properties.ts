@@ -1,7 +1,7 @@
 import { courseLength } from '../../geometry/curves';
 import { distance, signedArea } from '../../geometry/points';
 import { type Archicad, REFUSED, Refusal } from '../Archicad';
-import { type Element, keptWithProject, type Project } from '../Project';
+import { type Element, type Project, perProject } from '../Project';
 import { bodyOf } from '../shape/shapes';
 import { wallBody } from '../shape/walls';
 import {
@@ -62,7 +62,7 @@ const builtIn = (
 const attributeName = (project: Project, type: string, id: unknown): string | null =>
   project.attributes.get(type)?.find(({ guid }) => guid === guidOf(id))?.name ?? null;
 
-const properties = keptWithProject((): readonly Property[] => [
+const properties = perProject((): readonly Property[] => [
   custom('Building Physics', 'Fire Rating', 'String', ['F30', 'F60', 'F90']),
   custom('Building Physics', 'U-Value', 'Real'),
   custom('Planning', 'Prefabricated', 'Boolean'),
@@ -76,7 +76,7 @@ const properties = keptWithProject((): readonly Property[] => [
   ),
 ]);
 
-const groups = keptWithProject((project) => new Set(properties.of(project).map(({ group }) => group)));
+const groups = perProject((project) => new Set(properties.of(project).map(({ group }) => group)));
 
 function propertyOf(project: Project, id: unknown): Property {
   const guid = guidOf(id);
@@ -122,10 +122,10 @@ function writtenValue(project: Project, element: Element, id: unknown): Fields {
 
 const valuesWith =
   (read: (project: Project, element: Element, id: unknown) => Fields) =>
-  (archicad: Archicad, { elements, properties: asked }: Fields): Fields => ({
+  (archicad: Archicad, { elements, properties: requested }: Fields): Fields => ({
     propertyValuesForElements: each(elements, (entry) => {
       const element = elementOf(archicad, entry);
-      const values = each(asked, ({ propertyId }) => read(archicad.project, element, propertyId));
+      const values = each(requested, ({ propertyId }) => read(archicad.project, element, propertyId));
       return { propertyValues: values };
     }),
   });
@@ -210,7 +210,7 @@ export const propertyCommands: Commands = {
       const value = written === '' ? undefined : written;
       if (!property.isEditable) throw new Refusal(REFUSED, `“${property.name}” can’t be changed`);
       if (value !== undefined && property.choices && !property.choices.includes(textOf(value))) {
-        throw new Refusal(REFUSED, `“${textOf(value)}” is no choice of “${property.name}”`);
+        throw new Refusal(REFUSED, `“${textOf(value)}” isn’t a choice of “${property.name}”`);
       }
       keep(archicad, element, 'properties', { [property.guid]: value });
     }),
@@ -286,8 +286,8 @@ function componentsOf(project: Project, element: Element): readonly (string | nu
 }
 
 export const officialPropertyReads: Commands = {
-  GetPropertyIds: ({ project }, { properties: asked }) => ({
-    properties: each(asked, ({ nonLocalizedName }) => {
+  GetPropertyIds: ({ project }, { properties: requested }) => ({
+    properties: each(requested, ({ nonLocalizedName }) => {
       const found = properties.of(project).find((property) => property.builtIn?.name === nonLocalizedName);
       if (!found) throw new Refusal(REFUSED, 'There is no such property');
       return { propertyId: { guid: found.guid } };
@@ -308,9 +308,9 @@ export const officialPropertyReads: Commands = {
   GetPropertyValuesOfElementComponents: (archicad, { elementComponents }) => ({
     propertyValuesForElementComponents: each(elementComponents, ({ elementId, elementComponentId }) => {
       const element = elementOf(archicad, { elementId });
-      const asked = guidOf(elementComponentId);
+      const componentGuid = guidOf(elementComponentId);
       const value = componentsOf(archicad.project, element).find(
-        (_material, index) => guidFor(`component ${element.guid} ${index}`) === asked,
+        (_material, index) => guidFor(`component ${element.guid} ${index}`) === componentGuid,
       );
       return {
         propertyValues: [{ propertyValue: { type: 'string', status: 'normal', value: value ?? '' } }],

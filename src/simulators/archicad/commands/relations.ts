@@ -1,11 +1,11 @@
 import { REFUSED, Refusal } from '../Archicad';
-import { keptWithProject } from '../Project';
+import { perProject } from '../Project';
 import { guidOf, newGuid, recordOf, recordsOf, reference, textOf } from '../values';
 import { type Commands, carryOut, changeable, done, each, elementOf } from './command';
 
 const noGroup = { groupId: { guid: '00000000-0000-0000-0000-000000000000' } };
 
-const ownReservations = keptWithProject(() => new Set<string>(), false);
+const ownReservations = perProject(() => new Set<string>(), false);
 
 /** Commands for groups, locks, reservations and links between elements. */
 export const relations: Commands = {
@@ -74,8 +74,8 @@ export const relations: Commands = {
     const trimmers = [...archicad.project.elements.values()].filter(
       ({ type }) => type === 'Roof' || type === 'Shell',
     );
-    const asked = guidOf(trimmingElement);
-    const by = asked ? trimmers.filter(({ guid }) => guid === asked) : trimmers;
+    const trimmerGuid = guidOf(trimmingElement);
+    const by = trimmerGuid ? trimmers.filter(({ guid }) => guid === trimmerGuid) : trimmers;
     if (by.length === 0) throw new Refusal(REFUSED, 'There is no roof or shell to trim to');
     return carryOut(elements, (entry) => {
       const element = changeable(archicad, entry);
@@ -88,8 +88,8 @@ export const relations: Commands = {
     carryOut(elementPairs, ({ elementId, trimmingElementId }) => {
       const element = changeable(archicad, { elementId });
       const trimmer = guidOf(trimmingElementId) ?? '';
-      const { [trimmer]: gone, ...trims } = element.kept?.trims ?? {};
-      if (gone === undefined) throw new Refusal(REFUSED, 'The element is not trimmed by that one');
+      const { [trimmer]: removed, ...trims } = element.kept?.trims ?? {};
+      if (removed === undefined) throw new Refusal(REFUSED, 'The element isn’t trimmed by that element');
       archicad.project.put({ ...element, kept: { ...element.kept, trims } });
     }),
   GetElementTrims: (archicad, { elements }) => ({
@@ -119,8 +119,8 @@ export const relations: Commands = {
   RemoveSolidElementLinks: (archicad, { solidLinks }) =>
     carryOut(solidLinks, ({ targetId, operatorId }) => {
       const target = changeable(archicad, targetId);
-      const { [guidOf(operatorId) ?? '']: gone, ...links } = target.kept?.solidLinks ?? {};
-      if (!gone) throw new Refusal(REFUSED, 'There is no such link');
+      const { [guidOf(operatorId) ?? '']: removed, ...links } = target.kept?.solidLinks ?? {};
+      if (!removed) throw new Refusal(REFUSED, 'There is no such link');
       archicad.project.put({ ...target, kept: { ...target.kept, solidLinks: links } });
     }),
   GetSolidElementLinks: (archicad, { elements }) => ({

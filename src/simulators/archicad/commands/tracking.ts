@@ -1,10 +1,10 @@
 import { REFUSED, Refusal } from '../Archicad';
-import { FLOOR_PLAN, keptWithProject, type Project } from '../Project';
+import { FLOOR_PLAN, type Project, perProject } from '../Project';
 import { guidOf, newGuid, numberOf, recordsOf, reference, textOf } from '../values';
 import type { Commands } from './command';
 
 /** Captured element states: the modification number of each element, keyed by the GUID of the state. */
-const states = keptWithProject(() => new Map<string, ReadonlyMap<string, number>>(), false);
+const states = perProject(() => new Map<string, ReadonlyMap<string, number>>(), false);
 
 function stateOf(project: Project, id: unknown): ReadonlyMap<string, number> {
   const state = states.of(project).get(guidOf(id) ?? '');
@@ -21,11 +21,11 @@ export const tracking: Commands = {
     const host = textOf(parameters.host, '127.0.0.1');
     const port = numberOf(parameters.port);
     if (port <= 0) throw new Refusal(REFUSED, '"port" is missing');
-    archicad.listen({ host, port, wants: parameters });
+    archicad.addClient({ host, port, wants: parameters });
     return { success: true };
   },
   RemoveElementNotificationClient: (archicad, { host, port }) => {
-    archicad.deafen({ host: textOf(host, '127.0.0.1'), port: numberOf(port) });
+    archicad.removeClient({ host: textOf(host, '127.0.0.1'), port: numberOf(port) });
     return { success: true };
   },
   CaptureElementState: ({ project }) => {

@@ -7,7 +7,7 @@ import { mirrored, moved, rotated, type Transform, transformed } from '../transf
 import { type Fields, newGuid, numberOf, pointOf, recordOf, reference } from '../values';
 import { type Commands, carryOut, changeable, each, required } from './command';
 
-const hung = new Set(['Door', 'Window']);
+const wallOpenings = new Set(['Door', 'Window']);
 
 /**
  * Returns all elements of an element's group, which move together, or the element alone if it has no group or
@@ -20,7 +20,7 @@ function groupOf({ project }: Archicad, element: Element): readonly Element[] {
 
 /** Returns the details of an element after a transformation. Doors and windows slide along their wall. */
 function movedDetails({ project }: Archicad, element: Element, transform: Transform): Fields {
-  const place = hung.has(element.type) ? placeOf(project, element) : null;
+  const place = wallOpenings.has(element.type) ? placeOf(project, element) : null;
   if (!place) return transformed(element.details, transform);
   const { at, way } = alongCourse(place.wall.course, place.along);
   const centerOffset = place.along + dot(minus(transform.at(at), at), way);
@@ -45,7 +45,7 @@ export function apply(archicad: Archicad, moving: Element, transform: Transform)
  */
 function following({ type, details }: Element, transform: Transform): Fields | null {
   if (type === 'Label' || type === 'Skylight' || type === 'Opening') return transformed(details, transform);
-  if (!transform.isMirrored || !hung.has(type)) return null;
+  if (!transform.isMirrored || !wallOpenings.has(type)) return null;
   // Mirroring a wall swaps its left and right sides. A door stays hinged at the same end.
   const { oSide, refSide, reflected } = details;
   return { ...details, oSide: oSide !== true, refSide: refSide !== true, reflected: reflected !== true };
@@ -68,14 +68,14 @@ export function copy(archicad: Archicad, element: Element, transform: Transform)
   return made;
 }
 
-const place = (value: unknown, name: string): Point => required(pointOf(value), name);
+const requiredPoint = (value: unknown, name: string): Point => required(pointOf(value), name);
 
 function rotationOf(value: unknown): Transform {
   const { origin, beginPoint, endPoint, angle } = recordOf(value);
-  const around = place(origin, 'origin');
+  const around = requiredPoint(origin, 'origin');
   if (typeof angle === 'number') return rotated(around, angle);
   const direction = (to: unknown, name: string) => {
-    const { x, y } = minus(place(to, name), around);
+    const { x, y } = minus(requiredPoint(to, name), around);
     return Math.atan2(y, x);
   };
   return rotated(around, direction(endPoint, 'endPoint') - direction(beginPoint, 'beginPoint'));
@@ -83,19 +83,19 @@ function rotationOf(value: unknown): Transform {
 
 function mirrorOf(value: unknown): Transform {
   const { beginPoint, endPoint } = recordOf(value);
-  return mirrored(place(beginPoint, 'beginPoint'), place(endPoint, 'endPoint'));
+  return mirrored(requiredPoint(beginPoint, 'beginPoint'), requiredPoint(endPoint, 'endPoint'));
 }
 
 export const transforms: Commands = {
   MoveElements: (archicad, { elementsWithMoveVectors }) =>
     carryOut(elementsWithMoveVectors, (entry) => {
-      const by = place(entry.moveVector, 'moveVector');
+      const by = requiredPoint(entry.moveVector, 'moveVector');
       apply(archicad, changeable(archicad, entry), moved(by, numberOf(recordOf(entry.moveVector).z)));
     }),
   RotateElements: (archicad, { elementsWithRotations }) =>
     carryOut(elementsWithRotations, (entry) => {
       const element = changeable(archicad, entry);
-      if (hung.has(element.type)) {
+      if (wallOpenings.has(element.type)) {
         throw new Refusal(REFUSED, `A ${element.type.toLowerCase()} turns only with its wall`);
       }
       apply(archicad, element, rotationOf(entry.rotation));
@@ -114,11 +114,11 @@ export const transforms: Commands = {
     const step = (index: number): Transform => {
       const times = share * (index + 1);
       if (rotation === undefined) {
-        const { x, y } = place(moveVector, 'moveVector');
+        const { x, y } = requiredPoint(moveVector, 'moveVector');
         return moved({ x: x * times, y: y * times }, numberOf(recordOf(moveVector).z) * times);
       }
       const { origin, angle } = recordOf(rotation);
-      return rotated(place(origin, 'origin'), numberOf(angle) * times);
+      return rotated(requiredPoint(origin, 'origin'), numberOf(angle) * times);
     };
     return {
       copiesOfElements: each(elements, (entry) => {

@@ -102,9 +102,9 @@ export const viewCommands: Commands = {
   }),
   GetLayoutSettings: ({ project }, { layoutDatabaseIds }) => ({
     layoutSettings: each(layoutDatabaseIds, ({ navigatorItemId }) => {
-      const asked = guidOf(navigatorItemId);
+      const itemGuid = guidOf(navigatorItemId);
       const layout = project.databases.find(
-        (database) => itemOf(database) === asked && database.type === 'Layout',
+        (database) => itemOf(database) === itemGuid && database.type === 'Layout',
       );
       if (!layout) throw new Refusal(REFUSED, 'There is no such layout');
       return {

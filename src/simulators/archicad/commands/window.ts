@@ -23,10 +23,10 @@ const setter =
 
 export function changeWindow(archicad: Archicad, { windowType, databaseId, storyIndex }: Fields): void {
   const { project } = archicad;
-  const asked = guidOf(databaseId);
+  const requestedGuid = guidOf(databaseId);
   const type = textOf(windowType);
-  const database = asked
-    ? [FLOOR_PLAN, ...project.databases].find(({ guid }) => guid === asked)
+  const database = requestedGuid
+    ? [FLOOR_PLAN, ...project.databases].find(({ guid }) => guid === requestedGuid)
     : type === 'FloorPlan' || type === '3DModel'
       ? { ...FLOOR_PLAN, type }
       : project.databases.find((listed) => listed.type === type);

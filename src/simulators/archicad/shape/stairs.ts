@@ -19,12 +19,12 @@ import { circle, hatch, line, path } from './primitives';
 function flightsOf(details: Fields): readonly Flight[] {
   const baseline = ringOf(details.baseLinePoints);
   const width = numberOf(details.flightWidth, 1);
-  const ways = baseline.slice(1).flatMap((end, at) => {
-    const start = baseline[at];
+  const ways = baseline.slice(1).flatMap((end, index) => {
+    const start = baseline[index];
     if (!start) return [];
     const way = unit(minus(end, start));
-    const from = at === 0 ? start : plus(start, way, width / 2);
-    const to = at === baseline.length - 2 ? end : plus(end, way, -width / 2);
+    const from = index === 0 ? start : plus(start, way, width / 2);
+    const to = index === baseline.length - 2 ? end : plus(end, way, -width / 2);
     return (to.x - from.x) * way.x + (to.y - from.y) * way.y > 0.2 ? [{ from, to }] : [];
   });
   const length = ways.reduce((sum, { from, to }) => sum + distance(from, to), 0);
@@ -51,14 +51,14 @@ export function drawStair(perMillimetre: number, { details }: Element): readonly
   const foot = plus(first.from, unit(minus(first.to, first.from)), 0.12);
   return [
     ...hatch([band(baseline, first.width)], { doFrame: true, contourPen: PENS.contour }),
-    ...flights.flatMap((flight, at) => {
+    ...flights.flatMap((flight, index) => {
       const treads = Math.max(1, flight.risers - 1);
       // The outline of the stair already contains its first and last line, but landings need a line at both
       // ends.
-      const from = at === 0 ? 1 : 0;
-      const to = at === flights.length - 1 ? treads - 1 : treads;
-      return Array.from({ length: Math.max(0, to - from + 1) }, (_, index) =>
-        treadLine(flight, (from + index) / treads),
+      const from = index === 0 ? 1 : 0;
+      const to = index === flights.length - 1 ? treads - 1 : treads;
+      return Array.from({ length: Math.max(0, to - from + 1) }, (_, tread) =>
+        treadLine(flight, (from + tread) / treads),
       );
     }),
     circle(foot, 0.05, PENS.contour),
@@ -78,10 +78,10 @@ export function stairSolids({ details }: Element, bottom: number, top: number): 
   const risers = flights.reduce((sum, flight) => sum + flight.risers, 0);
   const corners = ringOf(details.baseLinePoints).slice(1, -1);
   let height = bottom;
-  return flights.flatMap((flight, at) => {
+  return flights.flatMap((flight, index) => {
     const start = height;
     height += ((top - bottom) * flight.risers) / risers;
-    const corner = corners[at];
+    const corner = corners[index];
     return [...stairSteps(flight, start, height), ...(corner ? [landing(corner, flight, height)] : [])];
   });
 }

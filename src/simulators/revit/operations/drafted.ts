@@ -58,8 +58,8 @@ const detailLines: Maker = (document, data) => {
       ? [requiredPoint(a, 'line.a'), requiredPoint(b, 'line.b')]
       : ringIn(data.points);
   const way = data.closed === true ? [...corners, ...corners.slice(0, 1)] : corners;
-  return way.slice(1).map((to, place) => {
-    const from = way[place] ?? to;
+  return way.slice(1).map((to, index) => {
+    const from = way[index] ?? to;
     if (distance(from, to) < SHORTEST) throw refuse('The line is too short', 'too_short');
     const shape = { kind: 'lines', points: [from, to], ...(style && { style }) } as const;
     return document.add({ category: 'OST_Lines', ...onto(view), shape });

@@ -73,7 +73,8 @@ function endIn(document: Document, value: unknown, made: Made, height: number, n
 
 function requiredRun(document: Document, id: unknown): { readonly element: Element; readonly shape: Run } {
   const element = requiredElement(document, id, 'run');
-  if (element.shape.kind !== 'run') throw refuse(`Element ${element.id} is no run`);
+  if (element.shape.kind !== 'run')
+    throw refuse(`Element ${element.id} isn’t a duct, pipe, cable tray or conduit`);
   return { element, shape: element.shape };
 }
 
@@ -116,7 +117,7 @@ const run =
     const width = numberOf(data.width ?? data.diameter, dims.diameter_m ?? 0.1);
     const size = { width, height: numberOf(data.height, width), isRound };
     const known = category === 'OST_DuctCurves' || category === 'OST_PipeCurves' ? systems[category] : null;
-    const asked = known?.find(({ id }) => id === recordOf(data.system_type).id)?.name;
+    const requestedSystem = known?.find(({ id }) => id === recordOf(data.system_type).id)?.name;
     const shift = shiftIn(data, from.at, end, size);
     const joins = [from, to].flatMap(({ join }, own) => (join ? [{ ...join, own }] : []));
     return [
@@ -130,7 +131,7 @@ const run =
           a: shift ? shifted(from.at, shift) : from.at,
           b: shift ? shifted(end, shift) : end,
           ...size,
-          system: known && (asked ?? from.system ?? to.system ?? 'Undefined'),
+          system: known && (requestedSystem ?? from.system ?? to.system ?? 'Undefined'),
           ...(shift && { shift }),
         },
       }),

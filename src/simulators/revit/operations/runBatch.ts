@@ -96,14 +96,15 @@ function run(
     case 'revit.create': {
       const made = ({ ref, index }: Fields): number | null => {
         if (typeof ref !== 'string') return null;
-        const place = operations.findIndex((other) => other.key === ref);
-        const id = done[place]?.created?.[numberOf(index)];
+        const operationIndex = operations.findIndex((other) => other.key === ref);
+        const id = done[operationIndex]?.created?.[numberOf(index)];
         if (id === undefined) throw new Refusal(422, 'dependency_failed', `"${ref}" has made no element`);
         return id;
       };
       const elements = create(document, textOf(operation.kind), recordOf(operation.data), made);
       const created = elements.map(({ id }) => id);
-      for (const wall of elements.flatMap((element) => changedWith(document, element))) touch(document, wall);
+      for (const related of elements.flatMap((element) => changedWith(document, element)))
+        touch(document, related);
       const expected = elements.map(() => operation.expected);
       const warnings = elements.flatMap((element) => roomWarnings(document, element));
       return { status: 'ok', key, created, warnings, readback: readBack(document, created, expected) };
@@ -136,7 +137,7 @@ function update(document: Document, operation: Fields): Outcome {
   for (const element of elements) {
     const before = changedWith(document, element);
     const now = document.put(changed(document, element, changes));
-    for (const wall of [...before, ...changedWith(document, now)]) touch(document, wall);
+    for (const related of [...before, ...changedWith(document, now)]) touch(document, related);
   }
   const ids = elements.map(({ id }) => id);
   const expected = Array.isArray(operation.expected) ? operation.expected : [];
@@ -202,9 +203,9 @@ function remove(document: Document, operation: Fields): Outcome {
     const message = 'Other elements hang on these';
     throw new Refusal(422, 'cascade_refused', message, { cascade });
   }
-  const walls = elements.flatMap((element) => changedWith(document, element));
+  const relatedElements = elements.flatMap((element) => changedWith(document, element));
   const deleted = ids.flatMap((id) => document.remove(id));
-  for (const wall of walls) touch(document, wall);
+  for (const related of relatedElements) touch(document, related);
   return { status: 'ok', element_ids: ids, result: { deleted } };
 }
 

@@ -16,18 +16,18 @@ const thicknessOf = ({ name }: ElementType, usual: number): number =>
 /** Whether a line crosses itself: two of its edges meet that aren't neighbours. */
 function crossesItself(line: Ring, isClosed: boolean): boolean {
   const edges = (isClosed ? line : line.slice(0, -1)).map(
-    (a, place) => [a, line[(place + 1) % line.length] ?? a] as const,
+    (a, index) => [a, line[(index + 1) % line.length] ?? a] as const,
   );
-  return edges.some((edge, place) =>
+  return edges.some((edge, index) =>
     edges
-      .slice(place + 2, isClosed && place === 0 ? -1 : undefined)
+      .slice(index + 2, isClosed && index === 0 ? -1 : undefined)
       .some((other) => segmentsIntersect(...edge, ...other)),
   );
 }
 
 function checkedLine(line: Ring, isClosed: boolean): Ring {
   const ends = isClosed ? [...line, ...line.slice(0, 1)] : line;
-  if (ends.some((at, place) => place > 0 && distance(at, ends[place - 1] ?? at) < SHORTEST)) {
+  if (ends.some((at, index) => index > 0 && distance(at, ends[index - 1] ?? at) < SHORTEST)) {
     throw refuse('A line of the sketch is too short', 'too_short');
   }
   if (crossesItself(line, isClosed)) throw refuse('Lines of the sketch cross each other', 'failed');

@@ -79,7 +79,7 @@ function addTag(document: Document, element: Element, view: Element, at: Point, 
 function ownPlace(document: Document, element: Element, data: Fields): Point {
   const bounds = boundsOf(outlineOf(document, element));
   if (element.shape.kind === 'room') return element.shape.at;
-  if (!bounds) throw refuse('The element has no place in the view', 'failed');
+  if (!bounds) throw refuse('The element has no position in the view', 'failed');
   const middle = { x: (bounds.xMin + bounds.xMax) / 2, y: (bounds.yMin + bounds.yMax) / 2 };
   return data.leader === true ? plus(middle, { x: 0.6, y: 0.6 }) : middle;
 }

@@ -85,9 +85,9 @@ function drawing(document: Document, view: ReturnType<typeof viewIn>, width: num
 }
 
 export const captureRoutes: Readonly<Record<string, Route>> = {
-  capture: write(async (revit, asked) => {
-    const document = documentIn(revit, asked);
-    const { view, size, path, output = path } = asked.body;
+  capture: write(async (revit, request) => {
+    const document = documentIn(revit, request);
+    const { view, size, path, output = path } = request.body;
     const file = textOf(output);
     if (!isAbsolute(file) || !/\.png$/i.test(file)) {
       throw new Refusal(400, 'bad_request', 'output must be the path of a PNG file');

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Asked } from '../../frame/bridge';
+import type { BridgeRequest } from '../../frame/bridge';
 import { numberOf, recordOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { runBatch, staleness } from '../operations/runBatch';
@@ -9,18 +9,18 @@ import { documentIn, type Route, write } from './route';
 /** Time in ms until Revit carries out an undo or redo. It responds to the request before that. */
 const IDLE_MS = 30;
 
-function edit(revit: Revit, asked: Asked) {
-  const document = documentIn(revit, asked);
-  const key = textOf(asked.body.key);
-  const before = revit.answered.get(key);
+function edit(revit: Revit, request: BridgeRequest) {
+  const document = documentIn(revit, request);
+  const key = textOf(request.body.key);
+  const before = revit.responses.get(key);
   if (before) return { ...before, replayed: true };
   const revision_before = document.revision;
-  if (revit.rollsBack > 0) {
-    revit.rollsBack -= 1;
+  if (revit.batchesToRollBack > 0) {
+    revit.batchesToRollBack -= 1;
     const warnings = ['Revit took the change back'];
     return { applied: false, results: [], warnings, revision_before, revision_after: revision_before };
   }
-  const { results, set } = runBatch(document, asked.body);
+  const { results, set } = runBatch(document, request.body);
   revit.tellOfChange(document, set);
   const reply = {
     applied: true,
@@ -30,13 +30,13 @@ function edit(revit: Revit, asked: Asked) {
     revision_before,
     revision_after: document.revision,
   };
-  if (set && key !== '') revit.answered.set(key, reply);
+  if (set && key !== '') revit.responses.set(key, reply);
   return reply;
 }
 
-const step = (kind: 'undo' | 'redo') => (revit: Revit, asked: Asked) => {
-  const document = documentIn(revit, asked);
-  const { steps, expected } = asked.body;
+const step = (kind: 'undo' | 'redo') => (revit: Revit, request: BridgeRequest) => {
+  const document = documentIn(revit, request);
+  const { steps, expected } = request.body;
   const { revision } = recordOf(expected);
   // Without this check, Revit might undo a change that someone else made in the meantime.
   if (typeof revision === 'string' && revision !== document.revision) throw staleness(document, revision);

@@ -1,4 +1,4 @@
-import type { Asked } from '../../frame/bridge';
+import type { BridgeRequest } from '../../frame/bridge';
 import { itemsOf, numberOf, recordOf, recordsOf, textOf } from '../../frame/values';
 import { type Document, placedElements } from '../Document';
 import { detailsOf } from '../details';
@@ -54,7 +54,7 @@ function queried(document: Document, filter: Fields): readonly Element[] {
   return placedElements(document).filter(
     (element) =>
       (wanted.length === 0 ||
-        wanted.some((one) => textOf(recordOf(one).builtin ?? one) === element.category)) &&
+        wanted.some((entry) => textOf(recordOf(entry).builtin ?? entry) === element.category)) &&
       (ofClass === undefined || ofClass === categories[element.category].class) &&
       (level === undefined || idOf(level) === element.level) &&
       (type === undefined || idOf(type) === element.type),
@@ -72,25 +72,25 @@ const annotations: ReadonlySet<string> = new Set([
 ]);
 
 export const elementRoutes: Readonly<Record<string, Route>> = {
-  categories: read((revit, asked) => {
-    const document = documentIn(revit, asked);
+  categories: read((revit, request) => {
+    const document = documentIn(revit, request);
     return {
       categories: Object.entries(categories).map(([builtin, { name }]) => ({
         builtin,
         name,
         type: annotations.has(builtin) || builtin.endsWith('Tags') ? 'Annotation' : 'Model',
-        ...(asked.query.counts !== undefined && { count: countIn(document, builtin) }),
+        ...(request.query.counts !== undefined && { count: countIn(document, builtin) }),
       })),
     };
   }),
-  types: read((revit, asked) => {
-    const { category, class: ofClass, categories: several } = asked.query;
+  types: read((revit, request) => {
+    const { category, class: ofClass, categories: several } = request.query;
     const wanted = [...listIn(category), ...listIn(several)];
     const isWanted = (id: keyof typeof categories) =>
       (wanted.length === 0 || wanted.includes(id) || wanted.includes(categories[id].name)) &&
       (ofClass === undefined || `${categories[id].class}Type` === ofClass);
     return {
-      types: documentIn(revit, asked)
+      types: documentIn(revit, request)
         .types.filter((type) => isWanted(type.category))
         .map(({ id, name, family, category: builtin, dims, placement, isDefault }) => ({
           id,
@@ -104,14 +104,14 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
         })),
     };
   }),
-  inventory: read((revit, asked) => {
-    const document = documentIn(revit, asked);
+  inventory: read((revit, request) => {
+    const document = documentIn(revit, request);
     const counts = Object.keys(categories).map((builtin) => ({ builtin, count: countIn(document, builtin) }));
     return { categories: counts.filter(({ count }) => count > 0), levels: document.levels().length };
   }),
-  elements: read((revit, asked) => {
-    const { category, limit } = asked.query;
-    const document = documentIn(revit, asked);
+  elements: read((revit, request) => {
+    const { category, limit } = request.query;
+    const document = documentIn(revit, request);
     const found = queried(document, { ...(isCategory(textOf(category)) && { category }) });
     return { elements: found.slice(0, Number(limit ?? 1000)).map(brief), total: found.length };
   }),
@@ -120,9 +120,9 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
     survey_point: [0, 0, 0],
     true_north_deg: 0,
   })),
-  'elements/details': read((revit, asked) => {
-    const document = documentIn(revit, asked);
-    const { ids, parameters } = asked.body;
+  'elements/details': read((revit, request) => {
+    const document = documentIn(revit, request);
+    const { ids, parameters } = request.body;
     const wanted = itemsOf(ids).map(Number);
     const elements = wanted.flatMap((id) => document.elements.get(id) ?? []);
     const types = document.types.filter(({ id }) => wanted.includes(id));
@@ -134,10 +134,10 @@ export const elementRoutes: Readonly<Record<string, Route>> = {
       revision: document.revision,
     };
   }, 'POST'),
-  'elements/query': read((revit, asked: Asked) => {
-    const { filter = asked.body, limit, parameters } = asked.body;
-    const document = documentIn(revit, asked);
-    if (asked.body.class === 'Revision') {
+  'elements/query': read((revit, request: BridgeRequest) => {
+    const { filter = request.body, limit, parameters } = request.body;
+    const document = documentIn(revit, request);
+    if (request.body.class === 'Revision') {
       return {
         elements: revisions.map(revisionRecord),
         total: revisions.length,

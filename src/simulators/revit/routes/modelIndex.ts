@@ -25,8 +25,8 @@ const docVersion = (document: Document) => ({
 });
 
 export const indexRoutes: Readonly<Record<string, Route>> = {
-  'index/info': read((revit, asked) => {
-    const document = documentIn(revit, asked);
+  'index/info': read((revit, request) => {
+    const document = documentIn(revit, request);
     const { serial, title, path } = document;
     return {
       ...revisionOf(document),
@@ -39,14 +39,14 @@ export const indexRoutes: Readonly<Record<string, Route>> = {
       doc_version: docVersion(document),
     };
   }, 'POST'),
-  'index/version': read((revit, asked) => {
-    const document = documentIn(revit, asked);
+  'index/version': read((revit, request) => {
+    const document = documentIn(revit, request);
     return { ...revisionOf(document), doc_version: docVersion(document) };
   }, 'POST'),
-  'index/changed_since': read((revit, asked) => {
-    const document = documentIn(revit, asked);
+  'index/changed_since': read((revit, request) => {
+    const document = documentIn(revit, request);
     // The simulator knows only the changes since the last save.
-    if (asked.body.guid !== versionGuid(document)) return { supported: false };
+    if (request.body.guid !== versionGuid(document)) return { supported: false };
     const since = placedElements(document).filter(({ version }) => version > document.savedCounter);
     const added = new Set(
       document.sets.filter(({ counter }) => counter > document.savedCounter).flatMap((set) => set.added),
@@ -55,9 +55,9 @@ export const indexRoutes: Readonly<Record<string, Route>> = {
       since.filter(({ id }) => added.has(id) === isNew).map(({ id }) => String(id));
     return { supported: true, created: ids(true), modified: ids(false) };
   }, 'POST'),
-  'index/page': read((revit, asked) => {
-    const document = documentIn(revit, asked);
-    const { domain: name, cursor, limit } = asked.body;
+  'index/page': read((revit, request) => {
+    const document = documentIn(revit, request);
+    const { domain: name, cursor, limit } = request.body;
     const domain = indexDomains[textOf(name)];
     if (!domain) throw new Refusal(400, 'bad_request', `There is no domain ${textOf(name)}`);
     const items = domain.items(document);
@@ -70,18 +70,18 @@ export const indexRoutes: Readonly<Record<string, Route>> = {
       progress: { done: Math.max(1, to), total: Math.max(1, items.length), stage: `Reading ${textOf(name)}` },
     };
   }, 'POST'),
-  'index/ids': read((revit, asked) => {
-    const document = documentIn(revit, asked);
-    const { ids } = asked.body;
+  'index/ids': read((revit, request) => {
+    const document = documentIn(revit, request);
+    const { ids } = request.body;
     if (!Array.isArray(ids) || ids.length > 1000) {
       throw new Refusal(400, 'bad_request', 'ids must be a list of at most 1000');
     }
     return { ...revisionOf(document), batches: batchesFor(document, ids.map(String)) };
   }, 'POST'),
-  'index/fingerprint': read((revit, asked) => {
-    const document = documentIn(revit, asked);
+  'index/fingerprint': read((revit, request) => {
+    const document = documentIn(revit, request);
     const elements = placedElements(document);
-    const { cursor, limit } = asked.body;
+    const { cursor, limit } = request.body;
     const from = Number(textOf(cursor, '0'));
     const to = Math.min(elements.length, from + numberOf(limit, 20_000));
     return {
@@ -92,9 +92,9 @@ export const indexRoutes: Readonly<Record<string, Route>> = {
       doc_version: docVersion(document),
     };
   }, 'POST'),
-  'index/changes': read((revit, asked) => {
-    const document = documentIn(revit, asked);
-    const { since, session } = asked.query;
+  'index/changes': read((revit, request) => {
+    const document = documentIn(revit, request);
+    const { since, session } = request.query;
     const from = Number(since ?? 0);
     const sets = document.sets.filter(({ counter }) => counter > from);
     const isKept = from >= document.counter || sets[0]?.counter === from + 1;

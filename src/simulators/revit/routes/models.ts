@@ -1,6 +1,6 @@
 import { existsSync, writeFileSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
-import { type Asked, Refusal } from '../../frame/bridge';
+import { type BridgeRequest, Refusal } from '../../frame/bridge';
 import { numberOf, recordOf, textOf } from '../../frame/values';
 import { type GlbElement, glbFile } from '../../geometry/glb';
 import { type Document, placedElements } from '../Document';
@@ -86,9 +86,11 @@ function exportChanged(document: Document, ids: readonly unknown[], body: Fields
 }
 
 export const modelRoutes: Readonly<Record<string, Route>> = {
-  'snapshot/3d': read((revit: Revit, asked: Asked) => {
-    const document = documentIn(revit, asked);
-    const { element_ids: ids } = asked.body;
-    return Array.isArray(ids) ? exportChanged(document, ids, asked.body) : exportModel(document, asked.body);
+  'snapshot/3d': read((revit: Revit, request: BridgeRequest) => {
+    const document = documentIn(revit, request);
+    const { element_ids: ids } = request.body;
+    return Array.isArray(ids)
+      ? exportChanged(document, ids, request.body)
+      : exportModel(document, request.body);
   }, 'POST'),
 };

@@ -1,4 +1,4 @@
-import { type Asked, Refusal } from '../../frame/bridge';
+import { type BridgeRequest, Refusal } from '../../frame/bridge';
 import { itemsOf, numberOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import type { Element } from '../elements';
@@ -95,12 +95,12 @@ const alsoChanged = (document: Document, element: Element): readonly number[] =>
 
 function givenIds(document: Document, ids: readonly unknown[], body: Fields) {
   const elementOf = (id: unknown) => document.elements.get(numberOf(id, -1)) ?? [];
-  const asked = ids.flatMap(elementOf);
-  const expanded = [...new Set(asked.flatMap((element) => alsoChanged(document, element)))].filter(
+  const requested = ids.flatMap(elementOf);
+  const expanded = [...new Set(requested.flatMap((element) => alsoChanged(document, element)))].filter(
     (id) => !ids.includes(id),
   );
   const plans = document.levels().map((level) => planOf(document, level, body));
-  const records = [...asked, ...expanded.flatMap(elementOf)].flatMap((element) => {
+  const records = [...requested, ...expanded.flatMap(elementOf)].flatMap((element) => {
     const seen = plans.filter((plan) => isShown(document, element, plan));
     const { view, level } = element;
     // Annotations on other views are included as well, with the id of the view that contains them.
@@ -112,11 +112,13 @@ function givenIds(document: Document, ids: readonly unknown[], body: Fields) {
     }));
   });
   const touched = new Set(records.map(({ plan }) => plan));
-  const levelsAsked = new Set(asked.filter(({ shape }) => shape.kind === 'level').map(({ id }) => id));
+  const requestedLevels = new Set(
+    requested.filter(({ shape }) => shape.kind === 'level').map(({ id }) => id),
+  );
   return {
     revision: document.revision,
     levels: plans
-      .filter((plan) => touched.has(plan) || levelsAsked.has(plan.level.id))
+      .filter((plan) => touched.has(plan) || requestedLevels.has(plan.level.id))
       .map((plan) => header(document, plan)),
     level_index: plans.map(({ level, view }) => ({
       id: level.id,
@@ -129,11 +131,11 @@ function givenIds(document: Document, ids: readonly unknown[], body: Fields) {
   };
 }
 
-function readPlan(revit: Revit, asked: Asked) {
-  const document = documentIn(revit, asked);
+function readPlan(revit: Revit, request: BridgeRequest) {
+  const document = documentIn(revit, request);
   // Older bridges always read a level through its first view.
-  const { view_ids, ...rest } = asked.body;
-  const body = revit.phase >= 5 ? asked.body : rest;
+  const { view_ids, ...rest } = request.body;
+  const body = revit.phase >= 5 ? request.body : rest;
   if (body.cut_mode === 'exact' && !revit.cutsExactly) {
     throw new Refusal(400, 'bad_request', 'There is no cut_mode "exact"');
   }
@@ -141,8 +143,8 @@ function readPlan(revit: Revit, asked: Asked) {
 }
 
 export const planRoutes: Readonly<Record<string, Route>> = {
-  levels: read((revit, asked) => {
-    const document = documentIn(revit, asked);
+  levels: read((revit, request) => {
+    const document = documentIn(revit, request);
     const views = document.views().filter(({ shape }) => shape.type === 'FloorPlan');
     return {
       levels: document.levels().map(({ id, name, shape }) => ({
@@ -154,8 +156,8 @@ export const planRoutes: Readonly<Record<string, Route>> = {
       })),
     };
   }),
-  views: read((revit, asked) => {
-    const document = documentIn(revit, asked);
+  views: read((revit, request) => {
+    const document = documentIn(revit, request);
     return {
       views: document.views().map((view) => {
         const { type, scale, isTemplate, number } = view.shape;

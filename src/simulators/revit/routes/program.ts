@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { basename } from 'node:path';
-import { type Asked, Refusal } from '../../frame/bridge';
+import { type BridgeRequest, Refusal } from '../../frame/bridge';
 import { itemsOf, numberOf, textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { saveDocumentFile } from '../documentFile';
@@ -42,7 +42,7 @@ export function openDocument(revit: Revit, path: string): Document {
     ? reopened(path, title, revit.nextSerial(), saved)
     : seedDocument(path, title, revit.nextSerial());
   revit.show(document);
-  revit.tell('doc-opened', document);
+  revit.notify('doc-opened', document);
   return document;
 }
 
@@ -54,7 +54,7 @@ export function saveDocument(revit: Revit, document: Document, isSync: boolean):
   document.savedCounter = document.counter;
   if (isSync) document.syncedAt = document.savedAt;
   revit.saved.set(document.path.toLowerCase(), document.content());
-  revit.tell(isSync ? 'doc-synced' : 'doc-saved', document);
+  revit.notify(isSync ? 'doc-synced' : 'doc-saved', document);
 }
 
 /** Changes the active view and notifies subscribers. */
@@ -63,13 +63,13 @@ export function activateView(revit: Revit, document: Document, view: number): vo
     throw new Refusal(404, 'not_found', `There is no view ${view}`);
   }
   document.activeView = view;
-  revit.tell('view-activated', document, { view: activeView(revit) });
+  revit.notify('view-activated', document, { view: activeView(revit) });
 }
 
-function inFront(revit: Revit, asked: Asked): Document {
-  const document = documentIn(revit, asked);
+function inFront(revit: Revit, request: BridgeRequest): Document {
+  const document = documentIn(revit, request);
   if (document === revit.front) return document;
-  if (asked.body.activate_document !== true) {
+  if (request.body.activate_document !== true) {
     throw new Refusal(409, 'document_not_active', `Revit shows ${revit.front?.title ?? 'nothing'}`);
   }
   revit.show(document);
@@ -94,8 +94,8 @@ export const programRoutes: Readonly<Record<string, Route>> = {
     }),
   },
   documents: read((revit) => ({ documents: listed(revit) })),
-  revision: read((revit, asked) => {
-    const { serial, path, revision, counter, session } = documentIn(revit, asked);
+  revision: read((revit, request) => {
+    const { serial, path, revision, counter, session } = documentIn(revit, request);
     return { revision, counter, session, document: { serial, path } };
   }),
   open: write((revit, { body }) => {
@@ -103,32 +103,32 @@ export const programRoutes: Readonly<Record<string, Route>> = {
     return { document: { path, serial, title } };
   }),
   reload: write(() => ({ reloaded: true })),
-  save: write((revit, asked) => {
-    const document = documentIn(revit, asked);
-    const isSync = asked.body.sync === true && document.isWorkshared;
+  save: write((revit, request) => {
+    const document = documentIn(revit, request);
+    const isSync = request.body.sync === true && document.isWorkshared;
     saveDocument(revit, document, isSync);
     return { saved: true, synced: isSync, revision: document.revision };
   }),
-  activate_view: write((revit, asked) => {
-    const document = inFront(revit, asked);
-    const { view, id = view } = asked.body;
+  activate_view: write((revit, request) => {
+    const document = inFront(revit, request);
+    const { view, id = view } = request.body;
     activateView(revit, document, numberOf(id, -1));
     return { ok: true };
   }),
-  select: write((revit, asked) => {
-    const document = inFront(revit, asked);
-    const { ids, element_ids: others = ids } = asked.body;
+  select: write((revit, request) => {
+    const document = inFront(revit, request);
+    const { ids, element_ids: others = ids } = request.body;
     const selection = itemsOf(others).map(Number);
     document.selection = selection.filter((id) => document.elements.has(id));
     return { ok: true, selected: document.selection.length };
   }),
-  'notify/subscribe': read((revit, asked) => {
-    const { host, port, path, events, ttl_s } = asked.body;
+  'notify/subscribe': read((revit, request) => {
+    const { host, port, path, events, ttl_s } = request.body;
     const isHere = host === undefined || host === '127.0.0.1' || host === 'localhost';
     if (!isHere || numberOf(port) < 1)
       throw new Refusal(400, 'bad_request', 'Events go to this machine alone');
-    const named = asked.body.document;
-    const document = named === undefined || named === null ? null : documentIn(revit, asked);
+    const named = request.body.document;
+    const document = named === undefined || named === null ? null : documentIn(revit, request);
     const subscriber_id = revit.subscribe({
       host: '127.0.0.1',
       port: numberOf(port),

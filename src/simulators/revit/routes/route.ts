@@ -1,4 +1,4 @@
-import { type Asked, type BridgeRoute, Refusal } from '../../frame/bridge';
+import { type BridgeRequest, type BridgeRoute, Refusal } from '../../frame/bridge';
 import { recordOf } from '../../frame/values';
 import type { Document } from '../Document';
 import type { Revit } from '../Revit';
@@ -9,7 +9,7 @@ export type Route = BridgeRoute<Revit>;
  * Returns the document with the path or serial number in a request, which may be a string, a number or a
  * record. Without one, returns the active document.
  */
-export function documentIn(revit: Revit, { query, body }: Asked): Document {
+export function documentIn(revit: Revit, { query, body }: BridgeRequest): Document {
   const named = query.document ?? body.document;
   const { path, serial } = recordOf(named);
   const wanted = path ?? serial ?? (typeof named === 'object' ? undefined : named);

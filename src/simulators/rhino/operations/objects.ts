@@ -33,7 +33,7 @@ const ROUND = 64;
 
 function pointsOf(fields: Fields): readonly RhinoPoint[] {
   const { points } = fields;
-  const all = Array.isArray(points) ? points.map((_, place) => pointOf({ ...points }, String(place))) : [];
+  const all = Array.isArray(points) ? points.map((_, index) => pointOf({ ...points }, String(index))) : [];
   return all.length > 1 ? all : refuse('"points" must hold two points or more');
 }
 

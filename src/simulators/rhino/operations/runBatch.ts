@@ -14,10 +14,10 @@ export function runBatch(
   batch: Fields,
   source: ChangeSet['source'],
 ): { readonly results: readonly object[]; readonly set: ChangeSet | null } {
-  const asked = recordsOf(batch.operations);
-  checkUnchanged(document, asked, recordOf(batch.expected));
+  const requested = recordsOf(batch.operations);
+  checkUnchanged(document, requested, recordOf(batch.expected));
   const results: object[] = [];
-  const next = asked.reduce((state, fields) => {
+  const next = requested.reduce((state, fields) => {
     const op = textOf(fields.op);
     const run = Object.hasOwn(operations, op) ? operations[op] : undefined;
     const { state: after, result = {} }: Done = run
@@ -30,10 +30,13 @@ export function runBatch(
 }
 
 /** Throws if one of the objects has changed since the state that the batch is based on. */
-function checkUnchanged(document: Document, asked: readonly Fields[], expected: Fields): void {
+function checkUnchanged(document: Document, requested: readonly Fields[], expected: Fields): void {
   if (expected.counter === undefined) return;
   const counter = numberOf(expected.counter);
-  const ids = asked.flatMap(({ ids: own, curve, source }) => [...textsOf(own), ...textsOf([curve, source])]);
+  const ids = requested.flatMap(({ ids: own, curve, source }) => [
+    ...textsOf(own),
+    ...textsOf([curve, source]),
+  ]);
   const isReopened = typeof expected.session === 'string' && expected.session !== document.session;
   const stale = isReopened ? ids : ids.filter((id) => document.versionOf(id) > counter);
   if (isReopened || stale.length > 0) {

@@ -14,8 +14,8 @@ interface Named {
 /** Returns a function that recognises the item to which an operation refers by index, id or name. */
 const isNamed =
   ({ index, id, name }: Fields) =>
-  (item: Named, place: number): boolean =>
-    index !== undefined ? place === index : id !== undefined ? item.id === id : item.name === name;
+  (item: Named, position: number): boolean =>
+    index !== undefined ? position === index : id !== undefined ? item.id === id : item.name === name;
 
 const nameIn = (fields: Fields, field = 'name'): string =>
   textOf(fields[field]).trim() || refuse(`"${field}" must be a name`);

@@ -1,4 +1,4 @@
-import { type Asked, Refusal } from '../../frame/bridge';
+import { type BridgeRequest, Refusal } from '../../frame/bridge';
 import { numberOf, textOf, textsOf } from '../../frame/values';
 import { pointOf } from '../operations/operation';
 import type { Rhino } from '../Rhino';
@@ -6,9 +6,9 @@ import { catalogRecord, detailsRecord, drawingIn, objectRecord, panelData } from
 import { closestPoint, snapPointsOf } from '../shapes';
 import { documentIn, type Route, read } from './route';
 
-function thingsNamed(rhino: Rhino, asked: Asked) {
-  const { state } = documentIn(rhino, asked);
-  const things = textsOf(asked.body.ids).flatMap((id) => state.objects.get(id) ?? []);
+function thingsNamed(rhino: Rhino, request: BridgeRequest) {
+  const { state } = documentIn(rhino, request);
+  const things = textsOf(request.body.ids).flatMap((id) => state.objects.get(id) ?? []);
   return { state, things };
 }
 
@@ -32,41 +32,43 @@ export const documentRoutes: Readonly<Record<string, Route>> = {
       })),
     }),
   },
-  catalog: read((rhino, asked) => catalogRecord(documentIn(rhino, asked), asked.body.commands === true)),
-  objects: read((rhino, asked) => {
-    const { state } = documentIn(rhino, asked);
-    const offset = numberOf(asked.body.offset);
-    const limit = numberOf(asked.body.limit, 2000);
+  catalog: read((rhino, request) =>
+    catalogRecord(documentIn(rhino, request), request.body.commands === true),
+  ),
+  objects: read((rhino, request) => {
+    const { state } = documentIn(rhino, request);
+    const offset = numberOf(request.body.offset);
+    const limit = numberOf(request.body.limit, 2000);
     const page = [...state.objects.values()].slice(offset, offset + limit);
     return { total: state.objects.size, objects: page.map((thing) => objectRecord(state, thing)) };
   }),
-  records: read((rhino, asked) => {
-    const { revision, counter } = documentIn(rhino, asked);
-    const { state, things } = thingsNamed(rhino, asked);
+  records: read((rhino, request) => {
+    const { revision, counter } = documentIn(rhino, request);
+    const { state, things } = thingsNamed(rhino, request);
     return { revision, counter, objects: things.map((thing) => objectRecord(state, thing)) };
   }),
   changes: {
     method: 'GET',
-    answer: (rhino, asked) => {
-      const { sets, counter, revision, session } = documentIn(rhino, asked);
-      const since = Number(asked.query.since ?? 0);
+    answer: (rhino, request) => {
+      const { sets, counter, revision, session } = documentIn(rhino, request);
+      const since = Number(request.query.since ?? 0);
       const later = sets.filter((set) => set.counter > since);
       const complete = since === counter || later[0]?.counter === since + 1;
       return { complete, session, counter, revision, sets: later };
     },
   },
-  panel: read((rhino, asked) => {
-    const name = textOf(asked.body.panel);
-    const data = panelData(rhino, documentIn(rhino, asked), name);
+  panel: read((rhino, request) => {
+    const name = textOf(request.body.panel);
+    const data = panelData(rhino, documentIn(rhino, request), name);
     if (data === null) throw new Refusal(422, 'unsupported', `There is no panel ${name}.`);
     return { data };
   }),
-  details: read((rhino, asked) => {
-    const { state, things } = thingsNamed(rhino, asked);
+  details: read((rhino, request) => {
+    const { state, things } = thingsNamed(rhino, request);
     return { objects: things.map((thing) => detailsRecord(state, thing)) };
   }),
-  snaps: read((rhino, asked) => {
-    const { state, things } = thingsNamed(rhino, asked);
+  snaps: read((rhino, request) => {
+    const { state, things } = thingsNamed(rhino, request);
     return {
       objects: things.map((thing) => ({
         id: thing.id,
@@ -74,18 +76,18 @@ export const documentRoutes: Readonly<Record<string, Route>> = {
       })),
     };
   }),
-  closest: read((rhino, asked) => {
-    const { state, things } = thingsNamed(rhino, asked);
+  closest: read((rhino, request) => {
+    const { state, things } = thingsNamed(rhino, request);
     const lines = things.flatMap((thing) => drawingIn(state, thing).lines);
-    return { point: closestPoint(lines, pointOf(asked.body, 'point')) };
+    return { point: closestPoint(lines, pointOf(request.body, 'point')) };
   }),
-  'events/subscribe': read((rhino, asked) => {
-    const { port, path, ttl_s } = asked.body;
+  'events/subscribe': read((rhino, request) => {
+    const { port, path, ttl_s } = request.body;
     if (numberOf(port) < 1) throw new Refusal(400, 'rejected', 'Events need a port.');
     const subscriber_id = rhino.subscribe({
       port: numberOf(port),
       path: textOf(path, '/'),
-      document: documentIn(rhino, asked),
+      document: documentIn(rhino, request),
       until: Date.now() + numberOf(ttl_s, 3600) * 1000,
     });
     return { subscriber_id };

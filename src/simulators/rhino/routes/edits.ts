@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type Asked, Refusal } from '../../frame/bridge';
+import { type BridgeRequest, Refusal } from '../../frame/bridge';
 import { textOf, textsOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { saveDocumentFile } from '../documentFile';
@@ -9,25 +9,25 @@ import type { Rhino } from '../Rhino';
 import { COMMANDS } from '../records';
 import { documentIn, type Route, write } from './route';
 
-function edit(rhino: Rhino, asked: Asked): object {
+function edit(rhino: Rhino, request: BridgeRequest): object {
   rhino.checkIdle();
-  const document = documentIn(rhino, asked);
-  const key = textOf(asked.body.key);
-  const before = rhino.answered.get(key);
+  const document = documentIn(rhino, request);
+  const key = textOf(request.body.key);
+  const before = rhino.responses.get(key);
   if (before) return { ...before, replayed: true };
-  const { results, set } = runBatch(document, asked.body, 'editor');
+  const { results, set } = runBatch(document, request.body, 'editor');
   rhino.tellOfChange(document, set);
   const { counter, revision } = document;
   const reply = { results, counter, revision, replayed: false };
-  if (key !== '') rhino.answered.set(key, reply);
+  if (key !== '') rhino.responses.set(key, reply);
   return reply;
 }
 
 const step =
   (kind: 'undo' | 'redo') =>
-  (rhino: Rhino, asked: Asked): object => {
+  (rhino: Rhino, request: BridgeRequest): object => {
     rhino.checkIdle();
-    const document = documentIn(rhino, asked);
+    const document = documentIn(rhino, request);
     const set = rhino.tellOfChange(document, document[kind]('editor'));
     if (!set) throw new Refusal(422, 'undo_unavailable', `There is nothing to ${kind}.`);
     return { counter: set.counter, revision: set.revision, label: set.label };
@@ -37,7 +37,7 @@ export async function saveDocument(rhino: Rhino, document: Document): Promise<vo
   await saveDocumentFile(document.path, document.state);
   document.saves += 1;
   document.isModified = false;
-  rhino.tell({ type: 'document', state: 'saved' }, document);
+  rhino.notify({ type: 'document', state: 'saved' }, document);
 }
 
 /**
@@ -76,27 +76,27 @@ export const editRoutes: Readonly<Record<string, Route>> = {
   ops: write(edit),
   undo: write(step('undo')),
   redo: write(step('redo')),
-  save: write(async (rhino, asked) => {
+  save: write(async (rhino, request) => {
     rhino.checkIdle();
-    const document = documentIn(rhino, asked);
+    const document = documentIn(rhino, request);
     await saveDocument(rhino, document);
     return { saved: true, revision: document.revision };
   }),
-  command: write((rhino, asked) => {
-    const key = runCommand(rhino, documentIn(rhino, asked), textOf(asked.body.script));
+  command: write((rhino, request) => {
+    const key = runCommand(rhino, documentIn(rhino, request), textOf(request.body.script));
     return { ok: true, key };
   }),
   'command/enter': write((rhino) => {
     if (rhino.command.active) rhino.endCommand(['Done.']);
     return { ok: true };
   }),
-  select: write((rhino, asked) => {
-    const document = documentIn(rhino, asked);
-    const ids = textsOf(asked.body.ids);
-    rhino.select(document, asked.body.add === true ? [...document.selection, ...ids] : ids);
+  select: write((rhino, request) => {
+    const document = documentIn(rhino, request);
+    const ids = textsOf(request.body.ids);
+    rhino.select(document, request.body.add === true ? [...document.selection, ...ids] : ids);
     return { ok: true, selected: document.selection.length };
   }),
   // The simulator has no window in which a view or panel could be shown.
-  view: write((rhino, asked) => ({ ok: true, document: documentIn(rhino, asked).serial })),
-  'panel/open': write((rhino, asked) => ({ ok: true, document: documentIn(rhino, asked).serial })),
+  view: write((rhino, request) => ({ ok: true, document: documentIn(rhino, request).serial })),
+  'panel/open': write((rhino, request) => ({ ok: true, document: documentIn(rhino, request).serial })),
 };

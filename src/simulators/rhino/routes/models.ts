@@ -97,11 +97,11 @@ function picture({ state }: Document, project: Projection, width: number, height
 }
 
 export const modelRoutes: Readonly<Record<string, Route>> = {
-  'snapshot/3d': read((rhino, asked) => {
-    const { body } = asked;
+  'snapshot/3d': read((rhino, request) => {
+    const { body } = request;
     if (body.job === undefined) {
       outputOf(body);
-      const document = documentIn(rhino, asked);
+      const document = documentIn(rhino, request);
       const total = Array.isArray(body.ids) ? body.ids.length : document.state.objects.size;
       const id = randomUUID();
       const job = { document, request: body, total, processed: Math.ceil(total / STEPS) };
@@ -117,13 +117,13 @@ export const modelRoutes: Readonly<Record<string, Route>> = {
     jobs.delete(id);
     return finish(job);
   }),
-  capture: read(async (rhino, asked) => {
-    const document = documentIn(rhino, asked);
-    const { view, width, height } = asked.body;
+  capture: read(async (rhino, request) => {
+    const document = documentIn(rhino, request);
+    const { view, width, height } = request.body;
     const name = view === undefined || view === 'active' ? 'Perspective' : textOf(view);
     const project = Object.hasOwn(projections, name) ? projections[name] : undefined;
     if (!project) throw new Refusal(404, 'not_found', `There is no view ${name}.`);
-    const output = textOf(asked.body.output);
+    const output = textOf(request.body.output);
     if (!isAbsolute(output) || !/\.png$/i.test(output)) {
       throw new Refusal(400, 'rejected', 'output must be the path of a PNG file');
     }

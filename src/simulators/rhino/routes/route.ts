@@ -1,4 +1,4 @@
-import { type Asked, type BridgeRoute, Refusal } from '../../frame/bridge';
+import { type BridgeRequest, type BridgeRoute, Refusal } from '../../frame/bridge';
 import { textOf } from '../../frame/values';
 import type { Document } from '../Document';
 import type { Rhino } from '../Rhino';
@@ -6,7 +6,7 @@ import type { Rhino } from '../Rhino';
 export type Route = BridgeRoute<Rhino>;
 
 /** Returns the document with the path or serial number in a request. */
-export function documentIn(rhino: Rhino, { query, body }: Asked): Document {
+export function documentIn(rhino: Rhino, { query, body }: BridgeRequest): Document {
   const wanted = query.document ?? body.document;
   const found = rhino.documents.find(
     ({ serial, path }) =>
