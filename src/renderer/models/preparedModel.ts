@@ -42,6 +42,8 @@ export interface LoadOptions {
   /** Whether the file comes from another program, which may have written it in another unit than metres. */
   readonly isForeign?: boolean;
   readonly onProgress?: (done: number, total: number) => void;
+  /** Called with each part as soon as it is read, and with the share read so far, 0 to 1. The loader keeps the part. */
+  readonly onPart?: ((part: Object3D, share: number) => void) | undefined;
 }
 
 export interface ModelLoader {

@@ -20,7 +20,10 @@ interface Piece {
 }
 
 /** Merges the meshes of a model by material, and notes where each element's triangles went. */
-export async function mergeMeshes(model: PreparedModel, options: SliceOptions): Promise<MergedMeshes> {
+export async function mergeMeshes(
+  model: Pick<PreparedModel, 'root' | 'elements'>,
+  options: SliceOptions,
+): Promise<MergedMeshes> {
   const pieces = piecesOf(model.root);
   const buckets = new Map<Material, MeshBucket>();
   const bucketOf = ({ material }: Mesh): MeshBucket => {

@@ -5,19 +5,20 @@ import { OpenInAppButton, toOpenApp } from '../../app/files/OpenInAppButton';
 import { showInFolder } from '../../app/files/showInFolder';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
+import { BusyRing } from '../../kit/BusyRing';
 import { GlassButton } from '../../kit/GlassButton';
 import { EmptyState, ErrorState } from '../../kit/states';
 import { formatBytes } from '../../kit/text';
 import { PrepareBlockedPanel } from './PrepareBlockedPanel';
-import type { LoadProgress, ViewerLoadState } from './ViewerLoadState';
+import type { BuildingState, ViewerLoadState } from './ViewerLoadState';
 
-/** What a view says of its model. */
+/** Texts that a view shows about its model. */
 export interface ModelTexts {
-  /** Until the core tells more. */
+  /** Shown until the core reports its progress. */
   readonly preparing: string;
   readonly reading: string;
   readonly parsing: string;
-  /** The beginning of what asks before a large file is loaded. */
+  /** Subject of the question whether to load a large file. */
   readonly subject: string;
   empty(app: string): { readonly title: string; readonly advice: string };
 }
@@ -44,7 +45,7 @@ export interface ModelStatePanelProps {
   readonly onLoadAnyway: () => void;
 }
 
-/** In place of a model that loads, waits for an answer or can't be shown. */
+/** Shows the progress, a question or an error as long as there is no model to show. */
 export function ModelStatePanel(props: ModelStatePanelProps) {
   const { src, state, texts = FILE_TEXTS, onRetry, onLoadAnyway } = props;
   switch (state.phase) {
@@ -53,11 +54,14 @@ export function ModelStatePanel(props: ModelStatePanelProps) {
     case 'reading':
       return <ViewerStatePanel loading message={texts.reading} />;
     case 'parsing':
-      return <ViewerStatePanel loading message={withProgress(texts.parsing, state.progress)} />;
-    case 'merging': {
-      const message = state.stage === 'outlining' ? 'Drawing contours…' : 'Preparing the 3D view…';
-      return <ViewerStatePanel loading message={withProgress(message, state.progress)} />;
-    }
+      return <Building state={state} text={texts.parsing} />;
+    case 'merging':
+      return (
+        <Building
+          state={state}
+          text={state.stage === 'outlining' ? 'Drawing contours…' : 'Preparing the 3D view…'}
+        />
+      );
     case 'blocked':
       return <PrepareBlockedPanel result={state.prepared} src={src} onRetry={onRetry} />;
     case 'confirm':
@@ -107,14 +111,24 @@ const RetryButton = ({ onRetry }: Pick<ModelStatePanelProps, 'onRetry'>) => (
   </GlassButton>
 );
 
-/** The core tells what it is at. */
+/** Shows the progress that the core reports while it prepares the file. */
 function Preparing({ src, text }: { readonly src: string; readonly text: string }) {
   const [progress, setProgress] = useState<Omit<PrepareProgress, 'path'>>({ message: text });
   useEffect(() => dolva.models.onPrepareProgress((news) => news.path === src && setProgress(news)), [src]);
   return <ViewerStatePanel loading message={progress.message} hint={progress.hint} />;
 }
 
-function withProgress(message: string, progress: LoadProgress | undefined): string {
-  if (!progress) return message;
-  return `${message} ${progress.done.toLocaleString()} / ${progress.total.toLocaleString()}`;
+/** Shows the progress in the middle of the view, or in a corner if the view shows a preview. */
+function Building({ state, text }: { readonly state: BuildingState; readonly text: string }) {
+  const { progress, hasPreview } = state;
+  const message = progress
+    ? `${text} ${progress.done.toLocaleString()} / ${progress.total.toLocaleString()}`
+    : text;
+  if (!hasPreview) return <ViewerStatePanel loading message={message} />;
+  return (
+    <p className="absolute top-3 left-3 flex items-center gap-1.5 rounded-full bg-raised px-2.5 py-0.5 text-ink-2 text-sm tabular-nums shadow-sm">
+      <BusyRing />
+      {message}
+    </p>
+  );
 }

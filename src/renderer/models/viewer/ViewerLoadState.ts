@@ -7,16 +7,24 @@ export interface LoadProgress {
   readonly total: number;
 }
 
-/** How far a 3D view is with its model. `prepared` is what the core made of the file. */
+/** The state while a model is built from its file. */
+export interface BuildingState {
+  readonly phase: 'parsing' | 'merging';
+  readonly progress?: LoadProgress;
+  readonly stage?: BuildStage;
+  /** Whether the view shows a part of the model already. */
+  readonly hasPreview?: boolean;
+}
+
+/** The state of a 3D view that loads a model. `prepared` is the core's result for the file. */
 export type ViewerLoadState<Shown = LoadedModel> =
   | { readonly phase: 'preparing' | 'reading' }
   | { readonly phase: 'blocked'; readonly prepared: PrepareResult }
   | { readonly phase: 'error'; readonly error: string; readonly prepared?: PrepareResult }
-  /** Asks before it loads a large file. */
+  /** The user is asked whether to load a large file. */
   | { readonly phase: 'confirm'; readonly bytes: number }
-  | { readonly phase: 'parsing'; readonly progress?: LoadProgress }
-  | { readonly phase: 'merging'; readonly progress?: LoadProgress; readonly stage?: BuildStage }
+  | BuildingState
   | { readonly phase: 'ready'; readonly model: Shown };
 
-/** Before the end, or in place of a model. */
+/** Any state without a model. */
 export type UnfinishedLoad = ViewerLoadState<never>;

@@ -7,8 +7,9 @@ import { type BuildOptions, ElementScene } from '../elements/ElementScene';
 import { loaderForPath } from '../loading/loaderForPath';
 import { prepareModel } from '../loading/prepareModel';
 import type { PreparedModel } from '../preparedModel';
+import type { ModelPreview } from './ModelPreview';
 import { splitByMaterial } from './splitByMaterial';
-import type { UnfinishedLoad, ViewerLoadState } from './ViewerLoadState';
+import type { BuildingState, UnfinishedLoad, ViewerLoadState } from './ViewerLoadState';
 
 const MIB = 1024 * 1024;
 export const LARGE_MODEL_CONFIRM_BYTES = 150 * MIB;
@@ -17,26 +18,31 @@ export const MAX_VIEWER_MODEL_BYTES = 512 * MIB;
 export interface LoadFileOptions {
   readonly signal: AbortSignal;
   readonly tell: (state: UnfinishedLoad) => void;
-  /** Asks the core for a new export. */
+  /** Whether the core exports the file again. */
   readonly force?: boolean;
+  /** Shows the parts of a large model while the rest is being read. */
+  readonly preview?: ModelPreview;
 }
 
-/** What a view does in its own way. */
+/** Steps that differ between views. */
 export interface LoadFileSteps<Shown> {
   missingReader(extension: string): string;
-  /** What a file's size stands in the way of, if anything. Asked again where the size wasn't known before. */
+  /** Returns the state to end in if the file is too large. Called again once the file has been read. */
   refusalOf(bytes: number, prepared: PrepareResult): UnfinishedLoad | null;
-  /** The core has answered: what changes from now on is not in the file. */
+  /** Called once the core has prepared the file, which doesn't contain any later changes. */
   onPrepared?(): void;
   show(model: PreparedModel, prepared: PrepareResult, build: BuildOptions): Promise<Shown>;
 }
 
-/** Makes a file into a model that can be shown. Answers the state in which it ends, also when it fails. */
+/** Loads a file as a model that can be shown. Returns the final state, also if loading fails. */
 export async function loadFile<Shown>(
   src: string,
   steps: LoadFileSteps<Shown>,
-  { signal, tell, force }: LoadFileOptions,
+  { signal, tell, force, preview }: LoadFileOptions,
 ): Promise<ViewerLoadState<Shown>> {
+  const tellBuilding = (state: BuildingState) => {
+    tell({ ...state, hasPreview: preview?.isShown ?? false });
+  };
   tell({ phase: 'preparing' });
   let prepared: PrepareResult | undefined;
   let failure = 'Could not prepare the model';
@@ -65,14 +71,16 @@ export async function loadFile<Shown>(
       name: fileNameOf(path),
       signal,
       isForeign: prepared.source === 'original',
-      onProgress: (done, total) => tell({ phase: 'parsing', progress: { done, total } }),
+      onProgress: (done, total) => tellBuilding({ phase: 'parsing', progress: { done, total } }),
+      onPart: preview?.add,
     });
     try {
-      tell({ phase: 'merging' });
+      tellBuilding({ phase: 'merging' });
       failure = 'Could not prepare the model';
       const shown = await steps.show(model, prepared, {
         signal,
-        onProgress: (done, total, stage) => tell({ phase: 'merging', progress: { done, total }, stage }),
+        onProgress: (done, total, stage) =>
+          tellBuilding({ phase: 'merging', progress: { done, total }, stage }),
       });
       return { phase: 'ready', model: shown };
     } catch (error) {
@@ -84,7 +92,7 @@ export async function loadFile<Shown>(
   }
 }
 
-/** Merges a model, also where its meshes have several materials. */
+/** Merges a model, including meshes with several materials. */
 export function buildScene(model: PreparedModel, options: BuildOptions): Promise<ElementScene> {
   splitByMaterial(model.root);
   return ElementScene.build(model, options);

@@ -1,13 +1,16 @@
 import { useLayoutEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { type DocumentTab, EditorTabsStore, fileVersionOf } from '../../app/tabs/EditorTabsStore';
+import type { ModelViewport } from '../scene/ModelViewport';
 import { KeptModels } from './KeptModels';
 import type { LoadedModel } from './LoadedModel';
 import { loadModel } from './loadModel';
+import { ModelPreview } from './ModelPreview';
 import type { ViewerLoadState } from './ViewerLoadState';
 
 export const keptTabModels = new KeptModels<LoadedModel>();
 
-/** Null also when the file has changed since. */
+/** Returns the kept model of a tab, or null if there is none or the file has changed. */
 function takeKept(tabId: string, version: number): LoadedModel | null {
   const model = keptTabModels.take(tabId);
   if (model?.fileVersion === version) return model;
@@ -15,16 +18,16 @@ function takeKept(tabId: string, version: number): LoadedModel | null {
   return null;
 }
 
-/** Loads the model of a tab once there is something to show it in. */
-export function useLoadedModel(tab: DocumentTab, enabled: boolean) {
+/** Loads the model of a tab once there is a viewport to show it in. */
+export function useLoadedModel(tab: DocumentTab, viewport: ModelViewport | null) {
   const [state, setState] = useState<ViewerLoadState>({ phase: 'preparing' });
-  /** A new one starts over. */
+  /** Setting a new object loads the model again. */
   const [attempt, setAttempt] = useState({ loadAnyway: false });
 
-  // Before the page is painted, so that a model that was kept shows at once.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a tab that is only called otherwise keeps its model.
+  // A layout effect, so that a kept model is part of the first paint.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a renamed tab keeps its model.
   useLayoutEffect(() => {
-    if (!enabled || tab.src === undefined) return;
+    if (!viewport || tab.src === undefined) return;
     const loading = new AbortController();
     const { signal } = loading;
     const version = fileVersionOf(tab, EditorTabsStore.getState());
@@ -41,9 +44,17 @@ export function useLoadedModel(tab: DocumentTab, enabled: boolean) {
     };
     const kept = takeKept(tab.id, version);
     if (kept) finish({ phase: 'ready', model: kept });
-    else void loadModel(tab.src, { ...attempt, signal, tell }).then(finish);
+    else {
+      const preview = new ModelPreview(viewport);
+      signal.addEventListener('abort', preview.dispose);
+      void loadModel(tab.src, { ...attempt, signal, tell, preview }).then((end) => {
+        // The view gets the model before the preview is removed, so that no frame is empty.
+        flushSync(() => finish(end));
+        preview.dispose();
+      });
+    }
     return () => loading.abort();
-  }, [tab.id, tab.src, enabled, attempt]);
+  }, [tab.id, tab.src, viewport, attempt]);
 
   return {
     state,

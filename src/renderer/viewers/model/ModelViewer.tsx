@@ -23,7 +23,7 @@ export function ModelViewer({ tab }: ViewerProps) {
   const frameRef = useRef<HTMLDivElement>(null);
   const surfaceRef = useRef<HTMLElement>(null);
   const { viewport, failed } = useModelViewport(surfaceRef);
-  const { state, retry, loadAnyway } = useLoadedModel(tab, viewport !== null);
+  const { state, retry, loadAnyway } = useLoadedModel(tab, viewport);
   const loaded = state.phase === 'ready' ? state.model : null;
   const [view, changeView] = useModelView(tab, loaded);
   const { mode, selection } = view;

@@ -18,39 +18,42 @@ import type { Colour, IfcBatch, IfcPart, IfcProduct, IfcStorey } from './records
 
 const NUMBERS_A_VERTEX = 6;
 
-/** Builds the model in step with the reading of its file, so that little is left to do at the end. */
+/** Builds a model while its file is being read, so that little is left to do at the end. */
 export class IfcModelBuilder {
   readonly #root = new Group();
   readonly #materials = new Map<string, MeshStandardMaterial>();
-  /** Keyed by id, for each reader of the file. */
+  /** Geometries of each reader of the file, keyed by their id. */
   readonly #forms: Map<number, BufferGeometry>[] = [];
   readonly #elements = new Map<string, ElementDescriptor>();
-  /** The undersides of each storey's elements in metres, keyed by the storey's index. */
+  /** Heights of the undersides of each storey's elements in metres, keyed by the storey's index. */
   readonly #bottoms = new Map<number, number[]>();
 
-  add({ forms, products, vertices, indices }: IfcBatch, reader = 0): void {
+  /** Adds the products of a batch, and returns the group that holds them. */
+  add({ forms, products, vertices, indices }: IfcBatch, reader = 0): Group {
     const known = this.#forms[reader] ?? new Map<number, BufferGeometry>();
     this.#forms[reader] = known;
     for (const form of forms) {
       const geometry = geometryOf(vertices.subarray(...form.vertices), indices.subarray(...form.indices));
       known.set(form.id, geometry);
     }
-    for (const product of products) this.#addProduct(product, known);
+    const part = new Group();
+    for (const product of products) part.add(this.#build(product, known));
+    this.#root.add(part);
+    return part;
   }
 
-  #addProduct({ element, storey, parts }: IfcProduct, forms: ReadonlyMap<number, BufferGeometry>): void {
+  #build({ element, storey, parts }: IfcProduct, forms: ReadonlyMap<number, BufferGeometry>): Group {
     const group = new Group();
     for (const part of parts) group.add(this.#place(part, forms));
     setElementTag(group, element.id);
     this.#elements.set(element.id, element);
-    this.#root.add(group);
-
     group.updateMatrixWorld();
-    if (storey === undefined) return;
+    if (storey === undefined) return group;
     const bottom = new Box3().setFromObject(group).min.y;
     const bottoms = this.#bottoms.get(storey);
     if (bottoms) bottoms.push(bottom);
     else this.#bottoms.set(storey, [bottom]);
+    return group;
   }
 
   finish(storeys: readonly IfcStorey[], signal?: AbortSignal): Promise<PreparedModel> {
@@ -99,7 +102,7 @@ function geometryOf(vertices: Float32Array, indices: Uint32Array): BufferGeometr
   geometry.setAttribute('position', new InterleavedBufferAttribute(shared, 3, 0));
   geometry.setAttribute('normal', new InterleavedBufferAttribute(shared, 3, 3));
   geometry.setIndex(new BufferAttribute(indices, 1));
-  // Now, while the page has time between two batches; later all of them would come at once.
+  // Computed here, while the page is idle between two batches. At the end, all geometries would need it at once.
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();
   return geometry;

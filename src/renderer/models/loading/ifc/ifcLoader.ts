@@ -9,13 +9,13 @@ import IfcWorker from './worker?worker';
 const STOPPED = "This IFC file can't be read: the reader stopped, perhaps for want of memory.";
 
 const MIB = 1024 * 1024;
-/** Number of readers by the size of the file, and the processor cores that they need. Each holds the whole file. */
+/** Number of readers for each file size, and the cores and memory that they need. Each reader holds the whole file. */
 const READERS = [
   { count: 4, fromBytes: 50 * MIB, cores: 8, memoryGb: 8 },
   { count: 2, fromBytes: 5 * MIB, cores: 4, memoryGb: 4 },
 ];
 
-/** Starting the reader takes longer than reading a small file, so one waits ready for the next. */
+/** Reader for the next file. It is started early, because starting it takes longer than reading a small file. */
 let waiting: Worker | undefined;
 
 export const loadIfc: ModelLoader['load'] = async (bytes, options = {}) => {
@@ -34,7 +34,7 @@ export const loadIfc: ModelLoader['load'] = async (bytes, options = {}) => {
 };
 
 function readerCount(bytes: number): number {
-  // Browsers tell the memory in powers of two, 8 GB at the most, and some don't tell it.
+  // Browsers report at most 8 GB of memory, and some browsers don't report it.
   const { hardwareConcurrency, deviceMemory = 8 } = navigator as Navigator & {
     readonly deviceMemory?: number;
   };
@@ -45,25 +45,24 @@ function readerCount(bytes: number): number {
   return fitting?.count ?? 1;
 }
 
-/** Loads a file with several readers, and with one if they fail, as for want of memory. */
+/** Loads a file with several readers. If they fail, for example because memory is low, a single one tries again. */
 async function loadWith(
   count: number,
   bytes: Uint8Array<ArrayBuffer>,
   options: LoadOptions,
 ): Promise<PreparedModel> {
-  const { signal, onProgress } = options;
+  const { signal, onProgress, onPart } = options;
   const builder = new IfcModelBuilder();
   const done = Array<number>(count).fill(0);
   const workers = done.map(() => takeWorker());
   try {
     const reading = workers.map((worker, index) =>
       readFile(worker, { bytes, share: { index, of: count } }, signal, (batch) => {
-        builder.add(batch, index);
+        const part = builder.add(batch, index);
         done[index] = batch.done;
-        onProgress?.(
-          done.reduce((sum, part) => sum + part, 0),
-          batch.total,
-        );
+        const allDone = done.reduce((sum, count) => sum + count, 0);
+        onPart?.(part, allDone / batch.total);
+        onProgress?.(allDone, batch.total);
       }),
     );
     const [storeys = []] = await Promise.all(reading);
@@ -74,7 +73,8 @@ async function loadWith(
   } finally {
     for (const worker of workers) worker.terminate();
   }
-  return loadWith(1, bytes, options);
+  // No parts are reported again, because a preview would show them twice.
+  return loadWith(1, bytes, { ...options, onPart: undefined });
 }
 
 function takeWorker(): Worker {
@@ -83,15 +83,15 @@ function takeWorker(): Worker {
   return worker;
 }
 
-/** For the next file, which then needn't wait for it. */
+/** Starts a reader for the next file, unless one is waiting already. */
 export function startIfcReader(): void {
   waiting ??= startWaiting();
 }
 
-/** As after a copy or a download that broke off. The reader takes what there is without a word. */
+/** Whether a file is cut off, as after an interrupted download. The library reads such files without an error. */
 function endsInMiddle(bytes: Uint8Array): boolean {
   const text = (part: Uint8Array) => new TextDecoder('latin1').decode(part);
-  // Some programs leave blanks behind the last line.
+  // Some programs write blanks after the last line.
   const start = text(bytes.subarray(0, 4096));
   const end = text(bytes.subarray(-4096));
   return /ISO-10303-21\s*;/i.test(start) && !/END-ISO-10303-21\s*;/i.test(end);
@@ -126,7 +126,7 @@ function readFile(
     });
     worker.addEventListener('error', () => reject(new ReadProblem(STOPPED)));
     signal?.addEventListener('abort', () => reject(aborted()), { once: true });
-    // Only a single reader may take the file over: several need a copy each.
+    // Several readers need a copy of the file each. A single one gets the original.
     worker.postMessage(reading, reading.share.of === 1 ? [reading.bytes.buffer] : []);
   });
 }

@@ -1,4 +1,4 @@
-import { Box3, type Mesh, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
+import { Box3, Matrix4, type Mesh, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
 import { beforeAll, expect, test } from 'vitest';
 import { IfcAPI } from 'web-ifc';
 import type { PreparedModel } from '../../preparedModel';
@@ -106,6 +106,24 @@ test('several readers give the same model as one', async () => {
   const whole = contentOf(await load(file));
   expect(Object.keys(whole.elements)).toHaveLength(750);
   expect(contentOf(await load(file, 3))).toEqual(whole);
+});
+
+test('the first products of a large file are spread over the whole building', () => {
+  const model = api.OpenModel(new TextEncoder().encode(ifcOfWalls(5, 400)), { COORDINATE_TO_ORIGIN: true });
+  const places: Vector3[] = [];
+  readIfcModel(api, model, (news) => {
+    if (news.kind !== 'batch') return;
+    for (const { parts } of news.products) {
+      places.push(
+        new Vector3().setFromMatrixPosition(new Matrix4().fromArray([...(parts[0]?.placement ?? [])])),
+      );
+    }
+  });
+  api.CloseModel(model);
+  expect(places).toHaveLength(2000);
+  const sizeOf = (shown: Vector3[]) => new Box3().setFromPoints(shown).getSize(new Vector3());
+  const part = sizeOf(places.slice(0, 200)).divide(sizeOf(places));
+  expect(Math.min(...part.toArray())).toBeGreaterThan(0.7);
 });
 
 test('what has the same form shares it, but not with the one that has a hole', async () => {

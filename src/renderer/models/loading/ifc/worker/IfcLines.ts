@@ -2,7 +2,7 @@ import type { IfcAPI } from 'web-ifc';
 
 export type IfcLine = Readonly<Record<string, unknown>> & { readonly type: number };
 
-/** The lines of an open file. What can't be read counts as missing: many files hold a faulty line. */
+/** Reads the lines of an open file. Lines that can't be read count as missing, because many files have faulty lines. */
 export class IfcLines {
   constructor(
     private readonly api: IfcAPI,
@@ -11,11 +11,6 @@ export class IfcLines {
 
   idsOf(type: number): readonly number[] {
     return attempt(() => [...this.api.GetLineIDsWithType(this.model, type)]) ?? [];
-  }
-
-  /** Those of the type and of all that it stands for. */
-  count(type: number): number {
-    return attempt(() => this.api.GetLineIDsWithType(this.model, type, true).size()) ?? 0;
   }
 
   typeOf(id: number): number | undefined {
@@ -48,7 +43,7 @@ export function numberOf(attribute: unknown): number | undefined {
   return typeof value === 'number' ? value : undefined;
 }
 
-/** The lines that an attribute names: one, several or none. */
+/** Returns the ids of the lines that an attribute refers to. */
 export function refsOf(attribute: unknown): readonly number[] {
   return [attribute ?? []].flat().flatMap((one) => numberOf(one) ?? []);
 }

@@ -1,9 +1,13 @@
 import {
   type FlatMesh,
+  IFCCURTAINWALL,
   IFCOPENINGELEMENT,
   IFCOPENINGSTANDARDCASE,
-  IFCPRODUCT,
+  IFCROOF,
+  IFCSLAB,
   IFCSPACE,
+  IFCWALL,
+  IFCWALLSTANDARDCASE,
   type IfcAPI,
   type PlacedGeometry,
   type Vector,
@@ -14,15 +18,15 @@ import { IfcLines, textOf } from './IfcLines';
 import { placedStoreys, readIfcStoreys } from './storeys';
 import { readIfcStyles, styleForGeometry } from './styles';
 
-/** The page builds products in less time than it takes to read them, so it never falls behind. */
+/** Time in ms between two batches. The page builds products faster than they are read, so batches don't pile up. */
 const BATCH_MS = 24;
 
-/** Number of products that a reader reads in a row before the next reader's turn. */
-const BLOCK = 200;
+/** Number of neighbouring products that the same reader reads in a row. */
+const RUN = 10;
 
 const WHOLE: IfcShare = { index: 0, of: 1 };
 
-/** Posts the products of an open model, or a share of them, as they are read, then the storeys. */
+/** Posts the products of an open model, or a share of them, while reading them. Posts the storeys last. */
 export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) => void, share = WHOLE): void {
   const lines = new IfcLines(api, model);
   const styles = readIfcStyles(lines);
@@ -44,7 +48,7 @@ export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) =
 
   const forms = new IfcForms(api, model);
   const readParts = (product: number, placed: Vector<PlacedGeometry>): readonly IfcPart[] => {
-    // The reader's lists can't be iterated here, though their type says so.
+    // The library's lists can't be iterated, although their type says so.
     const all = Array.from({ length: placed.size() }, (_, at) => placed.get(at));
     return all.flatMap(({ geometryExpressID: item, color, flatTransformation: placement }) => {
       const form = forms.idOf(item);
@@ -55,12 +59,12 @@ export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) =
     });
   };
 
-  // The reader counts each type for itself, and gives neither openings nor rooms.
-  const total = lines.count(IFCPRODUCT) - lines.count(IFCOPENINGELEMENT) - lines.count(IFCSPACE);
+  const all = productsOf(api, model, lines);
+  const own = all.filter((_, index) => Math.floor(index / RUN) % share.of === share.index);
   let products: IfcProduct[] = [];
   let began = performance.now();
   const postBatch = (done: number) => {
-    post({ kind: 'batch', products, ...forms.take(), done, total });
+    post({ kind: 'batch', products, ...forms.take(), done, total: all.length });
     products = [];
     began = performance.now();
   };
@@ -71,22 +75,17 @@ export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) =
     done += 1;
     if (performance.now() - began > BATCH_MS) postBatch(done);
   };
-  if (share.of === 1) api.StreamAllMeshes(model, take);
-  else {
-    const all = productsOf(api, model, lines);
-    moveToFirst(api, model, all);
-    const own = all.filter((_, place) => Math.floor(place / BLOCK) % share.of === share.index);
-    api.StreamMeshes(model, own, take);
-  }
-  // Products without geometry were passed over.
-  postBatch(share.of === 1 ? total : done);
-  // Where the reader has moved everything is known only now.
+  moveToFirst(api, model, all);
+  api.StreamMeshes(model, wholeBuildingFirst(own, lines), take);
+  // The library skips products without geometry.
+  postBatch(own.length);
+  // Storeys come last, because the library moves the model when it reads the first product.
   post({ kind: 'end', storeys: placedStoreys(api, model, lines, storeys) });
 }
 
 const UNSEEN: ReadonlySet<number> = new Set([IFCOPENINGELEMENT, IFCOPENINGSTANDARDCASE, IFCSPACE]);
 
-/** Returns the products that `StreamAllMeshes` goes through, in the same order for every reader of the file. */
+/** Returns the ids of all products that are drawn, in the same order for every reader of the file. */
 function productsOf(api: IfcAPI, model: number, lines: IfcLines): number[] {
   return api
     .GetAllTypesOfModel(model)
@@ -95,7 +94,7 @@ function productsOf(api: IfcAPI, model: number, lines: IfcLines): number[] {
     .sort((a, b) => a - b);
 }
 
-/** The library moves a model to the first product that it reads, so all readers have to begin with the same one. */
+/** Reads the first product with geometry. The library moves the model to it, so all readers must start with the same one. */
 function moveToFirst(api: IfcAPI, model: number, products: readonly number[]): void {
   products.some((product) => {
     let hasGeometry = false;
@@ -104,4 +103,24 @@ function moveToFirst(api: IfcAPI, model: number, products: readonly number[]): v
     });
     return hasGeometry;
   });
+}
+
+/** Types whose products show the shape of a building. */
+const SHELL_TYPES = [IFCSLAB, IFCROOF, IFCWALL, IFCWALLSTANDARDCASE, IFCCURTAINWALL];
+
+/**
+ * Sorts products so that the first ones show the whole building: its shell comes first, and runs of products
+ * are taken from all over the file. In the order of the file, a preview would begin with a single room.
+ */
+function wholeBuildingFirst(products: readonly number[], lines: IfcLines): number[] {
+  const shell = new Set(SHELL_TYPES.flatMap((type) => lines.idsOf(type)));
+  const rankOf = (product: number, index: number) => {
+    // A random number from 0 to 1 that is the same each time the file is read.
+    const random = Math.abs(Math.sin(Math.floor(index / RUN)) * 10_000) % 1;
+    return shell.has(product) ? random : random + 1;
+  };
+  return products
+    .map((product, index) => ({ product, rank: rankOf(product, index) }))
+    .sort((a, b) => a.rank - b.rank)
+    .map(({ product }) => product);
 }
