@@ -17,14 +17,17 @@ export interface AnnotationsProps
       'subscribe' | 'boundsOf' | 'selected' | 'onClearSelection' | 'taken'
     >,
     Pick<NewPin, 'view' | 'story'> {
-  /** The model's path. */
+  /** Path of the model. */
   readonly src: string;
   describe(guid: string): ElementItem;
-  /** What the view shows, in words. */
+  /** Returns a description of the current view for the message. */
   viewLabel(): string;
 }
 
-/** Lets people hand what is selected in a drawing, or in the 3D model, to the chat, with a note. */
+/**
+ * Lets the user attach the selected elements to the next message, together with a note. Used in plans and in
+ * the 3D view.
+ */
 export function Annotations({ src, view, story, describe, viewLabel, ...overlay }: AnnotationsProps) {
   const title = useViewerContext()?.title ?? fileNameOf(src);
   const chatId = useStore(ProjectsStore, ({ selectedChatId }) => selectedChatId);

@@ -2,15 +2,15 @@ import { Unplug } from 'lucide-react';
 import { GlassButton } from '../../kit/GlassButton';
 
 export interface AwayNoteProps {
-  /** Why, and what to do about it. */
+  /** Explains the problem and what to do about it. */
   readonly text: string;
-  /** The one thing that mends it. */
+  /** Action that solves the problem. */
   readonly mend?:
     | { readonly label: string; readonly disabled?: boolean; readonly onClick: () => void }
     | undefined;
 }
 
-/** Stands above the drawing while the program that it belongs to can't be worked with. */
+/** Bar above a drawing, shown while its program is not available. */
 export function AwayNote({ text, mend }: AwayNoteProps) {
   return (
     <div

@@ -8,7 +8,7 @@ export interface DrawingNoteProps {
   readonly children: ReactNode;
 }
 
-/** Something short that has to be known of a drawing, along its edge. */
+/** Short note at the edge of a drawing. */
 export function DrawingNote({ className, ...rest }: DrawingNoteProps) {
   return (
     <p
@@ -21,7 +21,7 @@ export function DrawingNote({ className, ...rest }: DrawingNoteProps) {
   );
 }
 
-/** What is wrong with a drawing, a line each: the first is shown, and all with the pointer on it. */
+/** Shows the first of several warnings about a drawing, one per line. The tooltip lists all of them. */
 export function DrawingWarnings({ lines }: { readonly lines: string }) {
   if (lines === '') return null;
   return (
@@ -38,7 +38,7 @@ export interface EmptyDrawingProps {
   readonly detail?: string | undefined;
 }
 
-/** In the middle of a drawing that shows nothing: why, and what to do. */
+/** Message in the middle of an empty drawing that says why it is empty and what to do. */
 export function EmptyDrawing({ icon, title, detail }: EmptyDrawingProps) {
   return (
     <div className="pointer-events-none absolute inset-0 flex flex-col items-center justify-center gap-1.5 p-6 text-center">

@@ -5,13 +5,16 @@ import { Popover, PopoverContent, PopoverTrigger } from '../../kit/Popover';
 import { FittingRow } from './FittingRow';
 
 export interface FittingBarProps extends ComponentProps<'div'> {
-  /** Of the list that opens from "»". */
+  /** Class name of the list that opens from "»". */
   readonly listClassName?: string;
-  /** Goes on showing the list while its switches are used. */
+  /** Whether the list stays open when a button in it is clicked. */
   readonly keepsList?: boolean;
 }
 
-/** A bar whose last parts, where they have no room, are in a list that "»" opens. Each part is one element. */
+/**
+ * Toolbar that moves its last parts into a list behind a "»" button if there is not enough space. Each part
+ * must be a single element.
+ */
 export function FittingBar({ children, listClassName, keepsList, ...rest }: FittingBarProps) {
   const [isOpen, setOpen] = useState(false);
   const parts = Children.toArray(children);

@@ -2,11 +2,14 @@ import { type ComponentProps, type ReactNode, useCallback, useState } from 'reac
 import { cn } from '../../kit/cn';
 
 export interface FittingRowProps extends ComponentProps<'div'> {
-  /** A button for the parts that have no room: this one and all behind it. It keeps its place when it isn't needed. */
+  /**
+   * Returns a button for the hidden parts, beginning with the part at index `from`. Its space stays reserved
+   * when no part is hidden.
+   */
   more(from: number): ReactNode;
 }
 
-/** Shows as many of its parts as fit side by side. Each of them has to be one element. */
+/** Shows as many parts as fit in a row. Each part must be a single element. */
 export function FittingRow({ more, className, ...rest }: FittingRowProps) {
   const [ref, from] = useFitting();
   return (
@@ -14,7 +17,7 @@ export function FittingRow({ more, className, ...rest }: FittingRowProps) {
       <div
         ref={ref}
         className={cn(
-          // Whatever wraps lies below the row, out of sight.
+          // Parts that don't fit wrap to a line below the row, which is clipped.
           'relative flex min-w-0 flex-1 flex-wrap content-start gap-y-12 overflow-hidden [&>[inert]]:invisible',
           className,
         )}
@@ -25,7 +28,10 @@ export function FittingRow({ more, className, ...rest }: FittingRowProps) {
   );
 }
 
-/** The first part without room, null when all fit. Nobody can reach those that wrap. */
+/**
+ * Returns the index of the first part that doesn't fit, or null if all fit. Hidden parts are made inert, so
+ * that they can't be focused.
+ */
 function useFitting(): readonly [
   ref: (row: HTMLElement | null) => (() => void) | undefined,
   from: number | null,
@@ -36,7 +42,7 @@ function useFitting(): readonly [
     const sizes = new ResizeObserver(() => {
       const parts = [...row.children].filter((part) => part instanceof HTMLElement);
       for (const part of parts) {
-        // One that is wider than the row stays in it, and would be cut off.
+        // A part wider than the row doesn't wrap, but would be cut off.
         part.inert = part.offsetTop >= row.clientHeight || part.offsetWidth > row.clientWidth + 1;
       }
       const first = parts.findIndex(({ inert }) => inert);
@@ -44,7 +50,7 @@ function useFitting(): readonly [
     });
     const observe = () => {
       sizes.disconnect();
-      // Each of them tells its first size, too.
+      // A new observer also reports the initial size of each element.
       for (const element of [row, ...row.children]) sizes.observe(element);
     };
     observe();

@@ -3,20 +3,26 @@ import type { LiveState } from '../../../shared/cad/live';
 import { openAppName, openInApp } from '../../app/files/OpenInAppButton';
 import { AwayNote } from './AwayNote';
 
-/** A large model takes as long to open; then whoever waits is told again what is wrong. */
+/**
+ * Maximum time in ms for which "Opening" is shown, since large models take long to open. Afterwards the
+ * problem is shown again.
+ */
 const OPENING_MS = 120_000;
 
 export interface HostAwayProps {
   readonly src: string;
   readonly app: 'archicad' | 'revit';
   readonly live: (LiveState & { readonly document: 'open' | 'closed' }) | null;
-  /** Which state is shown, and why a newer one isn't there; null while the drawing is current. */
+  /** Says how old the drawing is and why there is no newer one; null while it is current. */
   readonly behind: string | null;
-  /** For a program that has the document open, but can't be followed. */
+  /** Called when the user reloads a document that is open but not connected. */
   onRefresh(): void;
 }
 
-/** Says above a drawing why it isn't as in its program. If the document isn't open there any more, it can be opened. */
+/**
+ * Bar above a drawing that explains why it is not current. If the document is no longer open in its program,
+ * the bar offers to open it.
+ */
 export function HostAway({ src, app, live, behind, onRefresh }: HostAwayProps) {
   const [isOpening, setOpening] = useState(false);
   const isAway = live?.state === 'offline';

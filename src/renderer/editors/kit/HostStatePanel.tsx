@@ -11,18 +11,18 @@ export interface HostStatePanelProps {
   readonly src: string;
   readonly app: 'archicad' | 'revit';
   readonly phase: 'loading' | 'blocked' | 'error' | 'ready';
-  /** What the user waits for while it loads. */
+  /** Message shown while the document loads. */
   readonly message: string;
   readonly hint?: string | null;
-  /** Why it can't be read, for "blocked". */
+  /** Result that explains why the document can't be read. Used in the phase "blocked". */
   readonly prepared: PrepareResult | null;
   readonly error: string | null;
-  /** One can also give up an attempt that still runs. */
+  /** Whether the user can cancel the current attempt and start again. */
   readonly isRestartable?: boolean;
   onRetry(): void;
 }
 
-/** In place of a document that is being read from its program, or could not be. */
+/** Shown instead of a document while it is being loaded, or if loading failed. */
 export function HostStatePanel(props: HostStatePanelProps) {
   const { src, app, phase, message, hint, prepared, error, isRestartable = false, onRetry } = props;
   const retry = (title?: string) => (

@@ -4,13 +4,13 @@ import { cn } from '../../kit/cn';
 import { useNow } from '../../kit/useNow';
 
 export interface LongWaitProps {
-  /** Such as "Revit". */
+  /** Name of the program, such as "Revit". */
   readonly program: string;
   readonly task: LongTask | null | undefined;
   readonly className?: string;
 }
 
-/** What keeps a program for so long that everything asked of it has to wait. */
+/** Shows the task that keeps a program busy, so that other requests must wait. */
 export function LongWait({ program, task, className }: LongWaitProps) {
   const now = useNow(Boolean(task), 1000);
   if (!task) return null;

@@ -2,7 +2,7 @@ import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { GlassButton } from '../../kit/GlassButton';
 
 interface Props {
-  /** Such as "Properties". */
+  /** Name of the panel, such as "Properties". */
   readonly panel: string;
   readonly children: ReactNode;
 }
@@ -11,7 +11,7 @@ interface State {
   readonly failed: boolean;
 }
 
-/** Keeps a fault to the side panel in which it happens: the drawing goes on. */
+/** Catches errors in a side panel, so that the rest of the editor keeps working. */
 export class PanelBoundary extends Component<Props, State> {
   override state: State = { failed: false };
 
@@ -27,7 +27,7 @@ export class PanelBoundary extends Component<Props, State> {
     const { panel, children } = this.props;
     if (!this.state.failed) return children;
     return (
-      // As fit for a bar as for a palette.
+      // The layout works in narrow bars and in palettes.
       <div role="alert" className="flex flex-wrap items-center gap-2 p-2 text-ink-2 text-sm">
         {panel} can’t be shown.
         <GlassButton size="xs" onClick={() => this.setState({ failed: false })}>

@@ -6,8 +6,8 @@ import { cn } from '../../kit/cn';
 type Rest = 'none' | 'behind' | 'before';
 
 /**
- * A row of controls that scrolls sideways where the editor is narrow, with the wheel as well. It then ends in "»",
- * which leads to the next of them, and from the last back to the first.
+ * Row of controls that scrolls sideways if the editor is narrow, also with the mouse wheel. A "»" button then
+ * scrolls to the next controls, and from the last ones back to the start.
  */
 export function Strip({ className, ...rest }: ComponentProps<'div'>) {
   const row = useRef<HTMLDivElement>(null);

@@ -5,7 +5,7 @@ import { type AttachmentChat, createAnnotationPinStore } from '../../plans/pins/
 
 const chats = () => ChatSessionStore.getState();
 
-/** Where editors put elements for the agent. */
+/** Adds elements from the editors to the next message of the chat. */
 export const nextMessage: AttachmentChat = {
   ensureChatForAttachment: () => targetChat('Open a project to start a chat.'),
   addElements,
@@ -18,5 +18,5 @@ export const nextMessage: AttachmentChat = {
   show: () => LayoutStore.getState().setRightOpen(true),
 };
 
-/** Notes on elements that wait to be sent, of all editors. */
+/** Notes on elements from all editors that wait to be sent with the next message. */
 export const annotationPins = createAnnotationPinStore(nextMessage);

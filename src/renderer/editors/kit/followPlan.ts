@@ -9,13 +9,13 @@ import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { keepCurrent } from './keepCurrent';
 import { readPreparedPlan } from './preparedPlan';
 
-/** What an editor knows of the plan that it shows. */
+/** State of the plan in an editor. */
 export interface PlanState {
   readonly src: string;
   readonly phase: 'loading' | 'ready' | 'blocked' | 'error';
   readonly plan: PlanDocument | null;
   readonly live: LiveState | null;
-  /** Why the last reading brought nothing newer than what is shown; null if it did. */
+  /** Why the last refresh returned nothing newer than the current plan; null if it succeeded. */
   readonly unread: string | null;
 }
 
@@ -29,23 +29,23 @@ interface PlanActions<Patch> {
 }
 
 interface Following<Patch> {
-  /** The program as users know it. */
+  /** Name of the program in messages. */
   readonly program: string;
   readonly state: () => PlanState & PlanActions<Patch>;
-  /** Called when the plan on screen begins to be read again, and when that has ended. */
+  /** Called when a refresh of the current plan starts and ends. */
   readonly setRefreshing: (isRefreshing: boolean) => void;
-  /** Called after a plan was read, whether it is the first or has taken the place of another. */
+  /** Called after a plan has been read. `isFirst` is false if it replaces an earlier one. */
   readonly onShown: (isFirst: boolean) => void;
 }
 
 export interface FollowedPlan<Patch> {
-  /** For the first time, or after a failure. */
+  /** Loads the plan for the first time, or after a failure. */
   load(): Promise<void>;
   /** Reads the whole project from its program again. */
   refresh(): Promise<void>;
-  /** Begins again after a failure. */
+  /** Cancels the current attempt and loads the plan again. */
   retry(): void;
-  /** Call it when the state of the link has changed. */
+  /** Checks whether the plan is current. Must be called when the state of the live connection has changed. */
   look(): void;
   takePatch(patch: Patch): void;
   readonly end: Stop;
@@ -53,7 +53,10 @@ export interface FollowedPlan<Patch> {
 
 const shownPlan = ({ phase, plan }: Pick<PlanState, 'phase' | 'plan'>) => (phase === 'ready' ? plan : null);
 
-/** Whether a plan lacks something that no patch will bring. Without revisions to compare, nobody can tell. */
+/**
+ * Whether the plan lacks changes that no patch will deliver. False if the program reports no revisions to
+ * compare.
+ */
 export function isPlanBehind(state: Pick<PlanState, 'phase' | 'plan' | 'live'>): boolean {
   const plan = shownPlan(state);
   if (state.live?.state !== 'live') return false;
@@ -61,7 +64,9 @@ export function isPlanBehind(state: Pick<PlanState, 'phase' | 'plan' | 'live'>):
   return !plan || (parseRevision(patchedTo) !== null && !covers(plan.revision, patchedTo));
 }
 
-/** Says above the drawing which state is shown, and why a newer one isn't there yet; null while the plan is current. */
+/**
+ * Returns a note that says how old the plan is and why there is no newer one; null while the plan is current.
+ */
 export function behindLine(state: PlanState): string | null {
   const { plan, live, unread } = state;
   if (!plan || unread === null || (live?.state === 'live' && !isPlanBehind(state))) return null;
@@ -74,7 +79,7 @@ function momentText(moment: Date): string {
   return isToday ? `at ${time}` : `on ${moment.toLocaleDateString()} at ${time}`;
 }
 
-/** Reads the plan of a project, and again whenever it is behind its program. */
+/** Loads the plan of a project, and reads it again whenever it falls behind its program. */
 export function followPlan<Patch extends { readonly reach?: PatchReach }>(
   following: Following<Patch>,
 ): FollowedPlan<Patch> {
@@ -82,7 +87,7 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
   const { src } = state();
   const owner = new Owner(`plan of ${src}`);
   let reading: AbortController | null = null;
-  /** Patches that arrive while a plan is read, which may have them or not. */
+  /** Patches that arrived while the plan was being read. The new plan may already include them. */
   let meanwhile: Patch[] = [];
 
   const current = keepCurrent({
@@ -97,7 +102,7 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
   owner.own(current.end);
   owner.own(() => reading?.abort());
 
-  /** Returns why there is no newer plan than before; null if there is one, or somebody else reads by now. */
+  /** Returns why no newer plan was read. Returns null on success, or if another read has started. */
   async function read(options: PrepareOptions): Promise<string | null> {
     reading?.abort();
     const mine = new AbortController();
@@ -109,7 +114,8 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
     try {
       const { prepared, plan: read } = await readPreparedPlan(src, options, mine.signal);
       const isKept = prepared.source === 'cache';
-      // A program that reports no revision has just given all that was asked for.
+      // A program without revisions has just returned its latest state, so the plan covers the requested
+      // revision.
       const isUnnamed = read && !isKept && options.needs && !parseRevision(read.revision);
       const plan = isUnnamed ? { ...read, revision: options.needs } : read;
       if (!plan || isKept) unread = prepared.message ?? null;
@@ -129,7 +135,8 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
 
   function show(plan: PlanDocument, prepared: PrepareResult, isFirst: boolean): void {
     state().setPlan(plan, prepared);
-    // The core puts patches into its plan in their order, so this one has all up to the last that is older.
+    // Patches are applied to the stored plan in order, so it includes all of them up to the last one that is
+    // older than the plan.
     const known = meanwhile.findLastIndex(({ reach }) => reach && !canTakePatch(plan.revision, reach));
     for (const patch of meanwhile.slice(known + 1)) state().applyPatch(patch);
     onShown(isFirst);

@@ -1,4 +1,7 @@
-/** The same list when none of them is in it, so that nothing is drawn again. */
+/**
+ * Returns the ids that are not removed. If none is removed, the same array is returned to avoid rendering
+ * again.
+ */
 export function without(ids: readonly string[], removed: readonly string[]): readonly string[] {
   if (ids.length === 0 || removed.length === 0) return ids;
   const gone = new Set(removed);

@@ -4,25 +4,31 @@ const FIRST_PAUSE_MS = 2000;
 const LONGEST_PAUSE_MS = 30_000;
 
 export interface View {
-  /** Compares what is shown with what the program has, each time anew. */
+  /** Compares the view with the state of the program. Called before every read. */
   readonly isBehind: () => boolean;
-  /** False while the program must not be asked. Call `look` when that has changed. */
+  /** Whether the program may be asked now. `look` must be called when this has changed. */
   readonly mayRead: () => boolean;
-  /** The session that the view has to catch up with. For another one, reading begins again without a pause. */
+  /**
+   * Returns the session with which the view must catch up. When it changes, the next read starts without a
+   * pause.
+   */
   readonly goal: () => string | null;
-  /** However it ends, `isBehind` is asked again. Never rejects. */
+  /** Reads the view. `isBehind` is called again afterwards, whatever the result. Must not reject. */
   readonly read: () => Promise<void>;
 }
 
 export interface KeptCurrent {
-  /** Call it after everything that may have put the view behind, or that it may have waited for. */
+  /**
+   * Checks the view. Must be called after everything that may have made it outdated, or for which it may have
+   * waited.
+   */
   look(): void;
   readonly end: Stop;
 }
 
 /**
- * Reads a view again as long as it is behind its program: at once, then after 2 s and so on up to 30 s, but never sooner
- * than the last reading took.
+ * Reads a view again while it is behind its program: at once, then after pauses that grow from 2 s to 30 s. A
+ * pause is never shorter than the last read took.
  */
 export function keepCurrent({ isBehind, mayRead, goal, read }: View): KeptCurrent {
   let isEnded = false;

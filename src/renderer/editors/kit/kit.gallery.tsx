@@ -37,7 +37,7 @@ const state = (more: Pick<HostStatePanelProps, 'phase'> & Partial<HostStatePanel
   </div>
 );
 
-/** What the editors of Archicad, Revit and Rhino documents have alike. */
+/** Components shared by the editors for Archicad, Revit and Rhino. */
 export default {
   'Program away': () => (
     <div className="w-160 border">

@@ -8,7 +8,7 @@ test('a handle is dragged from where it was pressed until it is let go, once', (
   const moves: number[] = [];
   const onEnd = vi.fn();
   const press = { currentTarget: handle, clientX: 50, clientY: 0, pointerId: 1, preventDefault: vi.fn() };
-  // As much of React's event as it reads.
+  // Only the fields of React's event that the handler reads.
   usePaletteDrag((dx) => moves.push(dx), onEnd)(press as unknown as React.PointerEvent<HTMLElement>);
   for (const x of [60, 30]) point('pointermove', x);
   point('pointercancel', 30);

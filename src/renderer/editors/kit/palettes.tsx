@@ -4,7 +4,10 @@ import { cn } from '../../kit/cn';
 
 export type PointerDown = (event: ReactPointerEvent<HTMLElement>) => void;
 
-/** Tells how far the pointer has gone since it was pressed on a handle. */
+/**
+ * Returns a handler for pressing a handle. `onMove` is called with the distance that the pointer has moved
+ * since.
+ */
 export function usePaletteDrag(
   onMove: (dx: number, dy: number, event: PointerEvent) => void,
   onEnd: () => void,
@@ -28,19 +31,19 @@ export function usePaletteDrag(
 
 export interface PaletteSplitterProps {
   readonly label: string;
-  /** How large its palette is. */
+  /** Size of the palette, for screen readers. */
   readonly size: number;
-  /** "horizontal" between one palette and the next below it. */
+  /** "horizontal" for a splitter between two palettes, one above the other. */
   readonly orientation?: 'vertical' | 'horizontal';
   readonly className?: string;
   readonly onPointerDown: PointerDown;
-  /** By how much an arrow key moves it, to the right or down. */
+  /** Called with the distance in pixels when an arrow key moves the splitter. */
   onStep(by: number): void;
 }
 
 const KEY_STEP = 16;
 
-/** The line beside a palette, by which its size can be dragged. */
+/** Line beside a palette that can be dragged to resize it. */
 export function PaletteSplitter({
   label,
   size,
@@ -51,7 +54,7 @@ export function PaletteSplitter({
 }: PaletteSplitterProps) {
   const isUpright = orientation === 'vertical';
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a rule can't be moved, and this one can
+    // biome-ignore lint/a11y/useSemanticElements: an <hr> is static, but this separator can be moved
     <div
       role="separator"
       tabIndex={0}
@@ -76,7 +79,9 @@ export function PaletteSplitter({
   );
 }
 
-/** The width of an element, told anew whenever it changes; 0 until it is known. */
+/**
+ * Returns the width of an element and updates it when it changes. The width is 0 until it has been measured.
+ */
 export function useWidth(): readonly [
   ref: (element: HTMLElement | null) => (() => void) | undefined,
   width: number,

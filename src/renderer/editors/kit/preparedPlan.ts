@@ -11,11 +11,11 @@ import { runInSlices } from '../../plans/runInSlices';
 
 export interface PreparedPlan {
   readonly prepared: PrepareResult;
-  /** Null when the program could not give it; `prepared` says why. */
+  /** Null if the program could not provide the plan; `prepared` has the reason. */
   readonly plan: PlanDocument | null;
 }
 
-/** Gets a project's plan out of its program, or from the web, where a plan lies ready. */
+/** Reads the plan of a project from its program, or a finished plan from the web. */
 export async function readPreparedPlan(
   src: string,
   options: PrepareOptions,
@@ -31,7 +31,7 @@ export async function readPreparedPlan(
     return await readPlanFile(prepared, signal);
   } catch (error) {
     if (signal.aborted || prepared.source !== 'cache') throw error;
-    // The file of an earlier plan is damaged: its program has the project.
+    // The stored plan is damaged, so it is read from the program again.
     return readPlanFile(await dolva.models.preparePlan(src, { force: true }), signal);
   }
 }
@@ -44,7 +44,7 @@ async function readPlanFile(prepared: PrepareResult, signal: AbortSignal): Promi
   const steps = parseJsonSteps(bytes, 'elements', isOld ? upperPlan : undefined);
   const file = planIn(await runInSlices(steps, signal));
   signal.throwIfAborted();
-  // Nobody will bring the levels that are missing, so the plan covers nothing.
+  // The missing levels will not be added later, so the plan must not count as complete.
   const plan = prepared.isPartial ? { ...file, revision: null } : file;
   await getPlanReady(plan, signal);
   return { prepared, plan };
@@ -55,6 +55,6 @@ function planIn(content: unknown): PlanDocument {
   if (!isPlan || content.version !== 1) {
     throw new Error('The plan file is not in a form this viewer reads.');
   }
-  // The core wrote it, and a newer form has another version.
+  // The file was written by this app, and other formats have another version number.
   return { warnings: [], ...content } as unknown as PlanDocument;
 }

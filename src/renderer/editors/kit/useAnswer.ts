@@ -3,18 +3,21 @@ import { useEffect, useRef, useState } from 'react';
 const AGAIN_MS = 3000;
 
 export interface Answer<Value> {
-  /** The last one; null before the first. */
+  /** Last value returned; null before the first response. */
   readonly value: Value | null;
-  /** The program did not answer. It is asked again until it does. */
+  /** Whether the program did not respond. The request is repeated until it does. */
   readonly isMissing: boolean;
 }
 
-/** What a program tells for a list that is shown; `key` names it. Null and a rejection are no answers. */
+/**
+ * Requests a value from a program, such as the entries of a list. `key` identifies the request. Null and
+ * rejections count as missing responses.
+ */
 export function useAnswer<Value>(key: string, read: () => Promise<Value | null>): Answer<Value> {
   const [answer, setAnswer] = useState<Answer<Value>>({ value: null, isMissing: false });
   const readNow = useRef(read);
   readNow.current = read;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another key names another list.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key means a new request.
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     let isCurrent = true;

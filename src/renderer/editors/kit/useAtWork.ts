@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { type StoreApi, useStore } from 'zustand';
 import { FeedbackStore } from '../../app/feedback/FeedbackStore';
 
-/** Keeps questions about the app away while something is selected or drawn in an editor. */
+/** Postpones feedback questions about the app while the user has a selection or draws in an editor. */
 export function useAtWork<State>(
   store: Pick<StoreApi<State>, 'getState' | 'getInitialState' | 'subscribe'>,
   isAtWork: (state: State) => boolean,

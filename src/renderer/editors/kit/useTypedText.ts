@@ -4,9 +4,9 @@ import { isOnNotice } from '../../kit/commands/keys';
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
 export interface TypedText<Element extends Field> {
-  /** Null while nothing was typed. */
+  /** Text that the user has typed; null if there is none. */
   readonly typed: string | null;
-  /** Leaves the field, which takes what was typed. */
+  /** Removes the focus from the field, which commits the text. */
   readonly leave: () => void;
   readonly field: {
     readonly value: string;
@@ -18,24 +18,30 @@ export interface TypedText<Element extends Field> {
 
 interface Draft {
   readonly text: string;
-  /** It was taken, and stands until the value follows. */
+  /** Whether the text has been committed. It stays visible until the value changes. */
   readonly isSent: boolean;
 }
 
 /**
- * For a field whose text counts once it is left, in whatever way; only Escape gives it up. Meanwhile nothing that
- * comes from elsewhere replaces it.
+ * Manages a text field that is committed when it loses the focus, for whatever reason. Only Escape discards
+ * the text. While the user types, changes of the value don't replace the text.
  */
 export function useTypedText<Element extends Field = HTMLInputElement>(
   shown: string,
-  /** The text stands until the value follows where this answers true, also later; else the value shows again. */
+  /**
+   * If this returns true or a promise for true, the text stays visible until the value changes. Otherwise the
+   * field shows the value again.
+   */
   onCommit: (typed: string) => unknown,
 ): TypedText<Element> {
-  /** In which somebody types. */
+  /** The field in which the user types. */
   const typedIn = useRef<Element>(null);
   const [draft, setDraft] = useState<Draft | null>(null);
   const [shownBefore, setShownBefore] = useState(shown);
-  /** With the receiver of when it was typed: by the time that the field is left, something else may be selected. */
+  /**
+   * Commits the text to the callback of the time when it was typed. When the field loses the focus, another
+   * element may already be selected.
+   */
   const send = useRef<(() => unknown) | null>(null);
   if (shown !== shownBefore) {
     setShownBefore(shown);
@@ -56,14 +62,15 @@ export function useTypedText<Element extends Field = HTMLInputElement>(
 
   useEffect(() => {
     if (!isTyping) return;
-    // A drawing hears a press before the field loses the keyboard, and would work with what held until then.
+    // A drawing receives the press before the field loses the focus, so it would otherwise work with the old
+    // value.
     const onPointerDown = ({ target }: PointerEvent) => {
       if (target !== typedIn.current && !isOnNotice(target)) typedIn.current?.blur();
     };
     window.addEventListener('pointerdown', onPointerDown, true);
     return () => window.removeEventListener('pointerdown', onPointerDown, true);
   }, [isTyping]);
-  // A field that goes while somebody types is never told that it lost the keyboard.
+  // A field that is removed while the user types gets no blur event.
   useEffect(
     () => () => {
       send.current?.();
@@ -97,5 +104,5 @@ export function useTypedText<Element extends Field = HTMLInputElement>(
   };
 }
 
-/** Most fields are there to get another value. */
+/** Selects the whole text on focus, because most fields are used to enter a new value. */
 export const selectAll = ({ currentTarget }: FocusEvent<Field>): void => currentTarget.select();

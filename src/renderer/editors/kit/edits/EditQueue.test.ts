@@ -15,7 +15,7 @@ let answer: (id: string) => EditOutcome;
 let isFree: boolean;
 let queues: EditQueue<WaitingEdit>[];
 
-/** As a tab does when it opens. */
+/** Creates the queue, as opening a tab does. */
 function open(hasKeys = true): EditQueue<WaitingEdit> {
   const queue = new EditQueue<WaitingEdit>({
     src: '/house.rvt',
@@ -65,7 +65,7 @@ test('edits are offered once the agent has finished, and go in their order until
   answer = (id) => (id === 'b' ? { status: 'waiting' } : DONE);
   toasts.press('Apply');
   await vi.waitFor(() => expect(toasts.texts.at(-1)).toBe('2 queued edits are still held.'));
-  // It has not lost its place.
+  // The edit that could not be sent keeps its place in the queue.
   expect(shown).toEqual(['b', 'c']);
   answer = () => refusedEdit('Revit is waiting in a dialog', true);
   await queue.apply();

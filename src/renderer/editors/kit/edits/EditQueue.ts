@@ -6,9 +6,11 @@ import { UnfinishedWorkStore } from '../../../app/tabs/unfinishedWork';
 import { countLabel, fileNameOf } from '../../../kit/text';
 import type { EditOutcome } from './outcome';
 
-/** An edit that waits until the agent has finished. It is kept on the disk: plain data only. */
+/**
+ * An edit that waits until the agent has finished. It is stored on disk, so it must consist of plain data.
+ */
 export interface WaitingEdit {
-  /** Also its key with the program, which does nothing twice under the same one. */
+  /** Also sent to the program as a key, so that the same edit is not applied twice. */
   readonly id: string;
   readonly label: string;
   readonly createdAt: number;
@@ -16,34 +18,40 @@ export interface WaitingEdit {
 
 export interface QueueLinks<Edit extends WaitingEdit> {
   readonly src: string;
-  /** Takes over all that wait, in their order, to list them and to draw them where they will be. */
+  /** Called with all waiting edits in order, to list and preview them. */
   readonly show: (edits: readonly Edit[]) => void;
-  /** Makes of one that an earlier version of the app has kept what this one understands. */
+  /** Converts an edit stored by an earlier version of the app. */
   readonly renew?: (kept: Edit) => Edit;
-  /** Whether the program could take one now. */
+  /** Whether the program can take an edit now. */
   readonly canSend: () => boolean;
-  /** Whether somebody is asked before they go; without it, always. */
+  /** Whether the user must confirm before the edits are sent. Defaults to always. */
   readonly asks?: (edits: readonly Edit[]) => boolean;
-  /** An edit whose answer got lost can be sent again under its key. Without keys it might be done twice. */
+  /**
+   * Whether edits are sent with a key, so that one whose response got lost can be sent again without being
+   * applied twice.
+   */
   readonly hasKeys: boolean;
-  /** Tells the user what became of it, and offers `again` where that makes sense. */
+  /** Sends an edit and shows the result to the user. Offers `again` where a retry makes sense. */
   readonly send: (edit: Edit, again: () => void) => Promise<EditOutcome>;
 }
 
-/** The program knows that it is busy before its link tells. */
+/** Time in ms after which the live connection is sure to have reported that the program is busy. */
 const LINK_LAG_MS = 3000;
 
 /**
- * Edits that wait, in the order in which they were made. They belong to the document: the core keeps them when its
- * tab closes or the page starts anew, and one leaves only when it was sent or somebody discards it.
+ * Waiting edits of a document, in the order in which they were made. They are stored on disk, so they survive
+ * closing the tab or reloading the page. An edit leaves the queue only when it has been sent or discarded.
  */
 export class EditQueue<Edit extends WaitingEdit> {
   readonly #links: QueueLinks<Edit>;
-  /** Also names the offer to apply them. */
+  /** Key under which the edits are stored. Also the id of the toast that offers to apply them. */
   readonly #place: string;
   readonly #owner: Owner;
   #edits: readonly Edit[] = [];
-  /** It is drawn as one on its way, and keeps its place until there is an answer. */
+  /**
+   * The edit that is being sent. It is previewed as in progress, and keeps its place in the queue until the
+   * program responds.
+   */
   #sending: Edit | null = null;
   #couldSend = true;
   #isApplying = false;
@@ -77,14 +85,17 @@ export class EditQueue<Edit extends WaitingEdit> {
       .filter(({ id }) => !known.has(id))
       .sort((a, b) => a.createdAt - b.createdAt);
     if (this.#owner.ended || restored.length === 0) return;
-    // What lies in the place of a document was put there by its own editor.
+    // Only the editor of this document stores edits under this key, so they have the expected type.
     const { renew = (edit) => edit } = this.#links;
     this.#set([...(restored as Edit[]).map(renew), ...this.#edits]);
     this.#couldSend = false;
     this.offer();
   }
 
-  /** At the end, unless it is there already. `until` ends the text that tells so. */
+  /**
+   * Adds an edit at the end of the queue, unless it is already there. `until` completes the message to the
+   * user.
+   */
   hold(edit: Edit, until = 'Dolva finishes'): void {
     if (this.#edits.some(({ id }) => id === edit.id)) return;
     dolva.unsent.keep(this.#place, edit.id, edit);
@@ -96,15 +107,15 @@ export class EditQueue<Edit extends WaitingEdit> {
     });
   }
 
-  /** All of them, or one, for as long as each is done. */
+  /** Sends one or all edits, and stops at the first that is not applied. */
   async apply(id?: string): Promise<void> {
     this.#withdraw();
-    // Two at a time would send the same edit twice.
+    // Two runs at the same time would send the same edit twice.
     if (this.#isApplying) return;
     this.#isApplying = true;
     try {
       for (const edit of this.#edits.filter((each) => id === undefined || each.id === id)) {
-        // Somebody may have discarded it meanwhile.
+        // The user may have discarded the edit in the meantime.
         if (this.#edits.includes(edit) && !(await this.#send(edit))) break;
       }
     } finally {
@@ -112,7 +123,7 @@ export class EditQueue<Edit extends WaitingEdit> {
     }
   }
 
-  /** Answers whether the next one can go. */
+  /** Sends an edit. Returns whether the next one can be sent. */
   async #send(edit: Edit): Promise<boolean> {
     this.#sending = edit;
     this.#tell();
@@ -138,7 +149,10 @@ export class EditQueue<Edit extends WaitingEdit> {
     this.#drop(this.#edits.filter((edit) => id === undefined || edit.id === id));
   }
 
-  /** Asks whether they are to be applied, once the program can take edits again. Call it whenever that may be. */
+  /**
+   * Offers to apply the edits once the program can take them again. Must be called whenever that may have
+   * changed.
+   */
   offer(): void {
     const canSend = this.#links.canSend();
     const isNew = canSend && !this.#couldSend;
@@ -168,7 +182,10 @@ export class EditQueue<Edit extends WaitingEdit> {
     return this.#links.asks?.(this.#edits) ?? true;
   }
 
-  /** While the link still says that it is free, only a while later that means what it says. */
+  /**
+   * Waits until the program can take edits again. The live connection may still report it as free, which
+   * counts only after a delay.
+   */
   #awaitProgram(): void {
     this.#couldSend = this.#links.canSend();
     clearTimeout(this.#timer);

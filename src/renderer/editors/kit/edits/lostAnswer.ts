@@ -3,8 +3,8 @@ import { pause } from '../../../app/backend/pause';
 const AGAIN_MS = 1000;
 
 /**
- * Sends an edit that has a key once more when its answer got lost: the program does nothing twice under the same
- * key, and tells what came of it.
+ * Sends an edit again if its response got lost. The edit must have a key: the program applies it only once,
+ * and then returns its result.
  */
 export async function repeatIfLost<Result>(
   send: () => Promise<Result>,

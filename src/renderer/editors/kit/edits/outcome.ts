@@ -1,30 +1,31 @@
 /**
- * What became of an edit, a placement, an undo, a redo or a save, in each of the editors. Whoever gets one need not
- * tell the user, who has heard of it already, but goes on from it:
+ * Result of an edit, a placement, an undo, a redo or a save, shared by all editors. The user has already been
+ * informed, so callers only need to react to it:
  *
  *     const outcome = await edits.runEdit(spec);
- *     const created = replyOf(outcome)?.created ?? [];   // there by now, even if a part was refused
- *     if (!isAccepted(outcome)) showWhatItWasBefore();   // neither done nor waiting for the agent
+ *     const created = replyOf(outcome)?.created ?? [];   // exists even if a part was refused
+ *     if (!isAccepted(outcome)) showPreviousValue();     // neither done nor waiting for the agent
  *
- * An answer that got lost is neither yes nor no: what is "unknown" is never sent anew by itself.
+ * If a response got lost, the edit may or may not have been applied. Edits with the status "unknown" are
+ * therefore never repeated automatically.
  */
 export type EditOutcome<Reply = unknown> =
   | { readonly status: 'done'; readonly reply: Reply }
   | { readonly status: 'partly'; readonly reply: Reply; readonly refused: readonly RefusedPart[] }
   | RefusedEdit
-  /** For the agent, which works in the document. */
+  /** The edit waits until the agent has finished working in the document. */
   | { readonly status: 'waiting' }
   | { readonly status: 'unknown'; readonly message: string };
 
 export interface RefusedEdit {
   readonly status: 'refused';
-  /** A sentence for the user. */
+  /** Sentence shown to the user. */
   readonly message: string;
-  /** The program has not looked at it, so that the same edit may pass later. */
+  /** Whether the program never processed the edit, so that the same edit may succeed later. */
   readonly isUnseen: boolean;
 }
 
-/** An element that was left as it is. */
+/** An element that was not changed, with the reason. */
 export interface RefusedPart {
   readonly id: string;
   readonly message: string;
@@ -36,15 +37,17 @@ export const refusedEdit = (message: string, isUnseen = false): RefusedEdit => (
   isUnseen,
 });
 
-/** What the program has answered, if it did anything at all. */
+/** Returns the program's response if at least a part of the edit was applied. */
 export function replyOf<Reply>(outcome: EditOutcome<Reply>): Reply | undefined {
   return outcome.status === 'done' || outcome.status === 'partly' ? outcome.reply : undefined;
 }
 
-/** Whether what the user has entered holds: it is done, or will be once the agent has finished. */
+/**
+ * Whether the user's input remains valid: the edit is done, or will be applied once the agent has finished.
+ */
 export const isAccepted = ({ status }: EditOutcome): boolean => status === 'done' || status === 'waiting';
 
-/** What a tool that places elements goes on from. */
+/** Result of an edit, simplified for placement tools. */
 export type PlacementStatus = 'applied' | 'queued' | 'failed';
 
 export function placementStatus({ status }: EditOutcome): PlacementStatus {

@@ -5,7 +5,7 @@ import { type DocumentTab, EditorTabsStore } from '../../../app/tabs/EditorTabsS
 import { tellFailure } from './tellFailure';
 
 const tab = (src: string): DocumentTab => ({ id: src, title: src, kind: 'bim', src });
-/** The messages that show, by their ids. */
+/** Visible toasts, keyed by id. */
 const shown = new Map<
   unknown,
   { readonly text: unknown; readonly options: Parameters<typeof toast.error>[1] }

@@ -4,10 +4,10 @@ import { samePath } from '../../../app/explorer/paths';
 import { activeTabOf, EditorTabsStore, openFilesOf } from '../../../app/tabs/EditorTabsStore';
 
 export interface FailedEdit {
-  /** Ends with the document's tab. */
+  /** Ends when the document's tab is closed. */
   readonly document: Owner;
   readonly src: string;
-  /** What the user calls the edit. The notice begins with it. */
+  /** Name of the edit, with which the message begins. */
   readonly label?: string;
 }
 
@@ -20,8 +20,8 @@ export interface FailureOptions {
 }
 
 /**
- * Tells the user why an edit was refused or not sent. The notice shows only while its document is in front, because
- * what it offers changes that document. It comes back with the document until the user has answered it.
+ * Shows the user why an edit was refused or not sent. The toast is visible only while its document is active,
+ * because its action changes that document. It reappears with the document until the user has responded.
  */
 export function tellFailure(
   { document, src, label = '' }: FailedEdit,
@@ -48,7 +48,7 @@ export function tellFailure(
     }
     const id = crypto.randomUUID();
     shown = id;
-    // Hiding a notice dismisses it as well.
+    // Hiding a toast also triggers `onDismiss`, which must not count as a response.
     const closeIfShown = () => shown === id && close();
     const onClick = () => {
       close();
@@ -70,7 +70,10 @@ export function tellFailure(
   follow();
 }
 
-/** A document without a tab of its own, such as one that was renamed, counts as in front. */
+/**
+ * Whether the document is active. A document without a tab of its own, for example after it was renamed,
+ * counts as active.
+ */
 function isInFront(src: string): boolean {
   const tabs = EditorTabsStore.getState();
   const isOpen = openFilesOf(tabs).some((file) => samePath(file, src));

@@ -3,17 +3,17 @@ import type { PlanPointer } from '../../../plans/planTypes';
 import type { DrawingToolSession } from '../../../plans/tools/DrawingToolSession';
 import type { ToolUiState } from '../../../plans/tools/toolTypes';
 
-/** So many pixels are a metre. */
+/** Number of pixels per metre. */
 const SCALE = 100;
 
 type Held = Partial<Pick<PlanPointer, 'shift' | 'alt' | 'ctrl' | 'hit'>>;
 
-/** Works with the tools of an editor as a hand does, on a plan that nobody draws. */
+/** Operates the drawing tools of an editor in tests, without a visible plan. */
 export abstract class PlanHand<State extends { readonly toolUi: ToolUiState | null }> {
   abstract readonly store: Pick<StoreApi<State>, 'getState'>;
   abstract readonly tools: Pick<DrawingToolSession<State>, 'handlers' | 'onKey' | 'bindCanvas'>;
 
-  /** Once there are tools. */
+  /** Must be called once `tools` has been set. */
   protected holdPlan(): void {
     const view = { scale: SCALE, ox: 0, oy: 0 };
     this.tools.bindCanvas({ view: () => view, redraw: () => {}, scene: () => null });
@@ -49,7 +49,7 @@ export abstract class PlanHand<State extends { readonly toolUi: ToolUiState | nu
     for (const key of keys) this.tools.onKey({ key } as KeyboardEvent);
   }
 
-  /** What the status line asks for. */
+  /** Hint of the running tool in the status bar. */
   get hint(): string | undefined {
     return this.store.getState().toolUi?.hint;
   }
