@@ -1,21 +1,21 @@
 /**
- * Where the hosted service and its neighbours are. The core writes them into the page's document, since a
- * service on this machine takes whatever port is free.
+ * Addresses of the hosted service and related services. The core writes them into the page's HTML, because a
+ * local service uses any free port.
  */
 export interface BuildSettings {
-  /** The service's REST root, ending in `/api/v1`. */
+  /** Base URL of the REST API, ending in `/api/v1`. */
   readonly backendBase: string;
-  /** The base of `/ws/chats/<chat>`. */
+  /** Base URL of the socket endpoints `/ws/chats/<chat>`. */
   readonly socketBase: string;
-  /** Ends in `/auth/v1`. */
+  /** Base URL of the sign-in service, ending in `/auth/v1`. */
   readonly signInBase: string;
-  /** The public client key of the sign-in service; empty for one that asks for none. */
+  /** Public client key of the sign-in service. Empty if it requires none. */
   readonly signInKey: string;
-  /** Why the service could not be started; empty when it runs. */
+  /** Reason why the service could not be started. Empty if it is running. */
   readonly problem: string;
-  /** Takes the text to look for in the parameter `q`. */
+  /** URL of the web search, which takes the search text in the parameter `q`. */
   readonly webSearch: string;
-  /** `local` for the service that Dolva brings along. */
+  /** `local` for the service that is included in Dolva. */
   readonly service: string;
 }
 
@@ -34,12 +34,15 @@ export function buildSettings(): BuildSettings {
   return written ? { ...ABSENT, ...(JSON.parse(written) as Partial<BuildSettings>) } : ABSENT;
 }
 
-/** It sends no mail, hears and renders nothing, and keeps what it is told on this computer. */
+/**
+ * Whether the service runs on this computer. It stores all data locally, and can't send e-mails, transcribe
+ * speech or render images.
+ */
 export function isServiceLocal(): boolean {
   return buildSettings().service === 'local';
 }
 
-/** Why nobody can sign in with these settings, or null. */
+/** Returns the reason why these settings prevent any sign-in, or null. */
 export function environmentProblem(): string | null {
   const { backendBase, signInBase, problem } = buildSettings();
   if (problem) return problem;

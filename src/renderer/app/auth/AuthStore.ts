@@ -16,7 +16,7 @@ export { currentAccessToken as getAccessToken } from './hostedAuthClient';
 
 export type AuthStatus = 'loading' | 'signed_out' | 'verify' | 'needs_profile' | 'signed_in';
 
-/** Empty when the step succeeded; the sentence to show when it did not. */
+/** Result of a step of the sign-in form. Without an error, the step succeeded. */
 export interface FormAnswer {
   readonly error?: string;
 }
@@ -25,13 +25,13 @@ export interface Auth {
   readonly status: AuthStatus;
   readonly session: SignInSession | null;
   readonly user: AuthUser | null;
-  /** The address to which the last code went. */
+  /** Address to which the latest code was sent. */
   readonly pendingEmail: string;
-  /** That code, where it went nowhere else. */
+  /** The latest code, if the local service returned it instead of sending an e-mail. */
   readonly shownCode: string | null;
-  /** Why the user is not let in, or not any more. */
+  /** Reason why the user can't sign in or was signed out. */
   readonly blockedMessage: string | null;
-  /** A fault of this build's settings; nobody can sign in while it is set. */
+  /** Problem in the settings of this build. While it is set, nobody can sign in. */
   readonly envError: string | null;
 
   init(): Promise<void>;
@@ -47,17 +47,17 @@ const INVALID_CODE = 'That code is invalid or has expired. Please request a new 
 
 let stopFollowing: Stop | null = null;
 
-/** Ends what `init` began to follow. */
+/** Stops the subscriptions that `init` started. */
 export function endSignIn(): void {
   stopFollowing?.();
   stopFollowing = null;
 }
 
 export const AuthStore = createStore<Auth>()((set, get) => {
-  /** Each ends when somebody is sent out. */
+  /** Each sign-in lasts one turn, so that responses which arrive after the sign-out are ignored. */
   const stays = new Turns();
 
-  /** Back to the e-mail screen, with nothing left of the user. */
+  /** Clears all data of the user and returns to the e-mail screen. */
   function leave(): void {
     stays.next();
     resetAllStores();
@@ -65,7 +65,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     set({ status: 'signed_out', session: null, user: null });
   }
 
-  /** For a session that ended without this window. */
+  /** Signs the user out after the session has expired or was ended in another window. */
   function expire(blockedMessage = SESSION_EXPIRED): void {
     const pendingEmail = get().user?.email ?? '';
     leave();
@@ -77,8 +77,8 @@ export const AuthStore = createStore<Auth>()((set, get) => {
   }
 
   /**
-   * Lets in the user of a session, on the session's own word when the service can't be asked. Answers the
-   * error of a service that refuses them.
+   * Signs in the user of a session. If the service can't be reached, the user data in the session is used.
+   * Returns the error if the service refuses the user.
    */
   async function enter(session: SignInSession, email = ''): Promise<ApiError | null> {
     const still = stays.current();
@@ -97,7 +97,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     return null;
   }
 
-  /** Goes on with a session that was there before: from an earlier launch or from another window. */
+  /** Continues a session from an earlier launch or from another window. */
   async function resume(session: SignInSession): Promise<void> {
     set({ session, blockedMessage: null });
     void ProjectsStore.getState().load();
@@ -113,19 +113,20 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     dolva.sync.setAccessToken(session?.access_token ?? null);
     set({ session });
     if (!session) {
-      // The forms of the sign-in stay, and tell of it when they are sent.
+      // The sign-in forms stay open, and show the problem when they are submitted.
       if (status === 'loading' || status === 'signed_in') {
         expire(elsewhere ? SIGNED_OUT_ELSEWHERE : undefined);
       }
     } else if (elsewhere && user && session.user.id === user.id) {
-      // The name may have changed there. A user who had none yet has completed the sign-in with it.
+      // The name may have been changed in the other window. For a user without a name, this completes the
+      // sign-in.
       const full_name = userOf(session, '').full_name ?? user.full_name;
       set({ user: { ...user, full_name } });
       if (status !== 'needs_profile' || !full_name) return;
       set({ status: 'signed_in' });
       loadCatalogues();
     } else if (status !== 'loading' && elsewhere) {
-      // Somebody signed in in another window, and all windows work for the same person.
+      // Another user signed in in another window, and all windows share one session.
       leave();
       dolva.sync.setAccessToken(session.access_token);
       set({ status: 'loading' });
@@ -135,7 +136,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
 
   async function renewForCore(refused: string): Promise<void> {
     await renewAccessToken(refused);
-    // The core waits for an answer, also when it is the old one.
+    // The core waits for a response, even if the token is unchanged.
     dolva.sync.setAccessToken(get().session?.access_token ?? null);
   }
 
@@ -154,7 +155,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
         set({ envError, status: 'signed_out' });
         return;
       }
-      // While somebody is being let in, `enter` deals with the refusal itself.
+      // During the sign-in, `enter` handles refusals itself.
       setUnauthorizedHandler(() => {
         const { status } = get();
         if (status !== 'signed_in' && status !== 'needs_profile') return;
@@ -209,7 +210,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
       if (!refusal) return {};
       endHostedSession();
       const message = userErrorMessage(refusal);
-      // The code screen goes away with this, so the e-mail screen has to say why.
+      // This closes the code screen, so the e-mail screen has to show the reason.
       set({ status: 'signed_out', session: null, user: null, blockedMessage: message });
       return { error: message };
     },
@@ -231,7 +232,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     backToLogin: () => set({ status: 'signed_out' }),
 
     async signOut() {
-      // Without a connection the service takes long to fail, and the user wants to be out now.
+      // Signs out locally first, because without a connection the request takes long to fail.
       leave();
       set({ pendingEmail: '' });
       await hostedAuthClient().signOut();
@@ -239,7 +240,10 @@ export const AuthStore = createStore<Auth>()((set, get) => {
   };
 });
 
-/** Not where nobody knows the path: then the address of the sign-in service is wrong, and the code may be right. */
+/**
+ * Whether the service refused the code itself. A 404 or 405 means that the address of the sign-in service is
+ * wrong, and a 429 that there were too many attempts.
+ */
 function isCodeRefused(error: unknown): boolean {
   return error instanceof SignInError && error.status < 500 && ![404, 405, 429].includes(error.status);
 }

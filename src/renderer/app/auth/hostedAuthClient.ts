@@ -5,15 +5,21 @@ import { buildSettings } from '../buildSettings';
 import { exclusively } from '../settings/exclusively';
 import { authSessionStorage, type KeptSession, readSession } from './storedSession';
 
-/** Renewed this long before it ends, or after three quarters of a shorter life. */
+/**
+ * Time in ms before its expiry at which a session is renewed. Sessions of less than four minutes are renewed
+ * after three quarters of their lifetime.
+ */
 const RENEW_BEFORE_MS = 60_000;
 const TRY_AGAIN_MS = 30_000;
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
-/** A hanging renewal holds up the requests of every window, and the start of the first. */
+/**
+ * Timeout of a request in ms. A renewal that hangs blocks the requests of all windows, and the start of the
+ * first window.
+ */
 const ANSWER_WITHIN_MS = 10_000;
 const NAME = 'dolva-auth';
 
-/** The sign-in service refused a call. */
+/** Thrown when the sign-in service refuses a request. */
 export class SignInError extends Error {
   override readonly name = 'SignInError';
 
@@ -24,30 +30,34 @@ export class SignInError extends Error {
     super(message);
   }
 
-  /** The service knows the session no more, which no second try can change. */
+  /** Whether the service no longer knows the session, so that retrying is useless. */
   get isFinal(): boolean {
     return this.status === 400 || this.status === 401 || this.status === 403;
   }
 }
 
 /**
- * The client of the hosted sign-in service. The stored session is the only truth: all windows of the app
- * share it, and whoever renews it first renews it for all.
+ * Client of the hosted sign-in service. All windows share the stored session, and a renewal in one window
+ * renews it for all.
  */
 export class HostedAuthClient {
   readonly #changed = new Notice<[session: SignInSession | null, elsewhere: boolean]>();
   #known: KeptSession | null = null;
-  /** Counts what this window wrote, so that a reading begun before it is not taken for news. */
+  /** Number of writes by this window. A read that began before a write is stale and gets repeated. */
   #writes = 0;
   #announce: () => void = () => {};
-  /** What is under way, by the refused token: one renewal serves all who ask for it. */
+  /** Running renewals, keyed by the refused token. Concurrent callers share one renewal. */
   readonly #renewals = new Map<string | null, Promise<KeptSession | null>>();
-  /** Until then nobody waits again for a service that gave no answer. */
+  /**
+   * Time until which the stored session is used without trying to renew it, because the service didn't
+   * respond.
+   */
   #unreachableUntil = 0;
 
   /**
-   * Keeps the session renewed and calls the listener whenever it changes; `elsewhere` tells that another
-   * window, or an earlier launch, is the cause.
+   * Keeps the session renewed, and calls the listener whenever it changes. `elsewhere` is true if another
+   * window or an
+   * earlier launch changed it.
    */
   follow(listener: (session: SignInSession | null, elsewhere: boolean) => void): Stop {
     const owner = new Owner('sign-in session');
@@ -82,20 +92,21 @@ export class HostedAuthClient {
     return owner.end;
   }
 
-  /** The session that is held now, renewed when its time is up. */
+  /** Returns the current session, and renews it first if necessary. */
   async session(): Promise<KeptSession | null> {
     const stored = await this.#read();
     if (!stored || isFresh(stored) || Date.now() < this.#unreachableUntil) return stored;
     return this.renew(stored.access_token).catch(() => {
       this.#unreachableUntil = Date.now() + TRY_AGAIN_MS;
-      // Without a connection the old session still tells who is signed in.
+      // Without a connection, the old session still identifies the user.
       return stored;
     });
   }
 
   /**
-   * A session with another access token than the refused one; null when the service ended it. Rejects when
-   * the service can't be asked.
+   * Returns a session whose access token differs from the refused one, or null if the service ended the
+   * session.
+   * Rejects if the service can't be reached.
    */
   renew(refused: string | null): Promise<KeptSession | null> {
     const known = this.#renewals.get(refused);
@@ -127,14 +138,15 @@ export class HostedAuthClient {
     const session = await this.session();
     await this.#call('PUT', '/user', { data }, session);
     if (!session) return;
-    // Some services answer the session, others the user: neither is needed.
+    // Some services return the session and others the user, so the response is ignored.
     const user = { ...session.user, user_metadata: { ...session.user.user_metadata, ...data } };
     await this.#replace(session, { ...session, user });
   }
 
-  /** The session leaves this machine at once; rejects when the service could not be told. */
+  /** Removes the session from this computer immediately. Rejects if the service can't be notified. */
   async signOut(): Promise<void> {
-    // The sign-out has just made requests of its own, such as the deletion of a render. They read the token first.
+    // Requests that were started during the sign-out, such as the deletion of a render, must read the token
+    // before it is removed.
     await this.#read().catch(reportFailure);
     const session = this.#known;
     const removed = this.#keep(null);
@@ -142,7 +154,7 @@ export class HostedAuthClient {
     await Promise.all([removed, told]);
   }
 
-  /** Signed out, or in anew, while the service was thinking: its answer is of no use any more. */
+  /** Stores the response of the service, unless the user signed out or in again in the meantime. */
   async #replace(before: KeptSession | null, answer: KeptSession | null): Promise<KeptSession | null> {
     const now = await this.#read();
     return now?.refresh_token === before?.refresh_token ? this.#keep(answer) : now;
@@ -203,7 +215,7 @@ const readRefusal = recordOf({ error: recordOf({ message: text }) });
 
 function sessionIn(answer: unknown): KeptSession {
   const session = readSession(answer);
-  // A proxy's page is no word of the service, and must not sign anybody out.
+  // The response may be a proxy's web page. This must not sign the user out.
   if (!session) throw new SignInError(200, 'The sign-in service gave no session.');
   return { ...session, expires_at: Date.now() + session.expires_in * 1000 };
 }
@@ -216,7 +228,7 @@ function isFresh(session: KeptSession): boolean {
   return Date.now() < renewalTime(session);
 }
 
-/** The service knows the session no more, so there is nothing left to renew or to end. */
+/** Ignores errors for sessions that the service no longer knows: nothing is left to renew or to end. */
 function ignoreFinal(error: unknown): null {
   if (error instanceof SignInError && error.isFinal) return null;
   throw error;
@@ -237,12 +249,12 @@ export async function currentAccessToken(): Promise<string | null> {
   return (await hostedAuthClient().session())?.access_token ?? null;
 }
 
-/** Null when there is no session any more; rejects when the service can't be asked. */
+/** Returns a new access token, or null if the session has ended. Rejects if the service can't be reached. */
 export async function accessTokenAfter(refused: string | null): Promise<string | null> {
   return (await hostedAuthClient().renew(refused))?.access_token ?? null;
 }
 
-/** Null when there is no session any more, or none can be had now. */
+/** Returns a new access token, or null if the session has ended or the service can't be reached. */
 export function renewAccessToken(refused: string | null): Promise<string | null> {
   return accessTokenAfter(refused).catch(() => null);
 }

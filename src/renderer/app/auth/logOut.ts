@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { userErrorMessage } from '../backend/userErrorMessage';
 import { AuthStore } from './AuthStore';
 
-/** The user's own sign-out, from any menu. Without a session it does nothing. */
+/** Signs the user out from a menu. Does nothing without a session. */
 export async function logOut(): Promise<void> {
   const { session, signOut } = AuthStore.getState();
   if (!session) return;

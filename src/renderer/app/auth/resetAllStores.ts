@@ -1,6 +1,7 @@
 /**
- * What a sign-out ends and empties, in this order: the agents stop before anything that they work with goes,
- * and tabs are saved before the folder and the projects.
+ * Order in which a sign-out resets the stores. Agents stop before the data they work with is cleared, and
+ * tabs are saved
+ * before the folder and the projects are closed.
  */
 const ORDER = [
   'dialogs',
@@ -21,7 +22,9 @@ export type ResetPlace = (typeof ORDER)[number];
 
 const resets = new Map<ResetPlace, () => void>();
 
-/** Each store of the signed-in user says here how it is emptied; the sign-in knows none of them. */
+/**
+ * Registers how a store with data of the user is reset. This way, the sign-in doesn't depend on the stores.
+ */
 export function onSignOut(place: ResetPlace, reset: () => void): void {
   resets.set(place, reset);
 }
@@ -31,7 +34,7 @@ export function resetAllStores(): void {
     try {
       resets.get(place)?.();
     } catch (error) {
-      // The next user must not find the rest of the former one's data.
+      // The other stores are still reset, so that the next user doesn't see data of the previous one.
       console.error(`Could not reset ${place}`, error);
     }
   }

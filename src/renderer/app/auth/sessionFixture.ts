@@ -9,7 +9,7 @@ export function sessionOf(user: string, token: string): SignInSession {
   };
 }
 
-/** As a window of the app left it in the settings. */
+/** Returns the session as it is stored in the settings. */
 export function storedSession(session: SignInSession, expiresInMs = 3_600_000): string {
   return JSON.stringify({ ...session, expires_at: Date.now() + expiresInMs });
 }

@@ -2,7 +2,7 @@ import type { SignInSession } from '../../../shared/protocol/rest';
 import { maybe, number, or, recordOf, text } from '../../../shared/read';
 
 export interface KeptSession extends SignInSession {
-  /** This machine's clock, in milliseconds. */
+  /** Time of expiry in ms, by the clock of this computer. */
   readonly expires_at: number;
 }
 
@@ -20,11 +20,11 @@ const SESSION = {
   }),
 };
 
-/** As the sign-in service answers it. */
+/** Reads a session from a response of the sign-in service. */
 export const readSession = recordOf<SignInSession>(SESSION);
 const readStored = recordOf<KeptSession>({ ...SESSION, expires_at: number });
 
-/** The core keeps `session:` entries apart from the settings, and never logs them. */
+/** The core stores entries with the prefix `session:` separately from the settings and never logs them. */
 const KEY = 'session:dolva-auth';
 
 export const authSessionStorage = {

@@ -23,7 +23,10 @@ import type {
 import { flag, listOf, maybe, number, or, type Read, record, recordOf, text } from '../../../shared/read';
 import type { MessageRating, RenderJob } from './apiRecords';
 
-/** What the page relies on in each answer of the hosted service. Only without its id is a record of no use. */
+/**
+ * The readers in this file validate responses of the hosted service. Most fields have a fallback; a record is
+ * only rejected if an essential field such as its id is missing.
+ */
 
 const words = or(text, '');
 const textOrNull = or(text, null);
@@ -32,10 +35,12 @@ const texts = or(listOf(text), []);
 const name = (fallback: string) => (value: unknown) => text(value)?.trim() || fallback;
 const all = <Item>(read: Read<Item>) => or(listOf(read), []);
 
-/** For endpoints that answer nothing worth reading, which is JSON all the same. */
+/** Accepts any JSON, for endpoints whose response isn't used. */
 export const ignoreResponse: Read<null> = (value) => (value === undefined ? undefined : null);
 
-/** A sign-in code goes out by mail. Only the local service, which sends none, may answer it. */
+/**
+ * Reads the sign-in code that only the local service returns. The hosted service sends the code by e-mail.
+ */
 export const sentCode: Read<{ readonly code: string | null }> = (value) =>
   value === undefined ? undefined : (recordOf({ code: text })(value) ?? { code: null });
 
@@ -92,7 +97,7 @@ const someOfProject = recordOf<Partial<ProjectSummary>>({
   instructions: maybe(text),
 });
 
-/** Only what has changed, which may be nothing. */
+/** Reads the changed fields of a project, which may be none. */
 export const projectChange: typeof someOfProject = (value) => (value === null ? {} : someOfProject(value));
 
 const source = recordOf<ProjectSource>({ machine_id: text, path: text, kind: words });
@@ -129,7 +134,7 @@ export const member = recordOf<ProjectMember>({
 export const run = recordOf<RunRecord>({
   id: text,
   chat_id: words,
-  // Those that the app doesn't know count as neither active nor finished.
+  // A status that the app doesn't know counts as neither active nor finished.
   status: text as Read<RunStatus>,
   model: words,
   reasoning_effort: words,
@@ -145,7 +150,7 @@ export const run = recordOf<RunRecord>({
   cached_tokens: count,
 });
 
-/** The chat reads its messages and events as it reads the frames that bring them. */
+/** The chat validates messages and events itself, in the same way as the frames of its socket. */
 export const messages = listing(record as unknown as Read<ChatMessage>);
 
 export const runEvents = recordOf<RunEventsPage>({

@@ -14,14 +14,14 @@ import { userErrorMessage } from './userErrorMessage';
 
 type Query = BackendRequestOptions['query'];
 
-/** One function per endpoint of the hosted service. */
+/** REST client of the hosted service, with one function for each endpoint. */
 export const backendApi = {
   auth: {
     requestOtp: (email: string) =>
       backendJson(answers.sentCode, '/auth/request-otp', { method: 'POST', body: { email }, auth: false }),
-    /** The start waits for it, and can do without. */
+    /** Has a short timeout, because the start of the app waits for this optional request. */
     me: () => backendJson(answers.profile, '/auth/me', { silenceMs: 8_000 }),
-    /** The name belongs to the account at the sign-in service, which is asked directly. */
+    /** The name is part of the account, which the sign-in service stores. */
     async updateFullName(name: string): Promise<void> {
       try {
         await hostedAuthClient().updateUser({ full_name: name, display_name: name });
@@ -68,7 +68,7 @@ export const backendApi = {
       list: (id: string) => backendJson(answers.listing(answers.member), at`/projects/${id}/members`),
       invite: (id: string, email: string) =>
         backendJson(answers.member, at`/projects/${id}/members`, { method: 'POST', body: { email } }),
-      /** The member `me` leaves the project. */
+      /** Removes a member from the project. With `me` as the member, the user leaves it. */
       remove: (id: string, member: string) =>
         backendJson(answers.ignoreResponse, at`/projects/${id}/members/${member}`, { method: 'DELETE' }),
     },
@@ -118,14 +118,14 @@ export const backendApi = {
   },
 };
 
-/** A path whose inserted ids can't change which endpoint is meant. */
+/** Builds a path and encodes the inserted ids, so that they can't change which endpoint is called. */
 function at(texts: TemplateStringsArray, ...ids: readonly string[]): string {
   return String.raw({ raw: texts }, ...ids.map(encodeURIComponent));
 }
 
 type FormEntry = string | readonly [file: Blob, name: string] | null | undefined;
 
-/** Entries without a value are left out. */
+/** Builds form data without the empty entries. */
 function form(entries: Readonly<Record<string, FormEntry>>): FormData {
   const data = new FormData();
   for (const [name, entry] of Object.entries(entries)) {

@@ -57,7 +57,7 @@ export interface RenderFields {
 
 export interface RenderJob {
   readonly id: string;
-  /** `queued` and `running` while it works, `failed` or `cancelled`; anything else is finished. */
+  /** `queued`, `running`, `failed` or `cancelled`. Any other value means that the render is finished. */
   readonly status: string;
   readonly error?: { readonly message: string } | null;
 }

@@ -3,12 +3,17 @@ import type { Read } from '../../../shared/read';
 import { currentAccessToken, renewAccessToken } from '../auth/hostedAuthClient';
 import { buildSettings } from '../buildSettings';
 
-/** Some networks take a request and never answer it. What still flows may take as long as it needs. */
+/**
+ * Time in ms without any data after which a request is aborted. Some networks accept requests and never
+ * respond.
+ */
 const SILENCE_MS = 20_000;
-/** Until the answer to a file begins, which may be large and the line slow. */
+/**
+ * Time in ms until the response to an upload or download must begin. Files may be large and connections slow.
+ */
 const TRANSFER_MS = 600_000;
 
-/** An answer of the hosted service that was no success. */
+/** Thrown when the hosted service responds with an error. */
 export class ApiError extends Error {
   override readonly name = 'ApiError';
 
@@ -16,7 +21,7 @@ export class ApiError extends Error {
     readonly status: number,
     readonly code: string,
     message: string,
-    /** Seconds; null when the service names none. */
+    /** Time in seconds after which to retry, or null if the service specifies none. */
     readonly retryAfter: number | null = null,
   ) {
     super(message);
@@ -29,30 +34,33 @@ export class ApiError extends Error {
 
 export interface BackendRequestOptions {
   readonly method?: string;
-  /** Sent as JSON. */
+  /** Payload that is sent as JSON. */
   readonly body?: unknown;
-  /** Wins over `body`. */
+  /** Takes precedence over `body`. */
   readonly formData?: FormData;
-  /** Entries that are null or empty are left out. */
+  /** Query parameters. Null, undefined and empty values are left out. */
   readonly query?: Readonly<Record<string, string | number | boolean | null | undefined>>;
-  /** Send the user's token and renew it when it is refused. On unless false. */
+  /** Whether to send the user's access token, and to renew it when it is refused. Defaults to true. */
   readonly auth?: boolean;
   readonly signal?: AbortSignal;
   readonly accept?: string;
-  /** How long the service may keep silent. */
+  /** Time in ms without any data after which the request is aborted. */
   readonly silenceMs?: number;
 }
 
 let onUnauthorized: (() => void) | null = null;
 
-/** Called when a request stays unauthorized with a renewed token. There is one handler at a time. */
+/**
+ * Sets the handler for requests that stay unauthorized even with a renewed token. Replaces the previous
+ * handler.
+ */
 export function setUnauthorizedHandler(handler: () => void): void {
   onUnauthorized = handler;
 }
 
 export async function backendFetch(path: string, options: BackendRequestOptions = {}): Promise<Response> {
   const address = addressOf(path, options.query);
-  // The token opens the user's account: no other host may see it.
+  // The token gives access to the user's account, so it must not be sent to any other host.
   const auth = options.auth !== false && (!isWhole(path) || isBackend(address));
   const token = auth ? await currentAccessToken() : null;
   let response = await send(address, options, token);
@@ -69,7 +77,7 @@ export async function backendFetch(path: string, options: BackendRequestOptions 
   return response;
 }
 
-/** The answer, read by what the caller expects of it. */
+/** Sends a request and returns its response, validated by `read`. */
 export async function backendJson<Answer>(
   read: Read<Answer>,
   path: string,
@@ -91,7 +99,10 @@ export async function backendBytes(
   return new Uint8Array(await response.arrayBuffer());
 }
 
-/** A proxy or the sign-in page of a network may answer in place of the service, and with success. */
+/**
+ * Returns the error for a successful response that isn't from the service but from a proxy or the sign-in
+ * page of a network.
+ */
 function unreadable({ status }: Response): ApiError {
   const message = 'The answer did not come from Dolva. Check your network connection.';
   return new ApiError(status, 'unreadable_answer', message);
@@ -115,7 +126,7 @@ function send(address: string, options: BackendRequestOptions, token: string | n
   );
 }
 
-/** Gives up when nothing comes for so long, be it the answer's beginning or its next piece. */
+/** Fetches a response, and aborts if the response doesn't begin in time or if its body stalls. */
 async function fetchUntilSilent(
   address: string,
   request: RequestInit,
@@ -126,11 +137,11 @@ async function fetchUntilSilent(
   const giveUp = () => silence.abort(new DOMException('The service has fallen silent.', 'TimeoutError'));
   let timer = setTimeout(giveUp, beginsWithinMs);
   const signal = request.signal ? AbortSignal.any([request.signal, silence.signal]) : silence.signal;
-  // Without a cache the browser doesn't hold a request back until an equal one, which may hang, has its answer.
+  // With a cache, the browser would delay a request until an identical one, which may hang, has finished.
   const response = await fetch(address, { ...request, signal, cache: 'no-store' }).finally(() =>
     clearTimeout(timer),
   );
-  // The browser gives a 204 a body, and lets nobody make such an answer.
+  // The browser may give a 204 response a body, but `new Response` throws for this status.
   if (!response.body || response.status === 204) return response;
   const rest = () => {
     clearTimeout(timer);
@@ -183,7 +194,7 @@ async function toldError(response: Response): Promise<{ readonly code?: string; 
       message: typeof error?.message === 'string' ? error.message : undefined,
     };
   } catch {
-    // A proxy's HTML page, or no body at all: the status has to do.
+    // The body is missing or a proxy's HTML page. The caller falls back to the status.
     return {};
   }
 }

@@ -1,9 +1,12 @@
-/** How programs speak of their own faults, in the page or, by its name in front, in the core. */
+/**
+ * Matches the names of programming errors. Errors of the core have the name at the start of their message.
+ */
 const PROGRAM_FAULT = /^(?:Type|Reference|Syntax)Error\b/;
 
 /**
- * A failure of the core arrives with the name of its channel before the text that is meant for people. A fault of
- * the program has none: that goes to the log.
+ * Returns the message of an error from the core without the channel name that precedes it. Programming errors
+ * are
+ * logged and replaced by a general message, because their text doesn't help the user.
  */
 export function coreErrorMessage(error: unknown): string {
   const [name, text] = error instanceof Error ? [error.name, error.message] : ['', String(error)];

@@ -1,11 +1,11 @@
 import { vi } from 'vitest';
-// Tests are checked apart from the pages and learn the global `dolva` from here.
+// Tests are type-checked separately from the pages. This import declares the global `dolva` for them.
 import '../../dolva';
 
 export interface ServiceRequest {
-  /** Such as `GET /projects`; the sign-in service's calls are told by their paths alone. */
+  /** Method and path such as `GET /projects`. The prefixes `/api/v1` and `/auth/v1` are removed. */
   readonly call: string;
-  /** With its question mark; empty when there is none. */
+  /** Query string with its question mark, or an empty string. */
   readonly query: string;
   readonly token: string | null;
   readonly body: unknown;
@@ -13,11 +13,11 @@ export interface ServiceRequest {
 
 type Answers = Record<string, (request: ServiceRequest) => unknown>;
 
-/** Answers the page's requests in a test, each as JSON unless it is a response already. */
+/** Responds to the page's requests in a test. Values other than a `Response` are sent as JSON. */
 export function fakeService(given: Answers): {
   readonly answers: Answers;
   readonly requests: readonly ServiceRequest[];
-  /** How often a call came. */
+  /** Returns how often a call was received. */
   count(call: string): number;
 } {
   const answers = { ...given };
@@ -50,12 +50,12 @@ export function refusal(status: number, code: string, message = code): Response 
   return Response.json({ error: { code, message } }, { status });
 }
 
-/** What the web engine does without a connection. */
+/** Throws the error with which the browser reports a missing connection. */
 export function noConnection(): never {
   throw new TypeError('Failed to fetch');
 }
 
-/** An answer that comes when the test says so. */
+/** Returns a response that stays pending until the test resolves it with `give`. */
 export function deferredResponse<Value>(): {
   readonly answer: () => Promise<Value>;
   give(value: Value): void;

@@ -1,4 +1,4 @@
-/** Ends early when the signal is aborted; it never rejects. */
+/** Waits for a time in ms, or until the signal is aborted. Never rejects. */
 export function pause(ms: number, signal: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
     const end = () => {

@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { coreErrorMessage } from './coreErrorMessage';
 import { userErrorMessage } from './userErrorMessage';
 
-/** Tells the user when the change fails, and never rejects. */
+/** Shows an error message if the change fails. Never rejects. */
 export async function reporting(change: Promise<unknown>): Promise<void> {
   try {
     await change;

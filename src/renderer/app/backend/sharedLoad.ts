@@ -3,13 +3,13 @@ import { pause } from './pause';
 const RETRY_AFTER_MS = [2_000, 5_000, 15_000, 30_000];
 
 export interface SharedLoad {
-  /** Starts the load, or waits for the one that runs. Never rejects: `take` was called or it was not. */
+  /** Starts loading, or waits for the running load. Never rejects: `take` is only called after a success. */
   load(): Promise<void>;
-  /** Gives up the running load; its answer is dropped. */
+  /** Cancels the running load and ignores its response. */
   forget(): void;
 }
 
-/** Loads a list or catalogue of the service, trying again a few times before it gives up. */
+/** Loads a list or catalogue from the service, and retries a few times before it gives up. */
 export function sharedLoad<Answer>(read: () => Promise<Answer>, take: (answer: Answer) => void): SharedLoad {
   let running: { readonly done: Promise<void>; readonly stop: AbortController } | null = null;
 

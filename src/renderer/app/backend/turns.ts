@@ -1,9 +1,10 @@
-/** Answers whether what the asker worked for still goes on. */
+/** Returns whether the turn in which the work began is still the current one. */
 export type StillCurrent = () => boolean;
 
 /**
- * Tells the answers that come too late. Whoever waits takes `current` before and asks it afterwards; it says
- * no once `next` was called, as at a sign-out.
+ * Detects stale responses. Get a check from `current` before waiting, and call it afterwards: it returns
+ * false if
+ * `next` was called in the meantime, for example by a sign-out.
  */
 export class Turns {
   #turn = 0;

@@ -3,7 +3,7 @@ import { ApiError } from './client';
 export const SESSION_EXPIRED = 'Your session has expired. Please sign in again.';
 export const UNKNOWN_FAILURE = 'Something went wrong. Please try again.';
 
-/** The sentence that a toast or a form shows for any failure. */
+/** Returns the message that toasts and forms show for an error. */
 export function userErrorMessage(error: unknown, fallback = UNKNOWN_FAILURE): string {
   if (error instanceof ApiError) return apiMessage(error) || fallback;
   if (isNetworkFailure(error)) return 'Cannot reach the Dolva backend. Check your connection.';
@@ -29,7 +29,9 @@ function apiMessage(error: ApiError): string {
   }
 }
 
-/** The web engine tells a request without an answer only by its error's type and words. */
+/**
+ * Whether a request failed without a response. Browsers report this only by the type and text of the error.
+ */
 function isNetworkFailure(error: unknown): boolean {
   if (error instanceof DOMException) return error.name === 'TimeoutError';
   return error instanceof TypeError && /fetch/i.test(error.message);

@@ -37,7 +37,7 @@ import {
   Workflow,
 } from 'lucide-react';
 
-/** The icons that a command may have, in the order in which they are offered. */
+/** Icons available for commands, in the order in which the user can choose them. */
 export const COMMAND_ICONS: ReadonlyMap<string, LucideIcon> = new Map(
   Object.entries({
     Aperture,
@@ -79,7 +79,7 @@ export const COMMAND_ICONS: ReadonlyMap<string, LucideIcon> = new Map(
 );
 
 export interface CommandIconProps {
-  /** What is no name of an icon shows the slash that calls a command. */
+  /** Name of the icon. Unknown names show a slash. */
   readonly name: string;
   readonly className?: string;
 }

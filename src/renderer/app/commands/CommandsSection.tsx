@@ -11,7 +11,7 @@ import { CommandCategory } from './rows/CommandCategory';
 import { UserCommandList } from './rows/UserCommandList';
 import { useMissingFiles } from './useMissingFiles';
 
-/** The user's own commands, and what the user adds to the built-in ones. */
+/** Settings section with the user's own commands and with the user's additions to the built-in commands. */
 export function CommandsSection({ open }: { readonly open: boolean }) {
   const catalog = useStore(AppInfoStore, (state) => state.commands);
   const notes = useStore(UiSettingsStore, (state) => state.commandNotes);
@@ -61,7 +61,9 @@ export function CommandsSection({ open }: { readonly open: boolean }) {
   );
 }
 
-/** In place of the built-in commands until the service has listed them; one whose agent has none lists none. */
+/**
+ * Replaces the built-in commands until the service has listed them. Stays hidden if the service lists none.
+ */
 function MissingCatalog({ open }: { readonly open: boolean }) {
   const [loading, setLoading] = useState(true);
   const load = useCallback(async () => {

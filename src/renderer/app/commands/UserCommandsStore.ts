@@ -5,7 +5,7 @@ import type {
   UserCommandsState,
 } from '../../../shared/records/commands';
 
-/** The pages' mirror of the user's own commands, which the core keeps. */
+/** Copy of the user's own commands, which the core stores. */
 export interface UserCommands extends UserCommandsState {
   hydrate(): Promise<void>;
   save(command: UserCommandInput, options?: UserCommandSaveOptions): Promise<UserCommandSaveAnswer>;
@@ -30,7 +30,7 @@ export const UserCommandsStore = createStore<UserCommands>()((set) => {
 
     async save(command, options) {
       const answer = await dolva.userCommands.save(command, options);
-      // The command is saved whether or not this succeeds, and the core pushes the change as well.
+      // If this fails, the command is saved nevertheless, and the core also pushes the change.
       if (answer.ok) await dolva.userCommands.get().then(take, () => {});
       return answer;
     },

@@ -15,7 +15,7 @@ const command = { ...item, text: '', files, created_at: '', updated_at: '' };
 const catalog = { categories: [{ id: 'model', title: 'Model', items: [item] }] };
 
 test('a built-in command hides one of the user that has its name', async () => {
-  // Only the one field is read.
+  // The code under test reads only the field `kind`.
   const stat = async (path: string) => ({ kind: path === '/gone.csv' ? null : 'file' }) as never;
   vi.stubGlobal('dolva', fakeDolva({ fs: { stat } }).api);
   const commands = [command, { ...command, id: 'doors' }];

@@ -11,7 +11,7 @@ export function catalogHasCommand(catalog: CommandCatalog | null, id: string): b
   return catalog?.categories.some(({ items }) => items.some((item) => item.id === id)) ?? false;
 }
 
-/** Adds the user's commands as a last category. A built-in command hides one of the same name. */
+/** Adds the user's commands as the last category. Leaves out those with the name of a built-in command. */
 export function mergeCommandCatalog(
   catalog: CommandCatalog | null,
   commands: readonly UserCommand[],
@@ -43,12 +43,12 @@ export function splitCommandIds(ids: readonly string[]): {
   };
 }
 
-/** The user's commands that are turned on in a chat. */
+/** Returns the ids of the user's own commands that are turned on in a chat. */
 export function activeUserCommands(chatId: string): readonly string[] {
   return (UserCommandsStore.getState().active[chatId] ?? []).filter((id) => findUserCommand(id));
 }
 
-/** What goes to the agent with a message: the instructions, and the files that still exist. */
+/** Returns the user's commands as they are sent to the agent, with only those files that still exist. */
 export function userCommandPayloads(ids: readonly string[]): Promise<readonly UserCommandPayload[]> {
   const commands = ids.map(findUserCommand).filter((command) => command !== null);
   return Promise.all(

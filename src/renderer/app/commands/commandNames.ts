@@ -3,7 +3,7 @@ import type { UserCommand } from '../../../shared/records/commands';
 import { USER_COMMAND_NAME_PATTERN } from '../../../shared/userCommands';
 import { catalogHasCommand } from './commandCatalog';
 
-/** A command name made of any text: "Plan Élévation 2" gives "plan-elevation-2". */
+/** Turns a text into a command name: "Plan Élévation 2" becomes "plan-elevation-2". */
 export function slugify(text: string): string {
   return text
     .normalize('NFKD')
@@ -15,7 +15,7 @@ export function slugify(text: string): string {
     .replace(/-+$/, '');
 }
 
-/** What is wrong with a name, or null. The command's own name is free to it. */
+/** Returns the problem with a command name, or null. A command may keep its current name, `ownId`. */
 export function validateCommandName(
   name: string,
   catalog: CommandCatalog | null,

@@ -5,7 +5,7 @@ import { AppInfoStore } from '../info/AppInfoStore';
 import { mergeCommandCatalog } from './commandCatalog';
 import { UserCommandsStore } from './UserCommandsStore';
 
-/** The built-in commands with the user's own; null until there is any. */
+/** Returns the built-in commands together with the user's own, or null if there are none. */
 export function useCommandCatalog(): CommandCatalog | null {
   const catalog = useStore(AppInfoStore, (state) => state.commands);
   const commands = useStore(UserCommandsStore, (state) => state.commands);

@@ -3,14 +3,17 @@ import { useStore } from 'zustand';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
 import { UserCommandsStore } from './UserCommandsStore';
 
-/** The paths of files attached to any command at which no file is any more, looked up while `open`. */
+/**
+ * Returns the paths of files that are attached to commands but no longer exist. They are only checked while
+ * `open`.
+ */
 export function useMissingFiles(open: boolean): ReadonlySet<string> {
   const notes = useStore(UiSettingsStore, (state) => state.commandNotes);
   const commands = useStore(UserCommandsStore, (state) => state.commands);
   const [missing, setMissing] = useState<ReadonlySet<string>>(new Set());
 
   const files = [...Object.values(notes), ...commands].flatMap((owner) => owner.files);
-  // A text, so that the files are looked up only when their paths have changed.
+  // Serialized, so that the effect below only runs again when the paths have changed.
   const paths = JSON.stringify([...new Set(files.map((file) => file.local_path))].sort());
 
   useEffect(() => {
@@ -25,7 +28,7 @@ export function useMissingFiles(open: boolean): ReadonlySet<string> {
   return missing;
 }
 
-/** A file that can't be looked up counts as there. */
+/** Whether a file was deleted. If this can't be determined, the file counts as existing. */
 async function isGone(path: string): Promise<boolean> {
   const stat = await dolva.fs.stat(path).catch(() => null);
   return stat !== null && stat.kind !== 'file';

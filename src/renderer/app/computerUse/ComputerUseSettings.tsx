@@ -13,7 +13,10 @@ const REFRESH_MS = 2_000;
 
 const refresh = () => void AppInfoStore.getState().refreshPermissions();
 
-/** The system's permissions, which may change in its own settings while these are open. */
+/**
+ * Settings section for the system permissions. Refreshes regularly, because the user may change them in the
+ * system settings.
+ */
 export function ComputerUseSettings({ active }: { readonly active: boolean }) {
   const status = useStore(AppInfoStore, (state) => state.permissions);
   useEffect(() => {

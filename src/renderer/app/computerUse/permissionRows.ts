@@ -4,7 +4,7 @@ export interface PermissionRow {
   readonly title: string;
   readonly description: string;
   readonly badge?: { readonly ok: boolean; readonly text: string };
-  /** What helps while the badge is not ok. */
+  /** Buttons that are shown while the badge isn't ok. */
   readonly actions?: readonly PermissionAction[];
 }
 
@@ -27,7 +27,7 @@ const NOTHING: PermissionRows = {
   ],
 };
 
-/** What computer use needs from the system, and how that stands. */
+/** Returns the permissions that computer use needs on this platform, with their status. */
 export function permissionRows(status: PermissionStatus | null): PermissionRows {
   switch (status?.platform) {
     case 'darwin':

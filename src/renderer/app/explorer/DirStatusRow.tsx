@@ -5,7 +5,7 @@ import type { CreateRow, EntryRow, TreeRow } from './treeRows';
 
 type StatusRow = Exclude<TreeRow, EntryRow | CreateRow>;
 
-/** What there is to say of a folder in place of its entries, or below them. */
+/** Shows the status of a folder instead of its entries or below them. */
 export function DirStatusRow({ status, row }: { readonly status: StatusRow; readonly row: number }) {
   return (
     <div

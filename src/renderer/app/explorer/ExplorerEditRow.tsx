@@ -14,7 +14,7 @@ export interface ExplorerEditRowProps {
   onOpenFile(path: string): void;
 }
 
-/** Asks for the name of a new file or folder where it will stand. */
+/** Row in the tree where the user enters the name of a new file or folder. */
 export function ExplorerEditRow({ row, content, onOpenFile }: ExplorerEditRowProps) {
   const { depth, creating, siblings } = content;
   const { parent, kind, template } = creating;

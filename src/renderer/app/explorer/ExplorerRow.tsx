@@ -13,19 +13,19 @@ export interface ExplorerRowProps {
   readonly entry: ExplorerEntry;
   readonly expanded: boolean;
   readonly selected: boolean;
-  /** What is dragged would fall into this folder. */
+  /** Whether a dragged item would be dropped into this folder. */
   readonly isTarget: boolean;
   readonly flashing: boolean;
-  /** In place of the name while it is being changed. */
+  /** Replaces the name while it is being edited. */
   readonly nameInput: ReactNode;
 }
 
-/** Drawn again only when one of its own values changes. */
+/** Memoized, so that a row only renders again when one of its own values changes. */
 export const ExplorerRow = memo(function ExplorerRow(props: ExplorerRowProps) {
   const { id, row, depth, entry, expanded, selected, isTarget, flashing, nameInput } = props;
   const isFolder = entry.kind === 'folder';
   return (
-    // biome-ignore lint/a11y/useFocusableInteractive: rows come and go with scrolling, so the tree holds the focus
+    // biome-ignore lint/a11y/useFocusableInteractive: the tree has the focus, because rows come and go
     <div
       id={id}
       role="treeitem"

@@ -16,7 +16,7 @@ import {
 interface Explorer extends ExplorerState, FileActions {
   init(rootPath: string): void;
   reset(): void;
-  /** Settles when the folder's last pending read has been applied. */
+  /** Resolves when the last pending read of the folder has been applied. */
   loadDir(folder: string): Promise<void>;
   expand(folder: string): void;
   collapse(folder: string): void;
@@ -25,14 +25,14 @@ interface Explorer extends ExplorerState, FileActions {
   select(path: string | null): void;
   refreshAll(): Promise<void>;
   applyChange(change: ExplorerChange): void;
-  /** Asks for the name of a new entry, which comes where the selection is unless a folder is given. */
+  /** Asks for the name of a new entry. Without a `parent`, the entry is created at the selection. */
   beginCreate(entry: Omit<PendingCreate, 'id' | 'parent'> & { readonly parent?: string }): void;
   cancelCreate(): void;
   beginRename(path: string): void;
   cancelRename(): void;
 }
 
-/** The path itself, or the folder straight below the root that holds it. */
+/** Returns the path itself, or its ancestor directly below the root. */
 function topLevelOf(root: string, path: string): string {
   let top = path;
   while (isInsidePath(root, parentPath(top))) top = parentPath(top);

@@ -8,7 +8,7 @@ import { ToolbarIconButton } from '../../kit/toolbar';
 import { ExplorerStore } from './ExplorerStore';
 import { newFileEntries } from './explorerMenu';
 
-/** Long enough for the eye to see that something happened. */
+/** Minimum time in ms for which the refresh icon spins, so that users notice it. */
 const SPIN_MS = 400;
 
 export function ExplorerToolbar({
@@ -46,7 +46,7 @@ export function ExplorerToolbar({
         <DropdownMenuContent
           align="start"
           className="min-w-55"
-          // The focus is with the name of the new file by now.
+          // The name field of the new file already has the focus.
           onCloseAutoFocus={(event) => ExplorerStore.getState().creating && event.preventDefault()}
         >
           <MenuEntries entries={newFileEntries()} />

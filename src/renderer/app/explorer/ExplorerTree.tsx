@@ -11,7 +11,7 @@ export interface ExplorerTreeProps {
   onOpenFile(path: string): void;
 }
 
-/** The open folder: its name with what can be done to it as a whole, and its files. */
+/** The open folder with its toolbar and its files. */
 export function ExplorerTree({ rootPath, rootName, onOpenFile }: ExplorerTreeProps) {
   const rootMissing = useStore(ExplorerStore, (state) => state.rootMissing);
 

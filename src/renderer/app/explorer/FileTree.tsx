@@ -34,7 +34,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
 
   useEffect(() => (ref.current ? followClipboard(ref.current) : undefined), [ref]);
 
-  /** Where the first row would begin in the window. */
+  /** Returns the window coordinate at which the first row begins. */
   const topOfRows = () => (ref.current ? ref.current.getBoundingClientRect().top - ref.current.scrollTop : 0);
   const rowAt = (clientY: number) => rows[Math.floor((clientY - topOfRows()) / ROW_HEIGHT)];
   const { target, handlers } = useTreeDrop((clientY) => {
@@ -49,7 +49,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   }
 
   async function trashFromTree(path: string) {
-    // The key pressed twice asks for the same once more while the first is still under way.
+    // If the key is pressed twice, the first request may still be running.
     if (trashing.current === path) return;
     trashing.current = path;
     const neighbour = neighbourOf(rows, positions.get(path) ?? -1);
@@ -72,13 +72,13 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
     if (step.kind === 'open') pick(step.entry);
     else if (step.kind === 'rename') explorer.beginRename(step.path);
     else if (step.kind !== 'trash') explorer[step.kind](step.path);
-    // A key held down would go on through the whole folder.
+    // Holding the key down would otherwise delete the whole folder, entry by entry.
     else if (!event.repeat) askToTrash(step.path);
   }
 
   function onContextMenu(event: MouseEvent) {
     event.preventDefault();
-    // The menu key presses no button, and the browser knows nothing of the selected row.
+    // The menu key reports no mouse button, and the browser doesn't know the position of the selected row.
     const byKey = event.button < 0 && selectedAt >= 0;
     const y = byKey ? topOfRows() + (selectedAt + 1) * ROW_HEIGHT : event.clientY;
     const row = byKey ? rows[selectedAt] : rowAt(y);
@@ -97,7 +97,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
         aria-activedescendant={selectedAt >= 0 ? `${id}-${selectedAt}` : undefined}
         className={cn(
           'group/tree scroll-quiet focus-inset contain-strict relative min-h-0 flex-1 overflow-y-auto',
-          // The selected row itself shows where the keyboard is.
+          // With a selection, the selected row shows that the tree has the focus.
           selectedAt < 0
             ? 'focus-visible:outline-1 focus-visible:outline-line-strong'
             : 'outline-transparent!',
@@ -106,7 +106,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
         onKeyDown={onKeyDown}
         onContextMenu={onContextMenu}
         onClick={({ target: pressed, clientY }) => {
-          // Assistive technology presses a row without telling a place.
+          // Assistive technology may click a row without coordinates.
           const item = pressed instanceof Element ? pressed.closest('[role="treeitem"]') : null;
           const row = item ? rows[Number(item.id.slice(id.length + 1))] : rowAt(clientY);
           if (row?.kind === 'entry') pick(row.entry);
@@ -125,7 +125,8 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
               const { key, entry, depth, expanded } = row;
               return (
                 <ExplorerRow
-                  // What is being typed stays with its own row.
+                  // Rows share elements while scrolling, but the row being renamed keeps its own, so that the
+                  // typed text stays with it.
                   key={key === renaming ? key : at % slots}
                   id={`${id}-${at}`}
                   row={at}

@@ -5,25 +5,28 @@ import { explorerAnswer } from './explorerAnswer';
 import { type ExplorerState, LOADING } from './treeState';
 
 const FLASH_MS = 1500;
-/** More at once would be a flicker, not a hint. */
+/** Maximum number of new rows that are highlighted. More would distract instead of helping. */
 const MOST_FLASHING = 40;
 
 interface Load {
-  /** Somebody asked again while a read was under way, so its answer may be old already. */
+  /** Whether another read was requested while this one was running, so that its response may be stale. */
   dirty: boolean;
-  /** The answer is older than a change that the tree shows by now. */
+  /** Whether the response is older than a change that the tree already shows. */
   outdated: boolean;
   done: Promise<void>;
 }
 
-/** Reads folders into the tree's state: one read at a time for each, and one more for any number of requests. */
+/**
+ * Reads folders into the state of the tree. Runs one read at a time for each folder. Requests during a read
+ * lead to one more read in total.
+ */
 export class FolderReader {
   readonly #turns = new Turns();
   readonly #loads = new Map<string, Load>();
 
   constructor(readonly store: Pick<StoreApi<ExplorerState>, 'getState' | 'setState'>) {}
 
-  /** Settles when the folder's last pending read has been applied. */
+  /** Resolves when the last pending read of the folder has been applied. */
   read(folder: string): Promise<void> {
     if (this.store.getState().rootPath === null) return Promise.resolve();
     const running = this.#loads.get(folder);
@@ -37,7 +40,10 @@ export class FolderReader {
     return load.done;
   }
 
-  /** Reads folders whose change the tree shows already; an answer on its way would take it back. */
+  /**
+   * Reads folders whose change the tree already shows. Ignores the response of a running read, because it
+   * would undo the change.
+   */
   async readChanged(folders: readonly string[]): Promise<void> {
     const reads = [...new Set(folders)].map((folder) => {
       const running = this.#loads.get(folder);
@@ -47,7 +53,7 @@ export class FolderReader {
     await Promise.all(reads);
   }
 
-  /** Marks rows for a moment. */
+  /** Highlights rows for a short time. */
   flash(paths: readonly string[]): void {
     if (paths.length === 0 || paths.length > MOST_FLASHING) return;
     const { getState, setState } = this.store;
@@ -61,7 +67,7 @@ export class FolderReader {
     }, FLASH_MS);
   }
 
-  /** What is under way no longer changes anything. */
+  /** Ignores the results of all running reads. */
   forget(): void {
     this.#turns.next();
     this.#loads.clear();

@@ -1,9 +1,10 @@
-/** The same function each time, so that it runs once and not whenever the message changes. */
+/** Defined outside the component, so that the ref callback only runs on mount and not on every render. */
 const show = (bubble: HTMLElement | null) => bubble?.showPopover();
 
 /**
- * Says what is wrong with the name that is being typed. It lies in the browser's top layer, since the tree
- * cuts off whatever reaches out of it, and the browser itself keeps it beside the input.
+ * Shows the problem with the name that is being typed. The bubble is a popover, because the tree would clip
+ * it, and CSS
+ * anchors it to the input.
  */
 export function InlineErrorBubble({ message }: { readonly message: string }) {
   return (

@@ -6,13 +6,16 @@ import { typedName } from './typedName';
 export interface InlineNameInputProps {
   readonly label: string;
   readonly initialName: string;
-  /** Folders are renamed whole; of a file's name the extension stays unless the person changes it. */
+  /**
+   * Determines the initial selection: the whole name of a folder, but only the part before the extension of a
+   * file.
+   */
   readonly kind: 'file' | 'folder';
-  /** In lower case. */
+  /** Names of the other entries, in lower case. */
   readonly takenNames: ReadonlySet<string>;
-  /** For names that are typed without one. */
+  /** Extension that is added to names without one. */
   readonly extension?: string;
-  /** Answers why the name could not be given, or null. */
+  /** Applies the name. Returns the reason for a failure, or null. */
   onCommit(name: string): Promise<string | null>;
   onCancel(): void;
 }
@@ -21,13 +24,16 @@ const keepFromRow = (event: MouseEvent) => event.stopPropagation();
 
 export function InlineNameInput(props: InlineNameInputProps) {
   const { label, initialName, kind, takenNames, extension, onCommit, onCancel } = props;
-  /** Null until the person types: the suggested name changes when somebody else takes it. */
+  /** Null until the user types. Until then, the suggested name may change if another entry takes it. */
   const [typed, setTyped] = useState<string | null>(null);
   const [refusal, setRefusal] = useState<string | null>(null);
   const [committing, setCommitting] = useState(false);
   const input = useRef<HTMLInputElement>(null);
   const tree = useRef<HTMLElement>(null);
-  /** Not state: giving the focus away, as a cancel does, ends the input a second time at once. */
+  /**
+   * A ref and not state, because cancelling blurs the input, which triggers a second end before the next
+   * render.
+   */
   const ended = useRef(false);
   const { name, problem } = typedName(typed ?? initialName, takenNames, extension);
   const message = committing ? null : (refusal ?? problem);
@@ -39,7 +45,7 @@ export function InlineNameInput(props: InlineNameInputProps) {
     input.current?.setSelectionRange(0, kind === 'folder' ? initialName.length : extensionIndex(initialName));
   }, [typed, kind, initialName]);
 
-  /** A person who has gone elsewhere meanwhile stays there. */
+  /** Returns the focus to the tree, unless the user has moved it elsewhere in the meantime. */
   function giveFocusBack() {
     const { activeElement } = document;
     if (activeElement === input.current || activeElement === document.body) {
@@ -92,12 +98,12 @@ export function InlineNameInput(props: InlineNameInputProps) {
           setRefusal(null);
         }}
         onKeyDown={(event) => {
-          // While an input method composes, both keys belong to it.
+          // During text composition, Enter and Escape belong to the input method.
           if (event.nativeEvent.isComposing) return;
           if (event.key === 'Escape') cancel();
           else if (event.key === 'Enter') void commit(false);
         }}
-        // Another application in front is no answer yet.
+        // The name isn't committed when only the window loses the focus to another application.
         onBlur={() => document.hasFocus() && void commit(true)}
         onMouseDown={keepFromRow}
         onClick={keepFromRow}

@@ -6,7 +6,7 @@ import { InlineNameInput } from './InlineNameInput';
 import { parentPath } from './paths';
 import { namesTaken } from './typedName';
 
-/** Stands in the place of an entry's name. */
+/** Replaces the name of an entry while it is being renamed. */
 export function RenameInput({ entry }: { readonly entry: ExplorerEntry }) {
   const { path, name, kind } = entry;
   const siblings = useStore(ExplorerStore, ({ dirs }) => dirs[parentPath(path)]?.entries);

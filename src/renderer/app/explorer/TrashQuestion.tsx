@@ -5,15 +5,15 @@ import { baseName } from './paths';
 import { trashPlaceName } from './platformTexts';
 
 export interface TrashQuestionProps {
-  /** Null while there is nothing to ask. */
+  /** Path to delete, or null while the dialog is closed. */
   readonly path: string | null;
   readonly onClose: () => void;
   readonly onTrash: (path: string) => Promise<void>;
 }
 
-/** Asks before something goes to the trash in which somebody may be working. */
+/** Asks for confirmation before deleting files that are open in tabs. */
 export function TrashQuestion({ path, onClose, onTrash }: TrashQuestionProps) {
-  // It can still be read while its dialog fades.
+  // The content stays visible while the dialog fades out.
   const last = useRef({ path: '', titles: [] as readonly string[] });
   const tabs = path === null ? [] : tabsUnder(path);
   if (path !== null && tabs.length > 0) last.current = { path, titles: tabs.map(({ title }) => title) };

@@ -4,7 +4,10 @@ export const ROW_HEIGHT = 24;
 
 const STEP = 12;
 
-/** Where a row stands. Moved rather than laid out there, so that scrolling paints its inside only once. */
+/**
+ * Returns the style that positions a row. A translation is used instead of `top`, so that scrolling doesn't
+ * repaint the content.
+ */
 export function placeOfRow(row: number, depth: number, inset = 0): CSSProperties {
   return {
     top: 0,
@@ -14,7 +17,7 @@ export function placeOfRow(row: number, depth: number, inset = 0): CSSProperties
   };
 }
 
-/** Thin lines that tell the levels apart, only while the pointer is over the tree. */
+/** Thin lines that show the nesting level while the pointer is over the tree. */
 export function TreeIndent({ depth }: { readonly depth: number }) {
   if (depth === 0) return null;
   return (

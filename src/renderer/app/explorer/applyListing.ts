@@ -5,8 +5,8 @@ import { type DirListing, dropExplorerPaths, type ExplorerState, LOADING } from 
 const COMPARED = ['path', 'kind', 'size', 'mtimeMs', 'ext', 'symlink'] as const;
 
 /**
- * The new entries with the old objects wherever nothing changed, and the old list itself when nothing
- * changed at all: rows are drawn again only for a new object.
+ * Returns the new entries, but reuses the old objects of unchanged ones. Returns the old list if nothing
+ * has changed. Rows only render again for a new object.
  */
 function reconcileEntries(
   before: readonly ExplorerEntry[],
@@ -29,11 +29,11 @@ function pathsMissingIn(listing: readonly ExplorerEntry[], entries: readonly Exp
 
 export interface AppliedListing {
   readonly state: ExplorerState;
-  /** What a folder known before has gained. */
+  /** Paths that are new since the previous read. Empty for the first read. */
   readonly added: readonly string[];
 }
 
-/** The state after a folder was read. */
+/** Returns the state of the tree after a folder was read. */
 export function applyListing(
   state: ExplorerState,
   folder: string,

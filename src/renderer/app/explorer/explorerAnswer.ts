@@ -1,7 +1,7 @@
 import type { FileResult } from '../../../shared/records/files';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 
-/** A channel that fails is one more way for the core to say no. */
+/** Converts a rejected request into a failed result, so that callers handle both in the same way. */
 export async function explorerAnswer<Answer>(
   request: Promise<FileResult<Answer>>,
 ): Promise<FileResult<Answer>> {

@@ -8,7 +8,7 @@ import { canMoveInTree } from './useTreeDrop';
 beforeEach(() => ExplorerStore.setState({ rootPath: '/work/villa' }));
 afterEach(() => ExplorerStore.getState().reset());
 
-/** A drop as any web page could bring it about. */
+/** Returns a drop event with data as any web page could create it. */
 function foreignDrop(payload: unknown): DragEvent {
   return { dataTransfer: { getData: () => JSON.stringify(payload) } } as unknown as DragEvent;
 }

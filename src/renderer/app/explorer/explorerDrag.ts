@@ -2,7 +2,7 @@ import type { DragEvent } from 'react';
 import type { ExplorerEntry, PickedFile } from '../../../shared/records/files';
 import { isInsideProjectRoot } from './projectRoot';
 
-/** How a row of the explorer travels to other parts of the page, and to other windows. */
+/** Data type for dragging files from the explorer to other parts of the page and to other windows. */
 const DRAG_TYPE = 'application/x-dolva-file';
 
 let current: ExplorerEntry | null = null;
@@ -12,12 +12,16 @@ export function startExplorerDrag({ dataTransfer }: DragEvent, entry: ExplorerEn
   dataTransfer.setData(DRAG_TYPE, JSON.stringify({ path, name, kind, size, ext, mime: null }));
   dataTransfer.effectAllowed = 'copyMove';
   current = entry;
-  // The browser tells no end of a drag whose row has gone from the page; the next move of the pointer does.
+  // The browser fires no `dragend` if the dragged row was removed from the page. The next pointer move then
+  // ends the drag.
   window.addEventListener('dragend', endExplorerDrag, { capture: true, once: true });
   window.addEventListener('pointermove', endExplorerDrag, { capture: true, once: true });
 }
 
-/** What is being dragged out of this page's tree; a drag's own data can't be read before the drop. */
+/**
+ * Returns the entry that is being dragged from this page's tree. The data of a drag event can't be read
+ * before the drop.
+ */
 export function currentExplorerDrag(): ExplorerEntry | null {
   return current;
 }
@@ -31,8 +35,9 @@ export function hasExplorerDrag({ dataTransfer }: DragEvent): boolean {
 }
 
 /**
- * The file that a drop brings. Any web page can start a drag that names any file of this computer, so one that
- * did not begin in this page's tree may only name a file of the open folder.
+ * Returns the dropped file. Any web page can start a drag that names any file on this computer. Unless the
+ * drag
+ * started in this tree, only files in the open folder are accepted.
  */
 export function readExplorerDrag({ dataTransfer }: DragEvent): PickedFile | null {
   const file = parsePayload(dataTransfer.getData(DRAG_TYPE));

@@ -10,7 +10,10 @@ import { relativePath } from './paths';
 import { revealLabel, trashPlaceName } from './platformTexts';
 import { folderFor } from './treeState';
 
-/** The kinds of new files, by program; they go where the selection is unless a folder is given. */
+/**
+ * Returns the menu entries for new files, grouped by program. Without a `parent`, files are created at the
+ * selection.
+ */
 export function newFileEntries(parent?: string): readonly MenuEntry[] {
   const { beginCreate } = ExplorerStore.getState();
   return NEW_FILE_GROUPS.flatMap(({ id, heading }, at): MenuEntry[] => [
@@ -28,7 +31,7 @@ export function newFileEntries(parent?: string): readonly MenuEntry[] {
   ]);
 }
 
-/** What can be done with an entry, or with the root where there is none. */
+/** Returns the menu entries for an entry of the tree, or for the root if there is none. */
 export function explorerMenuEntries(
   rootPath: string,
   entry: ExplorerEntry | null,

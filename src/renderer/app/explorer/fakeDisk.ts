@@ -5,10 +5,10 @@ import { baseName, isInsidePath, parentPath } from './paths';
 
 const GONE: FileFailure = { ok: false, code: 'not_found', message: 'That item no longer exists.' };
 
-/** Answers the explorer's requests for a few paths in memory; a folder ends in a slash. */
+/** In-memory implementation of the explorer API for tests. The paths of folders end with a slash. */
 export class FakeDisk {
   readonly reads: string[] = [];
-  /** Answers about folders wait for it, though they tell what was there when they were asked. */
+  /** Delays the responses of `readDir`. They still list the files that existed at the time of the request. */
   answersAfter: Promise<unknown> = Promise.resolve();
   #paths: Set<string>;
 
@@ -20,7 +20,7 @@ export class FakeDisk {
     this.#paths.add(path);
   }
 
-  /** Takes everything in a folder along. */
+  /** Removes a file, or a folder with all its content. */
   remove(path: string): void {
     for (const other of this.#paths) if (`${other}/`.startsWith(`${path}/`)) this.#paths.delete(other);
   }

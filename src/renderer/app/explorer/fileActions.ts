@@ -15,7 +15,7 @@ import { dropEntries, type ExplorerState, moveEntry, withOpen } from './treeStat
 
 type NewPath = FileResult<{ readonly path: string }>;
 
-/** What changes files. Each tells its failures to the user, and answers them for whoever can say more. */
+/** Operations that change files. Each shows its failures to the user and also returns them to the caller. */
 export interface FileActions {
   createEntry(request: ExplorerCreateRequest): Promise<NewPath>;
   renameEntry(path: string, newName: string): Promise<NewPath>;
@@ -37,7 +37,7 @@ export function fileActions(
   { getState, setState }: Pick<StoreApi<ExplorerState>, 'getState' | 'setState'>,
   reader: FolderReader,
 ): FileActions {
-  /** Shows a change in the tree, unless another folder was opened while the core worked. */
+  /** Shows a change in the tree, unless another folder was opened in the meantime. */
   async function show(
     rootPath: string | null,
     changed: readonly string[],

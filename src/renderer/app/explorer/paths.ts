@@ -1,15 +1,16 @@
 import { fileNameOf } from '../../kit/text';
 
 /**
- * Paths as texts, of either system: "/" and "\" both separate. Nothing here changes letter case or asks
- * the disk.
+ * The functions in this file work on paths of all platforms: both "/" and "\" are separators. They never
+ * change
+ * the letter case or access the disk.
  */
 
 function lastSeparator(path: string): number {
   return Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\'));
 }
 
-/** Keeps a root such as "/" or "C:\" whole. */
+/** Removes separators at the end of a path, but keeps roots such as "/" and "C:\". */
 export function withoutTrailingSeparators(path: string): string {
   let end = path.length;
   while (end > 1 && /[/\\]/.test(path.charAt(end - 1)) && path.charAt(end - 2) !== ':') end--;
@@ -24,7 +25,7 @@ export function baseName(path: string): string {
   return fileNameOf(withoutTrailingSeparators(path));
 }
 
-/** A root is its own parent, and so is a bare name. */
+/** Returns the parent folder. Roots and names without a folder are returned unchanged. */
 export function parentPath(path: string): string {
   const whole = withoutTrailingSeparators(path);
   const at = lastSeparator(whole);
@@ -38,13 +39,16 @@ export function isInsidePath(folder: string, path: string): boolean {
   return /[/\\]$/.test(whole) || /[/\\]/.test(path.charAt(whole.length));
 }
 
-/** With the separator that the folder uses. */
+/** Joins a folder and a relative path with the separator that the folder uses. */
 export function joinPath(folder: string, rest: string): string {
   const separator = folder.includes('\\') && !folder.includes('/') ? '\\' : '/';
   return `${folder.replace(/[/\\]+$/, '')}${separator}${rest.replace(/^[/\\]+/, '')}`;
 }
 
-/** With "/" between its pieces, whatever the system; what lies elsewhere keeps its whole path. */
+/**
+ * Returns the path relative to a folder, with "/" on all platforms. Paths outside the folder are returned
+ * unchanged.
+ */
 export function relativePath(folder: string, path: string): string {
   if (samePath(folder, path)) return '';
   if (!isInsidePath(folder, path)) return path;
@@ -58,21 +62,21 @@ export function isAbsolutePath(path: string): boolean {
   return /^(?:\/|[a-z]:[/\\]|\\\\)/i.test(path);
 }
 
-/** Null for what is no address of a file. */
+/** Returns the path of a `file:` URL, or null for any other text. */
 export function fileUrlToPath(address: string): string | null {
   if (!/^file:/i.test(address)) return null;
   try {
     const { host, pathname } = new URL(address);
     const path = decodeURIComponent(pathname);
     if (host) return `//${host}${path}`;
-    // Windows: "/C:/Work" stands for "C:/Work".
+    // On Windows, the pathname "/C:/Work" stands for the path "C:/Work".
     return /^\/[a-z]:\//i.test(path) ? path.slice(1) : path;
   } catch {
     return null;
   }
 }
 
-/** Of a text that may only look like an address. */
+/** Returns the path of a `file:` URL, even if the URL is malformed. */
 export function pathOfFileAddress(address: string): string {
   return fileUrlToPath(address) ?? address.replace(/^file:\/\//i, '');
 }

@@ -1,4 +1,4 @@
-/** Where deleted files go, by the name that the system gives it. */
+/** Returns the platform's name for the place of deleted files. */
 export function trashPlaceName(): string {
   return dolva.platform === 'win32' ? 'Recycle Bin' : 'Trash';
 }

@@ -1,7 +1,7 @@
 import { ExplorerStore } from './ExplorerStore';
 import { isInsidePath } from './paths';
 
-/** Strictly inside the folder that the explorer shows. */
+/** Whether a path lies inside the folder that the explorer shows. The folder itself doesn't count. */
 export function isInsideProjectRoot(path: string): boolean {
   const { rootPath } = ExplorerStore.getState();
   return rootPath !== null && isInsidePath(rootPath, path);

@@ -2,7 +2,9 @@ import { Notice, type Stop } from '../../../shared/lifecycle';
 
 const runEnded = new Notice<[chatId: string]>();
 
-/** Tells the page that an agent run has ended: files may have changed where no watcher looks. */
+/**
+ * Notifies listeners that an agent run has ended, because it may have changed files that no watcher observes.
+ */
 export function announceRunEnded(chatId: string): void {
   runEnded.emit(chatId);
 }

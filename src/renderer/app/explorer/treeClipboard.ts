@@ -3,7 +3,10 @@ import { ExplorerStore } from './ExplorerStore';
 import { parentPath } from './paths';
 import { creationFolder } from './treeState';
 
-/** What was cut or copied in this tree; it counts as long as the system's clipboard still holds its path. */
+/**
+ * Entry that was cut or copied in this tree. It is only valid while the system clipboard still contains its
+ * path.
+ */
 let held: { readonly path: string; readonly mode: 'copy' | 'move' } | null = null;
 
 function hold(data: DataTransfer, mode: 'copy' | 'move'): void {
@@ -20,14 +23,14 @@ function paste(data: DataTransfer): void {
   const files = [...data.files].map(dolva.fs.pathForFile).filter((path) => path !== '');
   if (files.length > 0) void explorer.importEntries({ sources: files, targetDir, mode: 'copy' });
   else if (held && held.path === data.getData('text/plain')) {
-    // A folder that is still selected is meant to be copied beside itself.
+    // Pasting into the copied folder itself creates a copy next to it.
     const folder = targetDir === held.path ? parentPath(targetDir) : targetDir;
     void explorer.importEntries({ sources: [held.path], targetDir: folder, mode: held.mode });
     if (held.mode === 'move') held = null;
   }
 }
 
-/** Moves and copies files by the keys that do it everywhere, while the tree has the focus. */
+/** Handles the cut, copy and paste shortcuts for files while the tree has the focus. */
 export function followClipboard(tree: HTMLElement): Stop {
   const listener = (event: ClipboardEvent) => {
     const { type, clipboardData } = event;
@@ -36,7 +39,7 @@ export function followClipboard(tree: HTMLElement): Stop {
     if (type === 'paste') paste(clipboardData);
     else hold(clipboardData, type === 'cut' ? 'move' : 'copy');
   };
-  // Without a selected text the browser sends these to the body and not to what has the focus.
+  // Without a text selection, the browser fires these events on the body and not on the focused element.
   const types = ['copy', 'cut', 'paste'] as const;
   for (const type of types) document.addEventListener(type, listener);
   return () => {

@@ -10,7 +10,7 @@ function entry(path: string, kind: 'file' | 'folder'): ExplorerEntry {
 
 const ready = (...entries: ExplorerEntry[]): DirListing => ({ status: 'ready', entries, truncated: false });
 
-/** plans (open) > [empty (open) > its empty row, a.pdf], closed, notes */
+/** plans (open) > [empty (open) > its "empty" row, a.pdf], closed, notes */
 const { rows, positions } = flattenExplorerRows(
   '/',
   {
@@ -26,7 +26,7 @@ const positionOf = (path: string | null) => positions.get(path ?? '') ?? -1;
 test.each([
   ['linux', 'ArrowDown', null, 'select plans'],
   ['linux', 'ArrowUp', null, 'select notes'],
-  // The row that says that a folder is empty is passed.
+  // The keys skip the row that says that a folder is empty.
   ['linux', 'ArrowDown', 'empty', 'select a.pdf'],
   ['linux', 'ArrowUp', 'a.pdf', 'select empty'],
   ['linux', 'ArrowRight', 'closed', 'expand closed'],

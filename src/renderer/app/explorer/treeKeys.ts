@@ -13,10 +13,10 @@ export type TreeStep =
   | { readonly kind: 'collapse'; readonly path: string }
   | { readonly kind: 'rename'; readonly path: string }
   | { readonly kind: 'trash'; readonly path: string }
-  /** Toggles a folder and opens a file. */
+  /** Toggles a folder or opens a file. */
   | { readonly kind: 'open'; readonly entry: ExplorerEntry };
 
-/** The nearest row with an entry, from a position on in one direction; rows that only tell a state are passed. */
+/** Returns the nearest row with an entry in one direction. Skips rows that only show a status. */
 function entryFrom(
   rows: readonly TreeRow[],
   from: number,
@@ -30,7 +30,7 @@ function entryFrom(
   return null;
 }
 
-/** What a key does in the tree, with the selected row at `at` (−1 for none). */
+/** Returns the action of a key in the tree. `at` is the position of the selected row, or −1 for none. */
 export function treeStep(
   { key, metaKey, ctrlKey }: TreeKey,
   rows: readonly TreeRow[],
@@ -75,7 +75,9 @@ export function treeStep(
   }
 }
 
-/** The row to select once an entry has gone: the next one that does not lie in it, else the one before. */
+/**
+ * Returns the path to select after an entry was deleted: the next entry outside it, or else the previous one.
+ */
 export function neighbourOf(rows: readonly TreeRow[], at: number): string | null {
   const gone = rows[at];
   if (gone?.kind !== 'entry') return null;

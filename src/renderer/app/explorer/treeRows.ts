@@ -14,7 +14,7 @@ export type TreeRow =
       readonly key: string;
       readonly depth: number;
       readonly creating: PendingCreate;
-      /** What lies in the same folder already. */
+      /** Entries that already exist in the same folder. */
       readonly siblings: readonly ExplorerEntry[];
     }
   | { readonly kind: 'loading'; readonly key: string; readonly depth: number; readonly dir: string }
@@ -38,7 +38,7 @@ export type TreeRow =
 export type EntryRow = Extract<TreeRow, { kind: 'entry' }>;
 export type CreateRow = Extract<TreeRow, { kind: 'create' }>;
 
-/** The folder that a row belongs to: what is made or dropped there goes into it. */
+/** Returns the folder in which items that are created or dropped on a row are placed. */
 export function folderOfRow(row: TreeRow): string {
   switch (row.kind) {
     case 'entry':
@@ -50,11 +50,11 @@ export function folderOfRow(row: TreeRow): string {
   }
 }
 
-/** No path can equal it. */
+/** Contains a null character, so that it never equals a path. */
 export const CREATE_ROW_KEY = '\0create';
 
 export interface TreeRows {
-  /** The rows that are open to view, from top to bottom. */
+  /** Visible rows of the expanded tree, from top to bottom. */
   readonly rows: readonly TreeRow[];
   readonly positions: ReadonlyMap<string, number>;
 }

@@ -2,12 +2,12 @@ import { compareExplorerEntries } from '../../../shared/explorerOrder';
 import type { ExplorerEntry } from '../../../shared/records/files';
 import { baseName, isInsidePath, parentPath, samePath, withoutTrailingSeparators } from './paths';
 
-/** What is known of one folder. Its entries stay while it is read again. */
+/** Content of one folder. The old entries remain while it is read again. */
 export interface DirListing {
   readonly status: 'loading' | 'ready' | 'error';
-  /** In the core's order: folders first, then by name. */
+  /** Sorted by the core: folders first, then by name. */
   readonly entries: readonly ExplorerEntry[];
-  /** The core listed only the first few thousand. */
+  /** Whether the folder has more entries than the core lists. */
   readonly truncated: boolean;
   readonly error?: string;
   readonly errorCode?: string;
@@ -17,29 +17,29 @@ export const LOADING: DirListing = { status: 'loading', entries: [], truncated: 
 
 export type PathSet = Readonly<Record<string, true>>;
 
-/** A new entry that still gets its name. */
+/** New entry whose name is still being entered. */
 export interface PendingCreate {
-  /** Tells one request from the next, which may come while the first is still being carried out. */
+  /** Distinguishes this request from the next one, which may start before this one has finished. */
   readonly id: number;
   readonly parent: string;
   readonly kind: 'file' | 'folder';
-  /** The id of a new-file type. */
+  /** Id of a type in `NEW_FILE_TYPES`. */
   readonly template?: string;
 }
 
 export interface ExplorerState {
   readonly rootPath: string | null;
-  /** The open folder itself was moved or deleted. */
+  /** Whether the open folder itself was moved or deleted. */
   readonly rootMissing: boolean;
-  /** By the exact path of the folder. */
+  /** Folder contents, keyed by the exact path of the folder. */
   readonly dirs: Readonly<Record<string, DirListing>>;
-  /** The open folders; the root is always open and never among them. */
+  /** Paths of the expanded folders. The root is always expanded and not included. */
   readonly expanded: PathSet;
   readonly selected: string | null;
-  /** The path whose name is being edited. */
+  /** Path of the entry whose name is being edited. */
   readonly renaming: string | null;
   readonly creating: PendingCreate | null;
-  /** The rows that flash. */
+  /** Paths of new rows that are highlighted. */
   readonly recentlyAdded: PathSet;
 }
 
@@ -56,7 +56,10 @@ export const EMPTY: ExplorerState = {
 
 type PathTest = (path: string) => boolean;
 
-/** Asks for each folder above a path, as there may be thousands of paths on either side. */
+/**
+ * Returns a test for paths that equal one of the given paths or lie below it. Looks up the ancestors of each
+ * path, because both sides may have thousands of paths.
+ */
 function isAtOrUnder(paths: readonly string[]): PathTest {
   const tops = new Set(paths.map(withoutTrailingSeparators));
   return (path) => {
@@ -69,11 +72,11 @@ function isAtOrUnder(paths: readonly string[]): PathTest {
 
 function keysWithout<Value>(record: Readonly<Record<string, Value>>, isGone: PathTest) {
   const kept = Object.entries(record).filter(([path]) => !isGone(path));
-  // Rows are built anew for a new record only.
+  // An unchanged record is returned as it is, so that the rows aren't built again.
   return kept.length === Object.keys(record).length ? record : Object.fromEntries(kept);
 }
 
-/** Forgets everything at or below the given paths. */
+/** Removes the given paths and everything below them from the state. */
 export function dropExplorerPaths(state: ExplorerState, paths: readonly string[]): ExplorerState {
   if (paths.length === 0) return state;
   const isGone = isAtOrUnder(paths);
@@ -89,7 +92,7 @@ export function dropExplorerPaths(state: ExplorerState, paths: readonly string[]
   };
 }
 
-/** Carries what is known of a file or folder, and of all that lies in it, over to its new path. */
+/** Updates the paths of a renamed file or folder and of everything inside it. */
 function renameExplorerPrefix(state: ExplorerState, from: string, to: string): ExplorerState {
   const renamed = (path: string) => {
     if (samePath(path, from)) return to;
@@ -109,17 +112,23 @@ function renameExplorerPrefix(state: ExplorerState, from: string, to: string): E
   };
 }
 
-/** What the tree shows at a path; nothing for the root and for what lies in a folder never read. */
+/**
+ * Returns the entry at a path. Returns undefined for the root and for entries of folders that were not read
+ * yet.
+ */
 function entryAt(dirs: ExplorerState['dirs'], path: string): ExplorerEntry | undefined {
   return dirs[parentPath(path)]?.entries.find((entry) => entry.path === path);
 }
 
-/** Where something goes that is made or dropped at an entry: into a folder, or beside a file. */
+/**
+ * Returns the folder for items that are created or dropped on an entry: the folder itself, or the parent
+ * folder of a file.
+ */
 export function folderFor({ kind, path }: ExplorerEntry): string {
   return kind === 'folder' ? path : parentPath(path);
 }
 
-/** Where a new entry goes unless somebody says otherwise. */
+/** Returns the folder for a new entry if the caller specifies none. */
 export function creationFolder({ rootPath, dirs, selected }: ExplorerState): string | null {
   const entry = selected === null ? undefined : entryAt(dirs, selected);
   return entry ? folderFor(entry) : rootPath;
@@ -129,7 +138,7 @@ export function withOpen({ rootPath, expanded }: ExplorerState, folder: string):
   return folder === rootPath ? expanded : { ...expanded, [folder]: true };
 }
 
-/** Takes entries out of the listings that show them, ahead of the next reading. */
+/** Removes entries from the listings immediately, before the folders are read again. */
 export function dropEntries(state: ExplorerState, paths: readonly string[]): ExplorerState {
   const dirs = { ...state.dirs };
   for (const path of paths) {
@@ -141,7 +150,9 @@ export function dropEntries(state: ExplorerState, paths: readonly string[]): Exp
   return dropExplorerPaths({ ...state, dirs }, paths);
 }
 
-/** Shows a renamed or moved entry in its new place ahead of the next reading, so that nothing flickers. */
+/**
+ * Shows a renamed or moved entry at its new position before the folder is read again, which avoids flicker.
+ */
 export function moveEntry(state: ExplorerState, from: string, to: string): ExplorerState {
   if (from === to) return state;
   const entry = entryAt(state.dirs, from);

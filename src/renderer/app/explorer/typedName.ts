@@ -3,17 +3,17 @@ import type { ExplorerEntry } from '../../../shared/records/files';
 import { fileExtension } from './names';
 
 export interface TypedName {
-  /** What the entry would be called. */
+  /** Resulting name, including an added extension. */
   readonly name: string;
   readonly problem: string | null;
 }
 
-/** In lower case: a name that differs from another only by case would be the same file on many systems. */
+/** Returns the names in lower case, because many file systems ignore the letter case. */
 export function namesTaken(entries: readonly ExplorerEntry[] = []): ReadonlySet<string> {
   return new Set(entries.map(({ name }) => name.toLowerCase()));
 }
 
-/** Judges a name while it is typed. The extension is added where the person typed none of their own. */
+/** Validates a name while it is typed. Adds the extension if the user typed none. */
 export function typedName(text: string, takenNames: ReadonlySet<string>, extension = ''): TypedName {
   const typed = text.trim();
   const isBare = typed !== '' && !typed.endsWith('.') && fileExtension(typed) === '';

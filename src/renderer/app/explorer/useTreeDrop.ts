@@ -9,13 +9,13 @@ export function canMoveInTree({ path, kind }: ExplorerEntry, target: string): bo
   return kind === 'file' || !(samePath(path, target) || isInsidePath(path, target));
 }
 
-/** The row of this tree that is being dragged. */
+/** Returns the entry of this tree that is being dragged, if any. */
 function rowOf(event: DragEvent): ExplorerEntry | null {
   return hasExplorerDrag(event) ? currentExplorerDrag() : null;
 }
 
 export interface TreeDrop {
-  /** The folder that would take what is held over the tree. */
+  /** Folder into which the dragged items would be dropped. */
   readonly target: string | null;
   readonly handlers: Readonly<
     Record<'onDragOver' | 'onDragLeave' | 'onDrop', (event: DragEvent<HTMLElement>) => void>
@@ -23,14 +23,16 @@ export interface TreeDrop {
 }
 
 /**
- * Moves rows within the tree and copies files into it from outside. `folderAt` tells the folder at a height of
- * the window.
+ * Moves entries within the tree and copies files into it from other applications. `folderAt` returns the
+ * folder at a
+ * vertical window coordinate.
  */
 export function useTreeDrop(folderAt: (clientY: number) => string): TreeDrop {
   const [target, setTarget] = useState<string | null>(null);
 
   function folderUnder(event: DragEvent): string | null {
-    // A row of another window's tree brings neither: its file lies outside this root.
+    // Drags from another window's tree have neither. They are rejected, because their files lie outside this
+    // root.
     const row = rowOf(event);
     const hasFiles = event.dataTransfer.types.includes('Files');
     if (ExplorerStore.getState().rootMissing || !(row || hasFiles)) return null;

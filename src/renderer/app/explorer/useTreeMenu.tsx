@@ -4,7 +4,7 @@ import { ContextMenu, type ContextMenuProps } from '../../kit/ContextMenu';
 import { explorerMenuEntries } from './explorerMenu';
 
 export interface TreeMenu {
-  /** For an entry, or for the root; at a point of the window. */
+  /** Opens the menu for an entry, or for the root if null, at a point in the window. */
   openMenu(entry: ExplorerEntry | null, x: number, y: number): void;
   readonly menu: ReactNode;
 }

@@ -6,21 +6,26 @@ import type { ExplorerState } from './treeState';
 
 export interface ShownRows extends TreeRows, Pick<VisibleRows<HTMLDivElement>, 'ref'> {
   /**
-   * The positions of the rows to draw. They come in the order of their elements and not from top to bottom, as
-   * an element that is moved costs time, and an input in it would lose the focus.
+   * Positions of the rows to draw. They are ordered by element and not from top to bottom, because moving an
+   * element
+   * is slow and would take the focus from an input in it.
    */
   readonly drawn: readonly number[];
   /**
-   * So many elements take turns in showing rows: a row that scrolls into view takes over that of one which has
-   * left, since making new ones is too slow for a frame.
+   * Number of elements that are reused for rows. A row that scrolls into view takes over the element of a row
+   * that
+   * scrolled out, because creating new elements is too slow for one frame.
    */
   readonly slots: number;
 }
 
-/** The rows of the tree, and which to draw: those in view, and the one whose name is being typed. */
+/**
+ * Returns the rows of the tree and which of them to draw: the visible ones and the one whose name is being
+ * edited.
+ */
 export function useTreeRows(rootPath: string, state: ExplorerState): ShownRows {
   const { dirs, expanded, creating, renaming, selected, rootMissing } = state;
-  // Of a folder that has gone nobody can say that it is empty.
+  // For a deleted folder, the tree shows no rows instead of claiming that the folder is empty.
   const unknown = rootMissing && !dirs[rootPath]?.entries.length;
   const tree = useMemo(
     (): TreeRows =>
@@ -35,7 +40,7 @@ export function useTreeRows(rootPath: string, state: ExplorerState): ShownRows {
   const revealed = useRef<string | null>(null);
   useLayoutEffect(() => {
     const at = wanted === null ? -1 : tree.positions.get(wanted);
-    // A new file is selected before its folder has been read again, so its row may be still to come.
+    // A new file is selected before its folder is read again, so its row may not exist yet.
     if (at === undefined || wanted === revealed.current) return;
     revealed.current = wanted;
     reveal(at);

@@ -5,7 +5,7 @@ import { onRunEnded } from './runEnded';
 let watchers = 0;
 let subscriptions: Owner | null = null;
 
-/** Keeps the explorer current while at least one caller holds its stop function. */
+/** Keeps the explorer up to date until the returned function is called. Callers share the subscriptions. */
 export function watchExplorerChanges(): Stop {
   watchers += 1;
   if (subscriptions === null) {
@@ -14,7 +14,7 @@ export function watchExplorerChanges(): Stop {
     const refresh = () => void ExplorerStore.getState().refreshAll();
     subscriptions.own(onRunEnded(refresh));
     if (dolva.platform === 'darwin') {
-      // macOS doesn't report what other computers change on a server.
+      // macOS doesn't report changes that other computers make on a network drive.
       window.addEventListener('focus', refresh);
       subscriptions.own(() => window.removeEventListener('focus', refresh));
     }

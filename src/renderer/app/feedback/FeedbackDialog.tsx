@@ -19,7 +19,7 @@ import { FeedbackStore, type FeedbackTarget } from './FeedbackStore';
 
 const FEEDBACK_DETAILS_LIMIT = 4000;
 
-/** Asks what was good or bad about an answer, a model viewer or the app. */
+/** Asks for feedback about a response, a model viewer or the app. */
 export function FeedbackDialog() {
   const target = useStore(FeedbackStore, (state) => state.target);
   const [sending, setSending] = useState(false);

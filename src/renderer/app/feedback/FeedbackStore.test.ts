@@ -62,7 +62,7 @@ test('five messages make the app ask for its rating, also after a restart', asyn
   FeedbackStore.setState({ appRequests: 0 });
   await feedback().hydrate();
   expect(feedback().appRequests).toBe(5);
-  // Nobody who has just said that an answer was bad is asked how it goes.
+  // After a bad rating, the user isn't asked how the app is doing.
   feedback().rate('c', answer, 'bad');
   expect(feedback().appRequests).toBe(0);
 });

@@ -9,7 +9,7 @@ import { keptSettings } from '../settings/keptSettings';
 
 export type Rating = MessageRating['rating'];
 
-/** A chat message, or the answer of a run that left none. */
+/** Identifies a chat message, or a run that produced no message. */
 export type RatedResponse = { readonly message_id: string } | { readonly run_id: string };
 
 export type FeedbackTarget =
@@ -28,41 +28,44 @@ export type FeedbackTarget =
     };
 
 interface FeedbackData {
-  /** By `responseKey`. */
+  /** Ratings, keyed by `responseKey`. */
   readonly ratings: Readonly<Record<string, Rating>>;
-  /** What the open dialog is about. */
+  /** Subject of the open feedback dialog, or null. */
   readonly target: FeedbackTarget | null;
-  /** Of the user in model viewers, up to `VIEWER_ACTIONS`. */
+  /** Number of the user's actions in model viewers, up to `VIEWER_ACTIONS`. */
   readonly viewerActions: number;
   readonly viewerPromptClosed: boolean;
-  /** Whether something is selected or drawn in the editor that is shown. */
+  /** Whether the visible editor has a selection or a drawing in progress. */
   readonly isAtWork: boolean;
-  /** Messages sent since the app was last rated, up to `APP_REQUESTS`; kept over restarts. */
+  /**
+   * Number of messages sent since the last prompt to rate the app, up to `APP_REQUESTS`. Persists across
+   * restarts.
+   */
   readonly appRequests: number;
 }
 
 export interface Feedback extends FeedbackData {
   hydrate(): Promise<void>;
-  /** Ratings given in this page win over the stored ones. */
+  /** Loads the stored ratings of a chat. Ratings given in this page take precedence. */
   loadChat(chatId: string): Promise<void>;
-  /** Sends the rating and asks for more about it. */
+  /** Sends the rating and opens a dialog for details. */
   rate(chatId: string, response: RatedResponse, rating: Rating): void;
   rateApp(rating: Rating): void;
   openViewer(target: Extract<FeedbackTarget, { source: 'viewer' }>): void;
   close(): void;
-  /** Throws when the service did not take it; then the target stays. */
+  /** Sends the details. If this fails, it throws and the dialog stays open. */
   submit(categories: readonly string[], details: string): Promise<void>;
   countViewerAction(): void;
   noteWork(isAtWork: boolean): void;
   closeViewerPrompt(): void;
   countRequest(): void;
   closeAppPrompt(): void;
-  /** Nobody is asked how it goes right after something went wrong: only after as much use again. */
+  /** Resets the usage counters, so that users aren't asked for a rating right after something went wrong. */
   noteFailure(): void;
   reset(): void;
 }
 
-/** So much use, and the user is asked how it went. */
+/** Number of actions in model viewers after which the user is asked for feedback. */
 export const VIEWER_ACTIONS = 90;
 export const APP_REQUESTS = 5;
 
@@ -91,7 +94,9 @@ function send(body: FeedbackBody): Promise<null> {
 
 export const FeedbackStore = createStore<Feedback>()((set, get) => {
   const users = new Turns();
-  /** The last request about each response or prompt: the next one waits, so that they arrive in order. */
+  /**
+   * Last request for each response or prompt. The next request waits for it, so that they arrive in order.
+   */
   const pending = new Map<string, Promise<unknown>>();
 
   function sendInTurn(key: string, body: FeedbackBody, onFailure: () => void = () => {}): void {
@@ -140,7 +145,7 @@ export const FeedbackStore = createStore<Feedback>()((set, get) => {
       if (rating === 'bad') get().noteFailure();
       if (before === rating) return;
       sendInTurn(key, { source: 'chat', rating, chat_id: chatId, ...response }, () => {
-        // The user may have changed their mind meanwhile.
+        // The user may have changed the rating in the meantime.
         if (get().ratings[key] === rating) setRating(key, before);
       });
     },

@@ -55,7 +55,7 @@ export function feedbackCategoriesFor(target: FeedbackTarget | null): readonly F
   }
 }
 
-/** Says what goes along with the user's words. */
+/** Tells the user what is sent along with the feedback. */
 export const FEEDBACK_NOTICES = {
   chat: 'Your feedback and this response go to the Dolva team to help improve Dolva.',
   viewer: 'Your feedback and the file’s name go to the Dolva team to help improve Dolva.',

@@ -20,7 +20,7 @@ function pickOpenApp(src: string, app: OpenApp = 'none'): OpenApp {
   return app === 'none' ? toOpenApp(cadFileType(src)?.program) : app;
 }
 
-/** As it reads within a sentence; `app` may be any text of the core. */
+/** Returns the app's name for use within a sentence. `app` may be any text from the core. */
 export function openAppName(src: string, app?: string): string {
   const picked = pickOpenApp(src, toOpenApp(app));
   return picked === 'none' ? 'the default app' : OPEN_APP_LABELS[picked];
@@ -30,7 +30,7 @@ export function toOpenApp(app = 'none'): OpenApp {
   return Object.hasOwn(OPEN_APP_LABELS, app) ? (app as OpenApp) : 'none';
 }
 
-/** The core chooses how a file opens; the app given here only names the button. */
+/** Opens a file in the program that the core chooses. `app` is only used in error messages. */
 export async function openInApp(src: string, app: OpenApp = 'none'): Promise<void> {
   const name = fileNameOf(src);
   const refusal = await dolva.app.openPath(src).catch((error: unknown) => {

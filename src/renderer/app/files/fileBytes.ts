@@ -3,7 +3,7 @@ import type { FileStat } from '../../../shared/records/files';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { isHttpUrl } from '../tabs/tabKinds';
 
-/** The whole of a local file or of a file on the web. Only a read from the web can be cancelled. */
+/** Returns the content of a local file or of a file on the web. Only a read from the web can be cancelled. */
 export async function readFileBytes(source: string, signal?: AbortSignal): Promise<Uint8Array<ArrayBuffer>> {
   try {
     return owned(
@@ -14,7 +14,7 @@ export async function readFileBytes(source: string, signal?: AbortSignal): Promi
   }
 }
 
-/** What the core hands over lies in memory of its own, as most readers want it. */
+/** The core returns bytes in a buffer of their own, which most readers require. */
 const owned = (bytes: Uint8Array) => bytes as Uint8Array<ArrayBuffer>;
 
 async function readFromWeb(address: string, signal?: AbortSignal): Promise<Uint8Array> {
@@ -41,7 +41,7 @@ export function useFileBytes(source: string | null | undefined): FileBytes {
 }
 
 export interface FileStatState {
-  /** Of a missing file `exists` is false; that is no failure. */
+  /** For a missing file, `exists` is false and `error` stays null. */
   readonly stat: FileStat | null;
   readonly loading: boolean;
   readonly error: string | null;
@@ -61,8 +61,9 @@ export interface SourceState<Value> {
 }
 
 /**
- * Whatever is made of a file. Only the present source counts; the signal of an earlier one is aborted, also
- * after it was read, so that what it opened can be closed.
+ * Reads a source with `read`, and ignores results of earlier sources. The signal is aborted when the source
+ * changes,
+ * even after a successful read, so that opened resources can be closed.
  */
 export function useSource<Value>(
   source: string | null | undefined,

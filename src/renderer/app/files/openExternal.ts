@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 
-/** Opens an address in the program that the system has for it, or says why that can't be. */
+/** Opens a URL in the system's default program, and shows an error if this fails. */
 export function openExternal(address: string): void {
   dolva.app.openExternal(address).catch((error: unknown) => {
     toast.error(coreErrorMessage(error));

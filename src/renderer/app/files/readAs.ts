@@ -1,9 +1,10 @@
-/** Its message is meant for people. */
+/** Reading error with a message for users. */
 export class ReadProblem extends Error {}
 
 /**
- * Has a library read a file. What one says of a damaged file is meant for programmers and goes to the log;
- * people get a sentence.
+ * Reads a file with a library. The library's errors are logged, because they are written for developers. The
+ * user gets
+ * a clear message instead.
  */
 export async function readAs<Value>(
   kind: string,
@@ -23,14 +24,14 @@ export async function readAs<Value>(
   }
 }
 
-/** How compound files begin: those of older Office versions, and all that Office has encrypted. */
+/** First bytes of compound files. Old Office files and all encrypted Office files use this format. */
 const COMPOUND_FILE = '\xd0\xcf\x11\xe0';
-/** The name of the part that holds the encrypted document, in UTF-16. */
+/** Name of the entry that contains the encrypted document, as UTF-16. */
 const ENCRYPTED_PART = Array.from('EncryptedPackage').join('\0');
 
 function needsPassword(bytes: Uint8Array, error: unknown): boolean {
   if (error instanceof Error && /password/i.test(error.message)) return true;
-  // A library may have transferred the bytes to its worker, as the one for PDF files does.
+  // A library may have transferred the bytes to its worker, as the PDF library does.
   if (bytes.length === 0) return false;
   const beginning = String.fromCharCode(...bytes.subarray(0, COMPOUND_FILE.length));
   return beginning === COMPOUND_FILE && new TextDecoder('latin1').decode(bytes).includes(ENCRYPTED_PART);

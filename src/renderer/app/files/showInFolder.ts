@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 
-/** Shows a file or folder in the system's own file manager, or says why that can't be. */
+/** Shows a file or folder in the system's file manager, and shows an error if this fails. */
 export function showInFolder(path: string): void {
   dolva.app.showInFolder(path).catch((error: unknown) => {
     toast.error(coreErrorMessage(error));

@@ -28,16 +28,16 @@ import { pathKey } from './pathKey';
 import { type RecentFolder, type Recents, readRecents, seeded, touched, withoutFolder } from './recents';
 
 export interface OpenFolder extends FolderPlace {
-  /** Null until the folder is bound to its project. */
+  /** Null until the folder is linked to its project. */
   readonly projectId: string | null;
-  /** The project that a moved folder had at its former path, and is bound to again. */
+  /** Project of the folder at its former path. A moved folder is linked to it again. */
   readonly formerProjectId?: string | null;
   readonly status: 'binding' | 'ready' | 'error' | 'missing';
-  /** Only while the status is `error`. */
+  /** Message for the status `error`; otherwise null. */
   readonly error: string | null;
 }
 
-/** A folder at the path that it had before. */
+/** A moved folder, described by its previous path. */
 export interface MovedFolder {
   readonly path: string;
   readonly name: string;
@@ -46,34 +46,34 @@ export interface MovedFolder {
 
 export interface FoldersData {
   readonly phase: 'start' | 'workbench';
-  /** The recents were read. */
+  /** Whether the recent folders have been loaded. */
   readonly hydrated: boolean;
-  /** The latest first. */
+  /** Recently opened folders, latest first. */
   readonly recents: Recents;
-  /** The recents whose folder does not exist now, by their path. */
+  /** Paths of recent folders that don't exist at the moment. */
   readonly missing: Readonly<Record<string, true>>;
-  /** The project of each folder that was ever bound, by the folder's key. */
+  /** Project id of each folder that was ever linked, keyed by the key of the folder. */
   readonly folderProjects: Readonly<Record<string, string>>;
   readonly folder: OpenFolder | null;
 }
 
 export interface Folders extends FoldersData {
-  /** Reads the recents once, and each time looks which of their folders exist. */
+  /** Loads the recent folders on the first call. Every call checks which of them still exist. */
   hydrate(): Promise<void>;
   refreshMissing(): Promise<void>;
-  /** Fills the recents from the user's projects, once for each installation. */
+  /** Fills the list of recent folders from the user's projects. Runs only once for each installation. */
   seedRecents(): Promise<void>;
   openDialog(): Promise<void>;
   createNew(templateId: string): Promise<void>;
   openPath(path: string): Promise<void>;
-  /** Tries again, also while an earlier try still waits. */
+  /** Links the open folder to its project. Can be called again while an earlier attempt is still waiting. */
   bind(): Promise<void>;
   closeFolder(): Promise<void>;
   markFolderMissing(): void;
   removeRecent(path: string): Promise<void>;
   /** Asks the user where a missing folder is now, and opens it there. */
   locate(folder: MovedFolder): Promise<void>;
-  /** Opens a moved folder at its new path. It keeps its project, with its chats and tabs. */
+  /** Opens a moved folder at its new path. The folder keeps its project, chats and tabs. */
   relocate(path: string, from?: MovedFolder | null): Promise<void>;
   reset(): void;
 }
@@ -94,18 +94,18 @@ const EMPTY: FoldersData = {
 };
 
 export const FolderStore = createStore<Folders>()((set, get) => {
-  /** Each folder that is open has its turn, and so has the start page. */
+  /** Each open folder has a turn of its own, and so has the start page. */
   const folders = new Turns();
   const users = new Turns();
-  /** Whoever opens a folder, or closes it, wants no more of one that is still on its way. */
+  /** Opening or closing a folder cancels an earlier request to open one. */
   const openings = new Turns();
-  /** Only the latest try to bind a folder counts. */
+  /** Only the latest attempt to link a folder to its project counts. */
   const tries = new Turns();
   let triesWaiting = 0;
   let stopFollowing: Stop | null = null;
   let tabsRestored = Promise.resolve();
 
-  /** Takes the old folder's tabs and chats away, and shows the next folder or the start page. */
+  /** Closes the tabs and chats of the old folder, and shows the next folder or the start page. */
   function show(folder: OpenFolder | null, keepChats = false): void {
     unbindWorkbenchSession();
     folders.next();
@@ -115,7 +115,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     set({ folder, phase: folder ? 'workbench' : 'start' });
   }
 
-  /** A folder that has gone stays so, however its binding ends. */
+  /** Updates the open folder. The status `missing` is kept, whatever the result of linking the folder. */
   function changeFolder(change: Partial<OpenFolder>): void {
     set(({ folder }) => {
       if (!folder) return {};
@@ -124,7 +124,9 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     });
   }
 
-  /** Never fails: an open folder is worth more than the note that it was open. */
+  /**
+   * Updates the recent folders. Never rejects, because a folder must open even if the list can't be saved.
+   */
   async function changeRecents(change: (recents: Recents) => Recents): Promise<void> {
     let before: Recents = [];
     const recents = await KEPT.change('recents', (stored) => {
@@ -169,16 +171,19 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       return;
     }
     changeFolder({ status: 'ready', projectId });
-    // Bound any earlier, a session whose tabs are still coming would be saved without them.
+    // If the session were bound earlier, it would be saved without the tabs that are still being restored.
     const bindSession = () => still() && bindWorkbenchSession(folder.path, projectId);
     void tabsRestored.then(bindSession, bindSession);
     if (found.indexed) return;
     reindex(projectId).catch(() => {
-      // The service only knows the files a little less well until the next time.
+      // The service keeps its old list of files until the next successful indexing.
     });
   }
 
-  /** Null when the user has signed out meanwhile, or wants another folder. */
+  /**
+   * Opens a folder in the core. Returns null if the user has signed out or requested another folder in the
+   * meantime.
+   */
   async function openOwnRoot(path: string) {
     openings.next();
     const still = users.current();
@@ -306,7 +311,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
         mode: 'folders',
         multi: false,
         title: `Locate “${folder.name}”`,
-        // Renamed folders are still where they were.
+        // A renamed folder is usually still in the same parent folder.
         defaultPath: folder.path,
       });
       if (found) await get().relocate(found.path, folder);
@@ -321,7 +326,8 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       }
       const { root, name, key } = opened;
       const formerProjectId = from?.projectId ?? null;
-      // The chats of the open folder stay in view. On the start page there are none, until the folder is bound.
+      // The chats of the open folder stay visible. On the start page there are none until the folder is
+      // linked.
       const projectId = get().folder?.projectId ?? null;
       const moved = { path: root, name, key, projectId, formerProjectId };
       show({ ...moved, status: 'binding', error: null }, projectId !== null);
@@ -357,14 +363,14 @@ projectLeaving.on((projectId) => {
     void closeFolder();
     return;
   }
-  // The binding finds the folder another project by itself; until then it has none.
+  // The folder is still being linked, which finds or creates another project for it.
   FolderStore.setState({ folder: { ...folder, projectId: null } });
   ProjectsStore.getState().select(null, null);
 });
 
 ProjectsStore.subscribe(({ loaded }, before) => {
   const { folder, bind } = FolderStore.getState();
-  // The service responds again.
+  // The projects could be loaded again, so the service is reachable.
   if (loaded && !before.loaded && folder?.status === 'error') void bind();
 });
 

@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import { fillProjectTemplateWithToast } from '../projectTemplates/fillProjectTemplate';
 
-/** Asks where the new folder goes, makes it with its starter files, and opens it. */
+/** Asks for a location, creates the folder with its starter files, and opens it. */
 export async function createProjectFolder(
   templateId: string,
   open: (path: string) => Promise<void>,

@@ -7,8 +7,9 @@ const AT_A_TIME = 6;
 let search: Promise<boolean> | null = null;
 
 /**
- * Loads the details that tell which folder belongs to which project, once for each user. Answers false when
- * some could not be had; the next call then asks for those again.
+ * Loads the project details that show which folder belongs to which project, once for each user. Returns
+ * false if some
+ * could not be loaded; the next call then retries those.
  */
 export function searchDetails(): Promise<boolean> {
   search ??= loadMissingDetails().then((complete) => {

@@ -9,11 +9,11 @@ export async function closeRoot(): Promise<void> {
   try {
     await dolva.explorer.closeRoot();
   } catch {
-    // The core closes it with the page at the latest.
+    // The core closes the folder when the page is closed.
   }
 }
 
-/** What to tell the user when a folder did not open. */
+/** Returns the message for a folder that could not be opened. */
 export function openFailure({ code, message }: { readonly code: string; readonly message: string }): string {
   switch (code) {
     case 'not_found':

@@ -10,26 +10,29 @@ import { pathKey } from './pathKey';
 export interface FolderPlace {
   readonly path: string;
   readonly name: string;
-  /** The core's key of the folder, which sees through links and letter case. */
+  /**
+   * Key that the core assigns to the folder. It is the same for links to the folder and for other letter
+   * cases.
+   */
   readonly key: string;
 }
 
 interface Wanted {
   readonly folder: FolderPlace;
-  /** The project that the folder had at its former place. */
+  /** Project that the folder had at its former path. */
   readonly known: string | null;
-  /** The project to which the folder was bound the last time. */
+  /** Returns the project to which the folder was linked last time. */
   mapped(): Promise<string | undefined>;
-  /** Somebody lost patience with an earlier try, whose requests may still be waiting. */
+  /** Whether the user retries while requests of an earlier attempt may still be waiting. */
   readonly anew: boolean;
   readonly still: StillCurrent;
-  /** Keeps the project of a folder for the next time. */
+  /** Stores the project of the folder for the next time. */
   remember(projectId: string): Promise<void>;
 }
 
 export interface FolderProject {
   readonly projectId: string;
-  /** The service was given the list of its files just now, with its sources. */
+  /** Whether the service has just received the folder's list of files together with its sources. */
   readonly indexed: boolean;
 }
 
@@ -40,15 +43,16 @@ const waitFor = (ms: number) => new Promise<void>((resolve) => setTimeout(resolv
 const UNREACHABLE = 'Could not reach Dolva. Check your connection and retry.';
 
 /**
- * Finds or makes the project of a folder and sees that the folder is one of its sources. Null when the folder
- * was left meanwhile. A project that only can't be reached is never replaced: its chats would be lost to the
- * folder.
+ * Finds or creates the project of a folder, and adds the folder to its sources. Returns null if the folder
+ * was closed in
+ * the meantime. A project that merely can't be reached is never replaced, because the folder would lose its
+ * chats.
  */
 export async function projectForFolder(wanted: Wanted): Promise<FolderProject | null> {
   const { folder, known, anew, still } = wanted;
   const projects = ProjectsStore.getState();
   if (anew) forgetDetailSearch();
-  // The list goes on loading for minutes, and a folder that can be bound after all is.
+  // The list keeps loading for minutes after this timeout. The folder is linked as soon as that succeeds.
   if (!projects.loaded) await Promise.race([projects.load(anew), waitFor(LIST_WITHIN_MS)]);
   if (!still()) return null;
   if (!ProjectsStore.getState().loaded) throw new Error(UNREACHABLE);
@@ -72,13 +76,16 @@ export async function projectForFolder(wanted: Wanted): Promise<FolderProject | 
   return still() ? { projectId: id, indexed: true } : null;
 }
 
-/** One at a time: two tries for the same folder would each make a project. */
+/**
+ * Creates a project, or returns the one that another attempt has created. Attempts for the same folder run
+ * one after the other, because each would create a project.
+ */
 function makeProject({ folder, mapped, remember }: Wanted, gone: string | null): Promise<string> {
   return exclusively(`project of ${folder.key}`, async () => {
     const made = await mapped();
     if (made !== undefined && made !== gone && (await isListed(made))) return made;
     const { id } = await ProjectsStore.getState().createProject({ name: folder.name });
-    // Whoever leaves the folder now finds this project on return, rather than a second new one.
+    // Stored immediately, so that the folder gets this project again if the user closes it now.
     await remember(id);
     return id;
   });
@@ -96,21 +103,24 @@ async function findProject({ folder, known, mapped: readMapped }: Wanted): Promi
   return found?.id ?? null;
 }
 
-/** Looks again when the list lacks a project: another window may have made it since. */
+/**
+ * Whether the user's projects include this one. Checks with the service if the list lacks it, because another
+ * window may have created it.
+ */
 async function isListed(projectId: string): Promise<boolean> {
   const listed = () => ProjectsStore.getState().projects.some(({ id }) => id === projectId);
   if (listed()) return true;
   const { readProject, load } = ProjectsStore.getState();
   const reading = await readProject(projectId);
   if (reading.kind === 'loaded') await load();
-  // The map outlives a sign-out, so the project may be none of this user's business.
+  // The stored mapping survives a sign-out, so the project may belong to another user.
   const foreign =
     reading.kind === 'failed' && reading.error instanceof ApiError && reading.error.status === 403;
   if (reading.kind === 'failed' && !foreign) throw reading.error;
   return listed();
 }
 
-/** The project with this folder among its own, the latest of several. */
+/** Returns the most recent project that has this folder as a source. */
 function projectAt(folder: FolderPlace): ProjectSummary | undefined {
   const keys = [pathKey(folder.path), folder.key];
   return ProjectsStore.getState()
@@ -118,7 +128,7 @@ function projectAt(folder: FolderPlace): ProjectSummary | undefined {
     .sort(latestFirst)[0];
 }
 
-/** False when the folder was among the project's sources already. */
+/** Adds the folder to the project's sources. Returns false if it was already included. */
 async function addSource(projectId: string, folder: FolderPlace, moved: boolean): Promise<boolean> {
   const { localSources, setSources } = ProjectsStore.getState();
   if (folderSources(projectId).some(({ path }) => pathKey(path) === pathKey(folder.path))) return false;

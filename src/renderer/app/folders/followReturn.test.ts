@@ -23,7 +23,7 @@ test.each([
     );
     globalThis.dolva = fakeDolva({
       explorer: { ...disk.explorer, openRoot },
-      // Only the one field is read.
+      // The code under test reads only the field `exists`.
       fs: { stat: async () => ({ exists: true }) as never },
     }).api;
     const folder = { path: '/drive/villa', name: 'villa', key: 'k', projectId: 'p', error: null };

@@ -7,8 +7,9 @@ import { FolderStore } from './FolderStore';
 const LOOK_EVERY_MS = 3000;
 
 /**
- * Opens a folder anew that was gone and can be read again, as on a drive that was unplugged: the core has
- * stopped watching it.
+ * Opens a folder again that was missing and is now readable, such as a folder on a reconnected drive. This is
+ * necessary
+ * because the core has stopped watching it.
  */
 export function reopenReturnedFolder(): Stop {
   const owner = new Owner('return of the folder');
@@ -22,7 +23,8 @@ export function reopenReturnedFolder(): Stop {
     const { rootPath, rootMissing, loadDir } = ExplorerStore.getState();
     if (rootPath !== null && rootMissing) void loadDir(rootPath);
   };
-  // Whoever put it back did so in another program; the drive of an office's server comes back by itself.
+  // Users restore a folder in another program and then return to this window. Network drives reconnect
+  // without any user action.
   window.addEventListener('focus', look);
   owner.own(() => window.removeEventListener('focus', look));
   const timer = setInterval(look, LOOK_EVERY_MS);
@@ -35,7 +37,7 @@ async function openAgain(path: string): Promise<void> {
   const { folder, bind } = FolderStore.getState();
   if (!opened.ok || folder?.path !== path) return;
   refreshOpenFiles({ files: [], overflow: false });
-  // What was bound to its project still is; binding it once more would open another chat.
+  // A folder that is linked to its project stays linked. Linking it again would open another chat.
   if (folder.projectId) FolderStore.setState({ folder: { ...folder, status: 'ready' } });
   else await bind();
 }

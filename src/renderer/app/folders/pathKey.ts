@@ -1,6 +1,7 @@
 /**
- * Returns the form by which paths are compared: one kind of slash, no case where the file system knows none, and "ü" as
- * one letter, which Finder of macOS writes as two.
+ * Returns a path in the form that is used for comparisons: with forward slashes, in lower case where the file
+ * system ignores
+ * the case, and on macOS in composed Unicode form, because Finder writes "ü" as two characters.
  */
 export function pathKey(path: string, platform: string = dolva.platform): string {
   const slashed = path.replaceAll('\\', '/');

@@ -13,13 +13,13 @@ export type Recents = readonly RecentFolder[];
 
 const RECENTS_LIMIT = 20;
 
-/** Checks what the settings hold. */
+/** Validates the recent folders from the settings. */
 export function readRecents(stored: unknown): Recents {
   if (!Array.isArray(stored)) return [];
   return stored.filter(isRecent).slice(0, RECENTS_LIMIT);
 }
 
-/** Puts a folder first. It keeps its project unless a new one is given. */
+/** Moves a folder to the first position. It keeps its project unless a new one is given. */
 export function touched(recents: Recents, folder: RecentFolder): Recents {
   const key = pathKey(folder.path);
   const known = recents.find((recent) => pathKey(recent.path) === key);
@@ -28,7 +28,7 @@ export function touched(recents: Recents, folder: RecentFolder): Recents {
   return [projectId ? { ...rest, projectId } : rest, ...others].slice(0, RECENTS_LIMIT);
 }
 
-/** Adds folders that are not listed yet, each at the place that its time gives it. */
+/** Adds folders that aren't listed yet, and sorts the list by time. */
 export function seeded(recents: Recents, candidates: Recents): Recents {
   const known = new Set(recents.map((recent) => pathKey(recent.path)));
   const fresh = candidates.filter(({ path }) => !known.has(pathKey(path)) && known.add(pathKey(path)));

@@ -5,20 +5,20 @@ import type { PermissionStatus, ToolWords } from '../../../shared/records/tools'
 import { backendApi } from '../backend/api';
 import { sharedLoad } from '../backend/sharedLoad';
 
-/** Each record is null until it is loaded. */
+/** Information about the app and its catalogues. Each record is null until it is loaded. */
 export interface AppInfoState {
   readonly info: AppInfo | null;
   readonly display: AppDisplay | null;
   readonly permissions: PermissionStatus | null;
   readonly models: ModelCatalog | null;
   readonly commands: CommandCatalog | null;
-  /** How to tell of the functions that this machine runs for the agent, by their names. */
+  /** Texts that describe the tools which run on this computer, keyed by the name of the tool. */
   readonly tools: ReadonlyMap<string, ToolWords>;
 
   init(): Promise<void>;
   loadModels(): Promise<void>;
   loadCommands(): Promise<void>;
-  /** Null when the state can't be had; the old one stays. */
+  /** Updates the permissions. Returns null and keeps the old ones if they can't be determined. */
   refreshPermissions(): Promise<PermissionStatus | null>;
 }
 

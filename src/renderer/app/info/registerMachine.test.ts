@@ -10,7 +10,7 @@ test.each([
 ])(
   'the service hears of a machine with %s %i times, and whether it does stops nobody',
   async (platform, times) => {
-    // No more of it is sent.
+    // Only these fields are sent.
     const info = {
       machine_id: 'here',
       hostname: 'desk',

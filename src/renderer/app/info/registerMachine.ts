@@ -1,7 +1,7 @@
 import { backendApi } from '../backend/api';
 import { AppInfoStore } from './AppInfoStore';
 
-/** Tells the service of this installation, on the systems that its agents can work on. Never fails. */
+/** Registers this installation with the service, on the platforms that agents can control. Never rejects. */
 export async function registerMachine(): Promise<void> {
   try {
     const info = AppInfoStore.getState().info ?? (await dolva.app.info());
@@ -9,6 +9,6 @@ export async function registerMachine(): Promise<void> {
     const { machine_id, hostname, platform, arch, app_version } = info;
     await backendApi.machines.register({ machine_id, hostname, platform, arch, app_version });
   } catch {
-    // The next launch tells it.
+    // The next sign-in tries again.
   }
 }

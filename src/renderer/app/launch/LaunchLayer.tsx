@@ -3,7 +3,7 @@ import { cn } from '../../kit/cn';
 
 export const LAUNCH_BACKGROUND = '#131217';
 
-/** One of the layers that the launch lays over the window, which can still be moved by its upper edge. */
+/** Full-window layer of the launch sequence. The window can still be moved by its upper edge. */
 export function LaunchLayer({ className, children, ...rest }: ComponentProps<'div'>) {
   return (
     <div className={cn('fixed inset-0 overflow-hidden', className)} {...rest}>

@@ -9,7 +9,7 @@ export interface LaunchScenesProps {
   readonly tell: Dispatch<LaunchEvent>;
 }
 
-/** What plays between the sign-in and the start page. */
+/** Film and animation between the sign-in and the start page. */
 export function LaunchScenes({ launch, tell }: LaunchScenesProps) {
   return (
     <>
@@ -17,7 +17,7 @@ export function LaunchScenes({ launch, tell }: LaunchScenesProps) {
         <IntroFilm
           start={launch.stage !== 'leaving'}
           onFinish={(reason) => {
-            // A film that nobody could see is offered again.
+            // A film that could not be played is offered again next time.
             if (reason !== 'unavailable') markOnboardingCompleted();
             tell({ kind: 'film-finished', reason });
           }}

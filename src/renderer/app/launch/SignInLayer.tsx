@@ -11,7 +11,7 @@ interface SignInLayerProps {
   readonly launch: Extract<Launch, { stage: 'auth' | 'leaving' }>;
 }
 
-/** The screen of the sign-in, also while it leaves. */
+/** Sign-in screen, including its exit animation. */
 export function SignInLayer({ launch }: SignInLayerProps) {
   const { screen } = launch;
   const leaves = launch.stage === 'leaving' ? launch.by : null;
@@ -20,7 +20,7 @@ export function SignInLayer({ launch }: SignInLayerProps) {
       <div
         inert={leaves !== null}
         data-leaving={leaves ?? undefined}
-        // The forms are dark in either theme.
+        // The sign-in forms always use the dark theme.
         className={cn('fixed inset-0 z-90', screen && 'dark')}
       >
         {screen ? <Form screen={screen} /> : <LaunchSplash />}

@@ -51,7 +51,7 @@ function shownBy(launch: Launch): string {
   }
 }
 
-/** Each event with what the window shows after it. */
+/** Events, each with what the window shows after it. */
 type Road = readonly (readonly [keyof typeof EVENTS, string])[];
 
 test.each<[string, Road]>([

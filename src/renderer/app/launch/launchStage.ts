@@ -3,15 +3,15 @@ import type { FilmEnd } from './film/FilmPlayer';
 
 export type SignInScreen = 'login' | 'verify' | 'profile';
 
-/** Where the window stands between the sign-in and the workbench. */
+/** Stage of the window between the sign-in and the workbench. */
 export type Launch =
   | {
       readonly stage: 'auth';
-      /** Null while there is nothing to fill in. */
+      /** Null while there is no form to show. */
       readonly screen: SignInScreen | null;
     }
   | {
-      /** The sign-in goes away: pushed up, or darkened by a veil where there was nothing to fill in. */
+      /** The sign-in screen disappears: it slides up, or a dark veil covers it if there was no form. */
       readonly stage: 'leaving';
       readonly screen: SignInScreen | null;
       readonly by: 'slide' | 'veil';
@@ -19,9 +19,9 @@ export type Launch =
     }
   | { readonly stage: 'film' }
   | {
-      /** The logo flies to its place on the start page. */
+      /** The logo flies to its position on the start page. */
       readonly stage: 'handoff';
-      /** The film's last picture is still there, and the logo flies out of it. */
+      /** Whether the film's last frame is still visible, so that the logo starts from there. */
       readonly fromFilm: boolean;
       readonly reducedMotion: boolean;
       readonly reached: 'nothing' | 'covered' | 'landed';
@@ -33,7 +33,7 @@ export type LaunchEvent =
       readonly kind: 'sign-in';
       readonly status: AuthStatus;
       readonly userId: string | null;
-      /** Whether this window offers the film, and whether it is known already that it can't be played. */
+      /** Whether this window shows the film, and whether its playback has already failed. */
       readonly film: 'offered' | 'broken' | 'off';
       readonly reducedMotion: boolean;
     }
@@ -44,7 +44,7 @@ export type LaunchEvent =
 export const LAUNCH_START: Launch = { stage: 'auth', screen: null };
 const APP: Launch = { stage: 'app' };
 
-/** An event that comes too late for its stage changes nothing. */
+/** Returns the launch state after an event. Ignores events that belong to an earlier stage. */
 export function launchAfter(launch: Launch, event: LaunchEvent): Launch {
   switch (event.kind) {
     case 'sign-in':
@@ -66,7 +66,7 @@ function afterSignIn(launch: Launch, event: Extract<LaunchEvent, { kind: 'sign-i
   const { status, userId, film, reducedMotion } = event;
   if (status !== 'signed_in' || userId === null) return { stage: 'auth', screen: authScreenFor(status) };
   if (launch.stage !== 'auth') return launch;
-  // Whoever is signed in at the start and has no film to see wants to get to work.
+  // A user with an existing session and without a film goes directly to the workbench.
   if (film === 'off' || (film === 'broken' && launch.screen === null)) return APP;
   const hasForm = launch.screen === 'verify' || launch.screen === 'profile';
   return {
@@ -95,7 +95,10 @@ function handoff(fromFilm: boolean, reducedMotion: boolean): Launch {
   return { stage: 'handoff', fromFilm, reducedMotion, reached: 'nothing' };
 }
 
-/** The film is there ahead of its stage, to load out of sight, and until the hand-off has covered it. */
+/**
+ * Whether the film is mounted. It already loads while the sign-in screen disappears, and stays until the
+ * handoff covers it.
+ */
 export function holdsFilm(launch: Launch): boolean {
   switch (launch.stage) {
     case 'leaving':
@@ -109,13 +112,13 @@ export function holdsFilm(launch: Launch): boolean {
   }
 }
 
-/** What lies behind the launch is dark until the hand-off brings its own backdrop. */
+/** Whether the background is dark. This ends when the handoff shows its own backdrop. */
 export function isDark(launch: Launch): boolean {
   const { stage } = launch;
   return stage === 'leaving' || stage === 'film' || (stage === 'handoff' && launch.reached === 'nothing');
 }
 
-/** How far the signed-in window has come into sight; undefined once it is free to be used. */
+/** Progress of the transition to the workbench. Undefined once the workbench is usable. */
 export type ShellLaunchStage = 'entering' | 'reveal';
 
 export function shellStageOf(launch: Launch): ShellLaunchStage | undefined {

@@ -1,5 +1,5 @@
 import { lazy } from 'react';
 
-/** The film and the hand-off, which most starts never need. */
+/** The film and the handoff are loaded on demand, because most starts don't need them. */
 export const loadScenes = () => import('./LaunchScenes');
 export const LaunchScenes = lazy(async () => ({ default: (await loadScenes()).LaunchScenes }));

@@ -8,7 +8,7 @@ import { loadScenes } from './scenes';
 
 const LEAVE_MS = { slide: 1600, veil: 620 };
 
-/** The launch as the sign-in drives it, and the way to tell it what else has happened. */
+/** Returns the state of the launch, which follows the sign-in, and a function that reports other events. */
 export function useLaunch(status: AuthStatus, userId: string | null): [Launch, Dispatch<LaunchEvent>] {
   const [launch, tell] = useReducer(launchAfter, LAUNCH_START);
 

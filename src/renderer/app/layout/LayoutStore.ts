@@ -14,7 +14,10 @@ export const PANE_WIDTHS: Readonly<Record<PaneSide, PaneBounds>> = {
   right: { min: 340, max: 640, initial: 420 },
 };
 
-/** What the documents between the side panes keep, wherever the panes' own minimums allow it. */
+/**
+ * Minimum width in px of the documents between the side panes. The minimum widths of the panes take
+ * precedence.
+ */
 const MIDDLE_MIN = 360;
 
 export interface PaneState {
@@ -25,7 +28,7 @@ export interface PaneState {
 }
 
 interface Layout extends PaneState {
-  /** Widths are kept in memory until `persist`. */
+  /** Sets the width without saving it. `persist` saves it. */
   setLeftW(width: number): void;
   setRightW(width: number): void;
   setLeftOpen(open: boolean): void;
@@ -46,7 +49,10 @@ function maxPaneWidth(side: PaneSide, panes: PaneState, windowWidth: number): nu
   return clampWidth(windowWidth - (other || 0) - MIDDLE_MIN, min, max);
 }
 
-/** A narrow window squeezes the explorer first; what was chosen is there again once there is room. */
+/**
+ * Returns the visible width of a pane. In a narrow window, the explorer shrinks first. The chosen width is
+ * restored when there is enough space.
+ */
 export function shownPaneWidth(side: PaneSide, panes: PaneState, windowWidth: number): number {
   const fits = (which: PaneSide, width: number, beside: PaneState) =>
     clampWidth(width, PANE_WIDTHS[which].min, maxPaneWidth(which, beside, windowWidth));
@@ -54,7 +60,7 @@ export function shownPaneWidth(side: PaneSide, panes: PaneState, windowWidth: nu
   return side === 'left' ? leftW : fits('right', panes.rightW, { ...panes, leftW });
 }
 
-/** Of a pane that is dragged, beside the other one as it is shown. */
+/** Returns the width of a pane while it is dragged, limited by the visible width of the other pane. */
 function fittingWidth(side: PaneSide, panes: PaneState, width: number): number {
   const { innerWidth } = window;
   const beside = {
@@ -79,7 +85,7 @@ const KEPT = keptSettings<PaneState>({
   rightOpen: ['ui.workbench.rightOpen', readOpen],
 });
 
-/** The widths as the settings hold them, so that unchanged ones are not written again. */
+/** Widths as they are stored in the settings, so that unchanged ones aren't written again. */
 const written = { leftW: Number.NaN, rightW: Number.NaN };
 
 export const LayoutStore = createStore<Layout>()((set, get) => ({
@@ -112,7 +118,7 @@ export const LayoutStore = createStore<Layout>()((set, get) => ({
     const kept = await KEPT.load();
     Object.assign(written, { leftW: kept.leftW, rightW: kept.rightW });
     set(kept);
-    // The same function each time, so that a second call adds no second listener.
+    // `persist` is the same function on each call, so a second `hydrate` doesn't add another listener.
     window.addEventListener('pagehide', get().persist);
   },
 }));

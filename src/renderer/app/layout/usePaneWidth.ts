@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { onWindowResize } from '../../kit/onWindowResize';
 import { LayoutStore, type PaneSide, shownPaneWidth } from './LayoutStore';
 
-/** As wide as the window allows, up to what was chosen. */
+/** Returns the chosen width of a pane, limited by the width of the window. */
 export function usePaneWidth(side: PaneSide): number {
   const windowWidth = useSyncExternalStore(onWindowResize, () => window.innerWidth);
   return useStore(LayoutStore, (panes) => shownPaneWidth(side, panes, windowWidth));

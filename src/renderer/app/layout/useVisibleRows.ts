@@ -4,25 +4,25 @@ import { flushSync } from 'react-dom';
 const ROWS_AROUND = 8;
 
 export interface VisibleRows<Box extends HTMLElement> {
-  /** Belongs on the box that scrolls. */
+  /** Ref for the scrolling element. */
   readonly ref: RefObject<Box | null>;
   readonly first: number;
-  /** One past the last row to draw. */
+  /** Index after the last row to draw. */
   readonly end: number;
-  /** Scrolls no further than needed. */
+  /** Scrolls a row into view by the smallest possible distance. */
   reveal(row: number): void;
 }
 
 interface Range {
   readonly first: number;
-  /** One past the last. */
+  /** Index after the last visible item. */
   readonly end: number;
 }
 
-/** What of a long box is in view, told anew whenever it scrolls or changes its size. */
+/** Returns the range of items that are visible in a scrolling element. Updates on scroll and resize. */
 export function useRangeInView(
   ref: RefObject<HTMLElement | null>,
-  /** Must keep its identity as long as its answers stay the same. */
+  /** Computes the range. Must be memoized, because a new function attaches all listeners again. */
   rangeOf: (box: HTMLElement) => Range,
 ): Range {
   const [range, setRange] = useState<Range>({ first: 0, end: 0 });
@@ -32,13 +32,13 @@ export function useRangeInView(
     if (!box) return;
     const measure = () => {
       const { first, end } = rangeOf(box);
-      // Most scroll events leave the range as it is, and then nothing is drawn again.
+      // Most scroll events don't change the range, so they need no render.
       setRange((before) => (before.first === first && before.end === end ? before : { first, end }));
     };
     measure();
     const size = new ResizeObserver(measure);
     size.observe(box);
-    // Drawn in the same frame, or a quick scroll shows a gap.
+    // Rendered synchronously, because fast scrolling would otherwise show a gap.
     const scrolled = () => flushSync(measure);
     box.addEventListener('scroll', scrolled, { passive: true });
     return () => {
@@ -50,7 +50,10 @@ export function useRangeInView(
   return range;
 }
 
-/** Which rows of a long list of equal rows to draw: those in view and a few around them. */
+/**
+ * Returns which rows of a long list to draw: the visible ones and a few around them. All rows must have the
+ * same height.
+ */
 export function useVisibleRows<Box extends HTMLElement = HTMLDivElement>(
   count: number,
   rowHeight: number,

@@ -8,7 +8,7 @@ export interface PluginEntryProps {
   readonly title: string;
   readonly description: string;
   readonly plugins: Plugins;
-  /** The program can't be on this computer. */
+  /** Whether the program can't be installed on this computer. */
   readonly unavailable?: boolean;
   readonly onSwitch: () => void;
   readonly children?: ReactNode;

@@ -6,7 +6,7 @@ import { AppInfoStore } from '../info/AppInfoStore';
 import { PluginEntry } from './PluginEntry';
 import { usePlugins } from './usePlugins';
 
-/** Installs and removes what the CAD programs need to work with Dolva. */
+/** Settings section that installs and removes the plugins for CAD programs. */
 export function PluginsSection({ open }: { readonly open: boolean }) {
   const plugins = usePlugins(open);
   const onWindows = useStore(AppInfoStore, (state) => state.info?.platform === 'win32');

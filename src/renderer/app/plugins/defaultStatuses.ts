@@ -1,7 +1,7 @@
 import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import type { ArchicadAddonStatus, RevitPluginStatus, RhinoPluginStatus } from '../../../shared/records/cad';
 
-/* What the settings show of each plugin until the core has looked. */
+/* Status of each plugin before the core has responded. */
 
 export const defaultArchicadPluginStatus: ArchicadAddonStatus = {
   enabled: false,
@@ -18,7 +18,7 @@ export const defaultArchicadPluginStatus: ArchicadAddonStatus = {
 export const defaultRevitPluginStatus: RevitPluginStatus = {
   enabled: false,
   installed: false,
-  // The pyRevit that the core installs.
+  // Version of pyRevit that the core installs.
   version: '7.0.0.26278',
   pyrevit: { installed: false, version: null, cli: null, installedBy: null },
   libraryPath: '',

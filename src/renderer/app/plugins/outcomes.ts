@@ -1,9 +1,9 @@
 import { toast } from 'sonner';
 import type { ArchicadAddonStatus, RevitPluginStatus, RhinoPluginStatus } from '../../../shared/records/cad';
 
-/* What the user is told once a plugin was switched; the core answers its failures in the status. */
+/* Messages shown after a plugin was turned on or off. The core reports failures in the status. */
 
-/** Installers tell at length what to do, and nothing shows it again. */
+/** Display time in ms for errors of installers. They contain long instructions that are shown only once. */
 const READING_MS = 20_000;
 const tellFailure = (error: string) => toast.error(error, { duration: READING_MS });
 
@@ -23,10 +23,10 @@ export function notifyArchicadPlugin({ enabled, copies, error, shapely }: Archic
   }
 }
 
-/** Revit's `error` may also tell what only half succeeded: the plugin then is on nevertheless. */
+/** `error` may also describe a partial failure. In this case, the plugin is enabled nevertheless. */
 export function notifyRevitPlugin({ enabled, restartRequired, error }: RevitPluginStatus): void {
   if (error) tellFailure(error);
-  // Lies in front of the other for a moment.
+  // Shown after the error, so that this message is on top.
   if (enabled && restartRequired) {
     toast.message('Restart Revit: it loads the Dolva bridge when it starts.');
   }

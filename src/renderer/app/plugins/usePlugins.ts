@@ -14,17 +14,17 @@ const NAMES: Readonly<Record<PluginKind, string>> = { archicad: 'Archicad', revi
 
 export interface Plugins {
   readonly statuses: PluginStatuses;
-  /** False until the core has answered, or failed to. */
+  /** Whether the core has returned the statuses or failed to do so. */
   readonly loaded: boolean;
-  /** Those that are being installed or removed. */
+  /** Plugins that are currently being installed or removed. */
   readonly busy: ReadonlySet<PluginKind>;
-  /** Turns the plugin on or off. Putting others aside turns it on in any case. */
+  /** Turns the plugin on or off. With `putOthersAside`, always turns it on. */
   switchArchicad(putOthersAside?: boolean): Promise<void>;
   switchRevit(): Promise<void>;
   switchRhino(): Promise<void>;
 }
 
-/** How the plugins for CAD programs stand, asked anew each time the settings open. */
+/** Manages the plugins for CAD programs. Reads their status each time the settings open. */
 export function usePlugins(open: boolean): Plugins {
   const [statuses, setStatuses] = useState<PluginStatuses>({
     archicad: defaultArchicadPluginStatus,

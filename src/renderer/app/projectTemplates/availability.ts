@@ -1,13 +1,13 @@
 import { projectTemplate, STARTED_TEMPLATES } from '../../../shared/projectTemplates';
 import { contentKey, starterContent, templateIndex } from './templateContent';
 
-/** Gets the starter files while the user still looks for a place. */
+/** Downloads the starter files in advance, while the user is still choosing a folder. */
 export function prefetchTemplate(templateId: string): void {
   const template = projectTemplate(templateId);
   for (const ext of template?.files ?? []) void starterContent(ext, template?.starterVersion);
 }
 
-/** The ids of those that need a starter file which the service lacks. */
+/** Returns the ids of templates that need a starter file which the service doesn't have. */
 export async function unavailableTemplates(): Promise<ReadonlySet<string>> {
   const index = await templateIndex();
   const lacking = STARTED_TEMPLATES.filter(

@@ -4,14 +4,17 @@ import { extensionOf } from '../../kit/text';
 import { starterContent } from './templateContent';
 
 export interface FilledTemplate {
-  /** The names of the files that got their content. */
+  /** Names of the files that received their content. */
   readonly filled: readonly string[];
   readonly failed: readonly string[];
 }
 
 const TOAST_AFTER_MS = 400;
 
-/** Puts the service's content into the empty starter files of a new folder. What it has none for stays empty. */
+/**
+ * Fills the empty starter files of a new folder with content from the service. Files without content there
+ * stay empty.
+ */
 export async function fillProjectTemplate(
   dir: string,
   fileNames: readonly string[],
@@ -31,7 +34,7 @@ export async function fillProjectTemplate(
   return { filled: written, failed: [...failed, ...missed] };
 }
 
-/** Says what it waits for when that takes a moment. */
+/** Fills the starter files and shows a message if this takes a moment. */
 export async function fillProjectTemplateWithToast(
   dir: string,
   fileNames: readonly string[],

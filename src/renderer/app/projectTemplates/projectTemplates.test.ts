@@ -19,7 +19,7 @@ const INDEX = {
 };
 
 let core: FakeDolva;
-/** Each test has a page of its own, which has downloaded nothing yet. */
+/** Modules under test. Each test imports them again, because they cache downloads. */
 let page: typeof import('./fillProjectTemplate') & typeof import('./availability');
 
 beforeEach(async () => {
@@ -33,7 +33,7 @@ beforeEach(async () => {
 const filledWith = () =>
   core.calls
     .filter(({ method }) => method === 'projectTemplates.fill')
-    .flatMap(({ args }) => (args[0] as TemplateFiles).files) // The fake's own call above.
+    .flatMap(({ args }) => (args[0] as TemplateFiles).files) // The fake's `fill` above was called with these arguments.
     .map(({ name, bytes }) => `${name}: ${new TextDecoder().decode(bytes)}`);
 
 test('a project gets the content for its program’s version, downloaded once', async () => {
@@ -57,7 +57,7 @@ test('a damaged content is never written, and the next try downloads it anew', a
     'GET /project-templates/rvt': () => new Response('tiver'),
   });
   const fill = () => page.fillProjectTemplate('/work/Tower', ['Tower.rvt', 'Tower.nwf'], 'revit-navisworks');
-  // The service knows no Navisworks file, so that one is meant to stay empty.
+  // The service has no Navisworks file, so this file stays empty and doesn't count as failed.
   expect(await fill()).toEqual({ filled: [], failed: ['Tower.rvt'] });
   expect(filledWith()).toEqual([]);
   service.answers['GET /project-templates/rvt'] = () => new Response('revit');

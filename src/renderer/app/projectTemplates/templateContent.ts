@@ -3,7 +3,7 @@ import { backendApi } from '../backend/api';
 
 export type StarterContent =
   | { readonly kind: 'ready'; readonly bytes: Uint8Array }
-  /** The service has no such starter file. */
+  /** The service has no starter file of this type. */
   | { readonly kind: 'none' }
   | { readonly kind: 'failed' };
 
@@ -15,7 +15,10 @@ const FAILED: StarterContent = { kind: 'failed' };
 let index: Promise<Index | null> | null = null;
 const contents = new Map<string, Promise<StarterContent>>();
 
-/** Null when the service can't be asked; the next call asks again. */
+/**
+ * Returns the available starter files, or null if the service can't be reached. The next call then tries
+ * again.
+ */
 export function templateIndex(): Promise<Index | null> {
   index ??= backendApi.projectTemplates.list().then(indexOf, () => {
     index = null;
@@ -24,7 +27,7 @@ export function templateIndex(): Promise<Index | null> {
   return index;
 }
 
-/** Such as `pln` or, for one version of the program, `pln@28`. */
+/** Returns a key such as `pln`, or `pln@28` for one version of the program. */
 export function contentKey(ext: string, version?: number): string {
   return version === undefined ? ext.toLowerCase() : `${ext.toLowerCase()}@${version}`;
 }
@@ -36,7 +39,10 @@ function indexOf({ items, versioned }: TemplateIndex): Index {
   ]);
 }
 
-/** Downloads each content once. Whoever asks while that runs shares it; a failure is tried again. */
+/**
+ * Returns the content of a starter file. Downloads it once and shares running downloads. Failed downloads are
+ * retried on the next call.
+ */
 export function starterContent(ext: string, version?: number): Promise<StarterContent> {
   const key = contentKey(ext, version);
   const known = contents.get(key);

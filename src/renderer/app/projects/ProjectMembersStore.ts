@@ -5,7 +5,7 @@ import { backendApi } from '../backend/api';
 import { Turns } from '../backend/turns';
 
 interface MembersData {
-  /** Absent until loaded. */
+  /** Members, keyed by project id. Absent until they are loaded. */
   readonly byProject: Readonly<Record<string, readonly ProjectMember[]>>;
   readonly loading: Readonly<Record<string, boolean>>;
 }
@@ -13,7 +13,7 @@ interface MembersData {
 interface Members extends MembersData {
   load(projectId: string): Promise<readonly ProjectMember[]>;
   invite(projectId: string, email: string): Promise<ProjectMember>;
-  /** With `me` the user leaves the project. */
+  /** Removes a member. With `me` as the id, the user leaves the project. */
   remove(projectId: string, memberId: string): Promise<void>;
   forget(projectId: string): void;
   reset(): void;

@@ -35,7 +35,7 @@ export interface ProjectsData {
   readonly projects: readonly ProjectSummary[];
   readonly details: ById<ProjectDetail>;
   readonly chatsByProject: ById<readonly ChatSummary[]>;
-  /** The list of projects was loaded once. */
+  /** Whether the list of projects has been loaded at least once. */
   readonly loaded: boolean;
   readonly selectedProjectId: string | null;
   /** Null while a draft is active. */
@@ -51,11 +51,14 @@ export type ProjectReading =
   | { readonly kind: 'failed'; readonly error: unknown };
 
 export interface Projects extends ProjectsData {
-  /** Tries again for a while; `loaded` tells how it ended. `anew` gives up a request that is still waiting. */
+  /**
+   * Loads the projects, with several retries. `loaded` shows whether this succeeded. `anew` cancels a request
+   * that is still waiting.
+   */
   load(anew?: boolean): Promise<void>;
-  /** Null when the project is gone or can't be had now. */
+  /** Returns null if the project was deleted or can't be loaded now. */
   loadProject(id: string): Promise<ProjectDetail | null>;
-  /** The same, telling the two failures apart. */
+  /** Loads a project like `loadProject`, but distinguishes deleted projects from failed requests. */
   readProject(id: string): Promise<ProjectReading>;
   loadChats(projectId: string): Promise<readonly ChatSummary[]>;
   reset(): void;
@@ -63,20 +66,23 @@ export interface Projects extends ProjectsData {
   createProject(body: { readonly name: string }): Promise<ProjectSummary>;
   updateProject(id: string, patch: ProjectPatch): Promise<void>;
   deleteProject(id: string): Promise<void>;
-  /** For a project that the service reports as deleted or no longer shared. */
+  /** Removes a project that the service reports as deleted or no longer shared. */
   removeProjectLocally(id: string): void;
   defaultProjectId(): string | null;
   bumpProjectCost(id: string, amount: number | null | undefined): void;
 
-  /** The project's folders on this machine. */
+  /** Returns the sources of the project on this computer. */
   localSources(id: string): readonly ProjectSource[];
   localRoots(id: string): readonly string[];
   setSources(id: string, sources: readonly LocalSource[]): Promise<void>;
-  /** Sends the service the list of files in the local folders. */
+  /** Sends the list of files in the local sources to the service. */
   reindex(id: string): Promise<void>;
 
   createChat(projectId: string, body?: ChatPatch): Promise<ChatSummary>;
-  /** Shows the change at once; when the service fails, all but a name stays. Null for a chat that isn't listed. */
+  /**
+   * Changes a chat immediately, before the service responds. If the request fails, only the old name is
+   * restored. Returns null for a chat that isn't listed.
+   */
   patchChat(id: string, patch: ChatPatch): Promise<ChatSummary | null>;
   deleteChat(id: string): Promise<void>;
   touchChat(id: string): void;
@@ -94,7 +100,7 @@ export interface Projects extends ProjectsData {
   setDraftDirty(key: string, dirty: boolean): void;
 }
 
-/** A project is about to leave the list for good; whoever still shows it lets go of it now. */
+/** Emitted before a project is removed from the list, so that views which show it can close. */
 export const projectLeaving = new Notice<[projectId: string]>();
 
 const EMPTY: ProjectsData = {
@@ -109,13 +115,16 @@ const EMPTY: ProjectsData = {
   tabsProjectId: null,
 };
 
-// Their keys outlast the page, as what is written in them does.
+// The keys of drafts are unique across restarts, because unsent text is stored under them.
 const makeDraft = (): ChatTabEntry => ({ key: `draft:${crypto.randomUUID()}`, chatId: null, dirty: false });
 
 export const ProjectsStore = createStore<Projects>()((set, get) => {
   const users = new Turns();
 
-  /** For what is asked now: tells whether the answer still finds the same user, and writes it only then. */
+  /**
+   * Ties a request to the current user. `write` does nothing if the user has changed when the response
+   * arrives.
+   */
   function forThisUser() {
     const current = users.current();
     const write = (change: (state: Projects) => Partial<ProjectsData>) => {
@@ -124,7 +133,7 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
     return { current, write };
   }
 
-  /** Created while the list was on its way, which may therefore lack them. */
+  /** Ids of projects that were created while the list was loading, so the response may lack them. */
   const justCreated = new Set<string>();
   const list = sharedLoad(
     () => {
@@ -377,7 +386,7 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
 
 onSignOut('projects', () => ProjectsStore.getState().reset());
 
-/** The core works inside these folders on the project's behalf. */
+/** Tells the core the folders of a project, in which it works for this project. */
 function tellRoots(projectId: string, roots: readonly string[]): void {
   dolva.projects.setRoots(projectId, roots).catch((error: unknown) => {
     console.error('The core could not take the folders of a project', error);

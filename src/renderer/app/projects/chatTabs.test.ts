@@ -11,7 +11,7 @@ import {
   restoreDraft,
 } from './chatTabs';
 
-/** "a *d1 d2!" is chat a, the active draft 1 and draft 2 with text in it. */
+/** Parses tabs from a text: "a *d1 d2!" means chat a, the active draft 1, and draft 2 with unsent text. */
 function tabsOf(text: string, projectId: string | null = 'P'): ChatTabs {
   const words = text.split(' ').filter(Boolean);
   const keyOf = (word: string) => word.replace(/[*!]/g, '').replace(/^d(\d)$/, 'draft:$1');

@@ -1,21 +1,21 @@
-/** One tab of the chat panel: a chat, or the draft of one that does not exist on the service yet. */
+/** Tab of the chat panel: an existing chat, or a draft that the service doesn't know yet. */
 export interface ChatTabEntry {
   /** `chat:<id>` or `draft:<id>`. */
   readonly key: string;
   /** Null for a draft. */
   readonly chatId: string | null;
-  /** The user has typed into the draft. */
+  /** Whether the draft contains text. */
   readonly dirty: boolean;
 }
 
-/** The chat tabs of one project. Every operation below answers a new record and changes none. */
+/** Chat tabs of one project. The functions below return a new state and never modify the given one. */
 export interface ChatTabs {
   readonly projectId: string | null;
   readonly tabs: readonly ChatTabEntry[];
   readonly activeKey: string | null;
 }
 
-/** Gives a draft with a key that was never used. */
+/** Creates a draft with a unique key. */
 export type MakeDraft = () => ChatTabEntry;
 
 export const NO_CHAT_TABS: ChatTabs = { projectId: null, tabs: [], activeKey: null };
@@ -53,7 +53,10 @@ export function restoreChats(
   return { ...restored, activeKey: chatTab(activeChatId).key };
 }
 
-/** Shows a draft that was written earlier: in place of an empty one that is in view, else behind the others. */
+/**
+ * Adds a tab for an earlier draft with text. It replaces the active tab if that is an empty draft; otherwise
+ * it is added in the background.
+ */
 export function restoreDraft(state: ChatTabs, projectId: string, key: string): ChatTabs {
   const own = tabsOf(state, projectId);
   if (own.tabs.some((tab) => tab.key === key)) return own;
@@ -76,7 +79,10 @@ export function activateTab(state: ChatTabs, key: string): ChatTabs {
   return state.tabs.some((tab) => tab.key === key) ? { ...state, activeKey: key } : state;
 }
 
-/** A project always keeps a tab; after the active one, its right-hand neighbour takes over. */
+/**
+ * Closes a tab. If it was active, the tab to its right becomes active. A project always keeps at least one
+ * tab.
+ */
 export function closeTab(state: ChatTabs, key: string, makeDraft: MakeDraft): ChatTabs {
   const place = state.tabs.findIndex((tab) => tab.key === key);
   if (place < 0) return state;
@@ -94,7 +100,7 @@ export function closeChat(state: ChatTabs, chatId: string, makeDraft: MakeDraft)
   return closeTab(state, chatTab(chatId).key, makeDraft);
 }
 
-/** The draft's first message made a chat, which takes the draft's place. */
+/** Replaces a draft by the chat that was created with its first message. */
 export function convertDraft(state: ChatTabs, key: string, chatId: string): ChatTabs {
   const draft = state.tabs.find((tab) => tab.key === key);
   if (!draft || draft.chatId !== null) return state;

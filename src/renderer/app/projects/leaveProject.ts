@@ -9,7 +9,7 @@ export async function leaveProject(projectId: string): Promise<void> {
   ProjectsStore.getState().removeProjectLocally(projectId);
 }
 
-/** Lets go of projects that the user deletes or leaves in another window. */
+/** Closes projects that the user deletes or leaves in another window. */
 export function followLostProjects(): Stop {
   return dolva.window.onNews((news) => {
     if (news.kind !== 'project-gone') return;

@@ -3,7 +3,7 @@ import type { ChatSummary, ProjectDetail, ProjectSummary } from '../../../shared
 
 export type ById<Value> = Readonly<Record<string, Value>>;
 
-/** Changes one chat wherever it is listed and puts its list in order, the latest first. */
+/** Changes a chat in its list, and sorts the list by time with the latest first. */
 export function changeChat(
   lists: ById<readonly ChatSummary[]>,
   chatId: string,

@@ -72,7 +72,7 @@ test.each([
 test('a cancelled render ends in silence, here and on the service', async () => {
   const service = fakeService({ ...SERVICE, 'GET /renders/r1': () => ({ id: 'r1', status: 'running' }) });
   const ended = renders().start(request);
-  // Not on the service yet.
+  // Has no effect, because the service doesn't know the job yet.
   renders().cancel(request.src);
   await vi.advanceTimersByTimeAsync(3000);
   renders().cancel(request.src);

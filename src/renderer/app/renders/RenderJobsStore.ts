@@ -14,38 +14,38 @@ import { EditorTabsStore } from '../tabs/EditorTabsStore';
 
 export interface RenderJobState {
   readonly phase: 'capturing' | 'sending' | 'rendering';
-  /** Milliseconds since the epoch. */
+  /** Start time in ms since the epoch. */
   readonly startedAt: number;
-  /** The service's name for it; null until the service has taken it. */
+  /** Id of the job at the service. Null until the service has accepted it. */
   readonly jobId: string | null;
 }
 
 export interface RenderRequest {
-  /** The model's path. */
+  /** Path of the model. */
   readonly src: string;
-  /** Makes a PNG picture of the present view. */
+  /** Returns a PNG image of the current view. */
   readonly capture: () => Promise<Blob>;
   readonly projectId: string;
   readonly modelName: string;
-  /** In words, for the service. */
+  /** Description of the view for the service. */
   readonly view: string;
   readonly note: string;
-  /** The open project folder. */
+  /** Folder of the open project. */
   readonly folder: string | null;
 }
 
-/** Everything is kept by the `pathKey` of a model's path. */
+/** State of the render jobs. All keys are model paths, normalized with `pathKey`. */
 interface RenderJobsData {
   readonly active: Readonly<Record<string, RenderJobState>>;
   readonly notes: Readonly<Record<string, string>>;
-  /** The model whose instructions are being written. */
+  /** Model for which the user is writing instructions. */
   readonly prompting: string | null;
 }
 
 export interface RenderJobs extends RenderJobsData {
-  /** Ends with the job. A model has one at a time; a second call does nothing. */
+  /** Renders a model. Resolves when the job has ended. Does nothing if the model already has a job. */
   start(request: RenderRequest): Promise<void>;
-  /** Does nothing before the service has taken the job. */
+  /** Cancels a job. Does nothing before the service has accepted it. */
   cancel(src: string): void;
   setNote(src: string, text: string): void;
   openPrompt(src: string): void;
@@ -53,7 +53,7 @@ export interface RenderJobs extends RenderJobsData {
   reset(): void;
 }
 
-/** Characters of the user's instructions. */
+/** Maximum number of characters in the user's instructions. */
 export const RENDER_NOTE_LIMIT = 2000;
 
 const POLL_MS = 3000;
@@ -101,7 +101,7 @@ export const RenderJobsStore = createStore<RenderJobs>()((set, get) => {
       } catch (error) {
         if (!job.signal.aborted) toast.error(coreErrorMessage(userErrorMessage(error, FAILURE)));
       } finally {
-        // After a sign-out the key may belong to the next user's job.
+        // After a sign-out, the key may belong to a job of the next user.
         if (running.get(key) === job) {
           running.delete(key);
           set(({ active: { [key]: _ended, ...active } }) => ({ active }));
@@ -128,7 +128,7 @@ export const RenderJobsStore = createStore<RenderJobs>()((set, get) => {
 
 onSignOut('renderJobs', () => RenderJobsStore.getState().reset());
 
-/** Has the service render the present view; answers the job in the state in which it ended. */
+/** Sends the current view to the service and returns the job in its final state. */
 async function render(
   { capture, projectId, modelName, view, note }: RenderRequest,
   signal: AbortSignal,
@@ -160,12 +160,14 @@ async function render(
   return job;
 }
 
-/** The service clears up by itself in the end. */
+/**
+ * Deletes a job at the service. Errors are ignored, because the service eventually deletes old jobs itself.
+ */
 function forget(jobId: string): void {
   backendApi.renders.remove(jobId).catch(() => undefined);
 }
 
-/** Such as "House-render-20250303-140509.png". */
+/** Returns a name such as "House-render-20250303-140509.png". */
 export function pictureName(modelName: string, time: Date): string {
   const digits = (value: number, length = 2) => String(value).padStart(length, '0');
   const date = digits(time.getFullYear(), 4) + digits(time.getMonth() + 1) + digits(time.getDate());
@@ -173,7 +175,7 @@ export function pictureName(modelName: string, time: Date): string {
   return `${modelName.replace(/\.[^.]*$/, '')}-render-${date}-${clock}.png`;
 }
 
-/** Shows the picture at once to a user who still looks at the model. */
+/** Reports that a render is ready. Opens the image immediately if the model is still visible. */
 function announce(key: string, path: string): void {
   const { tabs, activeTabId } = EditorTabsStore.getState();
   const shown = tabs.find(({ id }) => id === activeTabId)?.src;

@@ -8,9 +8,9 @@ import { saveSetting } from '../settings/keptSettings';
 import { type DocumentTab, EditorTabsStore, localPathOf, movedTab } from '../tabs/EditorTabsStore';
 import { isTabKind } from '../tabs/tabKinds';
 
-/** What was open in a folder when it was left. */
+/** Tabs that were open in a folder when it was closed. */
 interface WorkbenchSession {
-  /** Without the `data` of the tabs, and without those of sub-agents. */
+  /** Open documents, without the `data` of their tabs and without the tabs of sub-agents. */
   readonly editor: { readonly tabs: readonly DocumentTab[]; readonly activeTabId: string | null };
   readonly chats: { readonly ids: readonly string[]; readonly activeId: string | null };
 }
@@ -20,7 +20,7 @@ const SAVE_DELAY_MS = 250;
 interface Binding {
   readonly path: string;
   readonly projectId: string;
-  /** The last record written, so that an unchanged one isn't written again. */
+  /** Last saved session as JSON, so that an unchanged one isn't saved again. */
   written: string;
 }
 
@@ -29,7 +29,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 const keyOf = (path: string): string => `workbench:session:${encodeURIComponent(pathKey(path))}`;
 
-/** Follows the tabs until it is stopped; called once at the page's start. */
+/** Saves the session whenever the tabs change. Called once when the page starts. */
 export function persistWorkbenchSession(): Stop {
   const owner = new Owner('workbench session');
   owner.own(
@@ -54,12 +54,12 @@ export function persistWorkbenchSession(): Stop {
   return owner.end;
 }
 
-/** From here on, changes of the tabs are saved for this folder. */
+/** Saves changes of the tabs for this folder from now on. */
 export function bindWorkbenchSession(path: string, projectId: string): void {
   binding = { path, projectId, written: '' };
 }
 
-/** Saves what is waiting, then stops. */
+/** Saves pending changes and stops saving. */
 export function unbindWorkbenchSession(): void {
   save();
   binding = null;
@@ -71,7 +71,7 @@ export function forgetWorkbenchSession(path: string): void {
   });
 }
 
-/** Keeps what was open in a folder for its new path, with the documents that lie in it. */
+/** Copies the session of a moved folder to its new path, and updates the paths of its documents. */
 export async function moveWorkbenchSession(from: string, to: string): Promise<void> {
   const { editor, chats } = await read(from);
   const ids = new Map<string | null, string>();
@@ -84,7 +84,7 @@ export async function moveWorkbenchSession(from: string, to: string): Promise<vo
   saveSetting(keyOf(to), { editor: { tabs, activeTabId }, chats } satisfies WorkbenchSession);
 }
 
-/** Opens the documents of a folder again, as far as they are still there. */
+/** Opens the documents of a folder again, except for deleted ones. */
 export async function restoreEditorTabs(path: string, stillCurrent: StillCurrent): Promise<void> {
   const { tabs, activeTabId } = (await read(path)).editor;
   const exists = await Promise.all(
@@ -102,7 +102,7 @@ export async function restoreChatTabsFor(
   const session = await read(path);
   if (!stillCurrent()) return;
   const { chatTabs, tabsProjectId, chatsByProject, restoreChatTabs } = ProjectsStore.getState();
-  // After a folder was moved or bound again, the user goes on in the chat that was in front.
+  // After a folder was moved or linked again, the user continues in the active chat.
   if (tabsProjectId === projectId && chatTabs.length > 0) return;
   const known = new Set(chatsByProject[projectId]?.map(({ id }) => id));
   const ids = session.chats.ids.filter((id) => known.has(id));
@@ -126,7 +126,7 @@ function save(): void {
   saveSetting(keyOf(binding.path), session);
 }
 
-/** Null while the chat tabs belong to another project. */
+/** Returns the current session, or null while the chat tabs belong to another project. */
 function snapshotOf(projectId: string): WorkbenchSession | null {
   const { chatTabs, activeTabKey, tabsProjectId } = ProjectsStore.getState();
   if (tabsProjectId !== projectId) return null;

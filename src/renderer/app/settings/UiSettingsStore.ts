@@ -12,9 +12,9 @@ import { applyPageTheme, initialTheme } from '../theme/pageTheme';
 import { editNote, noteText, readNotes } from './commandNotes';
 import { type KeptValues, keptSettings } from './keptSettings';
 
-/** A dialog of the page, with what it is about. */
+/** Dialog of the page with its subject. */
 export type PageDialog =
-  /** Without a section, at the one that it showed last. */
+  /** Without a section, the settings open at the last visited one. */
   | { readonly kind: 'settings'; readonly section?: string }
   | { readonly kind: 'projectSettings'; readonly projectId: string }
   | { readonly kind: 'share'; readonly projectId: string };
@@ -23,16 +23,16 @@ export type ApprovalMode = 'ask' | 'auto';
 
 const KEPT = keptSettings({
   theme: ['ui.theme', (stored) => (isTheme(stored) ? stored : initialTheme())],
-  /** With `auto`, the chat client answers the service's approval requests itself. */
+  /** With `auto`, the chat client accepts the service's approval requests without asking the user. */
   approvalMode: ['ui.approvalMode', (stored): ApprovalMode => (stored === 'auto' ? 'auto' : 'ask')],
   subagentsEnabled: ['ui.subagentsEnabled', (stored) => stored !== false],
   commandNotes: ['ui.commandNotes', readNotes],
 });
 
 export interface UiSettings extends KeptValues<typeof KEPT> {
-  /** As the core pushes it. */
+  /** Latest state from the core. */
   readonly computer: ComputerState;
-  /** Those that are open, one of a kind. The last lies on top: what was typed in the others stays. */
+  /** Open dialogs, at most one of each kind. The last one is on top; the others keep their input. */
   readonly dialogs: readonly PageDialog[];
 
   hydrate(): Promise<void>;
@@ -40,7 +40,7 @@ export interface UiSettings extends KeptValues<typeof KEPT> {
   setApprovalMode(mode: ApprovalMode): void;
   setSubagentsEnabled(enabled: boolean): void;
   setCommandText(commandId: string, text: string): void;
-  /** Answers how many new files did not fit. */
+  /** Adds files and returns how many exceeded the limit. */
   addCommandFiles(commandId: string, files: readonly CommandFile[]): number;
   removeCommandFile(commandId: string, localPath: string): void;
   setComputer(computer: ComputerState): void;
@@ -54,14 +54,16 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
   let notesBeingStored = 0;
   let following = false;
 
-  /** Shows the edit at once and applies it to the stored notes, which other windows write as well. */
+  /**
+   * Shows an edit immediately and also applies it to the stored notes, because other windows change them too.
+   */
   function changeNote(commandId: string, edit: (note: CommandNote) => CommandNote): void {
     set({ commandNotes: editNote(get().commandNotes, commandId, edit) });
     notesBeingStored++;
     KEPT.change('commandNotes', (notes) => editNote(notes, commandId, edit))
       .finally(() => notesBeingStored--)
       .then(
-        // A later edit is on its way, and its answer will have this one in it.
+        // While a later edit is being saved, this response is stale.
         (commandNotes) => notesBeingStored === 0 && set({ commandNotes }),
         reportUnsaved,
       );
@@ -75,7 +77,8 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
     async hydrate() {
       if (!following) {
         KEPT.follow((changed) => {
-          // Edits of this window are on their way, and their answer will have the others in it.
+          // While edits of this window are being saved, their response will include the changes of other
+          // windows.
           if (changed.commandNotes && notesBeingStored > 0) return;
           set(changed);
           if (changed.theme) applyPageTheme(changed.theme);
@@ -120,14 +123,14 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
   };
 });
 
-// They are about the user and their projects, and would open again for the next one.
+// The dialogs belong to the user and their projects, so they must not stay open for the next user.
 onSignOut('dialogs', () => UiSettingsStore.getState().closeDialogs());
 
 function without(dialogs: readonly PageDialog[], kind: PageDialog['kind']): readonly PageDialog[] {
   return dialogs.filter((dialog) => dialog.kind !== kind);
 }
 
-/** What a dialog of this kind is about, while it is open. */
+/** Returns the open dialog of a kind, or undefined. */
 export function usePageDialog<Kind extends PageDialog['kind']>(kind: Kind) {
   return useStore(UiSettingsStore, ({ dialogs }) =>
     dialogs.find((dialog): dialog is Extract<PageDialog, { readonly kind: Kind }> => dialog.kind === kind),
@@ -135,7 +138,7 @@ export function usePageDialog<Kind extends PageDialog['kind']>(kind: Kind) {
 }
 
 function reportUnsaved(error: unknown): void {
-  // One notice, however often the typing pauses.
+  // The fixed id shows only one message, even if saving fails repeatedly.
   toast.error(`Your notes on commands could not be saved: ${coreErrorMessage(error)}`, {
     id: 'command notes',
   });

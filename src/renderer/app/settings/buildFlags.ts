@@ -1,4 +1,4 @@
-/** A switch given as text when the app is built. */
+/** Parses a boolean build setting. Returns `unset` if the text is missing or unknown. */
 function parseBoolFlag(text: string | null | undefined, unset: boolean): boolean {
   switch (text?.trim().toLowerCase()) {
     case '0':
@@ -16,8 +16,8 @@ function parseBoolFlag(text: string | null | undefined, unset: boolean): boolean
   }
 }
 
-/** Each run row tells its cost and tokens. */
+/** Whether each run shows its cost and tokens. */
 export const showRunCostFlag = parseBoolFlag(import.meta.env.VITE_SHOW_RUN_COST ?? 'false', true);
 
-/** Every tool step that has something to show can be opened. */
+/** Whether all tool steps with details can be expanded. */
 export const showToolDetailsFlag = parseBoolFlag(import.meta.env.VITE_SHOW_TOOL_DETAILS ?? 'false', true);

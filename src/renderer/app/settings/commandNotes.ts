@@ -4,12 +4,12 @@ import { readCommandFiles } from '../../../shared/userCommands';
 
 export const COMMAND_NOTE_TEXT_LIMIT = 4_000;
 
-/** What the user added to built-in commands, by command id. */
+/** Instructions and files that the user added to built-in commands, keyed by command id. */
 export type CommandNotes = Readonly<Record<string, CommandNote>>;
 
 const EMPTY: CommandNote = { text: '', files: [] };
 
-/** Applies an edit to one note; a note that says nothing leaves the record. */
+/** Applies an edit to one note. Removes the note if it is empty afterwards. */
 export function editNote(
   notes: CommandNotes,
   commandId: string,
@@ -24,7 +24,7 @@ export function noteText(text: string): string {
   return text.trim() === '' ? '' : text.slice(0, COMMAND_NOTE_TEXT_LIMIT);
 }
 
-/** Checks what the settings hold, entry by entry. */
+/** Validates the notes from the settings. Skips invalid entries. */
 export function readNotes(stored: unknown): CommandNotes {
   if (!isRecord(stored)) return {};
   const notes: Record<string, CommandNote> = {};

@@ -12,7 +12,7 @@ interface CodeFieldsProps {
   onChange(digits: readonly string[]): void;
 }
 
-/** Six one-character fields that are typed into, pasted into and walked through as if they were one. */
+/** Six one-character fields that behave like a single field when typing, pasting and moving the caret. */
 export function CodeFields({ digits, disabled, invalid, first, onChange }: CodeFieldsProps) {
   const focus = (from: HTMLInputElement, place: number) => {
     const field = from.parentElement?.children[place];
@@ -24,7 +24,9 @@ export function CodeFields({ digits, disabled, invalid, first, onChange }: CodeF
     if (digit) focus(field, place + 1);
   };
 
-  /** Takes the old digit's place, wherever the caret is. One that equals it would not count as a change. */
+  /**
+   * Replaces the digit wherever the caret is. Typing the same digit again wouldn't trigger a change event.
+   */
   const type = (event: InputEvent<HTMLInputElement>, place: number) => {
     event.preventDefault();
     const digit = event.data?.replace(/[^0-9]/g, '').at(-1);
@@ -50,7 +52,7 @@ export function CodeFields({ digits, disabled, invalid, first, onChange }: CodeF
     <div className="flex justify-between">
       {digits.map((digit, place) => (
         <GlassInput
-          // biome-ignore lint/suspicious/noArrayIndexKey: a digit is nothing but its place.
+          // biome-ignore lint/suspicious/noArrayIndexKey: a digit is identified only by its position.
           key={place}
           ref={place === 0 ? first : undefined}
           inputMode="numeric"

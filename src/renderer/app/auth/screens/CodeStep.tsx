@@ -23,7 +23,7 @@ export function CodeStep() {
 
   const full = digits.every((digit) => digit !== '');
   const submit = async () => {
-    // After a refusal another code is typed over this one.
+    // After a refusal, the user types another code over this one.
     first.current?.focus();
     if (full) await run(() => AuthStore.getState().verifyOtp(email, digits.join('')));
     else setError('Please enter all 6 digits');
@@ -93,7 +93,7 @@ export function CodeStep() {
   );
 }
 
-/** Where the code is; the address that it is for comes after it. */
+/** Tells the user where to find the code. The e-mail address follows this text. */
 function CodePlace({ mail, shownCode }: { readonly mail: boolean; readonly shownCode: string | null }) {
   if (mail) return 'If an account exists, we’ve sent a 6-digit verification code to';
   if (!shownCode) {

@@ -6,7 +6,7 @@ import { Hint } from '../../../kit/Tooltip';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';
 
 interface SignInFrameProps {
-  /** Offers the settings, for a user who is known already. */
+  /** Whether to show the settings button. Requires a signed-in user. */
   readonly settings?: boolean;
   readonly children: ReactNode;
 }
@@ -30,7 +30,7 @@ export function SignInFrame({ settings = false, children }: SignInFrameProps) {
           </Hint>
         )}
       </header>
-      {/* As much room below as the header takes above, so that the step stands in the window's middle. */}
+      {/* The bottom padding equals the height of the header, which centres the step in the window. */}
       <main className="flex min-h-0 flex-1 flex-col items-center overflow-y-auto pb-18">
         <div className="m-auto py-4">{children}</div>
       </main>
@@ -38,7 +38,7 @@ export function SignInFrame({ settings = false, children }: SignInFrameProps) {
   );
 }
 
-/** Light along the lower edge, as if from a low sun behind the window. */
+/** Decorative glow along the lower edge of the window. */
 function Glow() {
   return (
     <div

@@ -5,7 +5,7 @@ interface StepButtonProps {
   readonly label: string;
   readonly busyLabel: string;
   readonly busy: boolean;
-  /** The fields hold what the step needs. */
+  /** Whether the fields contain everything that the step needs. */
   readonly ready: boolean;
 }
 

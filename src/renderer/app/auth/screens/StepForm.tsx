@@ -9,12 +9,12 @@ interface StepFormProps {
   readonly children: ReactNode;
 }
 
-/** What all steps of the sign-in share: the logo, the prompt, the fields and what went wrong. */
+/** Shared layout of all sign-in steps: the logo, the prompt, the fields and the error. */
 export function StepForm({ prompt, error, onSubmit, children }: StepFormProps) {
   return (
     <form
       noValidate
-      // One height for all steps, which an error may exceed: the logo never moves.
+      // All steps have the same height, so that the logo doesn't move. Only an error may exceed it.
       className="flex h-94 w-80 flex-col *:shrink-0"
       onSubmit={(event) => {
         event.preventDefault();

@@ -1,4 +1,4 @@
-/** Good enough to ask the service, which alone knows whether the address is real. */
+/** Basic check before the request. Only the service knows whether the address exists. */
 export function isValidEmail(text: string): boolean {
   return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
 }

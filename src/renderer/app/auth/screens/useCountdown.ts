@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** Whole seconds down to 0. It goes by the clock, as timers of a hidden window run late. */
+/** Counts down whole seconds to 0. Reads the clock, because timers of hidden windows run late. */
 export function useCountdown(seconds: number): { readonly left: number; restart(): void } {
   const [end, setEnd] = useState(() => Date.now() + seconds * 1000);
   const [now, setNow] = useState(() => Date.now());

@@ -6,8 +6,8 @@ export interface Step {
   readonly error: string | null;
   setError(error: string | null): void;
   /**
-   * Runs one action of the sign-in and answers whether it succeeded. The step stays busy after a success,
-   * until the next screen takes its place or `rest` is called.
+   * Runs an action of the sign-in and returns whether it succeeded. After a success, the step stays busy
+   * until the next screen replaces it or `rest` is called.
    */
   run(action: () => Promise<FormAnswer>): Promise<boolean>;
   rest(): void;
@@ -18,9 +18,9 @@ export function useStep(): Step {
   const [error, setError] = useState<string | null>(null);
   const left = useRef<Element | null>(null);
 
-  // Runs before the error is painted, so that no key of a quick user is lost.
+  // A layout effect runs before the error is painted, so no keystroke gets lost.
   useLayoutEffect(() => {
-    // Disabling a field takes its focus away, and the user wants to go on typing there.
+    // Disabling a field removes its focus, but the user wants to continue typing there.
     if (!busy && left.current instanceof HTMLElement) left.current.focus();
   }, [busy]);
 

@@ -5,12 +5,12 @@ export interface FormFieldProps {
   readonly label: string;
   readonly htmlFor: string;
   readonly hint?: ReactNode;
-  /** The hint says what is wrong. */
+  /** Whether the hint describes an error. */
   readonly error?: boolean;
   readonly children: ReactNode;
 }
 
-/** A field under its label. The hint has the id of the field and "-hint", for `aria-describedby`. */
+/** Form field with a label. The id of the hint is `htmlFor` plus "-hint", for use in `aria-describedby`. */
 export function FormField({ label, htmlFor, hint, error = false, children }: FormFieldProps) {
   return (
     <div>

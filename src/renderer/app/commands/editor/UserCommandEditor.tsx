@@ -21,7 +21,7 @@ import { NameField } from './NameField';
 import { useCommandForm } from './useCommandForm';
 
 export interface UserCommandEditorProps {
-  /** Without one, the editor makes a new command. */
+  /** The command to edit. If undefined, a new command is created. */
   readonly command?: UserCommand;
   readonly catalog: CommandCatalog | null;
   readonly missing: ReadonlySet<string>;
@@ -40,7 +40,7 @@ export function UserCommandEditor({ command, catalog, missing, onClose }: UserCo
   function submit(event: FormEvent<HTMLFormElement>) {
     event.preventDefault();
     flushSync(() => void save());
-    // What is wrong may stand out of sight.
+    // The first invalid field may be scrolled out of view.
     event.currentTarget.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
   }
 

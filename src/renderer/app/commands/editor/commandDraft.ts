@@ -2,11 +2,11 @@ import type { CommandFile, UserCommand } from '../../../../shared/records/comman
 import { DEFAULT_COMMAND_ICON } from '../../../../shared/userCommands';
 import { slugify } from '../commandNames';
 
-/** What the editor's fields hold until it is saved. */
+/** Unsaved content of the command editor. */
 export interface CommandDraft {
   readonly title: string;
   readonly name: string;
-  /** From then on the name no longer follows the title. */
+  /** Whether the user has edited the name. After that, it no longer follows the title. */
   readonly nameTouched: boolean;
   readonly description: string;
   readonly icon: string;

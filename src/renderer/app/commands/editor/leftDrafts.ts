@@ -1,10 +1,10 @@
 import type { UserCommand } from '../../../../shared/records/commands';
 import { type CommandDraft, draftOf } from './commandDraft';
 
-/** What stood in editors that went with their dialog, a click beside it being enough for that. */
+/** Drafts of editors that were closed without a decision, for example by a click outside the dialog. */
 const left = new Map<string | undefined, CommandDraft>();
 
-/** Without a command, that of a new one. */
+/** Returns the unsaved draft of a command, or of a new command if none is given. */
 export const leftDraft = (command?: UserCommand): CommandDraft | undefined => left.get(command?.id);
 
 export function keepDraft(command: UserCommand | undefined, draft: CommandDraft): void {

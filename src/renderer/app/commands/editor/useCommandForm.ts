@@ -14,16 +14,16 @@ export interface CommandForm {
   readonly change: Dispatch<SetStateAction<CommandDraft>>;
   readonly nameProblem: string | null;
   readonly textProblem: string | null;
-  /** What stands in the way of saving, whatever the fields hold. */
+  /** Reason why the command can't be saved, apart from problems in its fields. */
   readonly error: string | null;
   readonly isFull: boolean;
   readonly saving: boolean;
   save(): Promise<void>;
-  /** Leaves the editor, and forgets what was not saved. */
+  /** Closes the editor and discards unsaved changes. */
   close(): void;
 }
 
-/** The fields of a command, made new or of the one given, and what is wrong with them. */
+/** Manages the form for a new or existing command, including validation. */
 export function useCommandForm(
   command: UserCommand | undefined,
   catalog: CommandCatalog | null,
@@ -41,7 +41,7 @@ export function useCommandForm(
     onClose();
   };
 
-  // The command itself appears among the others before the answer to its saving.
+  // While saving, the command itself may already be in the list, and would count as a duplicate.
   const others = saving ? [] : commands;
   const nameProblem = validateCommandName(draft.name, catalog, others, command?.id);
   const isEmpty = draft.text.trim() === '' && draft.files.length === 0;

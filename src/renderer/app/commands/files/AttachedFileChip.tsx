@@ -7,7 +7,7 @@ import { openInApp } from '../../files/OpenInAppButton';
 
 export interface AttachedFileChipProps {
   readonly file: CommandFile;
-  /** The file is no longer where it was. */
+  /** Whether the file no longer exists at its path. */
   readonly missing: boolean;
   readonly onRemove: () => void;
 }

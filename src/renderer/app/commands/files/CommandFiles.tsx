@@ -8,18 +8,18 @@ import { reporting } from '../../backend/reporting';
 import { AttachedFileChip } from './AttachedFileChip';
 
 export interface CommandFilesProps {
-  /** What the files are for, as the file dialog names it. */
+  /** Name of the command, shown in the title of the file dialog. */
   readonly title: string;
   readonly listLabel: string;
   readonly files: readonly CommandFile[];
-  /** The paths at which no file is any more. */
+  /** Paths of files that no longer exist. */
   readonly missing: ReadonlySet<string>;
-  /** Answers how many of them did not fit. */
+  /** Adds files and returns how many exceeded the limit. */
   readonly onAdd: (files: readonly CommandFile[]) => number;
   readonly onRemove: (path: string) => void;
 }
 
-/** The files that go with a command's instructions. */
+/** List of the files that are attached to a command. */
 export function CommandFiles({ title, listLabel, files, missing, onAdd, onRemove }: CommandFilesProps) {
   const addButton = useRef<HTMLButtonElement>(null);
 

@@ -6,18 +6,18 @@ import { CommandIconTile } from '../CommandIcon';
 
 export interface CommandEntryProps {
   readonly command: CommandItem;
-  /** The user's instructions, of which the first line shows. */
+  /** The user's instructions. Only their first line is shown. */
   readonly text: string;
   readonly files: readonly CommandFile[];
   readonly missing: ReadonlySet<string>;
-  /** How the files are told. */
+  /** Summary of the files, such as their number. */
   readonly filesText: string;
   readonly warning?: string;
   readonly control: ReactNode;
   readonly children?: ReactNode;
 }
 
-/** One command of the settings, built-in or the user's own. */
+/** Settings row of a built-in command or of one of the user's own. */
 export function CommandEntry(props: CommandEntryProps) {
   const { command, text, files, missing, filesText, warning, control, children } = props;
   const missingCount = files.filter((file) => missing.has(file.local_path)).length;

@@ -15,7 +15,7 @@ export interface CommandRowProps {
   readonly onToggle: (expanded: boolean) => void;
 }
 
-/** One of the user's own commands, or its editor. */
+/** Settings row of one of the user's own commands, or its editor while it is expanded. */
 export function CommandRow({ command, catalog, missing, expanded, onToggle }: CommandRowProps) {
   const { id, text, files } = command;
   const editButton = useRef<HTMLButtonElement>(null);

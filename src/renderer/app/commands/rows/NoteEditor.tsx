@@ -17,13 +17,13 @@ export interface NoteEditorProps {
   readonly onDone: () => void;
 }
 
-/** The user's own instructions and files for a built-in command, stored as they are typed. */
+/** Edits the user's own instructions and files for a built-in command. Changes are saved while typing. */
 export function NoteEditor({ command: { id, title }, note, missing, onDone }: NoteEditorProps) {
   const stored = note?.text ?? '';
   const { text, edit, save } = useNoteText(id, stored);
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
-    // By itself the caret would stand before the text.
+    // By default, the caret would be placed before the text.
     const end = field.current?.value.length ?? 0;
     field.current?.focus();
     field.current?.setSelectionRange(end, end);

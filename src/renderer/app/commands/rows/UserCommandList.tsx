@@ -23,7 +23,7 @@ export function UserCommandList({ catalog, missing, creating, onCreatingChange }
     if (creating) setEdited(null);
   }, [creating]);
 
-  // Another window may delete the command: what was typed here must not go with it.
+  // Another window may delete the command. Its editor stays open, so that the user's text isn't lost.
   const isGone = edited !== null && !commands.some(({ id }) => id === edited.id);
   const rows = isGone ? [...commands, edited] : commands;
 

@@ -6,11 +6,11 @@ const SAVE_DELAY_MS = 500;
 export interface NoteText {
   readonly text: string;
   edit(text: string): void;
-  /** Stores at once what waits for a pause in the typing. */
+  /** Saves immediately instead of waiting for a pause in typing. */
   save(): void;
 }
 
-/** The text of a note while it is edited. It is stored at the latest when the field goes. */
+/** Manages the text of a note while it is edited. Unsaved text is saved when the field is unmounted. */
 export function useNoteText(commandId: string, stored: string): NoteText {
   const [text, setText] = useState(stored);
   const waiting = useRef<string | null>(null);

@@ -16,7 +16,7 @@ beforeEach(() => {
   };
 });
 
-/** A film that plays as soon as it is asked, unless `refusals` has something against it. */
+/** Video that plays immediately, except for the errors listed in `refusals`. */
 class FakeVideo extends EventTarget {
   muted = false;
   volume = 1;

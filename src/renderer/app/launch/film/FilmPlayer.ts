@@ -2,7 +2,7 @@ import type { Stop } from '../../../../shared/lifecycle';
 import { pause } from '../../backend/pause';
 import { rampVolume } from './volume';
 
-/** Why the film is over. */
+/** Reason why the film has finished. */
 export type FilmEnd = 'ended' | 'skipped' | 'unavailable';
 
 const FADE_OUT_MS = 360;
@@ -11,15 +11,15 @@ const FADED_IN_S = 1.3;
 const PATIENCE_MS = 12_000;
 
 export interface FilmEvents {
-  /** The first picture is there. */
+  /** Called when the first frame is visible. */
   onPlaying(): void;
-  /** The sound fades out, and the picture should, too. */
+  /** Called when the sound begins to fade out, so that the picture can fade as well. */
   onLeaving(): void;
-  /** Once at most. */
+  /** Called at most once. */
   onFinish(reason: FilmEnd): void;
 }
 
-/** Plays the film once. Whatever keeps it from playing ends it, so that nobody waits for it. */
+/** Plays the film once. Ends it on any playback problem, so that the user doesn't have to wait. */
 export class FilmPlayer {
   readonly #life = new AbortController();
   #stage: 'waiting' | 'running' | 'over' = 'waiting';
@@ -66,7 +66,7 @@ export class FilmPlayer {
     else void this.#fadeOut(reason);
   }
 
-  /** Says nothing any more. */
+  /** Stops the film without calling `onFinish`. */
   end(): void {
     this.#stage = 'over';
     this.#life.abort();
@@ -74,7 +74,7 @@ export class FilmPlayer {
     this.video.pause();
   }
 
-  /** A hidden window would play to nobody. */
+  /** Pauses the film while the window is hidden. */
   #followWindow(): void {
     if (this.#stage !== 'running') return;
     if (document.hidden) this.video.pause();
@@ -86,13 +86,13 @@ export class FilmPlayer {
       await this.video.play();
     } catch (error) {
       const name = error instanceof Error ? error.name : '';
-      // The window was hidden in between.
+      // The window was hidden before the playback began.
       if (name === 'AbortError') return;
       if (name !== 'NotAllowedError' || this.video.muted) {
         this.finish('unavailable');
         return;
       }
-      // Refused for its sound, as nobody has touched the page yet.
+      // Browsers refuse to play sound before the first user interaction.
       this.video.muted = true;
       await this.#play();
     }
@@ -104,7 +104,7 @@ export class FilmPlayer {
     this.#ramp(1, FADE_IN_MS);
   }
 
-  /** Browsers let a silent film begin, and stop it once its sound comes up that nobody has asked for. */
+  /** Browsers start a silent film, but pause it when its volume is raised without a user interaction. */
   #paused(): void {
     const { paused, ended, muted } = this.video;
     if (this.#stage !== 'running' || document.hidden || !paused || ended) return;

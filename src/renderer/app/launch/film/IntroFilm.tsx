@@ -5,9 +5,9 @@ import { type FilmEnd, FilmPlayer } from './FilmPlayer';
 import { releaseIntroFilm, takeIntroFilmVideo } from './filmBuffer';
 
 export interface IntroFilmProps {
-  /** Until then the film is out of sight, where it can go on loading. */
+  /** Whether to play the film. Until then, it is hidden and continues to load. */
   readonly start: boolean;
-  /** Called once at most. */
+  /** Called at most once. */
   onFinish(reason: FilmEnd): void;
 }
 
@@ -40,7 +40,7 @@ export function IntroFilm({ start, onFinish }: IntroFilmProps) {
     if (!start) return;
     player.current?.start();
     const onKeyDown = (event: KeyboardEvent) => {
-      // A dialog above the film has taken the key for itself.
+      // A dialog above the film has already handled the key.
       if (event.key !== 'Escape' || event.defaultPrevented) return;
       event.preventDefault();
       player.current?.finish('skipped');

@@ -6,7 +6,10 @@ import { prefersReducedMotion } from '../../../kit/useMediaQuery';
 export type IntroFilmBufferState = 'idle' | 'loading' | 'ready' | 'failed';
 
 const CHECK_EVERY_MS = 150;
-/** The browser stops loading ahead by itself when it has enough. */
+/**
+ * Time in ms without progress after which loading counts as finished. The browser stops buffering when it has
+ * enough data.
+ */
 const NO_MORE_COMES_MS = 1500;
 const PATIENCE_MS = 20_000;
 const END_TOLERANCE_S = 0.3;
@@ -16,12 +19,12 @@ export const FilmBuffer = createStore<{ readonly state: IntroFilmBufferState }>(
 let video: HTMLVideoElement | null = null;
 let stopWatching: Stop | null = null;
 
-/** Loads the film ahead, so that it plays at once after the first sign-in. */
+/** Preloads the film, so that it starts without delay after the first sign-in. */
 export function bufferIntroFilm(): void {
   if (!video && !prefersReducedMotion()) video = loadFilm();
 }
 
-/** The element that has been loading is the one that plays. */
+/** Returns the preloaded video element. */
 export function takeIntroFilmVideo(): HTMLVideoElement {
   video ??= loadFilm();
   return video;
@@ -33,14 +36,14 @@ export function releaseIntroFilm(): void {
   if (video) {
     video.pause();
     video.removeAttribute('src');
-    // Without a source this lets go of what was loaded.
+    // Calling `load` without a source releases the buffered data.
     video.load();
   }
   video = null;
   FilmBuffer.setState({ state: 'idle' });
 }
 
-/** False while the film loads; the sign-in waits for it. */
+/** Whether the film isn't loading any more. The sign-in button waits for this. */
 export function useIntroFilmReady(): boolean {
   return useStore(FilmBuffer, ({ state }) => state !== 'loading');
 }

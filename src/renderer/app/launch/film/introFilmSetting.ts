@@ -1,9 +1,9 @@
-/** The core decides by the window's address whether it shows the film. */
+/** Whether this window shows the film. The core sets this in the window's URL. */
 export function introFilmEnabled(): boolean {
   return new URLSearchParams(location.search).get('intro') !== '0';
 }
 
-/** Windows opened from now on come without the film. */
+/** Records that the film was shown, so that windows opened later skip it. */
 export function markOnboardingCompleted(): void {
   void dolva.store.set('onboarding.completed', true);
 }

@@ -5,11 +5,11 @@ import { FILM_FRAME, FILM_WORD_BOX, filmMarkBox, fitFilmFrame, mapFilmRect } fro
 import { boxStyle, type HandoffEvents, type HandoffOptions, playHandoff } from './playHandoff';
 import { Wordmark } from './Wordmark';
 
-/** The ground of the film's last frame. */
+/** Background of the film's last frame. */
 const FIELD = 'radial-gradient(88.6% 69.6% at -6.9% 48.5%, #1d1d1f, #09090c)';
 const FILM_INK = '[--mark-bottom:#f7f7f9] [--mark-top:#f7f7f9]';
 
-/** Rebuilds the film's last frame, out of which the logo's mark flies to its place on the start page. */
+/** Recreates the film's last frame, from which the logo's mark flies to its position on the start page. */
 export function LaunchHandoff({
   fromFilm,
   reducedMotion,

@@ -1,9 +1,11 @@
 /*
- * Where the film's last frame holds the logo. Film values are pixels of its frame, lockup values the
- * coordinates in which the logo's mark and lettering are drawn.
+ * Position of the logo in the film's last frame. Values named `FILM_…` are pixels of this frame, and values
+ * named
+ * `LOCKUP_…` are coordinates of the logo drawing.
  *
- * After a change of the film: measure `FILM_MARK_INK` on a frame near its end (the bounds of the bright
- * pixels at half coverage), and fit the field of `LaunchHandoff` to that frame's dark pixels.
+ * After a change of the film, measure `FILM_MARK_INK` on a frame near its end (the bounds of the bright
+ * pixels at half
+ * coverage), and adapt the background in `LaunchHandoff` to the dark pixels of that frame.
  */
 
 export interface Rect {
@@ -20,7 +22,7 @@ const LOCKUP_MARK_VIEW: Rect = { x: 198, y: 160, w: 400, h: 400 };
 export const LOCKUP_MARK_INK: Rect = { x: 222.627, y: 184.31, w: 351.222, h: 350.694 };
 export const LOCKUP_WORD_BOX: Rect = { x: 596.35, y: 299.4, w: 663.75, h: 169.714 };
 
-/** Film pixels for each unit of the lockup. */
+/** Film pixels per unit of the logo drawing. */
 export const INK_SCALE = (FILM_MARK_INK.w / LOCKUP_MARK_INK.w + FILM_MARK_INK.h / LOCKUP_MARK_INK.h) / 2;
 
 export const FILM_WORD_BOX: Rect = {
@@ -30,7 +32,7 @@ export const FILM_WORD_BOX: Rect = {
   h: LOCKUP_WORD_BOX.h * INK_SCALE,
 };
 
-/** The mark's whole drawing box, so placed that its ink covers the film's. */
+/** Returns the box in which the mark must be drawn to cover the mark in the film. */
 export function filmMarkBox(): Rect {
   const side = LOCKUP_MARK_VIEW.w * INK_SCALE;
   const inkCentreX = LOCKUP_MARK_INK.x + LOCKUP_MARK_INK.w / 2 - LOCKUP_MARK_VIEW.x;
@@ -49,7 +51,7 @@ export interface FrameFit {
   readonly offsetY: number;
 }
 
-/** The frame as the window shows it: whole, and in the middle. */
+/** Returns the scale and offset that show the whole frame in the centre of the window. */
 export function fitFilmFrame(width: number, height: number): FrameFit {
   const scale = Math.min(width / FILM_FRAME.w, height / FILM_FRAME.h);
   return {

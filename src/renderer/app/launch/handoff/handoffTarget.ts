@@ -2,7 +2,10 @@ import type { Rect } from './filmGeometry';
 
 const FALLBACK_SIDE = 40;
 
-/** Where the start page has the logo's mark; above the middle of a window that shows something else. */
+/**
+ * Returns the position of the logo's mark on the start page. In other views, returns a position above the
+ * centre of the window.
+ */
 export function handoffTarget(): Rect {
   const mark = document.querySelector('[data-launch-mark=mark] svg')?.getBoundingClientRect();
   if (mark && mark.width > 0) return { x: mark.x, y: mark.y, w: mark.width, h: mark.height };

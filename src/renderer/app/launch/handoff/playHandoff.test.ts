@@ -9,7 +9,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-/** Starts a hand-off whose pieces move by `animate` and answers what it tells, with the time of each word. */
+/** Starts a handoff with the given `animate` function. Returns its events, each with its time in ms. */
 function handoff(animate: () => void, options: { fromFilm: boolean; reducedMotion: boolean }) {
   const piece = { animate } as unknown as HTMLElement & SVGElement;
   const pieces: HandoffPieces = { layer: piece, backdrop: piece, word: piece, mark: piece, filmMark: piece };

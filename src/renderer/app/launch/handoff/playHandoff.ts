@@ -8,15 +8,17 @@ export interface HandoffPieces {
   readonly layer: HTMLElement;
   readonly backdrop: HTMLElement;
   readonly word: Element;
-  /** The flying mark: in the colours of the theme, and over it as the film shows it. */
+  /**
+   * The flying mark in the colours of the theme. `filmMark` lies on top of it, in the colours of the film.
+   */
   readonly mark: HTMLElement;
   readonly filmMark: HTMLElement;
 }
 
 export interface HandoffEvents {
-  /** Nothing shows any more of what lies under the hand-off. */
+  /** Called when the handoff covers everything below it. */
   onCovered(): void;
-  /** The mark is where the start page has it. */
+  /** Called when the mark has reached its position on the start page. */
   onLanded(): void;
   onDone(): void;
 }
@@ -26,7 +28,10 @@ export interface HandoffOptions {
   readonly reducedMotion: boolean;
 }
 
-/** Ends in any case with `onDone`, unless the signal is aborted: then nothing more is heard of it. */
+/**
+ * Plays the transition to the start page. Always ends with `onDone`, except after the signal was aborted:
+ * then no more events are sent.
+ */
 export async function playHandoff(
   pieces: HandoffPieces,
   options: HandoffOptions,
@@ -42,7 +47,7 @@ export async function playHandoff(
   }
 }
 
-/** Goes by the clock and not by the ends of its animations, which never come in a window that is not drawn. */
+/** Uses timers instead of the end events of animations, because a hidden window never fires them. */
 async function play(
   pieces: HandoffPieces,
   { fromFilm, reducedMotion }: HandoffOptions,
@@ -102,7 +107,7 @@ export function boxStyle({ x, y, w, h }: Rect) {
   return { left: `${x}px`, top: `${y}px`, width: `${w}px`, height: `${h}px` };
 }
 
-/** What it ends with, stays. */
+/** Animates an element, which keeps its final state. */
 function animate(element: Element, frames: PropertyIndexedKeyframes, ms: number, easing = 'ease'): void {
   element.animate(frames, { duration: ms * HANDOFF_TIME_SCALE, easing, fill: 'forwards' });
 }

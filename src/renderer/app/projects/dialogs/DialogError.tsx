@@ -1,4 +1,4 @@
-/** Why what was just tried did not work. */
+/** Shows why the last action in a dialog failed. */
 export function DialogError({ message }: { readonly message: string | null }) {
   return message ? (
     <p role="alert" className="selectable text-danger">

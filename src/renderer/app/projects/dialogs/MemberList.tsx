@@ -19,7 +19,7 @@ import { ProjectMembersStore } from '../ProjectMembersStore';
 export interface MemberListProps {
   readonly projectId: string;
   readonly projectName: string | null;
-  /** The owner removes others; everybody else may leave. */
+  /** Whether the user owns the project. Owners can remove members, and members can leave. */
   readonly canManage: boolean;
 }
 

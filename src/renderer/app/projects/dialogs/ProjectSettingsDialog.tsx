@@ -21,7 +21,7 @@ interface ProjectTexts {
   readonly instructions: string;
 }
 
-/** The name of a project, its standing instructions to the agent, and where it lies. */
+/** Edits the name of a project and its instructions to the agent, and shows its folder. */
 export function ProjectSettingsDialog() {
   const id = usePageDialog('projectSettings')?.projectId ?? null;
   const project = useStore(ProjectsStore, ({ projects }) => projects.find((one) => one.id === id));
@@ -32,7 +32,10 @@ export function ProjectSettingsDialog() {
     typed.current = null;
     closeDialog('projectSettings');
   };
-  /** A key too many, or a click beside the dialog, is enough for this. */
+  /**
+   * Closes the dialog without saving. Offers to undo this, because a key press or a click outside is enough
+   * to trigger it.
+   */
   const leave = () => {
     const texts = typed.current;
     close();
@@ -66,7 +69,7 @@ export function ProjectSettingsDialog() {
 
 interface ProjectFormProps {
   readonly project: ProjectSummary;
-  /** What the fields hold while it is not what is saved. */
+  /** Unsaved content of the fields, or null if nothing has changed. */
   readonly typed: RefObject<ProjectTexts | null>;
   readonly saving: boolean;
   readonly onSaving: (saving: boolean) => void;

@@ -13,7 +13,7 @@ import { ProjectsStore } from '../ProjectsStore';
 import { DialogError } from './DialogError';
 import { MemberList } from './MemberList';
 
-/** Who sees a project; its owner invites and removes people here. */
+/** Shows who has access to a project. Its owner can invite and remove people. */
 export function ShareProjectDialog() {
   const projectId = usePageDialog('share')?.projectId ?? null;
   const project = useStore(ProjectsStore, ({ projects }) => projects.find(({ id }) => id === projectId));
