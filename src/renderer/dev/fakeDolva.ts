@@ -7,7 +7,7 @@ type Namespaces = Omit<DolvaApi, 'platform'>;
 /**
  * The functions of the API object that a test or a page without a core needs, with the responses it wants.
  */
-export type DolvaAnswers = { readonly platform?: string } & {
+export type FakeResponses = { readonly platform?: string } & {
   readonly [Name in keyof Namespaces]?: Partial<Namespaces[Name]>;
 };
 
@@ -23,7 +23,7 @@ export interface FakeDolva {
  * Creates a `dolva` object without a core. Settings are kept in memory, `push` calls the listeners of
  * subscriptions, and any other request without a given response rejects with its name.
  */
-export function fakeDolva(answers: DolvaAnswers = {}): FakeDolva {
+export function fakeDolva(answers: FakeResponses = {}): FakeDolva {
   const calls: { method: string; args: readonly unknown[] }[] = [];
   const pushes = new Map<string, Notice<readonly unknown[]>>();
   const stored = new Map<string, unknown>();
@@ -56,7 +56,7 @@ export function fakeDolva(answers: DolvaAnswers = {}): FakeDolva {
       calls.push({ method: name, args });
       if (answer) return answer(...args);
       if (row.kind === 'send') return undefined;
-      return Promise.reject(new Error(`${name} has no answer here`));
+      return Promise.reject(new Error(`${name} has no response in this test`));
     };
   }
   (api.fs as Record<string, unknown>).pathForFile = answers.fs?.pathForFile ?? (() => '');

@@ -11,7 +11,7 @@ export interface ToldToasts {
 export function spyOnToasts(): ToldToasts {
   const texts: string[] = [];
   const buttons = new Map<string, () => void>();
-  const hear = (text: unknown, options?: Parameters<typeof toast.message>[1]) => {
+  const record = (text: unknown, options?: Parameters<typeof toast.message>[1]) => {
     texts.push(String(text));
     for (const button of [options?.action, options?.cancel]) {
       if (!button || typeof button !== 'object' || !('onClick' in button)) continue;
@@ -21,14 +21,14 @@ export function spyOnToasts(): ToldToasts {
     return '';
   };
   for (const kind of ['message', 'error', 'warning', 'success', 'loading'] as const) {
-    vi.spyOn(toast, kind).mockImplementation(hear);
+    vi.spyOn(toast, kind).mockImplementation(record);
   }
   vi.spyOn(toast, 'dismiss').mockReturnValue('');
   return {
     texts,
     press(label) {
       const button = buttons.get(label);
-      if (!button) throw new Error(`Nobody offers "${label}" after: ${texts.join(' | ')}`);
+      if (!button) throw new Error(`No toast has a button "${label}": ${texts.join(' | ')}`);
       button();
     },
   };

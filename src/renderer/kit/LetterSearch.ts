@@ -18,7 +18,7 @@ export class LetterSearch {
   find(letter: string, names: readonly string[], current: number): number {
     this.#letters = (this.isRunning ? this.#letters : '') + letter.toLowerCase();
     this.#typedAt = Date.now();
-    const isRepeated = [...this.#letters].every((one) => one === this.#letters[0]);
+    const isRepeated = [...this.#letters].every((typed) => typed === this.#letters[0]);
     const wanted = isRepeated ? letter.toLowerCase() : this.#letters;
     const first = Math.max(0, isRepeated ? current + 1 : current);
     const order = names.map((_, step) => (first + step) % names.length);

@@ -2,7 +2,7 @@ import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 
 const REST_MS = 10_000;
-const SIGNS_OF_LIFE = ['keydown', 'pointerdown', 'focusin', 'input'] as const;
+const ACTIVITY_EVENTS = ['keydown', 'pointerdown', 'focusin', 'input'] as const;
 
 const Rest = createStore<{ readonly isResting: boolean }>(() => ({ isResting: false }));
 
@@ -22,7 +22,7 @@ export function pauseWhenIdle(): void {
       Rest.setState({ isResting: true });
     }, REST_MS);
   };
-  for (const type of SIGNS_OF_LIFE) window.addEventListener(type, wake, { capture: true, passive: true });
+  for (const type of ACTIVITY_EVENTS) window.addEventListener(type, wake, { capture: true, passive: true });
   wake();
 }
 

@@ -7,18 +7,18 @@ function useWindowFlag(ask: Ask | undefined, follow: Follow | undefined): boolea
   const [value, setValue] = useState(false);
   useEffect(() => {
     if (!ask || !follow) return;
-    let told = false;
+    let isOutdated = false;
     const stop = follow((now) => {
-      told = true;
+      isOutdated = true;
       setValue(now === true);
     });
     // A change that arrived during the request is newer than its response.
     ask().then(
-      (now) => !told && setValue(now === true),
+      (now) => !isOutdated && setValue(now === true),
       () => undefined,
     );
     return () => {
-      told = true;
+      isOutdated = true;
       stop();
     };
   }, [ask, follow]);

@@ -14,7 +14,7 @@ export function PageToasts() {
   const theme = useStore(UiSettingsStore, (state) => state.theme);
   const corner = useFreeCorner();
   useNotedFailures();
-  useOneOfEach();
+  useUniqueToasts();
   return <AppToaster theme={theme} {...corner} />;
 }
 
@@ -111,7 +111,7 @@ function freeCorner(area: Element, edge: number, last: Corner['position']): Corn
  * Keeps only the latest of several toasts with the same message. Toasts with a button stay, because each
  * button repeats another action.
  */
-function useOneOfEach(): void {
+function useUniqueToasts(): void {
   const { toasts } = useSonner();
   useEffect(() => {
     const shown = new Set<string>();

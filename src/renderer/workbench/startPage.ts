@@ -25,11 +25,11 @@ export function startPage(): Stop {
   const page = new Owner('page');
   if (introFilmEnabled()) bufferIntroFilm();
   void startStores(page);
-  void tellMishaps();
+  void showMishaps();
   // Damaged sign-in data signs the user out, and the reason is only known afterwards.
-  page.own(AuthStore.subscribe(({ status }, before) => void (status !== before.status && tellMishaps())));
+  page.own(AuthStore.subscribe(({ status }, before) => void (status !== before.status && showMishaps())));
   // An update may have found a problem that the user has to fix.
-  page.own(dolva.updates.onState(({ phase }) => void (phase === 'error' && tellMishaps())));
+  page.own(dolva.updates.onState(({ phase }) => void (phase === 'error' && showMishaps())));
   page.own(endSignIn);
 
   page.own(listenInPage(keysOf([SETTINGS_COMMAND], () => undefined)));
@@ -39,14 +39,14 @@ export function startPage(): Stop {
     }),
   );
   page.own(dolva.browser.onOpenTab((address) => openFileTab(address)));
-  page.own(dolva.unsent.onProblem(tellUnkept));
+  page.own(dolva.unsent.onProblem(showUnsentProblem));
   page.own(followLostProjects());
   page.own(persistWorkbenchSession());
   return page.end;
 }
 
 /** Shows problems with stored data until the user closes them. */
-async function tellMishaps(): Promise<void> {
+async function showMishaps(): Promise<void> {
   const mishaps = await dolva.app.mishaps().catch(() => []);
   for (const mishap of mishaps)
     toast.warning(mishap, { duration: Number.POSITIVE_INFINITY, closeButton: true });
@@ -58,7 +58,7 @@ let lastProblem: string | null = null;
  * Warns that unsent text could not be saved. The problem is reported with every attempt, but a closed warning
  * must not come back.
  */
-function tellUnkept(problem: string | null): void {
+function showUnsentProblem(problem: string | null): void {
   if (problem === lastProblem) return;
   lastProblem = problem;
   const id = 'unkept';

@@ -2,7 +2,7 @@ import { UiSettingsStore } from '../../app/settings/UiSettingsStore';
 import { provideChatFolders } from '../../app/tabs/fileSearch';
 import { ChatSessionStore } from './ChatSessionStore';
 import { chatFolders } from './chatFolders';
-import { neighbours } from './neighbours';
+import { pageEnvironment } from './environment';
 import { wireAgent } from './session/wireAgent';
 
 let started = false;
@@ -12,7 +12,7 @@ export function startAgentWiring(): void {
   if (started) return;
   started = true;
   provideChatFolders(chatFolders);
-  wireAgent(ChatSessionStore, neighbours);
+  wireAgent(ChatSessionStore, pageEnvironment);
   UiSettingsStore.subscribe(({ approvalMode }, before) => {
     // The setting also applies to approvals that are already waiting, even if the user changed it in another
     // window.

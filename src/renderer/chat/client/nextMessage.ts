@@ -87,7 +87,8 @@ export function addElements(chatId: string, elements: ElementsAttachment): boole
   LayoutStore.getState().setRightOpen(true);
   const count = length === 1 ? '1 element' : `${length.toLocaleString('en-US')} elements`;
   if (taken === length) toast.success(`${count} added to the next message`);
-  else toast.warning(`The next message names ${taken} of ${count}: it has no room for more of one model.`);
+  else
+    toast.warning(`Only ${taken} of ${count} can be in the next message. There is a limit for each model.`);
   return true;
 }
 

@@ -54,17 +54,17 @@ function onKeyDown(event: KeyboardEvent): void {
   // When Enter has removed the focus from a field, the next keys go to the pane around it.
   if (element) keyboard.pane = element.closest(PANES) ?? keyboard.pane;
   if (event.defaultPrevented || event.isComposing) return;
-  const isLeft = element !== null && leaves(element, event);
-  if (isLeft) element.blur();
-  const focused = isLeft ? null : element;
-  if (isKept(event, focused)) {
+  const isBlurred = element !== null && givesUpFocus(element, event);
+  if (isBlurred) element.blur();
+  const focused = isBlurred ? null : element;
+  if (usesKey(event, focused)) {
     if (event.key === 'Tab') startWalking();
     return;
   }
   const isTaken = offerToTab(event, focused) || offerToPage(event, focused);
   // The control that has lost the focus must be neither pressed nor changed. A typed character is let
   // through, because a handler may have focused a field for it.
-  if (isTaken || (isLeft && !isWriting(event))) event.preventDefault();
+  if (isTaken || (isBlurred && !isWriting(event))) event.preventDefault();
   else if (event.key === 'Tab') startWalking();
 }
 
@@ -73,7 +73,7 @@ function onKeyDown(event: KeyboardEvent): void {
  * control, the user continues in the pane, and the shortcut of a tool must not select another entry in a list
  * beside the drawing.
  */
-function leaves(element: Element, event: KeyboardEvent): element is HTMLElement {
+function givesUpFocus(element: Element, event: KeyboardEvent): element is HTMLElement {
   if (!(element instanceof HTMLElement) || hasMod(event)) return false;
   const isClicked = element === keyboard.clicked;
   const ofTab = isOfTab(element);
@@ -84,7 +84,7 @@ function leaves(element: Element, event: KeyboardEvent): element is HTMLElement 
 }
 
 /** Whether the focused element uses the key itself. */
-function isKept(event: KeyboardEvent, focused: Element | null): boolean {
+function usesKey(event: KeyboardEvent, focused: Element | null): boolean {
   if (!focused || hasMod(event)) return false;
   const { key } = event;
   const field = focused.closest(FIELDS);

@@ -68,8 +68,8 @@ export function BimMockViewer({ tab: { src = '', title } }: ViewerProps) {
         <SideList className="@min-[560px]:block w-52 border-r">
           {!isEmpty && (
             <p className="mb-2 rounded-md bg-warning-soft px-2 py-1.5 text-sm">
-              An example, not this file’s contents: Dolva can’t read {extension ? `.${extension}` : 'such'}{' '}
-              files.
+              This is an example, not the content of the file. Dolva can’t read{' '}
+              {extension ? `.${extension}` : 'such'} files yet.
             </p>
           )}
           <Outline data={data} selected={level} onSelect={setLevel} />

@@ -16,7 +16,7 @@ import { nextZoom, previousZoom } from './zoomSteps';
 
 /** Space in pixels beside a page that fits the width. */
 const MARGIN = 32;
-const SMALLEST = 0.3;
+const MIN_SCALE = 0.3;
 
 export function DocxViewer({ tab }: ViewerProps) {
   const viewRef = useRef<HTMLDivElement>(null);
@@ -26,10 +26,10 @@ export function DocxViewer({ tab }: ViewerProps) {
   const [kept] = useState(() => keptViewOf(tab));
   const { scale, fit, zoomTo, setFit } = usePageZoom(viewRef, {
     kept,
-    min: SMALLEST,
+    min: MIN_SCALE,
     max: 4,
     fitted: (width) =>
-      ready && width > 0 ? Math.min(1, Math.max(SMALLEST, (width - MARGIN) / pageWidth)) : 1,
+      ready && width > 0 ? Math.min(1, Math.max(MIN_SCALE, (width - MARGIN) / pageWidth)) : 1,
     still: 0.5,
   });
   usePagePosition(viewRef, kept, ready);

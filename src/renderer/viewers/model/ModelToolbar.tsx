@@ -26,7 +26,7 @@ export interface ModelToolbarProps {
 
 const MODES = [
   ['plan', 'Plan', 'Drag to move the plan, scroll to zoom'],
-  ['3d', '3D', 'Drag to look around, with Alt to orbit. W, A, S and D walk'],
+  ['3d', '3D', 'Drag to look around, or hold Alt and drag to orbit. Walk with W, A, S and D'],
 ] as const;
 
 export function ModelToolbar({ tab, viewport, loaded, view, onView }: ModelToolbarProps) {

@@ -88,7 +88,7 @@ export class DateTexts {
       const length = ({ 3: 'short', 5: 'narrow' } as const)[part.length] ?? 'long';
       // The day is included because some languages write the month differently beside a day.
       const parts = write({ day: 'numeric', month: 'long', [type]: length }, language);
-      return `"${parts.find((one) => one.type === type)?.value ?? ''}"`;
+      return `"${parts.find((piece) => piece.type === type)?.value ?? ''}"`;
     });
   }
 }

@@ -4,14 +4,14 @@ import { columnCountOf, type Row } from './rows';
 
 /** Padding on both sides and the line between two columns, in pixels. */
 const PADDING = 22;
-const NARROWEST = 44;
+const MIN_WIDTH = 44;
 /** Maximum width of a column in pixels. Longer text is cut off, but copied whole. */
-const WIDEST = 380;
+const MAX_WIDTH = 380;
 /** Number of characters that are measured. They fill the widest column. */
 const MEASURED_CHARS = 80;
 /** Share of the longest text's length from which a text is measured. Shorter texts are hardly ever wider. */
-const NEARLY = 0.8;
-const MOST_MEASURED = 200;
+const MEASURED_SHARE = 0.8;
+const MAX_MEASURED = 200;
 
 /** Returns the left edge of each column in pixels, followed by the right edge of the last one. */
 export function columnEdges(start: number, header: Row, rows: readonly Row[]): readonly number[] {
@@ -26,7 +26,7 @@ export function columnEdges(start: number, header: Row, rows: readonly Row[]): r
   if (pen) pen.font = `500 12px ${getComputedStyle(document.body).fontFamily}`;
   // The table draws digits and hyphens as wide as the widest digit, which a canvas can't do.
   const drawn = (text: string) => text.slice(0, MEASURED_CHARS).replace(/[\d-]/g, '0');
-  const widthOf = (text: string) => (pen?.measureText(text).width ?? WIDEST) * 1.04;
+  const widthOf = (text: string) => (pen?.measureText(text).width ?? MAX_WIDTH) * 1.04;
 
   const edges = [start];
   let edge = start;
@@ -35,10 +35,10 @@ export function columnEdges(start: number, header: Row, rows: readonly Row[]): r
     const texts = new Set([drawn(header[column] ?? '')]);
     for (const row of rows) {
       const text = row[column] ?? '';
-      if (text.length >= length * NEARLY && texts.size < MOST_MEASURED) texts.add(drawn(text));
+      if (text.length >= length * MEASURED_SHARE && texts.size < MAX_MEASURED) texts.add(drawn(text));
     }
     const width = Math.ceil(Math.max(...[...texts].map(widthOf))) + PADDING;
-    edge += Math.min(WIDEST, Math.max(NARROWEST, width));
+    edge += Math.min(MAX_WIDTH, Math.max(MIN_WIDTH, width));
     edges.push(edge);
   });
   return edges;

@@ -13,7 +13,7 @@ const FILE_HEADER = 0x02014b50;
 
 const END_RECORD_LENGTH = 22;
 const FILE_HEADER_LENGTH = 46;
-const LONGEST_COMMENT = 0xffff;
+const MAX_COMMENT_LENGTH = 0xffff;
 /** A field holds its highest value if the number doesn't fit. The number is then in a Zip64 record. */
 const BEYOND_16_BITS = 0xffff;
 const BEYOND_32_BITS = 0xffffffff;
@@ -86,7 +86,7 @@ function findBackwards(data: DataView, signature: number, from: number, to: numb
 
 function findEndOfCentralDirectory(data: DataView): number | null {
   const last = data.byteLength - END_RECORD_LENGTH;
-  return findBackwards(data, END_RECORD, last, last - LONGEST_COMMENT);
+  return findBackwards(data, END_RECORD, last, last - MAX_COMMENT_LENGTH);
 }
 
 function findZip64Locator(data: DataView, end: number): number | null {

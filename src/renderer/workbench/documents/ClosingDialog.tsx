@@ -22,7 +22,7 @@ export function ClosingDialog() {
                 {fileNameOf(src)}: {label}.
               </span>
             ))}
-            They are kept, and offered again when the document is opened the next time.
+            Your changes are kept, and offered again when you next open the document.
           </>
         )
       }

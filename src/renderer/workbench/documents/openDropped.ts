@@ -20,6 +20,6 @@ export const dropHandlers = {
 async function openDropped(paths: readonly string[]): Promise<void> {
   for (const path of paths) {
     if (path !== '' && (await kindOnDisk(path)) === 'file') openFileTab(path);
-    else toast.message('Only files can be opened here. Folders go into the explorer.');
+    else toast.message('Only files can be opened here. Drop folders on the explorer.');
   }
 }

@@ -12,7 +12,7 @@ const AFTER_MS = 1000;
  */
 export function getReadyForModels(): Stop {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const look = ({ dirs }: ExplorerState, before?: ExplorerState) => {
+  const check = ({ dirs }: ExplorerState, before?: ExplorerState) => {
     const isNew = Object.entries(dirs).some(
       ([folder, listing]) =>
         listing !== before?.dirs[folder] && listing.entries.some(({ name }) => /\.ifc$/i.test(name)),
@@ -21,8 +21,8 @@ export function getReadyForModels(): Stop {
     stop();
     timer = setTimeout(() => void start(), AFTER_MS);
   };
-  const stop = ExplorerStore.subscribe(look);
-  look(ExplorerStore.getState());
+  const stop = ExplorerStore.subscribe(check);
+  check(ExplorerStore.getState());
   return () => {
     stop();
     clearTimeout(timer);

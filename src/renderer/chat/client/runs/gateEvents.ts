@@ -10,28 +10,28 @@ import { agentOf, findStep, putStep } from './stepList';
 /** Handlers for the events at which the agent waits for the user. */
 export const gateEvents = {
   'approval.request': (run, frame) =>
-    waitAt(run, {
+    waitForAnswer(run, {
       type: 'approval',
       id: frame.call_id,
       source: 'backend',
       kind: frame.kind,
       detail: frame.detail,
-      ...placing(frame),
+      ...originOf(frame),
       ...answered(frame),
     }),
 
   'computer.safety_check': (run, frame) =>
-    waitAt(run, {
+    waitForAnswer(run, {
       type: 'safety_check',
       id: frame.call_id,
       checks: frame.checks,
-      ...placing(frame),
+      ...originOf(frame),
       ...answered(frame),
     }),
 
   'user.question': (run, frame) => {
     const old = findStep(run.steps, 'question', frame.call_id);
-    const next = waitAt(run, questionStep(frame, old));
+    const next = waitForAnswer(run, questionStep(frame, old));
     return frame.pauses_clock && !old ? startPause(next, eventTime(frame)) : next;
   },
 
@@ -45,7 +45,7 @@ export const gateEvents = {
   },
 } satisfies EventHandlers<'approval' | 'computer' | 'user'>;
 
-function waitAt(run: AgentRun, step: GateStep): AgentRun {
+function waitForAnswer(run: AgentRun, step: GateStep): AgentRun {
   const next = finishReasoning(run, agentOf(step));
   const isAnswered = 'resolved' in step;
   return {
@@ -60,7 +60,7 @@ function answered({ resolved }: { readonly resolved?: boolean }) {
   return resolved === undefined ? {} : { resolved };
 }
 
-function placing(frame: { readonly seq?: number; readonly subagent_id?: string }) {
+function originOf(frame: { readonly seq?: number; readonly subagent_id?: string }) {
   return { seq: frame.seq, ...(frame.subagent_id && { subagent_id: frame.subagent_id }) };
 }
 
@@ -78,6 +78,6 @@ function questionStep(frame: EventFrame<'user.question'>, old: QuestionStep | un
     questions,
     askedAt: old?.askedAt ?? eventTime(frame),
     windowMs: frame.window_s && frame.window_s > 0 ? frame.window_s * 1000 : old?.windowMs,
-    ...placing(frame),
+    ...originOf(frame),
   };
 }

@@ -1,6 +1,6 @@
 import { isAlwaysAskKind } from '../runs';
 import type { AgentRun, ApprovalStep, GateStep, RunStep, SafetyCheckStep } from '../runTypes';
-import { findStep, placeOf, putStep, replaceStep, updateStep } from './stepList';
+import { findStep, positionOf, putStep, replaceStep, updateStep } from './stepList';
 
 /** Whether a step is still waiting for the user's answer. */
 export function isOpenGate(step: RunStep): step is GateStep {
@@ -39,7 +39,10 @@ export function resolveGate(
   const step = findStep(run.steps, type, id);
   if (!step) return run;
   const resolved = { ...step, resolved: approved, ...(auto && type === 'approval' && { auto }) };
-  return goOn({ ...run, steps: replaceStep(run.steps, placeOf(run.steps, type, id), resolved) });
+  return resumeIfAnswered({
+    ...run,
+    steps: replaceStep(run.steps, positionOf(run.steps, type, id), resolved),
+  });
 }
 
 /** Returns trimmed answers without the empty ones, as they are sent and stored. */
@@ -60,7 +63,7 @@ export function answerQuestionStep(
     answer: answers.join('\n'),
     selections: selections ?? step.selections,
   }));
-  return goOn({ ...run, steps });
+  return resumeIfAnswered({ ...run, steps });
 }
 
 export function holdQuestionStep(run: AgentRun, id: string): AgentRun {
@@ -76,7 +79,7 @@ export function timeOutQuestionStep(run: AgentRun, id: string): AgentRun {
     answers: null,
     timedOut: true,
   }));
-  return goOn({ ...run, steps });
+  return resumeIfAnswered({ ...run, steps });
 }
 
 /** Adds a request from the core on this computer to the steps of the run that needs it. */
@@ -99,6 +102,6 @@ export function addLocalApproval(
 }
 
 /** Sets the run back to running once no request is open. Several agents may ask at the same time. */
-function goOn(run: AgentRun): AgentRun {
+function resumeIfAnswered(run: AgentRun): AgentRun {
   return run.status === 'waiting_user' && !hasOpenGate(run.steps) ? { ...run, status: 'running' } : run;
 }

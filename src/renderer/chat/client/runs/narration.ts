@@ -22,8 +22,8 @@ export function draftToNarration(run: AgentRun, seq?: number): AgentRun {
     last?.type === 'narration' ? last.text : '',
   );
   const text = matched ? rest : run.message_draft;
-  const told = text.trim() ? addNarration(run, text, seq) : run;
-  return { ...told, message_draft: '' };
+  const narrated = text.trim() ? addNarration(run, text, seq) : run;
+  return { ...narrated, message_draft: '' };
 }
 
 /** Returns what is left of the streamed draft after a piece of it has become narration. */

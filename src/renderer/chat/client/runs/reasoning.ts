@@ -1,6 +1,6 @@
 import { collapsed } from '../runs';
 import type { AgentRun, ReasoningStep, RunStep } from '../runTypes';
-import { agentOf, appendStep, placeOfLiveReasoning, removeStep, replaceStep } from './stepList';
+import { agentOf, appendStep, positionOfLiveReasoning, removeStep, replaceStep } from './stepList';
 
 /** Adds streamed reasoning to the agent's live step, or begins one. Each agent has at most one live step. */
 export function addReasoningDelta(run: AgentRun, agent: string, delta: string, seq?: number): AgentRun {
@@ -34,7 +34,7 @@ export function liveReasoning(
   steps: readonly RunStep[],
   agent: string,
 ): { readonly at: number; readonly step: ReasoningStep } | null {
-  const at = placeOfLiveReasoning(steps, agent);
+  const at = positionOfLiveReasoning(steps, agent);
   const step = steps[at];
   return step?.type === 'reasoning' ? { at, step } : null;
 }

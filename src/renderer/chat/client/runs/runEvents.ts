@@ -3,7 +3,7 @@ import { UNKNOWN_FAILURE } from '../../../app/backend/userErrorMessage';
 import { finishRun } from './finishRun';
 import type { EventHandlers } from './handlers';
 
-function worded({ code, message }: RunError): RunError {
+function withMessage({ code, message }: RunError): RunError {
   return { code, message: message || (code ? '' : UNKNOWN_FAILURE) };
 }
 
@@ -46,7 +46,7 @@ export const runEvents = {
 
   'run.failed': (run, frame) =>
     finishRun(
-      { ...run, error: worded(frame.error), duration_ms: frame.duration_ms ?? run.duration_ms },
+      { ...run, error: withMessage(frame.error), duration_ms: frame.duration_ms ?? run.duration_ms },
       'failed',
     ),
 

@@ -9,7 +9,7 @@ interface StepIndex {
    * Position of each step by type and id. Lists that were derived from each other share this map, so a
    * position is only valid if the step at that position matches.
    */
-  readonly places: Map<string, number>;
+  readonly positions: Map<string, number>;
   /** Position of each agent's live reasoning in this list. */
   readonly live: ReadonlyMap<string, number>;
 }
@@ -25,8 +25,8 @@ export function agentOf(part: { readonly subagent_id?: string }): string {
   return part.subagent_id ?? '';
 }
 
-export function placeOf(steps: Steps, type: StepType, id: string): number {
-  const at = indexOf(steps).places.get(keyOf({ type, id }));
+export function positionOf(steps: Steps, type: StepType, id: string): number {
+  const at = indexOf(steps).positions.get(keyOf({ type, id }));
   if (at === undefined) return -1;
   const step = steps[at];
   if (step?.type === type && step.id === id) return at;
@@ -39,35 +39,36 @@ export function findStep<Type extends StepType>(
   id: string,
 ): StepOf<Type> | undefined {
   // The step at this position has this type.
-  return steps[placeOf(steps, type, id)] as StepOf<Type> | undefined;
+  return steps[positionOf(steps, type, id)] as StepOf<Type> | undefined;
 }
 
 /** Returns the position of an agent's live reasoning, or -1. */
-export function placeOfLiveReasoning(steps: Steps, agent: string): number {
+export function positionOfLiveReasoning(steps: Steps, agent: string): number {
   return indexOf(steps).live.get(agent) ?? -1;
 }
 
 export function appendStep(steps: Steps, step: RunStep): Steps {
-  const { places, live } = indexOf(steps);
+  const { positions, live } = indexOf(steps);
   const next = [...steps, step];
-  if (placeOf(steps, step.type, step.id) < 0) places.set(keyOf(step), steps.length);
-  indexes.set(next, { places, live: withLive(live, undefined, step, steps.length) });
+  if (positionOf(steps, step.type, step.id) < 0) positions.set(keyOf(step), steps.length);
+  indexes.set(next, { positions, live: withLive(live, undefined, step, steps.length) });
   return next;
 }
 
 export function replaceStep(steps: Steps, at: number, step: RunStep): Steps {
-  const { places, live } = indexOf(steps);
+  const { positions, live } = indexOf(steps);
   const old = steps[at];
   // `with` takes three times as long, and this is called for every piece of streamed text.
   const next = steps.slice();
   next[at] = step;
-  if (old && keyOf(old) === keyOf(step)) indexes.set(next, { places, live: withLive(live, old, step, at) });
+  if (old && keyOf(old) === keyOf(step))
+    indexes.set(next, { positions, live: withLive(live, old, step, at) });
   return next;
 }
 
 /** Replaces the step with the same type and id, or adds the step at the end. */
 export function putStep(steps: Steps, step: RunStep): Steps {
-  const at = placeOf(steps, step.type, step.id);
+  const at = positionOf(steps, step.type, step.id);
   return at < 0 ? appendStep(steps, step) : replaceStep(steps, at, step);
 }
 
@@ -78,7 +79,7 @@ export function updateStep<Type extends StepType>(
   change: (step: StepOf<Type>) => StepOf<Type>,
 ): Steps {
   const step = findStep(steps, type, id);
-  return step ? replaceStep(steps, placeOf(steps, type, id), change(step)) : steps;
+  return step ? replaceStep(steps, positionOf(steps, type, id), change(step)) : steps;
 }
 
 export function moveStepToEnd<Type extends StepType>(
@@ -89,7 +90,7 @@ export function moveStepToEnd<Type extends StepType>(
 ): Steps {
   const step = findStep(steps, type, id);
   if (!step) return steps;
-  return appendStep(removeStep(steps, placeOf(steps, type, id)), change(step));
+  return appendStep(removeStep(steps, positionOf(steps, type, id)), change(step));
 }
 
 export function removeStep(steps: Steps, at: number): Steps {
@@ -111,13 +112,13 @@ function isLive(step: RunStep | undefined): step is StepOf<'reasoning'> {
 function indexOf(steps: Steps): StepIndex {
   const known = indexes.get(steps);
   if (known) return known;
-  const places = new Map<string, number>();
+  const positions = new Map<string, number>();
   const live = new Map<string, number>();
   steps.forEach((step, at) => {
-    if (!places.has(keyOf(step))) places.set(keyOf(step), at);
+    if (!positions.has(keyOf(step))) positions.set(keyOf(step), at);
     if (isLive(step)) live.set(agentOf(step), at);
   });
-  const index = { places, live };
+  const index = { positions, live };
   indexes.set(steps, index);
   return index;
 }

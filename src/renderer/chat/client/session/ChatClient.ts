@@ -2,8 +2,8 @@ import type { StoreApi } from 'zustand/vanilla';
 import { Notice } from '../../../../shared/lifecycle';
 import type { ServiceFrame } from '../../../../shared/protocol/frames';
 import type { ChatSocket } from '../ChatSocket';
+import type { Environment } from '../environment';
 import { GivenAnswers } from '../gateAnswers';
-import type { Neighbours } from '../neighbours';
 import type { AgentRun } from '../runTypes';
 import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
 import type { SentMessage } from './delivery';
@@ -25,7 +25,7 @@ export class ChatClient {
    * For each chat, the queued message that is being prepared for sending. No other list contains it
    * meanwhile.
    */
-  readonly leaving = new Map<string, QueuedMessage>();
+  readonly preparing = new Map<string, QueuedMessage>();
 
   /**
    * Chats whose queue was restored from disk. It waits until the history says whether the last run has ended.
@@ -33,9 +33,9 @@ export class ChatClient {
   readonly restoredQueues = new Set<string>();
 
   /** Runs whose beginning was already searched for in the history, which is done only once. */
-  readonly soughtRuns = new Set<string>();
+  readonly searchedRuns = new Set<string>();
   /** Chats that no view shows. */
-  readonly left = new Set<string>();
+  readonly hiddenChats = new Set<string>();
   readonly opening = new Map<string, Promise<void>>();
   /** Identifies the latest load of each chat's history. */
   readonly loads = new Map<string, symbol>();
@@ -51,11 +51,11 @@ export class ChatClient {
   readonly runEnded = new Notice<[chatId: string, run: AgentRun]>();
 
   constructor(
-    readonly around: Neighbours,
+    readonly environment: Environment,
     private readonly store: Pick<StoreApi<ChatSessions>, 'getState' | 'setState'>,
     applyFrames: (client: ChatClient, chatId: string, frames: readonly ServiceFrame[]) => void,
   ) {
-    this.batches = new FrameBatches(around.page, (chatId, frames) => applyFrames(this, chatId, frames));
+    this.batches = new FrameBatches(environment.page, (chatId, frames) => applyFrames(this, chatId, frames));
   }
 
   get actions(): ChatSessions {
@@ -64,7 +64,7 @@ export class ChatClient {
 
   /** Empty until the app info has loaded. */
   get machineId(): string {
-    return this.around.appInfo().info?.machine_id ?? '';
+    return this.environment.appInfo().info?.machine_id ?? '';
   }
 
   sessions(): readonly ChatSession[] {

@@ -1,6 +1,6 @@
 import { Owner } from '../../../../shared/lifecycle';
 import type { ServiceFrame } from '../../../../shared/protocol/frames';
-import type { Neighbours } from '../neighbours';
+import type { Environment } from '../environment';
 
 const FRAME_FLUSH_MS = 100;
 
@@ -13,7 +13,7 @@ export class FrameBatches {
   #due: Owner | null = null;
 
   constructor(
-    private readonly page: Pick<Neighbours['page'], 'isHidden' | 'onNextFrame'>,
+    private readonly page: Pick<Environment['page'], 'isHidden' | 'onNextFrame'>,
     private readonly apply: (chatId: string, frames: readonly ServiceFrame[]) => void,
   ) {}
 

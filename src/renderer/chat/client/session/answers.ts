@@ -30,7 +30,7 @@ export function repeatAnswers(client: ChatClient, chatId: string, socket: ChatSo
     if (!isActiveRunStatus(run.status)) continue;
     for (const step of run.steps.filter(isGateStep)) {
       const isSent = client.answeredCalls.has(callKey({ run_id: run.id, call_id: step.id }));
-      if (!isSent && !isTold(run, step)) sendAnswer(client, socket, run.id, step);
+      if (!isSent && !hasLaterEvent(run, step)) sendAnswer(client, socket, run.id, step);
     }
   }
 }
@@ -43,7 +43,7 @@ function isGateStep(step: RunStep): step is GateStep {
  * Whether a later event of the run refers to the request, which means that the answer has arrived. The
  * service sends no event for the answer to an approval.
  */
-function isTold(run: AgentRun, { id, seq = 0 }: GateStep): boolean {
+function hasLaterEvent(run: AgentRun, { id, seq = 0 }: GateStep): boolean {
   return bufferedEvents(run.id).some(
     (event) =>
       'call_id' in event &&

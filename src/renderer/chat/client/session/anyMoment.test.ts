@@ -117,7 +117,7 @@ class Computer {
   }
 
   openPage() {
-    const { around } = scriptedChats();
+    const { environment } = scriptedChats();
     const lines = new Set<NodeWebSocket>();
     let isGone = false;
     let hasFailed = false;
@@ -144,9 +144,9 @@ class Computer {
       };
     };
     const store = createChatSessions({
-      ...around,
+      ...environment,
       page: {
-        ...around.page,
+        ...environment.page,
         socketBase: () => `ws://localhost:${service.port}`,
         openWebSocket(address) {
           if (isGone) throw new Error('The page is gone.');
@@ -157,7 +157,7 @@ class Computer {
       },
       accessToken: async () => (isGone ? null : session.access_token),
       userId: () => (isGone ? null : 'me'),
-      appInfo: () => ({ ...around.appInfo(), info: { machine_id: 'machine' } as never }),
+      appInfo: () => ({ ...environment.appInfo(), info: { machine_id: 'machine' } as never }),
       service: {
         chats: {
           messages: online((id) => read(`/chats/${id}/messages`)),
@@ -174,7 +174,7 @@ class Computer {
             return read(`/runs/${id}/events?tool_calls=300`);
           }),
         },
-        uploads: around.service.uploads,
+        uploads: environment.service.uploads,
       },
     });
     return {
@@ -238,7 +238,7 @@ class Computer {
     const { setDraft } = this.#page.store.getState();
     await this.open();
     setDraft(this.chat.id, 'scenario all');
-    for (let looks = 0; looks < 2_000; looks++) {
+    for (let checks = 0; checks < 2_000; checks++) {
       await wait(2);
       const shown = this.session;
       const actions = this.#page.store.getState();

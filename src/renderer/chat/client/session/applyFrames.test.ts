@@ -146,7 +146,7 @@ describe('the end of a run', () => {
 
   it('adds the recorded cost to the project', async () => {
     const record = runRecord('r', 'completed');
-    const get = vi.spyOn(chats.around.service.runs, 'get');
+    const get = vi.spyOn(chats.environment.service.runs, 'get');
     for (const cost_usd of [0.1, 0.12, 0.12]) get.mockResolvedValueOnce({ ...record, cost_usd });
     chats.socket.receive(frame({ type: 'run.completed', duration_ms: 1 }, 2));
     chats.actions.flushFrames();

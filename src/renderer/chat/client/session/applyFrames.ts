@@ -88,7 +88,7 @@ function refused(
 ): ChatSession {
   const isBusy = code === 'run_already_active' && client_run_id !== undefined;
   if (code !== 'unknown_call_id' && !isBusy)
-    effects.push(() => client.around.toast.error(message || code || UNKNOWN_FAILURE));
+    effects.push(() => client.environment.toast.error(message || code || UNKNOWN_FAILURE));
   return client_run_id ? messageRefused(client, session, client_run_id, isBusy, effects) : session;
 }
 
@@ -116,12 +116,13 @@ function addEffects(
       break;
     case 'tool.call': {
       const { open_path, subagent_id } = frame;
-      if (open_path && !subagent_id) effects.push(() => client.around.openFileTab(open_path, { chatId }));
+      if (open_path && !subagent_id)
+        effects.push(() => client.environment.openFileTab(open_path, { chatId }));
       break;
     }
     case 'approval.request':
       if (
-        client.around.settings().approvalMode === 'auto' &&
+        client.environment.settings().approvalMode === 'auto' &&
         !isAlwaysAskKind(frame.kind) &&
         !isFinished &&
         findStep(run.steps, 'approval', frame.call_id)?.resolved === undefined
@@ -141,8 +142,8 @@ function addEffects(
   }
   if (isGate(frame) && !isFinished) effects.push(() => repeatAnswer(client, chatId, run, frame.call_id));
   // The run began while this page was not connected, so its beginning is loaded.
-  if (!old && frame.type !== 'run.started' && (frame.seq ?? 0) > 1 && !client.soughtRuns.has(run.id)) {
-    client.soughtRuns.add(run.id);
+  if (!old && frame.type !== 'run.started' && (frame.seq ?? 0) > 1 && !client.searchedRuns.has(run.id)) {
+    client.searchedRuns.add(run.id);
     effects.push(() => void loadHistory(client, chatId));
   }
   if (isFinished && !(old && isFinishedRunStatus(old.status))) {

@@ -56,7 +56,7 @@ export function withElements(attachments: Attachments, elements: ElementsAttachm
   const next: ComposerAttachment = {
     id: joined?.id ?? crypto.randomUUID(),
     name: `${countLabel(items.length, 'element')} · ${elements.model_name}`,
-    ...placeOf(elements.model_path),
+    ...fileFields(elements.model_path),
     kind: 'elements',
     elements: { ...elements, items },
   };
@@ -82,14 +82,14 @@ export function withExcerpt(
   const next: ComposerAttachment = {
     id: crypto.randomUUID(),
     name: locator ? `${source_name} · ${locator}` : source_name,
-    ...placeOf(path),
+    ...fileFields(path),
     kind: 'excerpt',
     excerpt: { ...excerpt, text },
   };
   return [...attachments, next];
 }
 
-function placeOf(path: string) {
+function fileFields(path: string) {
   return { local_path: path, size: null, mime: null, ext: extensionOf(path), status: 'ready' } as const;
 }
 

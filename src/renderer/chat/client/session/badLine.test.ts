@@ -68,13 +68,13 @@ function shown(steps: readonly RunStep[] = []) {
 it('loses and duplicates nothing', async () => {
   const chat = await service.createChat(session);
   const onlooker = await service.openChat(chat, session, { machine_id: 'onlooker' });
-  const { around, calls, settings } = scriptedChats();
+  const { environment, calls, settings } = scriptedChats();
   settings.approvalMode = 'auto';
   let connections = 0;
   const store = createChatSessions({
-    ...around,
+    ...environment,
     page: {
-      ...around.page,
+      ...environment.page,
       socketBase: () => new URL(onlooker.socket.url).origin,
       openWebSocket(address) {
         const line = new BadLine(address);
@@ -87,7 +87,7 @@ it('loses and duplicates nothing', async () => {
     service: {
       chats: { messages: (id) => read(`/chats/${id}/messages`), runs: (id) => read(`/chats/${id}/runs`) },
       runs: { get: (id) => read(`/runs/${id}`), events: (id) => read(`/runs/${id}/events?tool_calls=300`) },
-      uploads: around.service.uploads,
+      uploads: environment.service.uploads,
     },
   });
   const { openChat, sendMessage, setDraft, flushFrames, closeChat } = store.getState();

@@ -28,11 +28,11 @@ export async function catchUp(client: ChatClient, chatId: string, socket: ChatSo
  * the history is complete.
  */
 export async function readMissedRuns(client: ChatClient, chatId: string): Promise<boolean> {
-  const { items } = await client.around.service.chats.runs(chatId);
+  const { items } = await client.environment.service.chats.runs(chatId);
   const session = client.latest(chatId);
-  const hasNews = items.slice(0, HISTORY_RUN_LIMIT).some(({ id, status }) => {
+  const hasMissedRun = items.slice(0, HISTORY_RUN_LIMIT).some(({ id, status }) => {
     const run = session?.runs[id];
     return !run || isActiveRunStatus(run.status) !== isActiveRunStatus(status);
   });
-  return hasNews || client.incomplete.has(chatId) ? loadHistory(client, chatId) : true;
+  return hasMissedRun || client.incomplete.has(chatId) ? loadHistory(client, chatId) : true;
 }

@@ -4,7 +4,7 @@ import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionT
 import { type ChatClient, reportFailure } from './ChatClient';
 import { catchUp, readMissedRuns } from './catchUp';
 import { updateComputerUse } from './computerUse';
-import { connectionClosed, connectionOpened, connectionRefused, writeStarts } from './delivery';
+import { connectionClosed, connectionOpened, connectionRefused, sendStarts } from './delivery';
 import { loadHistory } from './loadHistory';
 import { attachToolResultImages } from './pictures';
 import { newChatSession } from './records';
@@ -25,7 +25,7 @@ export function connectionActions(
   'openChat' | 'leaveChat' | 'closeChat' | 'closeAll' | 'ensureWorkspace' | 'reconnectChat' | 'reconnectAll'
 > {
   client.runEnded.on((chatId) => disconnectLater(client, chatId));
-  client.around.onNewToken(() => {
+  client.environment.onNewToken(() => {
     for (const { chatId, socketStatus, socketInfo } of client.sessions()) {
       if (socketStatus === 'rejected' && socketInfo?.code === 4401) {
         void client.sockets.get(chatId)?.connect();
@@ -35,7 +35,7 @@ export function connectionActions(
 
   return {
     openChat(chatId, projectId) {
-      client.left.delete(chatId);
+      client.hiddenChats.delete(chatId);
       // Several views may open a chat at the same time, and its history must be loaded before it connects.
       const known = client.opening.get(chatId);
       if (known) return known;
@@ -45,7 +45,7 @@ export function connectionActions(
     },
 
     leaveChat(chatId) {
-      client.left.add(chatId);
+      client.hiddenChats.add(chatId);
       disconnectLater(client, chatId);
     },
 
@@ -54,7 +54,7 @@ export function connectionActions(
       client.sockets.get(chatId)?.close();
       client.sockets.delete(chatId);
       connectionClosed(client, chatId);
-      if (run) letGoOfRun(client, chatId, run.id);
+      if (run) releaseRun(client, chatId, run.id);
       // The next `openChat` loads the history before it connects, to find out what became of the run.
       client.loads.delete(chatId);
       client.change(chatId, () => ({ activeRunId: null, messagesLoaded: false, loading: false }));
@@ -90,13 +90,13 @@ export function connectionActions(
 }
 
 function disconnectLater(client: ChatClient, chatId: string): void {
-  if (!client.left.has(chatId)) return;
+  if (!client.hiddenChats.has(chatId)) return;
   setTimeout(() => {
     const session = client.latest(chatId);
     const isBusy =
       !session || session.activeRunId !== null || session.pendingClientRunId !== null || session.sending;
     // A queued message is sent after the active run, whose end calls this function again.
-    if (isBusy || session.queue.length > 0 || !client.left.has(chatId)) return;
+    if (isBusy || session.queue.length > 0 || !client.hiddenChats.has(chatId)) return;
     client.sockets.get(chatId)?.close();
     client.sockets.delete(chatId);
     client.change(chatId, () => ({ socketStatus: 'idle' }));
@@ -104,7 +104,7 @@ function disconnectLater(client: ChatClient, chatId: string): void {
 }
 
 /** Releases a run that may continue in the service while this page is not connected to its chat. */
-function letGoOfRun(client: ChatClient, chatId: string, runId: string): void {
+function releaseRun(client: ChatClient, chatId: string, runId: string): void {
   // Results and answers that were not sent yet are lost. They are requested from the core again on the next
   // connection.
   const prefix = callKey({ run_id: runId, call_id: '' });
@@ -138,17 +138,17 @@ export function liveSocketFor(client: ChatClient, chatId: string): ChatSocket {
 function chatSocketFor(client: ChatClient, chatId: string): ChatSocket {
   const known = client.sockets.get(chatId);
   if (known) return known;
-  const { around } = client;
+  const { environment } = client;
   const activeRunId = () => client.latest(chatId)?.activeRunId ?? null;
   const socket: ChatSocket = new ChatSocket({
     chatId,
-    socketBase: around.page.socketBase(),
-    openWebSocket: around.page.openWebSocket,
+    socketBase: environment.page.socketBase(),
+    openWebSocket: environment.page.openWebSocket,
     machineId: () => client.machineId,
     async getToken(refused) {
       // The service sends tool calls to this computer by its id, which must be known by then.
-      if (!client.machineId) await around.appInfo().init();
-      return around.accessToken(refused);
+      if (!client.machineId) await environment.appInfo().init();
+      return environment.accessToken(refused);
     },
     getSinceSeq() {
       const id = activeRunId();
@@ -170,7 +170,7 @@ function chatSocketFor(client: ChatClient, chatId: string): ChatSocket {
     onStatus: (status, info) => takeStatus(client, chatId, socket, status, info),
     onToolResult: (request, result) => attachToolResultImages(client, chatId, request, result),
     onChatUpdated({ chat_id, name, updated_at }) {
-      if (chat_id === chatId) around.projects().applyRemoteChatUpdate(chatId, { name, updated_at });
+      if (chat_id === chatId) environment.projects().applyRemoteChatUpdate(chatId, { name, updated_at });
     },
     onProjectChanged: (frame) => handleProjectChanged(client, frame),
   });
@@ -189,7 +189,7 @@ function takeStatus(
   if (status === 'open') {
     client.catchingUp.set(chatId, catchUp(client, chatId, socket));
     connectionOpened(client, chatId, socket, () => readMissedRuns(client, chatId));
-    writeStarts(client, chatId, socket);
+    sendStarts(client, chatId, socket);
   }
   // Without a session the state of the chat is unknown. Everything continues when the user has signed in.
   if (status === 'rejected' && info?.code !== 4401) connectionRefused(client, chatId);
@@ -199,22 +199,22 @@ function handleProjectChanged(
   client: ChatClient,
   { project_id, change, user_id }: Extract<ServiceFrame, { type: 'project.changed' }>,
 ): void {
-  const { around } = client;
-  const isLost = change === 'deleted' || (user_id !== undefined && user_id === around.userId());
+  const { environment } = client;
+  const isLost = change === 'deleted' || (user_id !== undefined && user_id === environment.userId());
   if (!isLost) {
-    around.members().load(project_id).catch(reportFailure);
+    environment.members().load(project_id).catch(reportFailure);
     return;
   }
   for (const { chatId, projectId } of client.sessions()) {
     if (projectId === project_id) client.actions.closeChat(chatId);
   }
-  const project = around.projects().projects.find(({ id }) => id === project_id);
+  const project = environment.projects().projects.find(({ id }) => id === project_id);
   // The window in which the user did this has already removed the project.
   if (!project) return;
   const { name } = project;
-  around.projects().removeProjectLocally(project_id);
-  around.members().forget(project_id);
-  around.toast.message(
+  environment.projects().removeProjectLocally(project_id);
+  environment.members().forget(project_id);
+  environment.toast.message(
     change === 'deleted'
       ? `${name ? `“${name}”` : 'The project'} was deleted`
       : `You no longer have access to ${name ? `“${name}”` : 'the project'}`,

@@ -1,5 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { Neighbours } from '../neighbours';
+import type { Environment } from '../environment';
 import type { ChatSessions } from '../sessionTypes';
 import { applyFrames } from './applyFrames';
 import { ChatClient } from './ChatClient';
@@ -11,9 +11,9 @@ import { runActions } from './runActions';
 import { sendingActions } from './sending';
 import { keepUnsent } from './unsent';
 
-export function createChatSessions(around: Neighbours): StoreApi<ChatSessions> {
+export function createChatSessions(environment: Environment): StoreApi<ChatSessions> {
   return createStore<ChatSessions>()((setState, getState, api) => {
-    const client = new ChatClient(around, { getState, setState }, applyFrames);
+    const client = new ChatClient(environment, { getState, setState }, applyFrames);
     api.subscribe(({ sessions }, before) => {
       for (const session of Object.values(sessions)) {
         keepUnsent(client, session, before.sessions[session.chatId]);

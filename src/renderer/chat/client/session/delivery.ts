@@ -14,7 +14,7 @@ import { composerOf, EMPTY_COMPOSER, localMessageId, startOfMessage, unique } fr
  */
 
 /** Time in ms that the service may take to report a message on a working connection. */
-const TOLD_WITHIN_MS = 20_000;
+const RESPONSE_TIMEOUT_MS = 20_000;
 const ASK_AGAIN_MS = 5_000;
 
 export interface SentMessage {
@@ -24,7 +24,7 @@ export interface SentMessage {
   /**
    * Time in ms since 1970 at which the first connection opened after the one that the message was sent on.
    */
-  readonly doubtedSince?: number;
+  readonly uncertainSince?: number;
 }
 
 type FrameOf<Type extends ServiceFrame['type']> = Extract<ServiceFrame, { readonly type: Type }>;
@@ -39,15 +39,15 @@ export function startsOf(session: Pick<ChatSession, 'messages'> | undefined): re
  * Reconnects if the service doesn't respond in time, because a connection may be dead without being closed.
  * The new connection finds out what has arrived.
  */
-export function expectResponse(socket: ChatSocket, hasCome: () => boolean): void {
+export function expectResponse(socket: ChatSocket, hasResponded: () => boolean): void {
   const timer = setTimeout(() => {
-    if (!hasCome()) socket.reconnectNow();
-  }, TOLD_WITHIN_MS);
+    if (!hasResponded()) socket.reconnectNow();
+  }, RESPONSE_TIMEOUT_MS);
   socket.connection.own(() => clearTimeout(timer));
 }
 
 /** Sends the messages that were not sent yet, if there is a connection. Each one is sent only once. */
-export function writeStarts(client: ChatClient, chatId: string, socket: ChatSocket): void {
+export function sendStarts(client: ChatClient, chatId: string, socket: ChatSocket): void {
   for (const id of startsOf(client.session(chatId))) {
     const sent = client.unconfirmed.get(id);
     if (!sent?.frame || !socket.isOpen) continue;
@@ -70,7 +70,7 @@ export function connectionOpened(
   const settle = async (id: string) => {
     if (!client.unconfirmed.has(id)) return;
     if (await readHistory().catch(reportFailure)) {
-      giveBack(client, chatId, [id], 'Your message did not reach Dolva. Please send it again.');
+      returnToComposer(client, chatId, [id], 'Your message did not reach Dolva. Please send it again.');
     } else if (!connection.ended) settleIn(id, ASK_AGAIN_MS);
   };
   const settleIn = (id: string, ms: number) => {
@@ -80,9 +80,9 @@ export function connectionOpened(
   for (const id of startsOf(client.session(chatId))) {
     const sent = client.unconfirmed.get(id);
     if (!sent || sent.frame) continue;
-    const { doubtedSince = Date.now() } = sent;
-    client.unconfirmed.set(id, { ...sent, doubtedSince });
-    settleIn(id, Math.max(0, doubtedSince + TOLD_WITHIN_MS - Date.now()));
+    const { uncertainSince = Date.now() } = sent;
+    client.unconfirmed.set(id, { ...sent, uncertainSince });
+    settleIn(id, Math.max(0, uncertainSince + RESPONSE_TIMEOUT_MS - Date.now()));
   }
 }
 
@@ -92,13 +92,13 @@ export function connectionOpened(
  */
 export function connectionRefused(client: ChatClient, chatId: string): void {
   const reason = 'This chat can’t be reached any more. Your message is back in the message field.';
-  giveBack(client, chatId, startsOf(client.session(chatId)), reason);
+  returnToComposer(client, chatId, startsOf(client.session(chatId)), reason);
 }
 
 /** Moves the messages that were never sent back into the composer, because the user has left the chat. */
 export function connectionClosed(client: ChatClient, chatId: string): void {
   const unwritten = startsOf(client.session(chatId)).filter((id) => client.unconfirmed.get(id)?.frame);
-  giveBack(client, chatId, unwritten);
+  returnToComposer(client, chatId, unwritten);
 }
 
 /**
@@ -136,7 +136,7 @@ export function messageRefused(
   return withReturned(next, sent);
 }
 
-function giveBack(
+function returnToComposer(
   client: ChatClient,
   chatId: string,
   clientRunIds: readonly string[],
@@ -151,7 +151,7 @@ function giveBack(
     if (!sent) continue;
     client.returned.set(id, sent);
     void loadPreviews(client, chatId, sent.attachments);
-    if (reason) client.around.toast.error(reason);
+    if (reason) client.environment.toast.error(reason);
   }
 }
 
@@ -188,9 +188,10 @@ function withoutReturned(session: ChatSession, returned: QueuedMessage): ChatSes
   const beginning = returned.message && `${returned.message}\n\n`;
   const isAll = draft.trim() === returned.message;
   if (!isAll && !draft.startsWith(beginning)) return session;
-  const isReturned = ({ id }: ComposerAttachment) => returned.attachments.some((one) => one.id === id);
+  const isReturned = ({ id }: ComposerAttachment) =>
+    returned.attachments.some((attachment) => attachment.id === id);
   releasePreviews(session.attachments.filter(isReturned));
-  const attachments = session.attachments.filter((one) => !isReturned(one));
+  const attachments = session.attachments.filter((attachment) => !isReturned(attachment));
   if (isAll) return { ...session, ...EMPTY_COMPOSER, attachments };
   return { ...session, draft: draft.slice(beginning.length), attachments };
 }

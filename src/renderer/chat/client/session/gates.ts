@@ -42,7 +42,7 @@ export function gateActions(client: ChatClient): GateActions {
       if (source === 'local') dolva.approvals.respond(callId, approved);
       else client.answers.remember(runId, callId, auto ? 'auto' : approved);
       if (approved && step?.kind === 'subagents') {
-        client.around.settings().setSubagentsEnabled(true);
+        client.environment.settings().setSubagentsEnabled(true);
       }
       client.changeRun(chatId, runId, (latest) => resolveGate(latest, 'approval', callId, approved, auto));
       send(chatId, runId, 'approval', callId);
@@ -72,7 +72,7 @@ export function gateActions(client: ChatClient): GateActions {
       client.changeRun(session.chatId, run_id, (latest) =>
         addLocalApproval(latest, id, detail, kind, subagentId),
       );
-      if (client.around.settings().approvalMode === 'auto' && !isOsPermissionKind(kind)) {
+      if (client.environment.settings().approvalMode === 'auto' && !isOsPermissionKind(kind)) {
         client.actions.respondApproval(session.chatId, run_id, id, true, 'local', { auto: true });
       }
       return true;

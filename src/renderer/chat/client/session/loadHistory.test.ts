@@ -38,7 +38,7 @@ const message = (id: string): ChatMessage => ({
 
 /** Delays the response to the next request for a run's events until the returned function is called. */
 function holdEvents(): () => Promise<void> {
-  const { runs } = chats.around.service;
+  const { runs } = chats.environment.service;
   const { events } = runs;
   let release = () => {};
   vi.spyOn(runs, 'events').mockImplementationOnce(async (id, query) => {
@@ -84,7 +84,7 @@ describe('events during the loading of the history', () => {
   it('are included once', async () => {
     const release = holdEvents();
     const loading = chats.actions.reloadHistory('c');
-    await vi.waitFor(() => expect(chats.around.service.runs.events).toHaveBeenCalled());
+    await vi.waitFor(() => expect(chats.environment.service.runs.events).toHaveBeenCalled());
     chats.socket.receive(
       numbered(3, result('a')),
       numbered(4, { type: 'message.completed', message_id: 'm2', content: 'Done' }),
@@ -123,7 +123,7 @@ describe('events during the loading of the history', () => {
   it('are not undone by an earlier load that finishes late', async () => {
     const release = holdEvents();
     const older = chats.actions.reloadHistory('c');
-    await vi.waitFor(() => expect(chats.around.service.runs.events).toHaveBeenCalled());
+    await vi.waitFor(() => expect(chats.environment.service.runs.events).toHaveBeenCalled());
     chats.stored.runs[0] = runRecord('r', 'completed');
     await chats.actions.reloadHistory('c');
     await release();
@@ -135,13 +135,13 @@ describe('events during the loading of the history', () => {
 it('shows why the history could not be loaded, and keeps what is visible', async () => {
   chats.stored.messages.push(message('m1'));
   await chats.open();
-  vi.spyOn(chats.around.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
+  vi.spyOn(chats.environment.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
   await chats.actions.reloadHistory('c');
   expect(chats.session).toMatchObject({ error: 'Offline.', loading: false, messages: [{ id: 'm1' }] });
 });
 
 it('loads the history later if the service could not be reached at first', async () => {
-  vi.spyOn(chats.around.service.chats, 'messages').mockRejectedValueOnce(new Error('Offline.'));
+  vi.spyOn(chats.environment.service.chats, 'messages').mockRejectedValueOnce(new Error('Offline.'));
   await chats.open();
   await vi.waitFor(() => expect(chats.session).toMatchObject({ messagesLoaded: true, error: null }));
 });
@@ -257,7 +257,7 @@ describe('tool calls after a reload', () => {
   it('are requested even if the history only loads after connecting', async () => {
     chats.stored.runs.push(runRecord('r', 'running'));
     chats.stored.events.push(...eventsOf('r', runStarted('x'), request('open')));
-    vi.spyOn(chats.around.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
+    vi.spyOn(chats.environment.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
     await chats.open();
     await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
     expect(since()).toBe('1');
@@ -303,7 +303,7 @@ describe('older events', () => {
       run_id: 'r',
     });
     chats.socket.receive({ run_id: 'r', type: 'message.delta', delta: 'Hm' });
-    const events = vi.spyOn(chats.around.service.runs, 'events');
+    const events = vi.spyOn(chats.environment.service.runs, 'events');
     await Promise.all([chats.actions.loadEarlier('c', 'r'), chats.actions.loadEarlier('c', 'r')]);
     expect(events).toHaveBeenCalledTimes(1);
     expect(run()).toMatchObject({
@@ -325,7 +325,7 @@ describe('older events', () => {
   });
 
   it('can be requested again after a failure', async () => {
-    vi.spyOn(chats.around.service.runs, 'events').mockRejectedValueOnce(new Error('Offline.'));
+    vi.spyOn(chats.environment.service.runs, 'events').mockRejectedValueOnce(new Error('Offline.'));
     await chats.actions.loadEarlier('c', 'r');
     expect(chats.calls).toEqual([['error', 'Offline.']]);
     await chats.actions.loadEarlier('c', 'r');

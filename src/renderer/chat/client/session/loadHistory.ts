@@ -36,7 +36,7 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
   client.incomplete.add(chatId);
   client.change(chatId, () => ({ loading: true, error: null }));
   try {
-    const { service } = client.around;
+    const { service } = client.environment;
     const [messages, runs] = await Promise.all([service.chats.messages(chatId), service.chats.runs(chatId)]);
     const loaded = await Promise.all(
       runs.items.slice(0, HISTORY_RUN_LIMIT).map(async (record): Promise<LoadedRun> => {
@@ -55,7 +55,7 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
     return isWhole;
   } catch (error) {
     if (client.loads.get(chatId) === load) {
-      client.change(chatId, () => ({ loading: false, error: client.around.wordingOf(error) }));
+      client.change(chatId, () => ({ loading: false, error: client.environment.wordingOf(error) }));
     }
     return false;
   }
@@ -79,7 +79,7 @@ export async function readEvents(
   beforeSeq?: number,
 ): Promise<RunEventsPage> {
   const query = { tool_calls: HISTORY_TOOL_CALLS, before_seq: beforeSeq };
-  const page = await client.around.service.runs.events(runId, query);
+  const page = await client.environment.service.runs.events(runId, query);
   const items = page.items.flatMap((item) => {
     const frame = readFrame(item);
     // All stored events of a run contain its id.
@@ -131,7 +131,7 @@ function take(
     }
   }
   // The history may also contain requests that are waiting for approval.
-  if (client.around.settings().approvalMode === 'auto') client.actions.approvePendingApprovals();
+  if (client.environment.settings().approvalMode === 'auto') client.actions.approvePendingApprovals();
   const socket = client.sockets.get(session.chatId);
   // The service only repeats the request on a new connection.
   if (socket?.isOpen && runOrder.some((id) => isActive(runs[id]) && missedRequest(client, id))) {

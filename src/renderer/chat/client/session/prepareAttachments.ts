@@ -43,7 +43,7 @@ export async function prepareAttachments(
             : await uploaded(client, chatId, attachment);
         return show({ ...plain, ...content, status: 'ready' });
       } catch (error) {
-        return show({ ...plain, status: 'error', error: client.around.wordingOf(error) });
+        return show({ ...plain, status: 'error', error: client.environment.wordingOf(error) });
       }
     }),
   );
@@ -63,6 +63,10 @@ async function uploaded(
 ): Promise<Partial<ComposerAttachment>> {
   const bytes = await dolva.fs.readFileBuffer(local_path);
   const file = fileBlob(bytes, mime ?? mimeForExtension(ext));
-  const answer = await client.around.service.uploads.upload(file, name, client.session(chatId)?.projectId);
+  const answer = await client.environment.service.uploads.upload(
+    file,
+    name,
+    client.session(chatId)?.projectId,
+  );
   return { file_id: answer.file_id, size: answer.size, mime: answer.mime };
 }

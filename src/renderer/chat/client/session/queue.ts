@@ -61,9 +61,9 @@ function sendNextQueued(client: ChatClient, chatId: string, endedRun: AgentRun):
 }
 
 async function sendQueued(client: ChatClient, chatId: string, entry: QueuedMessage): Promise<void> {
-  client.leaving.set(chatId, entry);
+  client.preparing.set(chatId, entry);
   client.change(chatId, ({ queue }) => ({ queue: queue.filter(({ id }) => id !== entry.id) }));
-  const rest = await startRun(client, chatId, entry, null).finally(() => client.leaving.delete(chatId));
+  const rest = await startRun(client, chatId, entry, null).finally(() => client.preparing.delete(chatId));
   if (rest) client.change(chatId, ({ queue }) => ({ queue: [rest, ...queue] }));
   else releasePreviews(entry.attachments);
 }

@@ -27,10 +27,10 @@ export function runActions(client: ChatClient): RunActions {
     try {
       await projects().patchChat(chatId, patch);
     } catch (error) {
-      client.around.toast.error(client.around.wordingOf(error));
+      client.environment.toast.error(client.environment.wordingOf(error));
     }
   }
-  const projects = () => client.around.projects();
+  const projects = () => client.environment.projects();
 
   return {
     flushFrames: client.batches.flush,
@@ -79,7 +79,7 @@ export function runActions(client: ChatClient): RunActions {
         void loadRunPictures(client, chatId, [rebuilt]);
       } catch (error) {
         client.changeRun(chatId, runId, (latest) => ({ ...latest, history_loading: false }));
-        client.around.toast.error(client.around.wordingOf(error));
+        client.environment.toast.error(client.environment.wordingOf(error));
       }
     },
 

@@ -12,13 +12,13 @@ const COST_POLL_DELAYS_MS = [4_000, 15_000, 30_000, 60_000, 120_000];
 
 /** Informs the core and the other stores that a run has ended. */
 export function handleRunEnd(client: ChatClient, chatId: string, run: AgentRun): void {
-  const { around } = client;
+  const { environment } = client;
   updateComputerUse(client);
   dolva.tools.runEnded(run.id).catch(reportFailure);
   if (run.status === 'cancelled' || isCutOffRun(run)) dolva.tools.cancelAll(run.id).catch(reportFailure);
   if (run.status === 'completed') pollRunCost(client, chatId, run.id);
-  around.projects().touchChat(chatId);
-  around.announceRunEnded(chatId);
+  environment.projects().touchChat(chatId);
+  environment.announceRunEnded(chatId);
   dolva.sync.runEnded(chatId);
   client.runEnded.emit(chatId, run);
 }
@@ -34,7 +34,7 @@ function pollRunCost(client: ChatClient, chatId: string, runId: string, attempt 
 
 /** Updates the cost of a run. Returns whether it is known and no longer rises. */
 async function takeRunCost(client: ChatClient, chatId: string, runId: string): Promise<boolean> {
-  const record = await client.around.service.runs.get(runId);
+  const record = await client.environment.service.runs.get(runId);
   const cost = record.cost_usd;
   const session = client.latest(chatId);
   const run = session?.runs[runId];
@@ -48,6 +48,6 @@ async function takeRunCost(client: ChatClient, chatId: string, runId: string): P
     langfuse_trace_id: record.langfuse_trace_id ?? latest.langfuse_trace_id,
   }));
   if (rise <= 0) return true;
-  if (session.projectId) client.around.projects().bumpProjectCost(session.projectId, rise);
+  if (session.projectId) client.environment.projects().bumpProjectCost(session.projectId, rise);
   return false;
 }

@@ -136,7 +136,7 @@ describe('the user’s text is never lost', () => {
   });
 
   it('an image that fails to upload holds the message back, and the others are not uploaded again', async () => {
-    const upload = vi.spyOn(chats.around.service.uploads, 'upload');
+    const upload = vi.spyOn(chats.environment.service.uploads, 'upload');
     upload.mockImplementationOnce(async () => {
       throw new Error('Too large.');
     });
@@ -192,7 +192,7 @@ describe('the user’s text is never lost', () => {
   it('a message is not sent if the user signs out while it is prepared', async () => {
     chats.actions.setDraft('c', 'One');
     const sent = chats.actions.sendMessage('c');
-    vi.spyOn(chats.around, 'userId').mockReturnValue(null);
+    vi.spyOn(chats.environment, 'userId').mockReturnValue(null);
     await sent;
     expect(starts()).toEqual([]);
     expect(chats.session).toMatchObject({ draft: 'One', sending: false, messages: [] });
@@ -309,7 +309,7 @@ describe('a message whose connection broke before it was confirmed', () => {
     const id = starts()[0]?.client_run_id ?? '';
     chats.stored.runs.push(runRecord('r', 'running'));
     chats.stored.events.push(...eventsOf('r', runStarted(id, 'm1')));
-    vi.spyOn(chats.around.service.runs, 'events').mockRejectedValueOnce(new Error('Offline.'));
+    vi.spyOn(chats.environment.service.runs, 'events').mockRejectedValueOnce(new Error('Offline.'));
     chats.socket.open();
     await vi.advanceTimersByTimeAsync(4_999);
     // If it were returned to the user now, it would be sent twice.
@@ -331,7 +331,7 @@ describe('a message whose connection broke before it was confirmed', () => {
     await chats.actions.sendMessage('c');
     chats.socket.open();
     await vi.advanceTimersByTimeAsync(19_999);
-    vi.spyOn(chats.around.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
+    vi.spyOn(chats.environment.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
     vi.spyOn(console, 'error').mockImplementation(() => {});
     // The service has not reported the second message either, so the client opens a new connection to find
     // out.

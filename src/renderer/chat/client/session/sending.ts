@@ -9,7 +9,7 @@ import type {
 import { secureMessages } from '../unsent/keptMessages';
 import type { ChatClient } from './ChatClient';
 import { liveSocketFor } from './connection';
-import { writeStarts } from './delivery';
+import { sendStarts } from './delivery';
 import { prepareAttachments } from './prepareAttachments';
 import { releasePreviews } from './previews';
 import { EMPTY_COMPOSER, localMessageId, nextMessageTime } from './records';
@@ -38,7 +38,7 @@ export function sendingActions(client: ChatClient): Pick<ChatSessions, 'sendMess
       } else if (composer && options.message === undefined) {
         enqueue(client, chatId, outgoing, composer);
       } else {
-        client.around.toast.error(
+        client.environment.toast.error(
           'A run is already active in this chat. Stop it before sending a new message.',
         );
       }
@@ -60,7 +60,12 @@ function enqueue(client: ChatClient, chatId: string, outgoing: QueuedMessage, se
 function withoutSent(session: ChatSession, sent: ComposerContent): ComposerContent {
   const { draft, commands, tools } = session.draft === sent.draft ? EMPTY_COMPOSER : session;
   const isSent = ({ id }: ComposerAttachment) => sent.attachments.some((other) => other.id === id);
-  return { draft, commands, tools, attachments: session.attachments.filter((one) => !isSent(one)) };
+  return {
+    draft,
+    commands,
+    tools,
+    attachments: session.attachments.filter((attachment) => !isSent(attachment)),
+  };
 }
 
 /**
@@ -76,13 +81,13 @@ export async function startRun(
   outgoing: QueuedMessage,
   composer: ComposerContent | null,
 ): Promise<QueuedMessage | null> {
-  const { around } = client;
+  const { environment } = client;
   const giveUp = (reason?: string) => {
     client.change(chatId, () => ({ sending: false }));
-    if (reason) around.toast.error(reason);
+    if (reason) environment.toast.error(reason);
     return prepared;
   };
-  const sender = around.userId();
+  const sender = environment.userId();
   let prepared = outgoing;
   client.change(chatId, () => ({ sending: true }));
 
@@ -99,12 +104,12 @@ export async function startRun(
     if (!workspace) return giveUp();
     frame = await makeStartFrame(client, chatId, prepared, workspace);
   } catch (error) {
-    return giveUp(`Could not send the message: ${around.wordingOf(error)}`);
+    return giveUp(`Could not send the message: ${environment.wordingOf(error)}`);
   }
 
   // The user has signed out meanwhile. Waiting for a connection, the message would be sent in the name of the
   // next user.
-  if (around.userId() !== sender) return giveUp();
+  if (environment.userId() !== sender) return giveUp();
   const session = client.latest(chatId);
   if (!session || session.activeRunId !== null) {
     // Another run has begun meanwhile, so the message waits for its end.
@@ -114,8 +119,8 @@ export async function startRun(
   takeOver(client, session, frame, prepared, composer);
   // After a crash, the message must not be in the composer as if it had never been sent.
   await secureMessages();
-  writeStarts(client, chatId, liveSocketFor(client, chatId));
-  around.countRequest();
+  sendStarts(client, chatId, liveSocketFor(client, chatId));
+  environment.countRequest();
   dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace: frame.workspace });
   setTimeout(() => {
     if (client.session(chatId)?.pendingClientRunId !== frame.client_run_id) return;
@@ -137,7 +142,7 @@ function takeOver(
   const local: ChatMessage = {
     id: localMessageId(client_run_id),
     chat_id: chatId,
-    user_id: client.around.userId(),
+    user_id: client.environment.userId(),
     role: 'user',
     content: message,
     attachments,
@@ -148,7 +153,7 @@ function takeOver(
   client.unconfirmed.set(frame.client_run_id, { content, frame });
   const rest = composer && withoutSent(session, composer);
   if (rest) releasePreviews(session.attachments.filter((shown) => !rest.attachments.includes(shown)));
-  client.leaving.delete(chatId);
+  client.preparing.delete(chatId);
   client.write({
     ...session,
     ...rest,
@@ -156,6 +161,6 @@ function takeOver(
     pendingClientRunId: client_run_id,
   });
   if (commands.length !== (chatRecordOf(client, chatId)?.commands.length ?? 0)) {
-    client.around.projects().applyChatCommands(chatId, commands);
+    client.environment.projects().applyChatCommands(chatId, commands);
   }
 }

@@ -22,20 +22,20 @@ export async function makeStartFrame(
   { message, attachments, commands, tools }: Omit<QueuedMessage, 'id'>,
   workspace: ChatWorkspace,
 ): Promise<RunStartFrame> {
-  const { around } = client;
+  const { environment } = client;
   const chat = chatRecordOf(client, chatId);
-  const { builtIn, mine } = around.commands.split(commands);
+  const { builtIn, mine } = environment.commands.split(commands);
   const builtInNow = unique([...(chat?.commands ?? []), ...builtIn]);
-  const active = around.commands.active(chatId);
+  const active = environment.commands.active(chatId);
   const mineNow = unique([...active, ...mine]);
   const [notes, userCommands] = await Promise.all([
     collectCommandNotes(client, builtInNow),
-    around.commands.payloads(mineNow),
+    environment.commands.payloads(mineNow),
   ]);
   // The user's own commands stay active for the rest of the chat.
-  if (mineNow.length > active.length) around.commands.setActive(chatId, mineNow).catch(reportFailure);
+  if (mineNow.length > active.length) environment.commands.setActive(chatId, mineNow).catch(reportFailure);
   const project = projectFolderOf(client, client.session(chatId)?.projectId ?? null);
-  const open_files = around.openFiles();
+  const open_files = environment.openFiles();
   return {
     type: 'run.start',
     client_run_id: crypto.randomUUID(),
@@ -43,13 +43,13 @@ export async function makeStartFrame(
     attachments: attachments.map(toWireAttachment),
     model: chat?.model ?? undefined,
     reasoning_effort: chat?.reasoning_effort ?? undefined,
-    tools: { web_search: true, computer_use: true, subagents: around.settings().subagentsEnabled },
+    tools: { web_search: true, computer_use: true, subagents: environment.settings().subagentsEnabled },
     required_tools: tools,
     commands: builtInNow,
     ...(Object.keys(notes).length > 0 && { command_notes: notes }),
     ...(userCommands.length > 0 && { user_commands: userCommands }),
     capabilities: CAPABILITIES,
-    display: around.appInfo().display ?? undefined,
+    display: environment.appInfo().display ?? undefined,
     ...(open_files.length > 0 && { open_files }),
     workspace: project ? { ...workspace, outputs: project, project } : workspace,
   };
@@ -60,12 +60,12 @@ async function collectCommandNotes(
   client: ChatClient,
   commandIds: readonly string[],
 ): Promise<Readonly<Record<string, CommandNote>>> {
-  const notes = client.around.settings().commandNotes;
+  const notes = client.environment.settings().commandNotes;
   const entries = await Promise.all(
     commandIds.map(async (id) => {
       const note = notes[id];
       if (!note) return [];
-      const files = await client.around.commands.existingFiles(note.files);
+      const files = await client.environment.commands.existingFiles(note.files);
       return note.text.trim() || files.length > 0 ? [[id, { text: note.text, files }] as const] : [];
     }),
   );

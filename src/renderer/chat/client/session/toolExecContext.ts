@@ -9,10 +9,10 @@ import { unique } from './records';
  */
 export function toolExecContextFor(client: ChatClient, chatId: string, runId: string): ToolExecContext {
   const session = client.latest(chatId);
-  const { around, machineId } = client;
+  const { environment, machineId } = client;
   const projectId = session?.projectId ?? null;
-  const notes = around.settings().commandNotes;
-  const active = around.commands.active(chatId);
+  const notes = environment.settings().commandNotes;
+  const active = environment.commands.active(chatId);
   const attachments = (session?.messages ?? [])
     .filter(({ role }) => role === 'user')
     .toReversed()
@@ -20,11 +20,11 @@ export function toolExecContextFor(client: ChatClient, chatId: string, runId: st
     .filter(({ machine_id }) => !machine_id || !machineId || machine_id === machineId);
   const commandFiles = [
     ...(chatRecordOf(client, chatId)?.commands ?? []).map((id) => notes[id]),
-    ...around.commands.library().filter(({ id }) => active.includes(id)),
+    ...environment.commands.library().filter(({ id }) => active.includes(id)),
   ].flatMap((command) => command?.files ?? []);
   const roots = [
     projectFolderOf(client, projectId),
-    ...(projectId === null ? [] : around.projects().localRoots(projectId)),
+    ...(projectId === null ? [] : environment.projects().localRoots(projectId)),
     ...[...attachments, ...commandFiles].map(({ local_path }) => local_path),
     session?.workspace?.root,
   ];
@@ -40,11 +40,11 @@ export function projectFolderOf(client: ChatClient, projectId: string | null): s
   const isFolder = ({ kind }: ProjectSource) => kind === 'folder';
   return projectId === null
     ? undefined
-    : client.around.projects().localSources(projectId).find(isFolder)?.path;
+    : client.environment.projects().localSources(projectId).find(isFolder)?.path;
 }
 
 export function chatRecordOf(client: ChatClient, chatId: string): ChatSummary | undefined {
-  return Object.values(client.around.projects().chatsByProject)
+  return Object.values(client.environment.projects().chatsByProject)
     .flat()
     .find(({ id }) => id === chatId);
 }

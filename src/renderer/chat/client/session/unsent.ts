@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../../../shared/protocol/frames';
 import { fieldsOf, itemsOf } from '../../../../shared/read';
 import type { ChatSession, ComposerContent, QueuedMessage } from '../sessionTypes';
-import { keepMessage, placeOf, takeMessages } from '../unsent/keptMessages';
+import { keepMessage, messagesKey, takeMessages } from '../unsent/keptMessages';
 import { readContent, readQueued, storedContent, storedQueued } from '../unsent/storedMessage';
 import { toWireAttachment } from './attachments';
 import type { ChatClient } from './ChatClient';
@@ -19,11 +19,11 @@ const FIELDS = ['draft', 'attachments', 'commands', 'tools', 'queue', 'messages'
 
 /** Stores the unsent messages of a chat on disk when they have changed. */
 export function keepUnsent(client: ChatClient, session: ChatSession, before: ChatSession | undefined): void {
-  const userId = client.around.userId();
+  const userId = client.environment.userId();
   // A new session is empty until the stored messages are restored, and must not overwrite them.
   if (!before || userId === null || FIELDS.every((field) => session[field] === before[field])) return;
   const { chatId, projectId } = session;
-  const leaving = client.leaving.get(chatId);
+  const leaving = client.preparing.get(chatId);
   const starts = startsOf(session).flatMap((start) => {
     const sent = client.unconfirmed.get(start);
     return sent ? [[start, storedQueued(sent.content)] as const] : [];
@@ -37,7 +37,7 @@ export function keepUnsent(client: ChatClient, session: ChatSession, before: Cha
     !stored.draft &&
     !Object.values(stored.tools).some(Boolean) &&
     stored.attachments.length + stored.queue.length + starts.length === 0;
-  keepMessage(placeOf(userId, projectId), chatId, isEmpty ? null : stored);
+  keepMessage(messagesKey(userId, projectId), chatId, isEmpty ? null : stored);
 }
 
 /**
@@ -45,12 +45,12 @@ export function keepUnsent(client: ChatClient, session: ChatSession, before: Cha
  * again, and the first connection finds out whether they have arrived.
  */
 export async function restoreUnsent(client: ChatClient, chatId: string): Promise<void> {
-  const userId = client.around.userId();
+  const userId = client.environment.userId();
   const projectId = client.session(chatId)?.projectId ?? null;
   if (userId === null) return;
-  const stored = fieldsOf((await takeMessages(placeOf(userId, projectId)))[chatId]);
+  const stored = fieldsOf((await takeMessages(messagesKey(userId, projectId)))[chatId]);
   const content = readContent(stored);
-  const queue = itemsOf(stored.queue).flatMap((one) => readQueued(one) ?? []);
+  const queue = itemsOf(stored.queue).flatMap((entry) => readQueued(entry) ?? []);
   const starts = itemsOf(stored.starts).flatMap((start) => {
     const [id, message] = itemsOf(start);
     const read = readQueued(message);

@@ -15,7 +15,7 @@ beforeEach(async () => {
   core = fakeCore();
   vi.stubGlobal('dolva', core.api);
   chats = scriptedChats();
-  stop = wireAgent(chats.store, chats.around);
+  stop = wireAgent(chats.store, chats.environment);
   await chats.open();
 });
 
@@ -26,7 +26,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const told = (method: string) => core.calls.filter((call) => call.method === method).map(({ args }) => args);
+const argumentsOf = (method: string) =>
+  core.calls.filter((call) => call.method === method).map(({ args }) => args);
 const request = { id: 'l', kind: 'os_permission_screen', detail: '', call_id: 'a', run_id: 'r' } as const;
 
 it('shows the core’s requests in a run that has just begun, and refuses those without a run', () => {
@@ -35,7 +36,7 @@ it('shows the core’s requests in a run that has just begun, and refuses those 
   chats.socket.receive(...eventsOf('r', runStarted('x'), call));
   core.push('approvals.onRequest', request);
   core.push('approvals.onRequest', { ...request, id: 'other', run_id: 'unknown' });
-  expect(told('approvals.respond')).toEqual([['other', false]]);
+  expect(argumentsOf('approvals.respond')).toEqual([['other', false]]);
   const approval = { type: 'approval', source: 'local', subagent_id: 's' };
   expect(chats.session.runs.r).toMatchObject({ status: 'waiting_user', steps: [{}, approval] });
 
@@ -44,7 +45,7 @@ it('shows the core’s requests in a run that has just begun, and refuses those 
 
   chats.socket.receive({ type: 'run.cancelled', run_id: 'r', seq: 9 });
   core.push('approvals.onRequest', { ...request, id: 'late' });
-  expect(told('approvals.respond')).toEqual([
+  expect(argumentsOf('approvals.respond')).toEqual([
     ['other', false],
     ['late', false],
   ]);
@@ -60,7 +61,7 @@ it('reports each change in the number of busy chats and whether one waits for th
   chats.actions.flushFrames();
   chats.socket.receive({ type: 'run.cancelled', run_id: 'r', seq: 9 });
   chats.actions.flushFrames();
-  expect(told('runs.reportActive')).toEqual([
+  expect(argumentsOf('runs.reportActive')).toEqual([
     [0, false],
     [1, false],
     [1, true],
@@ -70,20 +71,20 @@ it('reports each change in the number of busy chats and whether one waits for th
 
 it('stops all runs before the app closes, and waits for them only for a limited time', async () => {
   core.push('runs.onStopAll', 1);
-  expect(told('runs.stopped')).toEqual([[1]]);
+  expect(argumentsOf('runs.stopped')).toEqual([[1]]);
 
   chats.socket.receive(...eventsOf('r', runStarted('x')));
   core.push('runs.onStopAll', 2);
   expect(chats.socket.sent).toEqual([{ type: 'run.cancel', run_id: 'r' }]);
   await vi.advanceTimersByTimeAsync(2_499);
-  expect(told('runs.stopped')).toHaveLength(1);
+  expect(argumentsOf('runs.stopped')).toHaveLength(1);
   await vi.advanceTimersByTimeAsync(1);
-  expect(told('runs.stopped')).toEqual([[1], [2]]);
+  expect(argumentsOf('runs.stopped')).toEqual([[1], [2]]);
 
   core.push('runs.onStopAll', 3);
   chats.socket.receive({ type: 'run.cancelled', run_id: 'r', seq: 9 });
   chats.actions.flushFrames();
-  expect(told('runs.stopped')).toEqual([[1], [2], [3]]);
+  expect(argumentsOf('runs.stopped')).toEqual([[1], [2], [3]]);
 });
 
 it("doesn't stop a colleague’s run when the app closes", () => {
@@ -91,7 +92,7 @@ it("doesn't stop a colleague’s run when the app closes", () => {
   const sent = { ...message, attachments: [], run_id: 'r', created_at: '' };
   chats.socket.receive(...eventsOf('r', { ...runStarted('x'), message: sent }));
   core.push('runs.onStopAll', 1);
-  expect(told('runs.stopped')).toEqual([[1]]);
+  expect(argumentsOf('runs.stopped')).toEqual([[1]]);
   expect(chats.socket.sent).toEqual([]);
 });
 
@@ -99,5 +100,5 @@ it('cancels the runs when the user presses the kill switch', () => {
   chats.socket.receive(...eventsOf('r', runStarted('x')));
   core.push('computer.onKillSwitch');
   expect(chats.calls).toEqual([['warning', 'Kill switch triggered — stopping computer use.']]);
-  expect(told('tools.cancelAll')).toEqual([['r']]);
+  expect(argumentsOf('tools.cancelAll')).toEqual([['r']]);
 });

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
-import type { Neighbours } from '../neighbours';
+import type { Environment } from '../environment';
 import { hasOpenGate } from '../runs/gates';
 import type { ChatSession, ChatSessions } from '../sessionTypes';
 import { flushMessages } from '../unsent/keptMessages';
@@ -8,10 +8,12 @@ import { flushMessages } from '../unsent/keptMessages';
 const STOP_ALL_WAIT_MS = 2_500;
 
 /** Connects the chats to everything in the core that concerns the agent's runs but no single chat. */
-export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): Stop {
+export function wireAgent(store: StoreApi<ChatSessions>, environment: Environment): Stop {
   const owner = new Owner('agent wiring');
   const busySessions = () =>
-    Object.values(store.getState().sessions).filter((session) => isOwnRunActive(session, around.userId()));
+    Object.values(store.getState().sessions).filter((session) =>
+      isOwnRunActive(session, environment.userId()),
+    );
   const cancelAll = () => {
     store.getState().flushFrames();
     for (const { chatId } of busySessions()) store.getState().cancelRun(chatId);
@@ -26,13 +28,13 @@ export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): St
   owner.own(
     dolva.approvals.onSettled(({ id, approved }) => {
       const isShown = store.getState().settleLocalApproval(id, approved);
-      if (isShown && approved) void around.appInfo().refreshPermissions();
+      if (isShown && approved) void environment.appInfo().refreshPermissions();
     }),
   );
-  owner.own(dolva.computer.onState((state) => around.settings().setComputer(state)));
+  owner.own(dolva.computer.onState((state) => environment.settings().setComputer(state)));
   owner.own(
     dolva.computer.onKillSwitch(() => {
-      around.toast.warning('Kill switch triggered — stopping computer use.');
+      environment.toast.warning('Kill switch triggered — stopping computer use.');
       cancelAll();
     }),
   );
@@ -70,12 +72,12 @@ export function wireAgent(store: StoreApi<ChatSessions>, around: Neighbours): St
   report();
 
   owner.own(
-    dolva.window.onNews((news) => {
-      if (news.kind === 'answer') store.getState().takeAnswer(news.id, news.answer);
+    dolva.window.onNews((message) => {
+      if (message.kind === 'answer') store.getState().takeAnswer(message.id, message.answer);
     }),
   );
-  owner.own(around.page.onLeave(flushMessages));
-  owner.own(around.page.onOnline(() => store.getState().reconnectAll()));
+  owner.own(environment.page.onLeave(flushMessages));
+  owner.own(environment.page.onOnline(() => store.getState().reconnectAll()));
   return owner.end;
 }
 

@@ -1,5 +1,5 @@
 import type { ChatWorkspace } from '../../../../shared/records/tools';
-import { type DolvaAnswers, fakeDolva } from '../../../dev/fakeDolva';
+import { type FakeResponses, fakeDolva } from '../../../dev/fakeDolva';
 
 export const WORKSPACE: ChatWorkspace = {
   root: '/chat',
@@ -9,7 +9,7 @@ export const WORKSPACE: ChatWorkspace = {
 };
 
 /** Creates a core that accepts every request of the chat client. */
-export function fakeCore(answers: DolvaAnswers = {}) {
+export function fakeCore(answers: FakeResponses = {}) {
   const given: Record<string, unknown> = {};
   return fakeDolva({
     ...answers,

@@ -1,8 +1,8 @@
 import type { ChatMessage, RunFrame } from '../../../../shared/protocol/frames';
 import type { ChatSummary, RunRecord } from '../../../../shared/protocol/rest';
 import { existingFiles } from '../../../app/commands/existingFiles';
+import type { Environment } from '../environment';
 import { resetEventBuffer } from '../history';
-import type { Neighbours } from '../neighbours';
 import { createChatSessions } from '../session/createChatSessions';
 import type { ChatSession } from '../sessionTypes';
 import { flushMessages } from '../unsent/keptMessages';
@@ -30,7 +30,7 @@ export function scriptedChats() {
   const settings = {
     approvalMode: 'ask' as 'ask' | 'auto',
     subagentsEnabled: false,
-    commandNotes: {} as ReturnType<Neighbours['settings']>['commandNotes'],
+    commandNotes: {} as ReturnType<Environment['settings']>['commandNotes'],
     setSubagentsEnabled: note('setSubagentsEnabled'),
     setComputer: note('setComputer'),
   };
@@ -43,7 +43,7 @@ export function scriptedChats() {
     reasoning_effort: 'high',
   };
 
-  const around: Neighbours = {
+  const environment: Environment = {
     page: {
       socketBase: () => 'ws://service',
       openWebSocket(address) {
@@ -92,7 +92,7 @@ export function scriptedChats() {
     userId: () => 'me',
     appInfo: () => ({
       // The chat client reads no other field.
-      info: machine.machine_id ? (machine as ReturnType<Neighbours['appInfo']>['info']) : null,
+      info: machine.machine_id ? (machine as ReturnType<Environment['appInfo']>['info']) : null,
       display: { width: 10, height: 5, scale: 1 },
       async init() {
         machine.machine_id = 'here';
@@ -136,11 +136,11 @@ export function scriptedChats() {
     countRequest: note('countRequest'),
   };
 
-  const store = createChatSessions(around);
+  const store = createChatSessions(environment);
   const actions = store.getState();
 
   return {
-    around,
+    environment,
     store,
     actions,
     stored,

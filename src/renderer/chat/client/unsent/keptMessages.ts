@@ -7,7 +7,7 @@ const waiting = new Map<string, () => void>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Returns the key for a user's unsent messages in a project, which several users may share. */
-export function placeOf(userId: string, projectId: string | null): string {
+export function messagesKey(userId: string, projectId: string | null): string {
   return `${userId} ${projectId ?? ''}`;
 }
 

@@ -34,7 +34,7 @@ export function readContent(stored: unknown): ComposerContent {
   const { draft, attachments, commands, tools } = fieldsOf(stored);
   return {
     draft: typeof draft === 'string' ? draft : '',
-    attachments: itemsOf(attachments).flatMap((one) => readAttachment(one) ?? []),
+    attachments: itemsOf(attachments).flatMap((attachment) => readAttachment(attachment) ?? []),
     commands: itemsOf(commands).filter((id) => typeof id === 'string'),
     tools: {
       ...NO_TOOLS,

@@ -12,7 +12,9 @@ const sameList = (a: readonly string[], b: readonly string[]) => a.join('\n') ==
 function reportChanges(props: ComposerProps, content: RegionContent, before: RegionContent): void {
   for (const path of before.filePaths) {
     if (content.filePaths.includes(path)) continue;
-    const attachment = props.attachments.find((one) => isFileAttachment(one) && one.local_path === path);
+    const attachment = props.attachments.find(
+      (candidate) => isFileAttachment(candidate) && candidate.local_path === path,
+    );
     if (attachment) props.onRemoveAttachment(attachment.id || path);
   }
   const added = content.filePaths.filter((path) => !before.filePaths.includes(path));

@@ -8,7 +8,7 @@ import type { StepContext } from '../run/stepContext';
 import { ApprovalGate } from './ApprovalGate';
 import { QuestionGate } from './QuestionGate';
 import { SafetyCheckGate } from './SafetyCheckGate';
-import { useFocusReturn } from './useKeyboardBack';
+import { useFocusReturn } from './useFocusReturn';
 
 export interface GateProps<Step extends GateStep> {
   readonly step: Step;

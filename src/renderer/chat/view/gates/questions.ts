@@ -18,13 +18,13 @@ export interface QuestionAnswers {
   readonly selections?: readonly (readonly string[] | null)[];
 }
 
-const UNCLEAR = 'The question did not arrive. Ask Dolva to repeat it.';
+const UNCLEAR = 'The question is missing. Ask Dolva to repeat it.';
 
 export function questionsOf(step: QuestionStep): readonly AgentQuestion[] {
   const asked =
     step.questions.length > 0 ? step.questions : [{ question: step.question, options: step.options }];
   // Without the question, its options have no meaning.
-  return asked.map((one) => (one.question.trim() === '' ? { question: UNCLEAR, options: null } : one));
+  return asked.map((entry) => (entry.question.trim() === '' ? { question: UNCLEAR, options: null } : entry));
 }
 
 export function isMultiSelect(question: AgentQuestion): boolean {

@@ -15,8 +15,8 @@ function emptyMessageBox(): HTMLElement | null {
 
 function isInView(element: Element): boolean {
   const { left, top, width, height } = element.getBoundingClientRect();
-  const there = document.elementFromPoint(left + width / 2, top + height / 2);
-  return there !== null && (element.contains(there) || there.contains(element));
+  const elementAtCentre = document.elementFromPoint(left + width / 2, top + height / 2);
+  return elementAtCentre !== null && (element.contains(elementAtCentre) || elementAtCentre.contains(element));
 }
 
 /**

@@ -38,13 +38,13 @@ test("renaming needs a new name, and a chat that can't be deleted stays", async 
     'DELETE /chats/a': () => refusal(500, 'internal_error'),
   });
   ProjectsStore.setState({ chatsByProject: { p: [chat] } });
-  const told = vi.spyOn(toast, 'error');
+  const showError = vi.spyOn(toast, 'error');
 
   await renameChat(chat, '  ');
   await renameChat(chat, ' Walls ');
   expect(service.count('PATCH /chats/a')).toBe(0);
   await renameChat(chat, ' Doors ');
   await deleteChat(chat);
-  expect(told).toHaveBeenCalledOnce();
+  expect(showError).toHaveBeenCalledOnce();
   expect(ProjectsStore.getState().chatsByProject.p).toMatchObject([{ name: 'Doors' }]);
 });

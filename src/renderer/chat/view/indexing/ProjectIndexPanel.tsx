@@ -31,7 +31,7 @@ export function useProjectIndex(projectId: string | null): 'offer' | 'progress' 
  * Returns the focus to the message box when the panel closes, if the user was typing in the chat when it
  * opened.
  */
-function useKeyboardBack(): void {
+function useReturnToMessageBox(): void {
   useLayoutEffect(() => {
     const wasInChat = document.activeElement?.closest('[data-chat-sidebar] [role="tabpanel"]') != null;
     return () => {
@@ -48,7 +48,7 @@ export interface ProjectIndexPanelProps {
 export function ProjectIndexPanel({ projectId, panel }: ProjectIndexPanelProps) {
   const status = useStore(IndexStatusStore, ({ byProject }) => byProject[projectId]);
   const name = useStore(ProjectsStore, ({ projects }) => projects.find(({ id }) => id === projectId)?.name);
-  useKeyboardBack();
+  useReturnToMessageBox();
   const { accept, decline, skip, retry, installPlugin } = IndexStatusStore.getState();
   return (
     <div className="absolute inset-0 flex animate-fade-in overflow-y-auto">

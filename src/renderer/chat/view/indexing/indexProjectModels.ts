@@ -31,6 +31,6 @@ export async function indexProjectModels(projectId: string): Promise<void> {
   const models = IndexStatusStore.getState().byProject[projectId]?.models ?? [];
   if (models.length > 0) return;
   toast.message(
-    'This project’s folders hold no models of Archicad, Revit or Rhino. New ones are indexed by themselves.',
+    'The folders of this project contain no Archicad, Revit or Rhino models. New models are indexed automatically.',
   );
 }

@@ -4,7 +4,7 @@ import remarkGfm from 'remark-gfm';
 import { cn } from '../../../kit/cn';
 import { PieceBoundary } from '../PieceBoundary';
 import { boundMarkers, boundNesting } from './boundNesting';
-import { keptAddress, markdownElements } from './elements';
+import { markdownElements, safeAddress } from './elements';
 import { markSpacedPaths } from './relativeLinks';
 import { splitBlocks } from './splitBlocks';
 import './markdown.css';
@@ -58,7 +58,7 @@ interface BlockProps {
 const Block = memo(function Block({ text, elements }: BlockProps) {
   return (
     <PieceBoundary of={text} fallback={<p className="whitespace-pre-wrap">{text}</p>}>
-      <Markdown remarkPlugins={PLUGINS} components={elements} urlTransform={keptAddress}>
+      <Markdown remarkPlugins={PLUGINS} components={elements} urlTransform={safeAddress}>
         {text}
       </Markdown>
     </PieceBoundary>

@@ -2,9 +2,9 @@ import type { Nodes, Parents, Root } from 'mdast';
 import { mapProse } from './mapProse';
 
 /** Maximum nesting depth, which is more than anyone writes. Each level uses a part of the page's stack. */
-const MOST_LEVELS = 40;
+const MAX_LEVELS = 40;
 const MARKER = String.raw`[ \t]*(?:>|[-+*](?=[ \t])|\d{1,9}[.)](?=[ \t]))`;
-const MANY_MARKERS = new RegExp(`^(?:${MARKER}){${MOST_LEVELS}}`);
+const MANY_MARKERS = new RegExp(`^(?:${MARKER}){${MAX_LEVELS}}`);
 /** Matches a horizontal rule, which may have any length. */
 const RULE = /^[ \t]*([-*])(?:[ \t]*\1)+[ \t]*$/;
 
@@ -31,7 +31,7 @@ export function boundNesting() {
       const [parent, depth] = next;
       for (const [at, child] of parent.children.entries()) {
         if (!('children' in child)) continue;
-        if (depth < MOST_LEVELS * 2) waiting.push([child, depth + 1]);
+        if (depth < MAX_LEVELS * 2) waiting.push([child, depth + 1]);
         else (parent.children as Nodes[])[at] = { type: 'text', value: sourceOf(child, source) };
       }
     }

@@ -12,7 +12,7 @@ import { isRelativeFileLink, linkTarget, resolveRelativeLink } from './relativeL
  * Returns the target of a link or image unchanged, including paths, which only the click handler below reads.
  * Returns an empty string for targets that a browser could execute.
  */
-export function keptAddress(address: string, attribute: string): string {
+export function safeAddress(address: string, attribute: string): string {
   const scheme = /^([a-z][a-z\d+.-]+):/i.exec(address)?.[1]?.toLowerCase();
   if (!scheme || /^(https?|file|mailto)$/.test(scheme)) return address;
   return attribute === 'src' && /^data:image\//i.test(address) ? address : '';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { parseOutputBlock } from '../../client/outputFiles';
-import { keptAddress } from './elements';
+import { safeAddress } from './elements';
 import { markSpacedPaths, resolveRelativeLink } from './relativeLinks';
 
 test.each([
@@ -37,10 +37,10 @@ test.each([
 
 test('a link never contains an address that a browser could execute', () => {
   const kept = ['C:\\a b.pdf', '/p/a.pdf', 'file:///a', 'https://x.org'];
-  expect(kept.map((address) => keptAddress(address, 'href'))).toEqual(kept);
-  expect(['javascript:alert(1)', 'data:text/html,x'].map((address) => keptAddress(address, 'href'))).toEqual([
+  expect(kept.map((address) => safeAddress(address, 'href'))).toEqual(kept);
+  expect(['javascript:alert(1)', 'data:text/html,x'].map((address) => safeAddress(address, 'href'))).toEqual([
     '',
     '',
   ]);
-  expect(keptAddress('data:image/png;base64,AA', 'src')).toBe('data:image/png;base64,AA');
+  expect(safeAddress('data:image/png;base64,AA', 'src')).toBe('data:image/png;base64,AA');
 });

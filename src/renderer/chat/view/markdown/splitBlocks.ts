@@ -1,5 +1,5 @@
 /** Matches definitions, including footnotes, and HTML, which may affect other blocks. */
-const REACHES_FURTHER = /^ {0,3}(?:\[[^\]]+\]:|<)/m;
+const AFFECTS_OTHER_BLOCKS = /^ {0,3}(?:\[[^\]]+\]:|<)/m;
 /**
  * Maximum length of a text with definitions or HTML that is kept in one piece. Longer ones would take too long to
  * render at once.
@@ -8,14 +8,14 @@ const WHOLE_CHARS = 4000;
 const DEFINITION = /^ {0,3}\[([^\]]+)\]:/;
 const FENCE = /^\s*(`{3,}|~{3,})(.*)$/;
 /** Matches a line that can't continue a list or one of its items. */
-const STARTS_ANEW = /^(?![-+*](?:\s|$)|\d+[.)])\S/;
+const ENDS_LIST = /^(?![-+*](?:\s|$)|\d+[.)])\S/;
 
 /**
  * Splits Markdown into blocks that can be rendered separately with the same result. While a text is streamed,
  * only its last block changes and is parsed again.
  */
 export function splitBlocks(text: string): readonly string[] {
-  if (!REACHES_FURTHER.test(text)) return cutBlocks(text);
+  if (!AFFECTS_OTHER_BLOCKS.test(text)) return cutBlocks(text);
   return text.length > WHOLE_CHARS ? withDefinitions(cutBlocks(text)) : [text];
 }
 
@@ -24,7 +24,7 @@ function cutBlocks(text: string): readonly string[] {
   let fence: string | null = null;
   let afterBlank = false;
   for (const line of text.split('\n')) {
-    if (fence === null && afterBlank && STARTS_ANEW.test(line)) blocks.push([]);
+    if (fence === null && afterBlank && ENDS_LIST.test(line)) blocks.push([]);
     blocks.at(-1)?.push(line);
     afterBlank = line.trim() === '';
     const [, mark = '', rest = ''] = FENCE.exec(line) ?? [];

@@ -20,7 +20,7 @@ export type StepItem =
  * Kinds of calls that are shown in another form: as agent cards, as the question, or as the line "Waiting for
  * agent".
  */
-const UNSEEN_KINDS: ReadonlySet<string> = new Set(['spawn_subagents', 'ask_user', 'wait_subagents']);
+const KINDS_WITHOUT_ROW: ReadonlySet<string> = new Set(['spawn_subagents', 'ask_user', 'wait_subagents']);
 const SINGLE_KINDS: ReadonlySet<string> = new Set(['message_peer', 'wait_for_peer']);
 
 function sameSteps(a: readonly RunStep[], b: readonly RunStep[]): boolean {
@@ -48,7 +48,7 @@ export function groupTranscriptItems(
   for (const step of steps) {
     if (step.type === 'reasoning') continue;
     if (step.type === 'tool') {
-      if (UNSEEN_KINDS.has(step.kind)) continue;
+      if (KINDS_WITHOUT_ROW.has(step.kind)) continue;
       if (!SINGLE_KINDS.has(step.kind)) {
         calls.push(step);
         continue;

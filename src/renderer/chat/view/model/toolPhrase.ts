@@ -38,6 +38,6 @@ function functionPhrase({ phrase, about }: ToolWords, parts: PhraseParts): strin
   const words = parts.tense(...phrase);
   if (!about) return words;
   const [subject, otherwise] = about;
-  const told = SUBJECTS[subject](parts) || otherwise;
-  return told === undefined ? parts.label : `${words} ${told}`.trim();
+  const subjectText = SUBJECTS[subject](parts) || otherwise;
+  return subjectText === undefined ? parts.label : `${words} ${subjectText}`.trim();
 }

@@ -5,7 +5,7 @@ import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { GlassButton } from '../../../kit/GlassButton';
 
-const MOST_FILES = 500;
+const MAX_FILES = 500;
 
 export interface PlainRequestsProps {
   readonly projectId: string;
@@ -25,7 +25,7 @@ export function PlainRequests({ projectId, disabled, onAsk }: PlainRequestsProps
     const sources = project && ProjectsStore.getState().localSources(project.id);
     if (!isPlain || !sources) return;
     let wanted = true;
-    dolva.projects.index({ sources, max_entries: MOST_FILES }).then(
+    dolva.projects.index({ sources, max_entries: MAX_FILES }).then(
       ({ entries }) => {
         const files = entries.filter(({ kind }) => kind === 'file');
         if (wanted) setRequests(plainRequests(files.map(({ path }) => path)));

@@ -4,7 +4,7 @@ import { AuthStore } from '../../../app/auth/AuthStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { EMPTY_COMPOSER } from '../../client/session/records';
 import type { ComposerContent } from '../../client/sessionTypes';
-import { keepMessage, placeOf, takeMessages } from '../../client/unsent/keptMessages';
+import { keepMessage, messagesKey, takeMessages } from '../../client/unsent/keptMessages';
 import { readContent, storedContent } from '../../client/unsent/storedMessage';
 import { hasContent } from '../composer/composerProps';
 
@@ -13,7 +13,7 @@ const restored = new Map<string, ComposerContent>();
 
 const draftPlace = (projectId: string) => {
   const userId = AuthStore.getState().user?.id;
-  return userId ? placeOf(userId, projectId) : null;
+  return userId ? messagesKey(userId, projectId) : null;
 };
 
 /** Opens the tabs that contained a draft when the project was closed. */
@@ -55,7 +55,7 @@ export function useKeptDraft(
       if (place === null || !isClosed) return;
       keepMessage(place, tabKey, null);
       if (!latest.current.sending && hasContent(latest.current.content)) {
-        offerBack(place, projectId, tabKey, latest.current.content);
+        offerToRestore(place, projectId, tabKey, latest.current.content);
       }
     },
     [place, projectId, tabKey],
@@ -63,8 +63,8 @@ export function useKeptDraft(
 }
 
 /** Offers to restore a draft, because tabs are easily closed by mistake. */
-function offerBack(place: string, projectId: string, tabKey: string, content: ComposerContent): void {
-  const bringBack = () => {
+function offerToRestore(place: string, projectId: string, tabKey: string, content: ComposerContent): void {
+  const restore = () => {
     restored.set(tabKey, content);
     keepMessage(place, tabKey, storedContent(content));
     const { tabsProjectId, restoreDraftTab, activateChatTab } = ProjectsStore.getState();
@@ -72,5 +72,5 @@ function offerBack(place: string, projectId: string, tabKey: string, content: Co
     restoreDraftTab(projectId, tabKey);
     activateChatTab(tabKey);
   };
-  toast.message('Closed a message that was not sent', { action: { label: 'Undo', onClick: bringBack } });
+  toast.message('Closed a chat with an unsent message', { action: { label: 'Undo', onClick: restore } });
 }

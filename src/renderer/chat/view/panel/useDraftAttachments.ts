@@ -29,8 +29,10 @@ export function useDraftAttachments(before: readonly ComposerAttachment[]) {
   const showPicture = async ({ id, local_path, size, ext }: ComposerAttachment) => {
     const preview = await readFileAsBlobUrl(local_path, size, mimeForExtension(ext));
     if (!preview) return;
-    if (held.current.some((one) => one.id === id)) {
-      change(held.current.map((one) => (one.id === id ? { ...one, preview } : one)));
+    if (held.current.some((attachment) => attachment.id === id)) {
+      change(
+        held.current.map((attachment) => (attachment.id === id ? { ...attachment, preview } : attachment)),
+      );
     } else {
       revokePreview(preview);
     }
@@ -50,8 +52,8 @@ export function useDraftAttachments(before: readonly ComposerAttachment[]) {
       showPictures(added);
     },
     remove(id: string): void {
-      releasePreviews(held.current.filter((one) => one.id === id));
-      change(held.current.filter((one) => one.id !== id));
+      releasePreviews(held.current.filter((attachment) => attachment.id === id));
+      change(held.current.filter((attachment) => attachment.id !== id));
     },
   };
 }

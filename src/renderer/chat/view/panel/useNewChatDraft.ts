@@ -13,10 +13,10 @@ import { useDraftAttachments } from './useDraftAttachments';
 
 /** Returns the initial choice for a new chat: the service's default mode, or its default model. */
 export function defaultChatModel(catalog: ModelCatalog | null): NewChatOptions {
-  const mode = catalog?.modes.find((one) => one.default) ?? catalog?.modes[0];
+  const mode = catalog?.modes.find((option) => option.default) ?? catalog?.modes[0];
   if (mode) return { model: mode.id, reasoning_effort: 'auto' };
   return {
-    model: catalog?.models.find((one) => one.default)?.id,
+    model: catalog?.models.find((option) => option.default)?.id,
     reasoning_effort: catalog?.default_reasoning_effort,
   };
 }

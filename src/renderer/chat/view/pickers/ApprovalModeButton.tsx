@@ -23,10 +23,10 @@ export function ApprovalModeButton({ disabled = false }: { readonly disabled?: b
   const mode = useStore(UiSettingsStore, (state) => state.approvalMode);
   const [open, setOpen] = useState(false);
   const { label, Icon } = mode === 'auto' ? AUTO : ASK;
-  const told = `Approvals: ${label}`;
+  const buttonLabel = `Approvals: ${label}`;
   return (
     <Popover open={open && !disabled} onOpenChange={setOpen}>
-      <PickerButton aria-label={told} title={told} disabled={disabled}>
+      <PickerButton aria-label={buttonLabel} title={buttonLabel} disabled={disabled}>
         <Icon className="@[397px]:hidden" />
         <span className="@max-[397px]:hidden">{label}</span>
       </PickerButton>

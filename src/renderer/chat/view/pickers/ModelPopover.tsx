@@ -18,7 +18,7 @@ export interface ModelPopoverProps extends Pick<ModelPickerProps, 'model' | 'onM
 export function ModelPopover({ label, choice, model, hasSubagents, onModelChange }: ModelPopoverProps) {
   const { offers, options, current, efforts, effort, effortFor } = choice;
   const choose = (id: string) => {
-    const option = options.find((one) => one.id === id);
+    const option = options.find((candidate) => candidate.id === id);
     // Choosing the stored mode again changes nothing, but a model may offer other levels of effort now.
     if (option && (offers === 'models' || id !== model)) onModelChange(id, effortFor(option));
   };

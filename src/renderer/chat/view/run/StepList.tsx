@@ -14,7 +14,7 @@ import { ToolGroupRow } from './ToolGroupRow';
  * Kinds of rows that don't fade in. Narration was already visible as a streamed draft, and a group replaces
  * the row of its first call.
  */
-const STANDING: ReadonlySet<StepItem['kind']> = new Set(['narration', 'group']);
+const KINDS_WITHOUT_FADE: ReadonlySet<StepItem['kind']> = new Set(['narration', 'group']);
 
 /** Number of rows above which rows out of view are not laid out. */
 const MANY_ROWS = 100;
@@ -56,7 +56,7 @@ const Row = memo(
     return (
       <div
         className={cn(
-          animate && !STANDING.has(item.kind) && 'row-in',
+          animate && !KINDS_WITHOUT_FADE.has(item.kind) && 'row-in',
           isFar && item.kind !== 'gate' && 'row-far',
         )}
         data-step={item.kind}

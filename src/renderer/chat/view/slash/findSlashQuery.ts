@@ -5,7 +5,7 @@ export interface SlashQuery extends TextPlace {
   readonly query: string;
 }
 
-const LONGEST_QUERY = 40;
+const MAX_QUERY_LENGTH = 40;
 
 export function findSlashQuery(region: HTMLElement): SlashQuery | null {
   const selection = document.getSelection();
@@ -21,7 +21,7 @@ export function findSlashQuery(region: HTMLElement): SlashQuery | null {
 }
 
 export function isSlashQuery(text: string): boolean {
-  return text.length <= LONGEST_QUERY && !/\n|^\s| {2}/.test(text);
+  return text.length <= MAX_QUERY_LENGTH && !/\n|^\s| {2}/.test(text);
 }
 
 /** The properties of a DOM node that show what precedes a slash. */

@@ -26,9 +26,9 @@ export function scoreCommandMatch(
   if (wordStart !== undefined) return inTitle(80, wordStart);
   if (title.includes(word)) return inTitle(60, title.indexOf(word));
   if (id.includes(word)) return elsewhere(55);
-  const scattered = placesInOrder(word, title);
+  const scattered = scatteredPositions(word, title);
   if (scattered) return { score: 40, hits: scattered };
-  if (placesInOrder(word, id)) return elsewhere(35);
+  if (scatteredPositions(word, id)) return elsewhere(35);
   if (word.length >= 3 && command.description.toLowerCase().includes(word)) return elsewhere(20);
   if (category.title.toLowerCase().startsWith(word) || category.id.startsWith(word)) return elsewhere(15);
   return null;
@@ -42,7 +42,7 @@ function wordStartsOf(text: string): readonly number[] {
  * Returns the positions of a word's characters in a text, each after the previous one, or null if a character
  * is missing.
  */
-function placesInOrder(word: string, text: string): readonly number[] | null {
+function scatteredPositions(word: string, text: string): readonly number[] | null {
   const places: number[] = [];
   for (const character of word) {
     const place = text.indexOf(character, (places.at(-1) ?? -1) + 1);

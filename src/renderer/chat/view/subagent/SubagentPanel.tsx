@@ -30,7 +30,7 @@ export function SubagentPanel({ chatId, runId, subagentId }: SubagentPanelProps)
   const run = useStore(ChatSessionStore, ({ sessions }) => sessions[chatId]?.runs[runId]);
   const agent = run?.steps.find((step) => step.type === 'subagent' && step.id === subagentId);
   const running = agent?.type === 'subagent' && agent.status === 'running';
-  const { scroller, content } = useFollowingEnd(running);
+  const { scroller, content } = useScrollToEnd(running);
   if (!run || agent?.type !== 'subagent') return <Note>This agent is no longer available.</Note>;
 
   const steps = subagentSteps(run.steps, subagentId);
@@ -81,7 +81,7 @@ function AgentSteps({
  */
 const PINNED_PX = 80;
 
-function useFollowingEnd(following: boolean) {
+function useScrollToEnd(following: boolean) {
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {

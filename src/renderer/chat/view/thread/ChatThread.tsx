@@ -14,7 +14,7 @@ import { RunAnnouncer } from './RunAnnouncer';
 import { RunEntry } from './RunEntry';
 import { threadSelector } from './selectors';
 import { UserBubble } from './UserBubble';
-import { useDeferredHistory } from './useOlderLater';
+import { useDeferredHistory } from './useDeferredHistory';
 import { useOneStop } from './useOneStop';
 import { useThreadScroll } from './useThreadScroll';
 

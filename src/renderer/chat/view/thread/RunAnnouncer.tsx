@@ -1,7 +1,7 @@
 import { isActiveRunStatus } from '../../client/runs';
 import type { AgentRun } from '../../client/runTypes';
 
-function standOf({ status }: AgentRun): string {
+function announcementOf({ status }: AgentRun): string {
   if (status === 'waiting_user') return 'Dolva is waiting for you';
   if (status === 'failed') return 'Dolva could not finish';
   if (status === 'cancelled') return 'Dolva has stopped';
@@ -12,7 +12,7 @@ function standOf({ status }: AgentRun): string {
 export function RunAnnouncer({ run }: { readonly run: AgentRun | undefined }) {
   return (
     <span role="status" className="sr-only">
-      {run && standOf(run)}
+      {run && announcementOf(run)}
     </span>
   );
 }

@@ -11,14 +11,14 @@ const REST_MS = 150;
 
 /** Shows an answer while it is streamed. */
 export function StreamedAnswer({ text }: { readonly text: string }) {
-  return <AnswerText content={useCalmText(text)} className="streamed-answer" />;
+  return <AnswerText content={useThrottledText(text)} className="streamed-answer" />;
 }
 
 /**
  * Returns the text to draw, which lags behind if its last paragraph is long. Only the last paragraph of a
  * growing text is parsed again, but a table counts as one, however long it gets.
  */
-function useCalmText(text: string): string {
+function useThrottledText(text: string): string {
   const shown = useRef({ text, at: 0 });
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);
   const now = performance.now();

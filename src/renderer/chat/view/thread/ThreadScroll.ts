@@ -93,9 +93,9 @@ export class ThreadScroll {
    */
   readonly drifted = (): boolean | null => {
     // More text may have been added before the scroll event arrives, so the distance alone doesn't tell.
-    const wasTaken = this.#shrunk;
+    const hadShrunk = this.#shrunk;
     this.#shrunk = false;
-    if (this.#distance() >= NEAR_BOTTOM && !wasTaken) return null;
+    if (this.#distance() >= NEAR_BOTTOM && !hadShrunk) return null;
     const { scrollTop } = this.box;
     const wentUp = scrollTop < this.#lastTop;
     this.#lastTop = scrollTop;

@@ -32,7 +32,7 @@ export function useChatChoices(chatId: string, projectId: string | null): ChatCh
     activeCommands: unique([...builtIn, ...own]),
     onModelChange: (model, effort) => void chats.setChatModel(chatId, model, effort),
     onRemoveActiveCommand(id) {
-      const without = (ids: readonly string[]) => ids.filter((one) => one !== id);
+      const without = (ids: readonly string[]) => ids.filter((active) => active !== id);
       if (findUserCommand(id)) {
         UserCommandsStore.getState().setActive(chatId, without(own)).catch(reportFailure);
       } else {

@@ -12,9 +12,9 @@ const REACH = { above: 48, below: 320 };
  * Time in ms without movement after which scrolling or expanding counts as finished. Slightly longer than the
  * gaps between two wheel events.
  */
-const STANDSTILL_MS = 260;
+const SETTLED_MS = 260;
 /** Maximum time in ms that a row takes to expand, even on a busy machine. */
-const UNFOLD_MS = 1500;
+const EXPAND_MS = 1500;
 /** Time in ms for which the view may keep moving after the user's last wheel event or key. */
 const GLIDE_MS = 1000;
 const SCROLL_KEYS: ReadonlySet<string> = new Set([
@@ -66,57 +66,57 @@ export function useThreadScroll({
     setPinned(true);
     report.current?.(false);
 
-    let standstill: ReturnType<typeof setTimeout> | undefined;
-    const stopFollowing = followScrollBottom(box, inner, () => standstill === undefined && thread.resized());
-    const standStill = () => {
-      clearTimeout(standstill);
-      standstill = setTimeout(() => {
-        standstill = undefined;
+    let settleTimer: ReturnType<typeof setTimeout> | undefined;
+    const stopFollowing = followScrollBottom(box, inner, () => settleTimer === undefined && thread.resized());
+    const waitUntilSettled = () => {
+      clearTimeout(settleTimer);
+      settleTimer = setTimeout(() => {
+        settleTimer = undefined;
         thread.measure();
-      }, STANDSTILL_MS);
+      }, SETTLED_MS);
     };
     // A row that the user expands must stay in view, instead of moving up because the thread follows its end.
-    let stopUnfolding = () => {};
+    let stopExpanding = () => {};
     const toggled = ({ target }: Event) => {
       const row = target instanceof Element ? target.closest('[aria-expanded]')?.parentElement : null;
       if (!row) return;
-      stopUnfolding();
-      standStill();
+      stopExpanding();
+      waitUntilSettled();
       // Measured while the row is half expanded, the end could still seem to be in view, and the thread would
       // scroll to it.
-      const sizes = new ResizeObserver(standStill);
+      const sizes = new ResizeObserver(waitUntilSettled);
       sizes.observe(row);
-      const timer = setTimeout(() => sizes.disconnect(), UNFOLD_MS);
-      stopUnfolding = () => {
+      const timer = setTimeout(() => sizes.disconnect(), EXPAND_MS);
+      stopExpanding = () => {
         clearTimeout(timer);
         sizes.disconnect();
       };
     };
-    let handAt = Number.NEGATIVE_INFINITY;
+    let userScrolledAt = Number.NEGATIVE_INFINITY;
     let isHeld = false;
     const scrolled = () => {
-      const drifted = isHeld || performance.now() - handAt < GLIDE_MS ? null : thread.drifted();
+      const drifted = isHeld || performance.now() - userScrolledAt < GLIDE_MS ? null : thread.drifted();
       // Pauses following, because streamed text would pull the user back before they are far enough from the
       // end.
-      if (drifted === null && thread.scrolled()) standStill();
-      else if (drifted && standstill === undefined) box.scrollTop = box.scrollHeight;
+      if (drifted === null && thread.scrolled()) waitUntilSettled();
+      else if (drifted && settleTimer === undefined) box.scrollTop = box.scrollHeight;
     };
-    const byHand = () => {
-      handAt = performance.now();
+    const noteUserScroll = () => {
+      userScrolledAt = performance.now();
     };
     const pressed = ({ key }: KeyboardEvent) => {
-      if (SCROLL_KEYS.has(key)) byHand();
+      if (SCROLL_KEYS.has(key)) noteUserScroll();
     };
     // The pointer moves the scrollbar, or selects text beyond the edge.
     const held = ({ target }: Event) => {
       isHeld = !(target instanceof Element && target.closest('button'));
     };
     const released = () => {
-      if (isHeld) byHand();
+      if (isHeld) noteUserScroll();
       isHeld = false;
     };
     const wheeled = (event: WheelEvent) => {
-      byHand();
+      noteUserScroll();
       thread.wheeled(event.deltaY);
     };
     box.addEventListener('scroll', scrolled, { passive: true });
@@ -127,14 +127,14 @@ export function useThreadScroll({
     window.addEventListener('pointerup', released);
     return () => {
       stopFollowing();
-      clearTimeout(standstill);
+      clearTimeout(settleTimer);
       box.removeEventListener('scroll', scrolled);
       box.removeEventListener('wheel', wheeled);
       inner.removeEventListener('click', toggled, true);
       box.removeEventListener('keydown', pressed);
       box.removeEventListener('pointerdown', held);
       window.removeEventListener('pointerup', released);
-      stopUnfolding();
+      stopExpanding();
     };
   }, [chatId]);
 

@@ -3,9 +3,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Recording } from './openRecording';
 import { VoiceInput } from './VoiceInput';
 
-const heard = new Blob(['sound'], { type: 'audio/mp4' });
+const audio = new Blob(['sound'], { type: 'audio/mp4' });
 const end = vi.fn();
-const recording = (age: number, sound = heard): Recording => ({
+const recording = (age: number, sound = audio): Recording => ({
   startedAt: Date.now() - age,
   levels: [],
   stop: async () => sound,
@@ -26,7 +26,7 @@ test('the transcript is trimmed, and the file name has the right extension', asy
   const finished = voice.finish(true);
   expect(voice.state).toBe('transcribing');
   await finished;
-  expect(transcribe).toHaveBeenCalledWith(heard, 'voice.mp4', expect.anything());
+  expect(transcribe).toHaveBeenCalledWith(audio, 'voice.mp4', expect.anything());
   expect(onTranscript).toHaveBeenCalledWith('Two doors.', true);
   expect(voice.state).toBe('idle');
 });

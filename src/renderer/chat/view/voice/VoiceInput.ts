@@ -9,7 +9,7 @@ export type VoiceState = 'idle' | 'recording' | 'transcribing';
 type Transcribe = typeof backendApi.transcriptions.create;
 
 /** Minimum length of a recording in ms. Shorter ones are accidental clicks. */
-const SHORTEST_MS = 400;
+const MIN_RECORDING_MS = 400;
 
 const MICROPHONE_FAILURES: ReadonlyMap<string, string> = new Map([
   [
@@ -80,7 +80,7 @@ export class VoiceInput {
   async finish(send: boolean): Promise<void> {
     const recording = this.#recording;
     if (!recording || this.#waiting) return;
-    if (Date.now() - recording.startedAt < SHORTEST_MS) {
+    if (Date.now() - recording.startedAt < MIN_RECORDING_MS) {
       this.cancel();
       return;
     }

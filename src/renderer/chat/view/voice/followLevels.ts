@@ -3,7 +3,7 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 const SAMPLE_EVERY_MS = 60;
 const SAMPLES = 1024;
 /** Maximum number of levels that are kept: 36 seconds. */
-const MOST_LEVELS = 600;
+const MAX_LEVELS = 600;
 /** Amplifies the levels, because speech is far below the maximum of a microphone. */
 const GAIN = 5;
 
@@ -25,7 +25,7 @@ export function followLevels(stream: MediaStream): {
     analyser.getFloatTimeDomainData(samples);
     const loudness = Math.sqrt(samples.reduce((sum, sample) => sum + sample ** 2, 0) / SAMPLES);
     levels.push(Math.min(1, loudness * GAIN));
-    if (levels.length > MOST_LEVELS) levels.shift();
+    if (levels.length > MAX_LEVELS) levels.shift();
   }, SAMPLE_EVERY_MS);
   owner.own(() => clearInterval(timer));
   return { levels, end: owner.end };

@@ -50,7 +50,7 @@ function DialogForm({ dialog, onAnswer }: DialogFormProps) {
         {isLeaving ? 'Leave this page?' : `${hostOf(address)} says`}
       </p>
       <p className="selectable wrap-anywhere min-h-0 overflow-y-auto whitespace-pre-wrap text-ink-2">
-        {isLeaving ? 'What you changed may not be saved.' : message}
+        {isLeaving ? 'Your changes may not be saved.' : message}
       </p>
       {type === 'prompt' && (
         <GlassInput

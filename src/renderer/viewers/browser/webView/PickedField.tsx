@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import type { FieldToPick } from '../../../../shared/guestWire';
 import type { ViewPartProps } from './viewPart';
 
-const LOOK_AGAIN_MS = 100;
+const CHECK_INTERVAL_MS = 100;
 
 /**
  * Opens the browser's list, calendar or colour picker for a field of the web page. It does so with an
@@ -23,11 +23,11 @@ export function PickedField({ client, onClose }: ViewPartProps) {
       // The click was too long ago for the browser to open the picker. The user can click again.
     }
     // No event reports that the picker was closed without a choice.
-    const looking = setInterval(() => {
+    const timer = setInterval(() => {
       if (!current.matches(':open')) client.state.setState({ field: null });
-    }, LOOK_AGAIN_MS);
+    }, CHECK_INTERVAL_MS);
     return () => {
-      clearInterval(looking);
+      clearInterval(timer);
       onClose();
     };
   }, [client, field, onClose]);

@@ -44,10 +44,10 @@ export function WebView({ client, isShown, label, className }: WebViewProps) {
   }, [client, focus]);
 
   useEffect(() => {
-    const tell = () => client.post('shown', isShown && document.visibilityState === 'visible');
-    tell();
-    document.addEventListener('visibilitychange', tell);
-    return () => document.removeEventListener('visibilitychange', tell);
+    const postVisibility = () => client.post('shown', isShown && document.visibilityState === 'visible');
+    postVisibility();
+    document.addEventListener('visibilitychange', postVisibility);
+    return () => document.removeEventListener('visibilitychange', postVisibility);
   }, [client, isShown]);
 
   return (

@@ -125,7 +125,7 @@ export class WebViewClient {
     socket.onclose = ({ code }) => {
       const { page } = this.state.getState();
       const failure =
-        code === VIEW_REFUSED ? null : { address: page.address, reason: 'The browser has stopped.' };
+        code === VIEW_REFUSED ? null : { address: page.address, reason: 'The browser has stopped working.' };
       this.state.setState({ contentsId: null, dialog: null, page: { ...page, loading: false, failure } });
     };
   }

@@ -19,7 +19,7 @@ import { openFileTab } from '../../app/tabs/documents';
 import { EditorTabsStore, openFilesOf } from '../../app/tabs/EditorTabsStore';
 
 /** Everything that the chat client uses from the rest of the page. Tests provide their own. */
-export interface Neighbours {
+export interface Environment {
   readonly page: {
     readonly socketBase: () => string;
     readonly openWebSocket: (address: string) => WebSocket;
@@ -84,7 +84,7 @@ export interface Neighbours {
   readonly countRequest: () => void;
 }
 
-export const neighbours: Neighbours = {
+export const pageEnvironment: Environment = {
   page: {
     socketBase: () => buildSettings().socketBase,
     openWebSocket: (address) => new WebSocket(address),

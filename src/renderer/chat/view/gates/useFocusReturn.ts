@@ -17,8 +17,8 @@ export function useFocusReturn(card: RefObject<HTMLElement | null>, waiting: boo
     return () => {
       element.removeEventListener('focusout', leave);
       const { activeElement } = document;
-      const wentAlong = activeElement === document.body && left instanceof Element && !left.isConnected;
-      if (wentAlong || element.contains(activeElement)) focusMessageBox();
+      const wasRemoved = activeElement === document.body && left instanceof Element && !left.isConnected;
+      if (wasRemoved || element.contains(activeElement)) focusMessageBox();
     };
   }, [card, waiting]);
 }
