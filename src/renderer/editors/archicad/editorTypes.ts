@@ -416,7 +416,7 @@ export interface ArchicadEditorState {
   /** Commands whose `Panel` is open beside the drawing. The last one is in front. */
   readonly panels: readonly string[];
   /** Panel that was just opened and has not received the focus yet. */
-  readonly askedPanel: string | null;
+  readonly panelToFocus: string | null;
   /** Question shown above everything else, including dialogs. */
   readonly confirm: ConfirmRequest | null;
   readonly canvasNotice: { readonly text: string; readonly at: number } | null;

@@ -64,10 +64,10 @@ function Tip({ id, pointer }: { readonly id: string; readonly pointer: ScreenPoi
     const box = tip.current;
     const area = box?.parentElement;
     if (!box || !area) return;
-    const within = (wished: number, size: number, room: number) =>
-      Math.max(MARGIN_PX, Math.min(wished, room - size - MARGIN_PX));
-    box.style.left = `${within(pointer.x + OFFSET.x, box.offsetWidth, area.clientWidth)}px`;
-    box.style.top = `${within(pointer.y + OFFSET.y, box.offsetHeight, area.clientHeight)}px`;
+    const clampToArea = (position: number, size: number, room: number) =>
+      Math.max(MARGIN_PX, Math.min(position, room - size - MARGIN_PX));
+    box.style.left = `${clampToArea(pointer.x + OFFSET.x, box.offsetWidth, area.clientWidth)}px`;
+    box.style.top = `${clampToArea(pointer.y + OFFSET.y, box.offsetHeight, area.clientHeight)}px`;
   });
 
   const state = store.getState();

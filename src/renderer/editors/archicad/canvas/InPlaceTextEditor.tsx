@@ -117,7 +117,7 @@ function TextEditor({ record }: { readonly record: InPlaceText }) {
     event.preventDefault();
     close(isCommit);
   };
-  const look = cn(
+  const textClass = cn(
     'block min-w-[0.6em] whitespace-pre leading-[1.2]',
     styles.bold ? 'font-bold' : 'font-normal',
     styles.italic && 'italic',
@@ -140,7 +140,7 @@ function TextEditor({ record }: { readonly record: InPlaceText }) {
         className="absolute top-0 left-0 origin-top-left bg-(--ac-field)/85 outline-1 outline-(--ac-accent) outline-dashed"
       >
         {/* This invisible copy of the text gives the field its size. */}
-        <span aria-hidden="true" className={cn(look, 'invisible')}>
+        <span aria-hidden="true" className={cn(textClass, 'invisible')}>
           {text}
           {'\u200b'}
         </span>
@@ -149,7 +149,7 @@ function TextEditor({ record }: { readonly record: InPlaceText }) {
           aria-label="Text"
           spellCheck={false}
           className={cn(
-            look,
+            textClass,
             'absolute inset-0 size-full resize-none overflow-hidden bg-transparent p-0 outline-none',
           )}
           value={text}

@@ -4,7 +4,7 @@ import type { PlanScene } from '../../../plans/planTypes';
 import type { ArchicadEditor, EditSpecOf, InPlaceText, TextChanges } from '../editorTypes';
 import { elementHotspots } from '../geometry/hotspots';
 import { activeDatabaseId } from '../store/readers';
-import { writeAgain } from '../tools/drafting/writeAgain';
+import { reopenText } from '../tools/drafting/reopenText';
 import { paperMillimetre, pointOnElementText, selectedIn, shownElements } from './selectionHandles';
 
 const USUAL_HEIGHT_MM = 2.5;
@@ -54,7 +54,7 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
       if (runs > 1) {
         store.getState().setCanvasNotice('This text has several styles: the Archicad plugin gives it one.');
       }
-      void writeAgain(store, edits.runEdit({ ...spec, isKept: true }, [guid], databaseId), () =>
+      void reopenText(store, edits.runEdit({ ...spec, isKept: true }, [guid], databaseId), () =>
         open(typed, changes),
       );
     };

@@ -23,7 +23,7 @@ export function CornerDialog({ command, title, className, onClose, children }: C
   const { store } = useArchicad();
   const isInFront = useArchicadSelector(({ panels }) => panels.at(-1) === command);
   const place = useArchicadSelector(({ panels }) => panels.indexOf(command));
-  const isAsked = useArchicadSelector(({ askedPanel }) => askedPanel === command);
+  const isAsked = useArchicadSelector(({ panelToFocus }) => panelToFocus === command);
   const bringToFront = () => isInFront || store.getState().raisePanel(command);
   useEffect(() => {
     if (!isAsked) return;

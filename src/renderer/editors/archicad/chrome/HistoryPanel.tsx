@@ -71,7 +71,7 @@ const WRITERS: Readonly<Record<string, string>> = { archicad: 'Archicad', agent:
 function HistoryLine({ line }: { readonly line: ArchicadJournalLine }) {
   const { t, kind, ids, label, source = '' } = line;
   const time = new Date(t).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
-  const what =
+  const description =
     { opened: 'Project opened', save: 'Saved' }[kind ?? ''] ?? `${countLabel(ids.length, 'element')} changed`;
   return (
     <p className="flex py-0.5 leading-4">
@@ -79,7 +79,7 @@ function HistoryLine({ line }: { readonly line: ArchicadJournalLine }) {
         {time}
       </time>
       <span className="min-w-0 break-words">
-        {label || what} <span className="text-(--ac-text-3)">· {WRITERS[source] ?? 'Editor'}</span>
+        {label || description} <span className="text-(--ac-text-3)">· {WRITERS[source] ?? 'Editor'}</span>
       </span>
     </p>
   );

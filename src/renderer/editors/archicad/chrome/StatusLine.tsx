@@ -64,8 +64,8 @@ function LastChange() {
   if (event?.kind !== 'change' || event.ids.length === 0) return null;
   const { ids, source, label, t } = event;
   const by = WRITERS[source] ?? 'the editor';
-  const what = `${countLabel(ids.length, 'element')} changed by ${by}${label ? ` (${label})` : ''}`;
-  const text = `${what} · ${new Date(t).toLocaleTimeString()}`;
+  const description = `${countLabel(ids.length, 'element')} changed by ${by}${label ? ` (${label})` : ''}`;
+  const text = `${description} · ${new Date(t).toLocaleTimeString()}`;
   return (
     <span
       title={text}

@@ -28,10 +28,14 @@ test('edits with different labels have separate lines, and so does an undo', () 
 });
 
 test("entries written by the agent's script are shown only if Dolva did not record the change, or if it failed", () => {
-  const seen = { at: 0, source: 'agent' };
-  const told = { source: 'agent', writer: 'script' };
-  expect(merged(seen, { at: 10, ...told }, { at: 11, ...told, result: 'failed' })).toEqual([0, 11]);
-  expect(merged(seen, { at: 15, ...told }, { at: 5, ...told, ids: ['slab'] })).toEqual([0, 15, 5]);
+  const recorded = { at: 0, source: 'agent' };
+  const fromScript = { source: 'agent', writer: 'script' };
+  expect(merged(recorded, { at: 10, ...fromScript }, { at: 11, ...fromScript, result: 'failed' })).toEqual([
+    0, 11,
+  ]);
+  expect(merged(recorded, { at: 15, ...fromScript }, { at: 5, ...fromScript, ids: ['slab'] })).toEqual([
+    0, 15, 5,
+  ]);
 });
 
 test('changes without elements are omitted, but the opening of the project is shown', () => {

@@ -9,16 +9,16 @@ const boxed = (guid: string, x: number, y = 0, size = 1): PlanElement => ({
 });
 
 /** Returns the movement of each element. */
-const waysOf = (arrangement: Arrangement) =>
+const movementsOf = (arrangement: Arrangement) =>
   typeof arrangement === 'string'
     ? arrangement
     : Object.fromEntries(arrangement.ops.map((op) => (op.op === 'ac.move' ? [op.ids[0], op.by] : [])));
 
 test('elements are aligned by the sides or centres of their common box', () => {
   const elements = [boxed('a', 0, 0, 2), boxed('b', 3, 5), boxed('c', 7, 1)];
-  expect(waysOf(align('left', elements))).toEqual({ b: [-3, 0, 0], c: [-7, 0, 0] });
-  expect(waysOf(align('top', elements))).toEqual({ a: [0, 4, 0], c: [0, 4, 0] });
-  expect(waysOf(align('centerH', elements))).toEqual({ a: [3, 0, 0], b: [0.5, 0, 0], c: [-3.5, 0, 0] });
+  expect(movementsOf(align('left', elements))).toEqual({ b: [-3, 0, 0], c: [-7, 0, 0] });
+  expect(movementsOf(align('top', elements))).toEqual({ a: [0, 4, 0], c: [0, 4, 0] });
+  expect(movementsOf(align('centerH', elements))).toEqual({ a: [3, 0, 0], b: [0.5, 0, 0], c: [-3.5, 0, 0] });
   expect(align('left', [boxed('a', 1), boxed('b', 1, 4)])).toBe(
     'Align 2 elements: the selection is already in line.',
   );
@@ -29,7 +29,7 @@ test('elements are aligned by the sides or centres of their common box', () => {
 
 test('elements are distributed at equal distances between the two outermost ones', () => {
   const elements = [9, 0, 5, 1].map((centre) => boxed(`at ${centre}`, centre - 0.5));
-  expect(waysOf(distribute('x', elements))).toEqual({ 'at 1': [2, 0, 0], 'at 5': [1, 0, 0] });
+  expect(movementsOf(distribute('x', elements))).toEqual({ 'at 1': [2, 0, 0], 'at 5': [1, 0, 0] });
   expect(distribute('x', elements.slice(2))).toBe('Distribute: select three or more elements.');
 });
 

@@ -68,8 +68,8 @@ export function distribute(axis: 'x' | 'y', elements: readonly PlanElement[]): A
   const start = centre(first.bounds);
   const step = (centre(last.bounds) - start) / (placed.length - 1);
   return moves(placed, `Distribute ${placed.length} elements`, (bounds, at) => {
-    const way = start + step * at - centre(bounds);
-    return axis === 'x' ? { dx: way } : { dy: way };
+    const offset = start + step * at - centre(bounds);
+    return axis === 'x' ? { dx: offset } : { dy: offset };
   });
 }
 

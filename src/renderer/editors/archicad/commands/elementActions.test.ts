@@ -12,7 +12,7 @@ test('Ungroup sends each group of the selection once and ignores elements withou
     result: { groupGuids: groups.map((guid) => ({ groupId: { guid } })) },
   });
   globalThis.dolva = fakeDolva({ archicad: { call } }).api;
-  const tell = vi.spyOn(toast, 'message').mockReturnValue('');
+  const showMessage = vi.spyOn(toast, 'message').mockReturnValue('');
   const runEdit = vi.fn();
   const store = createArchicadEditorStore('/house.pln');
   const editor = { src: '/house.pln', store, edits: { runEdit } } as unknown as ArchicadEditor;
@@ -21,5 +21,5 @@ test('Ungroup sends each group of the selection once and ignores elements withou
   groups.splice(0, 2);
   await ungroup(editor);
   expect(runEdit).toHaveBeenCalledOnce();
-  expect(tell).toHaveBeenCalledWith('The selection is not in a group.');
+  expect(showMessage).toHaveBeenCalledWith('The selection is not in a group.');
 });

@@ -55,8 +55,8 @@ export function copies(cut: boolean) {
       base: centreOf(bounds.reduce(joinBounds)),
       ...(databaseId !== null && { databaseId }),
     });
-    const what = countedNoun(ids.length, 'element');
-    toast.message(cut ? `Cut ${what}: Paste moves them.` : `Copied ${what}.`);
+    const noun = countedNoun(ids.length, 'element');
+    toast.message(cut ? `Cut ${noun}: Paste moves them.` : `Copied ${noun}.`);
   };
 }
 

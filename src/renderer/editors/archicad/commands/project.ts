@@ -63,10 +63,10 @@ async function runProjectFileAction(
       );
       return;
     case 'unsaved': {
-      const what = action === 'new' ? 'A new project replaces' : 'Opening another project replaces';
+      const consequence = action === 'new' ? 'A new project replaces' : 'Opening another project replaces';
       store.getState().ask({
         title: `Save ${thisFile} first?`,
-        description: `${what} it in Archicad, which drops changes that are not saved.`,
+        description: `${consequence} it in Archicad, which drops changes that are not saved.`,
         confirmLabel: 'Save and continue',
         onConfirm: () => runProjectFileAction(editor, action, { ...request, save: true }, left),
       });
@@ -119,7 +119,7 @@ function sendAndReceive(editor: ArchicadEditor): void {
   else toast.message('Send & Receive works in Teamwork projects; this one is a solo project.');
 }
 
-function tellOfAddOn({ store }: ArchicadEditor): void {
+function showAddOnInfo({ store }: ArchicadEditor): void {
   const { live } = store.getState();
   const loaded = live?.addon && `Dolva’s Archicad plugin ${live.addon.version} is loaded.`;
   toast.message(live?.addonProblem || loaded || 'Archicad has not answered yet.');
@@ -205,7 +205,7 @@ export const projectCommands = commandList([
     isOn: () => ArchicadUiPrefs.getState().mirrorSelection,
     run: toggleMirroring,
   },
-  { id: 'help.addon', label: 'Archicad plugin…', run: tellOfAddOn },
+  { id: 'help.addon', label: 'Archicad plugin…', run: showAddOnInfo },
 ]);
 
 export const fileMenu = menu(

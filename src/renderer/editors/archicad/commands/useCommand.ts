@@ -16,14 +16,14 @@ export interface OfferedCommand extends CommandState {
 /** Returns the current state of a command for a button or menu entry. */
 export function useCommand(command: EditorCommand): OfferedCommand {
   const editor = useArchicad();
-  const look = useStore(
+  const appearance = useStore(
     editor.store,
     useShallow((state) => {
       const context = commandContext(state);
       return { ...commandState(command, context), label: commandLabel(command, context) };
     }),
   );
-  return { ...look, isOn: useAnyOn([command]), run: () => runCommand(editor, command) };
+  return { ...appearance, isOn: useAnyOn([command]), run: () => runCommand(editor, command) };
 }
 
 export function useAnyOn(commands: readonly EditorCommand[]): boolean {

@@ -64,7 +64,7 @@ function openFloorPlan({ store }: ArchicadEditor): void {
   if (story) openView(planViewOf(story));
 }
 
-const tellsOfLayers = () =>
+const showLayersHint = () =>
   void toast.message('Choose the layers this tab shows from Layers at the right of the status line.');
 
 /** Creates a command that both opens and closes its panel. */
@@ -104,9 +104,9 @@ export const viewCommands = commandList([
   },
   switchedPanel('window.favorites', 'Favorites', FavoritesPalette),
 
-  { id: 'view.layers', label: 'Layers (Model Views)…', run: tellsOfLayers },
-  { id: 'view.quickLayers', label: 'Quick Layers', run: tellsOfLayers },
-  { id: 'options.layers', label: 'Layers…', run: tellsOfLayers },
+  { id: 'view.layers', label: 'Layers (Model Views)…', run: showLayersHint },
+  { id: 'view.quickLayers', label: 'Quick Layers', run: showLayersHint },
+  { id: 'options.layers', label: 'Layers…', run: showLayersHint },
   {
     id: 'document.showAllLayers',
     label: 'Show All Layers',

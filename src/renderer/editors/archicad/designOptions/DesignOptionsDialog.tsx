@@ -54,9 +54,9 @@ export function DesignOptionsDialog({ command }: PanelProps) {
   const [shown, setShown] = useTabMemory(shownInTabs, NOTHING);
   const { data, isMissing, isBusy, send } = useDesignOptions();
   const items = data ? [...data.sets, ...data.options, ...data.combinations] : [];
-  const askFirst = useDiscardQuestion(items.some((item) => typedNames(item, shown.typed)));
+  const confirmDiscard = useDiscardQuestion(items.some((item) => typedNames(item, shown.typed)));
   const close = () =>
-    askFirst(() => {
+    confirmDiscard(() => {
       setShown(NOTHING);
       store.getState().closePanel(command);
     });

@@ -24,14 +24,14 @@ export function Confirmation() {
 }
 
 const numbers = new WeakMap<ConfirmRequest, number>();
-let asked = 0;
+let questionCount = 0;
 
 /**
  * Returns a key for each question. Every question gets a new dialog, so that it doesn't inherit the state of
  * the previous one.
  */
 function numberOf(request: ConfirmRequest): number {
-  const number = numbers.get(request) ?? ++asked;
+  const number = numbers.get(request) ?? ++questionCount;
   numbers.set(request, number);
   return number;
 }

@@ -54,13 +54,16 @@ function ElementAttributes({ firstType }: { readonly firstType: AttributeType })
     return new Map(tabs.flatMap((each, at) => (found[at] ? [[each.type, found[at]] as const] : [])));
   };
   // Tabs with changes restored from an earlier page must be read, too.
-  const wanted = attributeDialogTabs.filter(
+  const unreadTabs = attributeDialogTabs.filter(
     (each) => (each === tab || each.type in changes) && !lists.has(each.type),
   );
-  const { value: answer, isMissing } = useAnswer(`${src} ${wanted.map((each) => each.type)}`, async () => {
-    const found = await read(wanted);
-    return found.size < wanted.length ? null : found;
-  });
+  const { value: answer, isMissing } = useAnswer(
+    `${src} ${unreadTabs.map((each) => each.type)}`,
+    async () => {
+      const found = await read(unreadTabs);
+      return found.size < unreadTabs.length ? null : found;
+    },
+  );
   // The first data that was read is kept, because changes are compared with it.
   if (answer && [...answer.keys()].some((each) => !lists.has(each))) setLists(new Map([...answer, ...lists]));
 
@@ -88,11 +91,11 @@ function ElementAttributes({ firstType }: { readonly firstType: AttributeType })
 
   const { ops, deletedNames } = attributeEdit(lists, changes);
   const [deleted, ...more] = deletedNames;
-  const what = more.length > 0 ? `${deletedNames.length} attributes` : deleted;
+  const noun = more.length > 0 ? `${deletedNames.length} attributes` : deleted;
   const edit = {
     ops,
     label: 'Change the element attributes',
-    ...(deleted !== undefined && { question: { title: `Delete ${what}?`, description: QUESTION } }),
+    ...(deleted !== undefined && { question: { title: `Delete ${noun}?`, description: QUESTION } }),
   };
   return (
     <CopyDialog

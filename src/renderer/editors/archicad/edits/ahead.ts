@@ -61,7 +61,7 @@ export function queuedPlanChanges(
   plan: PlanDocument,
   databaseId: string | null,
 ): QueuedPlanChanges {
-  const places = new Map<string, { readonly way: string; readonly map: PointMap }>();
+  const movements = new Map<string, { readonly editKey: string; readonly map: PointMap }>();
   const deleted: string[] = [];
   const added: EditGhost[] = [];
   for (const { id: edit, spec, ids, databaseId: target } of pending) {
@@ -76,19 +76,19 @@ export function queuedPlanChanges(
     if (!moved) continue;
     for (const { ids: alike, map } of movedElements(moved, withOwnedIds(plan.elements, moved.ids))) {
       for (const id of alike) {
-        const before = places.get(id);
-        places.set(id, {
-          way: `${before?.way ?? ''} ${edit}`,
+        const before = movements.get(id);
+        movements.set(id, {
+          editKey: `${before?.editKey ?? ''} ${edit}`,
           map: before ? (point) => map(before.map(point)) : map,
         });
       }
     }
   }
-  const ways = new Map<string, { readonly ids: Set<string>; readonly map: PointMap }>();
-  for (const [id, { way, map }] of places) {
-    const known = ways.get(way) ?? { ids: new Set(), map };
+  const groups = new Map<string, { readonly ids: Set<string>; readonly map: PointMap }>();
+  for (const [id, { editKey, map }] of movements) {
+    const known = groups.get(editKey) ?? { ids: new Set(), map };
     known.ids.add(id);
-    ways.set(way, known);
+    groups.set(editKey, known);
   }
-  return { moved: [...ways.values()], deleted, added };
+  return { moved: [...groups.values()], deleted, added };
 }

@@ -25,7 +25,7 @@ let sent: ArchicadOpsRequest[];
 let answer: (request: ArchicadOpsRequest) => ArchicadOpsOutcome | Promise<ArchicadOpsOutcome>;
 /** Edits stored on disk, keyed by id. */
 let kept: Record<string, unknown>;
-let told: string[];
+let messages: string[];
 /** Actions that the last message offers, keyed by label. */
 let offers: Record<string, () => void>;
 
@@ -58,7 +58,7 @@ function setLive(changes: Partial<ArchicadLiveState> = {}): void {
 }
 
 beforeEach(() => {
-  [sent, told, offers, kept] = [[], [], {}, {}];
+  [sent, messages, offers, kept] = [[], [], {}, {}];
   answer = () => done();
   const ops = async (_path: string, request: ArchicadOpsRequest) => {
     sent.push(request);
@@ -67,7 +67,7 @@ beforeEach(() => {
   globalThis.dolva = fakeDolva({ archicad: { ops }, unsent: { take: async () => kept } }).api;
   for (const kind of ['message', 'error', 'warning'] as const) {
     vi.spyOn(toast, kind).mockImplementation((text, options) => {
-      told.push(String(text));
+      messages.push(String(text));
       for (const button of [options?.action, options?.cancel]) {
         if (button && typeof button === 'object' && 'onClick' in button) {
           const { label, onClick } = button;
@@ -87,8 +87,8 @@ beforeEach(() => {
 afterEach(() => edits.end());
 
 test('a drag is shown before Archicad responds, and reverted if Archicad refuses it', async () => {
-  let settle = (_outcome: ArchicadOpsOutcome) => {};
-  answer = () => new Promise((resolve) => (settle = resolve));
+  let respond = (_outcome: ArchicadOpsOutcome) => {};
+  answer = () => new Promise((resolve) => (respond = resolve));
   const running = edits.runEdit(DRAG, ['a']);
   expect(state()).toMatchObject({ moved: { ids: ['a'], by: [1, 0] }, inflightIds: ['a'] });
   expect(sent[0]).toMatchObject({
@@ -97,12 +97,12 @@ test('a drag is shown before Archicad responds, and reverted if Archicad refuses
     operations: [{ op: 'ac.move', ids: ['a'], by: [1, 0, 0] }],
   });
   await edits.undo();
-  expect(told).toEqual(['An edit is still on its way to Archicad.']);
+  expect(messages).toEqual(['An edit is still on its way to Archicad.']);
 
-  settle({ status: 'rejected', message: 'locked', failed: [{ id: 'a', message: 'locked' }] });
+  respond({ status: 'rejected', message: 'locked', failed: [{ id: 'a', message: 'locked' }] });
   await running;
   expect(state()).toMatchObject({ moved: null, inflightIds: [] });
-  expect(told.at(-1)).toBe('Drag element: Archicad refused it (locked)');
+  expect(messages.at(-1)).toBe('Drag element: Archicad refused it (locked)');
 });
 
 test('elements that Archicad does not delete are shown again', async () => {
@@ -115,13 +115,13 @@ test('elements that Archicad does not delete are shown again', async () => {
   };
   await state().confirm?.onConfirm();
   await vi.waitFor(() => expect(state().hiddenIds).toEqual(['a', 'b']));
-  expect(told).toEqual(['Delete 3 elements: Archicad refused 1 element (locked)']);
+  expect(messages).toEqual(['Delete 3 elements: Archicad refused 1 element (locked)']);
 });
 
 test('retrying a deletion asks for confirmation again', async () => {
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
   await edits.runEdit({ op: 'ac.delete' }, ['a']);
-  expect(told).toEqual(['Delete element: Answer it in Archicad']);
+  expect(messages).toEqual(['Delete element: Answer it in Archicad']);
   offers.Retry?.();
   expect(state().confirm?.title).toBe('Delete this element?');
   expect(sent).toHaveLength(1);
@@ -133,16 +133,16 @@ test('edits are held while the agent works, and do not silently overwrite its ch
   setLive({ agentBusy: true });
   await edits.runEdit(DRAG, ['a']);
   await edits.runEdit(DRAG, ['b']);
-  expect(told.at(-1)).toBe('Drag element: held until Dolva finishes');
+  expect(messages.at(-1)).toBe('Drag element: held until Dolva finishes');
   expect(sent).toEqual([]);
 
   setLive({ revision: 's.5.b' });
-  expect(told.at(-1)).toBe('Dolva has finished. Apply 2 queued edits in house.pln?');
+  expect(messages.at(-1)).toBe('Dolva has finished. Apply 2 queued edits in house.pln?');
   const stale = { status: 'stale', message: '', expected: 's.1.a', current: 's.5.b', ids: ['a'] } as const;
   answer = ({ expected }) => (expected.revision === 's.1.a' ? stale : done());
   offers.Apply?.();
-  await vi.waitFor(() => expect(told.at(-1)).toBe('1 queued edit is still held.'));
-  expect(told.at(-2)).toBe('Drag element: 1 element changed in Archicad since you selected it.');
+  await vi.waitFor(() => expect(messages.at(-1)).toBe('1 queued edit is still held.'));
+  expect(messages.at(-2)).toBe('Drag element: 1 element changed in Archicad since you selected it.');
   expect(state().pending).toMatchObject([{ ids: ['b'] }]);
 
   offers.Retry?.();
@@ -177,7 +177,7 @@ test('an edit that was queued before a restart is sent unless its elements have 
   await applied;
   vi.useRealTimers();
   expect(sent.at(-2)).toMatchObject({ expected: { revision: 't.0.x' }, operations: [{ ids: ['a'] }] });
-  expect(told.at(-1)).toBe('Drag element: the project changed in Archicad; read it again first.');
+  expect(messages.at(-1)).toBe('Drag element: the project changed in Archicad; read it again first.');
 });
 
 test('edits that could not be sent stay in the queue and remain drawn', async () => {
@@ -189,7 +189,7 @@ test('edits that could not be sent stay in the queue and remain drawn', async ()
 
   setLive({ state: 'offline', message: 'Archicad is closed' });
   await edits.applyPending();
-  expect(told.slice(-2)).toEqual(['Draw a wall: Archicad is closed', '2 queued edits are still held.']);
+  expect(messages.slice(-2)).toEqual(['Draw a wall: Archicad is closed', '2 queued edits are still held.']);
   setLive();
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
   await edits.applyPending();
@@ -284,7 +284,7 @@ test('new elements are created in the order in which they were drawn, and stay d
   answer = ({ key }) => done({ created: [key], createdByOp: [[key, null]] });
   const all = Array.from({ length: 9 }, (_, at) => edits.runCreate({ ...CREATE, key: `${at}` }));
   expect(await all[8]).toMatchObject({ status: 'failed', created: [] });
-  expect(told).toEqual(['Draw a wall: Archicad is still placing what you drew: wait a moment.']);
+  expect(messages).toEqual(['Draw a wall: Archicad is still placing what you drew: wait a moment.']);
   const results = await Promise.all(all.slice(0, 8));
   expect(results.map(({ created }) => created[0])).toEqual(sent.map(({ key }) => key));
   expect([...state().added.values()].map(({ created }) => created)).toEqual(sent.map(({ key }) => [key]));

@@ -16,7 +16,7 @@ import { activeDatabaseId, liveWriteBlock, planOfDatabase } from '../store/reade
 import { digestOfElements, sendAfterRestart } from './afterRestart';
 import { createHistory } from './history';
 import { editLabel } from './labels';
-import { archicadOutcome, askToDelete, tellEditProblems } from './messages';
+import { archicadOutcome, askToDelete, reportEditProblems } from './messages';
 import { isOfProject, withoutKeepSelection } from './operations';
 import { type PreparedEdit, prepareEdit } from './prepareEdit';
 import { renewedEdit } from './renewedEdit';
@@ -43,7 +43,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     const showAnswer = showEdit(store, owner, edit, prepared);
     const answer = await send(edit, prepared);
     showAnswer(answer);
-    tellEditProblems({ store, owner, edits }, edit, label, answer, isQueued);
+    reportEditProblems({ store, owner, edits }, edit, label, answer, isQueued);
     return archicadOutcome(answer, label);
   }
 

@@ -77,9 +77,9 @@ export function createHistory(store: ArchicadEditorStore) {
 
   function noteStep(direction: 'Undo' | 'Redo', label: string | null): void {
     const view = activeView(state());
-    const what = [label && shortUndoLabel(label), view && viewName(view, state().plan)].filter(Boolean);
+    const parts = [label && shortUndoLabel(label), view && viewName(view, state().plan)].filter(Boolean);
     const done = `${direction} has been Done`;
-    state().setCanvasNotice(what.length > 0 ? `${what.join(' / ')} - ${done}` : done);
+    state().setCanvasNotice(parts.length > 0 ? `${parts.join(' / ')} - ${done}` : done);
   }
 
   return {

@@ -49,8 +49,8 @@ export function editResultMessage(answer: ArchicadOpsOutcome, label: string): st
     case 'stale': {
       const { length } = answer.ids;
       if (length === 0) return `${label}: the project changed in Archicad; read it again first.`;
-      const them = length === 1 ? 'it' : 'them';
-      return `${label}: ${countLabel(length, 'element')} changed in Archicad since you selected ${them}.`;
+      const pronoun = length === 1 ? 'it' : 'them';
+      return `${label}: ${countLabel(length, 'element')} changed in Archicad since you selected ${pronoun}.`;
     }
     case 'rejected':
       if (answer.failed.length > 0 && answer.failed.every(({ isHeldBack }) => isHeldBack)) {
@@ -88,7 +88,7 @@ export interface EditedDocument {
 }
 
 /** Tells the user what an edit did not do, and offers a remedy: to retry it or to reserve its elements. */
-export function tellEditProblems(
+export function reportEditProblems(
   { store, owner, edits }: EditedDocument,
   { spec, ids, databaseId }: PendingEdit,
   label: string,
@@ -97,7 +97,7 @@ export function tellEditProblems(
   isQueued: boolean,
 ): void {
   const { src, teamwork } = store.getState();
-  const tell = (options: FailureOptions) =>
+  const report = (options: FailureOptions) =>
     tellFailure({ document: owner, src, label }, editResultMessage(answer, label), options);
   const reserveAction = (failed: readonly RefusedElement[]): FailureOptions => {
     const refused = spec.op === 'create' ? (spec.hostIds ?? []) : failed.map(({ id }) => id);
@@ -110,44 +110,44 @@ export function tellEditProblems(
     const { failed, warnings } = answer.result;
     if (spec.op !== 'create') warnEditProblems(label, warnings);
     else if (warnings?.[0]) toast.warning(`${label}: ${warnings[0]}`);
-    if (failed.length > 0) tell({ kind: 'warning', ...reserveAction(failed) });
+    if (failed.length > 0) report({ kind: 'warning', ...reserveAction(failed) });
     return;
   }
   const outcome = archicadOutcome(answer, label);
   if (outcome.status === 'waiting') return;
   // The message stays until the user responds, because the edit is stored nowhere else.
   const untilAnswered = { duration: Number.POSITIVE_INFINITY, closeButton: true };
-  const tellWithRetry = (again: EditSpec) => {
+  const reportWithRetry = (again: EditSpec) => {
     const run = () => {
       if (again.op === 'create') void edits.runCreate(again, databaseId);
       else void edits.runEdit(again, ids, databaseId);
     };
     const onClick = () => (again.op === 'ac.delete' ? askToDelete(store, ids, run) : run());
-    tell({ ...untilAnswered, action: { label: 'Retry', onClick } });
+    report({ ...untilAnswered, action: { label: 'Retry', onClick } });
   };
-  if (answer.status === 'stale') tellWithRetry(withoutKeepSelection(spec));
-  else if (!isQueued && outcome.status === 'refused' && outcome.isUnseen && isNowhereElse(spec)) {
-    tellWithRetry(spec);
-  } else if (outcome.status === 'unknown') tell(untilAnswered);
-  else tell(reserveAction(answer.status === 'rejected' ? answer.failed : []));
+  if (answer.status === 'stale') reportWithRetry(withoutKeepSelection(spec));
+  else if (!isQueued && outcome.status === 'refused' && outcome.isUnseen && isStoredNowhere(spec)) {
+    reportWithRetry(spec);
+  } else if (outcome.status === 'unknown') report(untilAnswered);
+  else report(reserveAction(answer.status === 'rejected' ? answer.failed : []));
 }
 
 /**
  * Whether the user would have to draw or enter the edit again. Dialogs about the project stay open until
  * their edit is done, except for the Story Settings.
  */
-const isNowhereElse = (spec: EditSpec): boolean =>
+const isStoredNowhere = (spec: EditSpec): boolean =>
   spec.op === 'ac.stories' || (!isOfProject(spec) && !('isKept' in spec && spec.isKept === true));
 
 export function askToDelete(store: ArchicadEditorStore, ids: readonly string[], onConfirm: () => void): void {
   const { plan, ask } = store.getState();
   const hasWorksheet = [...elementTypesOf(plan, ids).values()].includes('Worksheet');
-  const what = hasWorksheet
+  const warning = hasWorksheet
     ? 'The worksheet goes with its marker, with everything drawn in it. Dolva cannot undo this'
     : 'Dolva cannot undo deleting elements';
   ask({
     title: ids.length === 1 ? 'Delete this element?' : `Delete ${ids.length} elements?`,
-    description: `${what}. ${archicadUndoCan()}.`,
+    description: `${warning}. ${archicadUndoCan()}.`,
     confirmLabel: 'Delete',
     destructive: true,
     onConfirm,

@@ -68,7 +68,7 @@ function slideOpeningsForMove(moves: OpeningMoves, by: OpVector, copy: boolean):
 
   const operations: ArchicadOp[] = [];
   if (copy) {
-    const copies = fitted.map(({ slide, way }) => ({ id: slide.el.guid, vector: way }));
+    const copies = fitted.map(({ slide, offset }) => ({ id: slide.el.guid, vector: offset }));
     operations.push(
       ...groupCopiesByVector(copies, dz).map((group) => ({ op: 'ac.move' as const, ...group, copy })),
     );
@@ -111,11 +111,11 @@ export function slideOpeningsForMultiply(
   }));
   const groups = [...groupCopiesByVector(copies, by[2]), ...(free.length > 0 ? [{ ids: free, by }] : [])];
   return {
-    operations: groups.map(({ ids: together, by: way }) => ({
+    operations: groups.map(({ ids: together, by: vector }) => ({
       op: 'ac.multiply',
       ids: together,
       count,
-      by: way,
+      by: vector,
       ...(distribute && { distribute }),
     })),
   };
@@ -143,10 +143,10 @@ export function checkOpeningMirror(
     const across = Math.abs(dir.x * (b.y - a.y) - dir.y * (b.x - a.x));
     if (across <= 1e-6 * Math.hypot(b.x - a.x, b.y - a.y)) return OPENING_REFUSALS.mirroredAlong;
     const centre = mirrorPoint({ x: hit.a.x + dir.x * from, y: hit.a.y + dir.y * from }, a, b);
-    const wanted = alongWall(slide, [centre.x - hit.a.x, centre.y - hit.a.y]);
-    const { problem, along } = fitOpeningAt(slide, wanted - from);
+    const target = alongWall(slide, [centre.x - hit.a.x, centre.y - hit.a.y]);
+    const { problem, along } = fitOpeningAt(slide, target - from);
     if (problem) return OPENING_PROBLEMS[problem];
-    if (!landsAt(along, wanted)) return MIRRORED_OFF;
+    if (!landsAt(along, target)) return MIRRORED_OFF;
   }
   return null;
 }
@@ -193,14 +193,14 @@ function applyOpeningRulesToOp(plan: PlanDocument, op: TransformOp): OpeningRule
  * that move nothing.
  */
 export function applyOpeningRules(plan: PlanDocument, spec: EditSpec, ids: Ids): OpeningRulesResult {
-  const asked = operationsOf(spec, ids, elementTypesOf(plan, ids));
-  const transforms = asked.filter(isTransformOp);
+  const requested = operationsOf(spec, ids, elementTypesOf(plan, ids));
+  const transforms = requested.filter(isTransformOp);
   if (transforms.length === 0) return {};
   const kept = new Set(dropOwnedIds(plan, [...new Set(transforms.flatMap((op) => op.ids))]));
 
   const operations: ArchicadOp[] = [];
   const offsets = new Map<string, OpPoint>();
-  for (const op of asked) {
+  for (const op of requested) {
     if (!isTransformOp(op)) {
       operations.push(op);
       continue;

@@ -126,9 +126,9 @@ export function fitOpeningAt(
   { scale = 1, tolerancePx = 0, copy = false } = {},
 ): OpeningPlacement {
   const along = from + delta;
-  const taken = copy ? [...intervals, ...own] : intervals;
-  const wanted = { ...hit, along, t: along / length };
-  return checkOpeningPlacement(wanted, opening.width, scale, taken, tolerancePx);
+  const occupied = copy ? [...intervals, ...own] : intervals;
+  const target = { ...hit, along, t: along / length };
+  return checkOpeningPlacement(target, opening.width, scale, occupied, tolerancePx);
 }
 
 /** A moved opening with its new position. */
@@ -137,22 +137,22 @@ export interface FittedOpening {
   readonly fit: OpeningPlacement;
   /** Distance along the wall, in metres. */
   readonly shift: number;
-  readonly way: OpPoint;
+  readonly offset: OpPoint;
 }
 
 /**
- * Returns the new positions of the openings when everything moves by `way`, and the reason if that is
+ * Returns the new positions of the openings when everything moves by `movement`, and the reason if that is
  * impossible.
  */
 export function slideOpenings(
   { slides }: OpeningMoves,
-  way: readonly number[],
+  movement: readonly number[],
   options: Parameters<typeof fitOpeningAt>[2],
 ): { readonly fitted: readonly FittedOpening[]; readonly problem: string | null } {
   const fitted = slides.map((slide) => {
-    const fit = fitOpeningAt(slide, alongWall(slide, way), options);
+    const fit = fitOpeningAt(slide, alongWall(slide, movement), options);
     const shift = roundCoord(fit.along - slide.from);
-    return { slide, fit, shift, way: slideVector(slide, shift) };
+    return { slide, fit, shift, offset: slideVector(slide, shift) };
   });
   const problem =
     fitted.find(({ fit }) => fit.problem)?.fit.problem ?? (openingsOverlap(fitted) ? 'overlap' : null);
@@ -160,15 +160,15 @@ export function slideOpenings(
 }
 
 /**
- * Returns the movement of each element: `way`, except for sliding openings and the elements attached to them.
+ * Returns the movement of each element: `movement`, except for sliding openings and the elements attached to them.
  */
 export function offsetsOf(
   { leaders }: OpeningMoves,
-  way: OpPoint,
-  slid: readonly Pick<FittedOpening, 'slide' | 'way'>[],
+  movement: OpPoint,
+  slid: readonly Pick<FittedOpening, 'slide' | 'offset'>[],
 ): OpeningOffsets {
-  const own = new Map(slid.map((opening) => [opening.slide.el.guid, opening.way]));
-  return new Map([...leaders].map(([id, leader]) => [id, own.get(leader) ?? way]));
+  const slidingOffsets = new Map(slid.map((opening) => [opening.slide.el.guid, opening.offset]));
+  return new Map([...leaders].map(([id, leader]) => [id, slidingOffsets.get(leader) ?? movement]));
 }
 
 /** Whether two openings that move together would overlap. */
@@ -189,10 +189,14 @@ export const alongWall = ({ dir }: OpeningSlide, [dx, dy]: readonly number[]): n
  * Changes the length of a movement and keeps its direction. Doors and windows that move alone follow their
  * wall, wherever the pointer is.
  */
-export function vectorOfLength({ slides, free }: OpeningMoves, way: PlanPoint, length: number): PlanPoint {
+export function vectorOfLength(
+  { slides, free }: OpeningMoves,
+  movement: PlanPoint,
+  length: number,
+): PlanPoint {
   const wall = free.length === 0 ? slides[0] : undefined;
-  if (wall) return scaled(wall.dir, alongWall(wall, [way.x, way.y]) < 0 ? -length : length);
-  return scaled(unitVector(way) ?? way, length);
+  if (wall) return scaled(wall.dir, alongWall(wall, [movement.x, movement.y]) < 0 ? -length : length);
+  return scaled(unitVector(movement) ?? movement, length);
 }
 
 /** Returns the movement for a distance along the wall, rounded for Archicad. */

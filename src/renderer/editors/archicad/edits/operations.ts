@@ -9,8 +9,8 @@ type Fields = Readonly<Record<string, unknown>>;
 
 /** Returns the type of each element, keyed by id. Elements that the plan doesn't contain are missing. */
 export function elementTypesOf(plan: PlanDocument | null, ids: Ids): ReadonlyMap<string, string> {
-  const asked = new Set(ids);
-  const found = plan?.elements.filter(({ guid }) => asked.has(guid)) ?? [];
+  const requested = new Set(ids);
+  const found = plan?.elements.filter(({ guid }) => requested.has(guid)) ?? [];
   return new Map(found.map(({ guid, type }) => [guid, type]));
 }
 

@@ -51,12 +51,12 @@ export function showEdit(
     if (!keeps) setSelected(created);
   }
 
-  function takeBack(): void {
+  function revert(): void {
     if (spec.op === 'ac.delete') state().unhide(ids);
     if (state().moved?.ids.some((id) => ids.includes(id))) state().setMoved(null);
   }
 
-  function settle({ created, failed, undo }: ArchicadOpsResult): void {
+  function applyResult({ created, failed, undo }: ArchicadOpsResult): void {
     const actions = state();
     actions.setUndo(undo);
     if (spec.op === 'create') {
@@ -86,8 +86,8 @@ export function showEdit(
     if (isCopy) selectCopies(result?.created ?? []);
     if (result) {
       remapSelection(store, result.replaced, selectedBefore);
-      settle(result);
-    } else takeBack();
+      applyResult(result);
+    } else revert();
   };
 }
 

@@ -125,10 +125,10 @@ export function groupFavorites(
   folders: ReadonlyMap<string, string>,
   query: string,
 ): readonly FavoriteGroup[] {
-  const wanted = query.trim().toLowerCase();
+  const searchText = query.trim().toLowerCase();
   const groups = new Map<string, string[]>();
   for (const name of names) {
-    if (!name.toLowerCase().includes(wanted)) continue;
+    if (!name.toLowerCase().includes(searchText)) continue;
     const folder = folders.get(name) ?? '';
     groups.set(folder, [...(groups.get(folder) ?? []), name]);
   }

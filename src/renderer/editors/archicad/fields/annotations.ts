@@ -12,7 +12,7 @@ import {
   WITNESS_FORMS,
 } from './choices';
 import { noEdit, setsNestedDetail } from './edits';
-import { choice, measure, onOff, pen, switchOptions, words } from './makers';
+import { choice, measure, onOff, pen, switchOptions, textField } from './makers';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
 
@@ -122,7 +122,7 @@ const alignment: InfoField = {
 const warning = (field: InfoField): InfoField => ({ ...field, after: warnsOfStyles });
 
 export const textFields: readonly InfoField[] = [
-  words('text', 'Text', { ...INFO, planned: ({ text }) => text?.text, after: warnsOfStyles }),
+  textField('text', 'Text', { ...INFO, planned: ({ text }) => text?.text, after: warnsOfStyles }),
   ...textStyle.map(warning),
   alignment,
   {
@@ -149,7 +149,7 @@ export const textFields: readonly InfoField[] = [
 
 export const labelFields: readonly InfoField[] = [
   ...[
-    words('text', 'Text', { ...INFO, planned: ({ label }) => label?.text, after: warnsOfStyles }),
+    textField('text', 'Text', { ...INFO, planned: ({ label }) => label?.text, after: warnsOfStyles }),
     ...textStyle.map(warning),
     alignment,
   ].map((field) => ({ ...field, blocked: symbolBlock })),
@@ -195,7 +195,7 @@ export const dimensionFields: readonly InfoField[] = [
   choice('witnessForm', 'Witness Line', WITNESS_FORMS, setting('witnessForm')),
   measure('length', 'witnessVal', 'Witness Line Length', { ...setting('witnessVal'), min: 0 }),
   choice('textPosition', 'Text Position', TEXT_POSITIONS, setting('textPosition')),
-  words('textFont', 'Font', setting('textFont')),
+  textField('textFont', 'Font', setting('textFont')),
   measure('number', 'textHeight', 'Text Height (mm)', { ...setting('textHeight'), positive: true }),
   pen('textPen', 'Text Pen', setting('textPen')),
   pen('linePen', 'Dimension Line Pen', setting('linePen')),

@@ -3,7 +3,7 @@ import { number } from '../../../../shared/read';
 import type { InfoField } from '../editorTypes';
 import { PITCH } from './choices';
 import { setsParameter } from './edits';
-import { measure, onOff, words } from './makers';
+import { measure, onOff, textField } from './makers';
 
 /** Fields of building elements that mostly correspond directly to Archicad's details. */
 
@@ -46,8 +46,8 @@ export const objectFields: readonly InfoField[] = [
 export const lampFields: readonly InfoField[] = [...objectFields, onOff('On', 'lightIsOn', 'Light', INFO)];
 
 export const zoneFields: readonly InfoField[] = [
-  words('name', 'Name', { ...INFO, planned: ({ zone }) => zone?.name }),
-  words('numberStr', 'No.', { ...INFO, planned: ({ zone }) => zone?.number }),
+  textField('name', 'Name', { ...INFO, planned: ({ zone }) => zone?.name }),
+  textField('numberStr', 'No.', { ...INFO, planned: ({ zone }) => zone?.number }),
   measure('length', 'height', 'Height', INFO),
   measure('length', 'bottomOffset', 'Bottom Offset'),
   measure('length', 'floorThickness', 'Floor Thickness'),

@@ -62,10 +62,10 @@ const USES = ['forDraft', 'forCut', 'forCover'] as const;
 /** Returns the fills that suit the category of the selected elements, and those that they already use. */
 function fillOptions({ plan, elements, details }: FieldContext) {
   const [of, ...others] = new Set(elements.map((element) => fillCategoryField.read(undefined, element)));
-  const use = others.length === 0 ? USES[Number(of)] : undefined;
+  const usage = others.length === 0 ? USES[Number(of)] : undefined;
   const used = new Set(elements.map((element) => fillIdOf(details.get(element.guid), element)));
   return plan.fills
-    .filter((fill) => use === undefined || fill[use] !== false || used.has(fill.guid))
+    .filter((fill) => usage === undefined || fill[usage] !== false || used.has(fill.guid))
     .map(({ guid, name }) => ({ value: guid, label: name }));
 }
 

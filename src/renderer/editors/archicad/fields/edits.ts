@@ -53,16 +53,16 @@ export function modifiesEach(
   change: (value: FieldValue, element: PlanElement, context: FieldContext) => ElementFields | null,
 ): FieldEdit {
   return (elementType, value, context) => {
-    const alike = new Map<string, { readonly ids: string[]; readonly fields: ElementFields }>();
+    const groups = new Map<string, { readonly ids: string[]; readonly fields: ElementFields }>();
     for (const element of context.elements) {
       const fields = element.type === elementType ? change(value, element, context) : null;
       if (!fields) continue;
       const key = JSON.stringify(fields);
-      const group = alike.get(key);
+      const group = groups.get(key);
       if (group) group.ids.push(element.guid);
-      else alike.set(key, { ids: [element.guid], fields });
+      else groups.set(key, { ids: [element.guid], fields });
     }
-    const specs = [...alike.values()].map((group) => ({ op: 'ac.modify' as const, elementType, ...group }));
+    const specs = [...groups.values()].map((group) => ({ op: 'ac.modify' as const, elementType, ...group }));
     return { op: 'batch', specs, label: modifyLabel(elementType) };
   };
 }

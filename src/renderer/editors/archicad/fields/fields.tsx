@@ -34,7 +34,7 @@ interface FieldLook extends Pick<ComponentProps<'input'>, 'disabled' | 'title' |
   readonly placeholder?: string;
 }
 
-const look = (variant: FieldLook['variant'], className = '') =>
+const fieldClass = (variant: FieldLook['variant'], className = '') =>
   cn(
     'field h-[22px] min-w-0 rounded-[5px] px-1.5 text-sm disabled:text-(--ac-text-off)',
     variant === 'nav' && 'w-full flex-1',
@@ -61,7 +61,7 @@ export function TextField(props: TextFieldProps) {
       autoComplete="off"
       spellCheck={false}
       style={variant === 'dialog' ? { width } : undefined}
-      className={look(variant)}
+      className={fieldClass(variant)}
     />
   );
 }
@@ -101,7 +101,7 @@ export function NumberField(props: NumberFieldProps) {
       placeholder={value === null ? (placeholder ?? VARIES_TEXT) : undefined}
       autoComplete="off"
       style={variant === 'dialog' ? { width } : undefined}
-      className={look(variant, 'text-right tabular-nums')}
+      className={fieldClass(variant, 'text-right tabular-nums')}
     />
   );
 }
@@ -127,9 +127,9 @@ export function ColourField(props: ColourFieldProps) {
     const element = input.current;
     // React's `onChange` reports every colour while the user picks one. The native event fires once, with the
     // final colour.
-    const taken = () => element && commit(element.value);
-    element?.addEventListener('change', taken);
-    return () => element?.removeEventListener('change', taken);
+    const onColourChosen = () => element && commit(element.value);
+    element?.addEventListener('change', onColourChosen);
+    return () => element?.removeEventListener('change', onColourChosen);
   }, []);
   const shown = picked ?? value ?? colour;
   const swatch = (

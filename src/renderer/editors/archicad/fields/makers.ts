@@ -34,7 +34,7 @@ export function measure(
 export const pen = (key: ElementFieldName, label: string, options: Known<number> = {}): InfoField =>
   measure('pen', key, label, { min: 1, max: 255, ...options });
 
-export function words(
+export function textField(
   key: ElementFieldName,
   label: string,
   { planned, ...options }: Known<string> = {},
@@ -55,7 +55,7 @@ export function choice(
   choices: readonly FieldOption[],
   options: Known<string> = {},
 ): InfoField {
-  return { ...words(key, label, options), kind: 'select', options: () => choices };
+  return { ...textField(key, label, options), kind: 'select', options: () => choices };
 }
 
 const SWITCHES = { On: ['On', 'Off'], Yes: ['Yes', 'No'] } as const;

@@ -11,8 +11,8 @@ export const COMPOSITE_THICKNESS =
   'Its thickness comes from the composite. Pick Basic under Structure to type one.';
 
 export function structureTypeOf(element: PlanElement, details: Details): StructureType | undefined {
-  const told = STRUCTURE_TYPES.find(({ value }) => value === details?.structureType)?.value;
-  const known = told ?? element.wall?.structure ?? element.slab?.structure;
+  const reported = STRUCTURE_TYPES.find(({ value }) => value === details?.structureType)?.value;
+  const known = reported ?? element.wall?.structure ?? element.slab?.structure;
   if (known) return known;
   if (element.composite) return 'Composite';
   if (element.profile) return 'Profile';
@@ -50,13 +50,13 @@ export function structureFields(elementType: string): readonly InfoField[] {
       read: (details, element) => structureTypeOf(element, details),
       edit(type, value, context) {
         const { plan, elements, details } = context;
-        const alike = elements.find(
+        const sameType = elements.find(
           (element) => structureTypeOf(element, details.get(element.guid)) === value,
         );
-        const wished = STRUCTURE_TYPES.find((known) => known.value === value)?.value;
+        const chosenType = STRUCTURE_TYPES.find((known) => known.value === value)?.value;
         const choice =
-          (alike && structureAttributeOf(alike, details.get(alike.guid))) ??
-          structureChoices(plan, elementType, wished)[0]?.value;
+          (sameType && structureAttributeOf(sameType, details.get(sameType.guid))) ??
+          structureChoices(plan, elementType, chosenType)[0]?.value;
         return modifies(() => structurePayload(choice))(type, value, context);
       },
     },

@@ -38,7 +38,7 @@ export function FindSelectDialog() {
 /** Current search of each tab. */
 const searches = new WeakMap<ArchicadEditor, ElementSearch>();
 
-type Taking = 'replace' | 'add' | 'remove';
+type SelectionChange = 'replace' | 'add' | 'remove';
 
 function FindSelect({ plan }: { readonly plan: PlanDocument }) {
   const { store } = useArchicad();
@@ -77,7 +77,7 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
   const ids = typeof found === 'string' ? [] : found;
 
   const { closeDialog: close } = store.getState();
-  function take(how: Taking): void {
+  function changeSelection(how: SelectionChange): void {
     if (ids.length === 0) return;
     findSelectMemory.search = { criteria: keyed, allStories };
     const { selected, setSelected } = store.getState();
@@ -90,13 +90,13 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
 
   const takeEntered = useEffectEvent(() => {
     setIsEntered(false);
-    take('replace');
+    changeSelection('replace');
   });
   useEffect(() => {
     if (isEntered && found !== 'looking') takeEntered();
   }, [isEntered, found]);
 
-  const takes = { disabled: ids.length === 0, onTake: take };
+  const buttonProps = { disabled: ids.length === 0, onTake: changeSelection };
   return (
     <Dialog open onOpenChange={close}>
       <ArchicadDialog className="sm:max-w-[620px]">
@@ -153,20 +153,20 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
           </output>
           <DialogButton onClick={close}>Cancel</DialogButton>
           <TakeButton
-            {...takes}
+            {...buttonProps}
             how="remove"
             icon={MinusIcon}
             label="Deselect"
             title="Take them out of the selection"
           />
           <TakeButton
-            {...takes}
+            {...buttonProps}
             how="add"
             icon={PlusIcon}
             label="Add to selection"
             title="Add them to the selection"
           />
-          <DialogButton primary disabled={takes.disabled} onClick={() => take('replace')}>
+          <DialogButton primary disabled={buttonProps.disabled} onClick={() => changeSelection('replace')}>
             Select
           </DialogButton>
         </DialogFooter>
@@ -176,12 +176,12 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
 }
 
 interface TakeButtonProps {
-  readonly how: Taking;
+  readonly how: SelectionChange;
   readonly icon: EditorIcon;
   readonly label: string;
   readonly title: string;
   readonly disabled: boolean;
-  onTake(how: Taking): void;
+  onTake(how: SelectionChange): void;
 }
 
 function TakeButton({ how, icon: Icon, label, title, disabled, onTake }: TakeButtonProps) {
@@ -226,21 +226,21 @@ function foundText(found: Found): string {
 function useFound(elements: readonly PlanElement[], criteria: readonly Criterion[]): Found {
   const { src } = useArchicad();
   const [found, setFound] = useState<Found>('looking');
-  const asked = JSON.stringify(criteria);
+  const criteriaKey = JSON.stringify(criteria);
   useEffect(() => {
     const change = new AbortController();
-    async function look(): Promise<void> {
-      const ids = await findElements(src, elements, JSON.parse(asked), change.signal);
+    async function search(): Promise<void> {
+      const ids = await findElements(src, elements, JSON.parse(criteriaKey), change.signal);
       if (change.signal.aborted) return;
       setFound(ids ?? 'unanswered');
-      if (!ids) timer = setTimeout(() => void look(), AGAIN_MS);
+      if (!ids) timer = setTimeout(() => void search(), AGAIN_MS);
     }
     setFound('looking');
-    let timer = setTimeout(() => void look(), DEBOUNCE_MS);
+    let timer = setTimeout(() => void search(), DEBOUNCE_MS);
     return () => {
       change.abort();
       clearTimeout(timer);
     };
-  }, [src, elements, asked]);
+  }, [src, elements, criteriaKey]);
   return found;
 }

@@ -72,14 +72,14 @@ export function criterionComplete({ field, value, key }: Criterion): boolean {
  * known to Archicad.
  */
 export function criterionMatchesLocally(element: PlanElement, criterion: Criterion): boolean {
-  const is = (value: string) => (value === criterion.value) === (criterion.op !== 'isNot');
+  const matches = (value: string) => (value === criterion.value) === (criterion.op !== 'isNot');
   switch (criterion.field) {
     case 'type':
-      return is(element.type);
+      return matches(element.type);
     case 'layer':
-      return is(String(element.layer));
+      return matches(String(element.layer));
     case 'story':
-      return is(String(element.story));
+      return matches(String(element.story));
     case 'id':
       // In plans, an empty text stands for elements without this field.
       return criterionTextMatch(element.id || undefined, criterion);

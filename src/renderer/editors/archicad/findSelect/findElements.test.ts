@@ -20,15 +20,15 @@ const fireRatings: Readonly<Record<string, Fields>> = {
 };
 const items: Readonly<Record<string, string>> = { w1: 'WALL-ITEM', w2: NO_ITEM };
 
-/** Runs a search. `asked` lists the requests as "command: elements". */
+/** Runs a search. `requests` lists the requests as "command: elements". */
 async function search(criteria: readonly Criterion[], isAnswering = true) {
-  const asked: string[] = [];
+  const requests: string[] = [];
   globalThis.dolva = fakeDolva({
     archicad: {
       async call({ command, parameters }) {
         const elements = parameters?.elements as readonly { readonly elementId: { readonly guid: string } }[];
         const ids = elements.map(({ elementId }) => elementId.guid);
-        asked.push(`${command}: ${ids.join(' ')}`);
+        requests.push(`${command}: ${ids.join(' ')}`);
         if (!isAnswering) return { ok: false, code: 'offline', message: 'Archicad is not running.' };
         const elementClassifications = ids.map((id) =>
           id in items
@@ -43,7 +43,7 @@ async function search(criteria: readonly Criterion[], isAnswering = true) {
   const elements = ['w1', 'w2', 'w3', 'w4'].map((id) => planElement('Wall', id));
   const all = [...elements, planElement('Line', 'line')];
   const found = await findElements('/house.pln', all, criteria, new AbortController().signal);
-  return { found: found?.join(' ') ?? null, asked };
+  return { found: found?.join(' ') ?? null, requests };
 }
 
 test.each<[found: string, ...criteria: Criterion[]]>([
@@ -59,9 +59,9 @@ test.each<[found: string, ...criteria: Criterion[]]>([
 });
 
 test('Archicad is only asked about elements that can still match', async () => {
-  const { found, asked } = await search([{ ...ITEM, op: 'isNot' }, WALLS, FIRE]);
+  const { found, requests } = await search([{ ...ITEM, op: 'isNot' }, WALLS, FIRE]);
   expect(found).toBe('');
-  expect(asked).toEqual(['GetClassificationsOfElements: w1 w2 w3 w4', 'GetPropertyValuesOfElements: w2']);
+  expect(requests).toEqual(['GetClassificationsOfElements: w1 w2 w3 w4', 'GetPropertyValuesOfElements: w2']);
 });
 
 test('if Archicad does not respond, the result is unknown instead of empty', async () => {

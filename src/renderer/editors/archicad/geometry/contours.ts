@@ -173,11 +173,13 @@ export function removeEdgeAt(
   const [before, from, to, after] = [edge - 1, edge, edge + 1, edge + 2].map((index) => points[at(index)]);
   const corner = before && from && to && after && segmentIntersection(before, from, to, after);
   if (!corner) return null;
-  const gone = at(edge + 1);
+  const removedIndex = at(edge + 1);
   return {
-    pts: points.flatMap((point, index) => (index === gone ? [] : [index === edge ? corner.at : point])),
+    pts: points.flatMap((point, index) =>
+      index === removedIndex ? [] : [index === edge ? corner.at : point],
+    ),
     arcs: arcs
       .filter(({ b }) => b !== edge)
-      .map((arc) => (arc.b > gone ? { ...arc, b: arc.b - 1, e: arc.b } : arc)),
+      .map((arc) => (arc.b > removedIndex ? { ...arc, b: arc.b - 1, e: arc.b } : arc)),
   };
 }

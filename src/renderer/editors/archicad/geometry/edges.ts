@@ -138,13 +138,13 @@ function lineAndCircle({ p, d }: Line, { c, r }: Circle): PlanPoint[] {
 }
 
 function circleAndCircle(a: Circle, b: Circle): PlanPoint[] {
-  const apart = pointDistance(a.c, b.c);
-  const meets = apart >= 1e-9 && apart <= a.r + b.r + 1e-9 && apart >= Math.abs(a.r - b.r) - 1e-9;
+  const distance = pointDistance(a.c, b.c);
+  const meets = distance >= 1e-9 && distance <= a.r + b.r + 1e-9 && distance >= Math.abs(a.r - b.r) - 1e-9;
   if (!meets) return [];
-  const along = (apart * apart + a.r * a.r - b.r * b.r) / (2 * apart);
+  const along = (distance * distance + a.r * a.r - b.r * b.r) / (2 * distance);
   const aside = Math.sqrt(Math.max(0, a.r * a.r - along * along));
-  const l = (b.c.x - a.c.x) / apart;
-  const m = (b.c.y - a.c.y) / apart;
+  const l = (b.c.x - a.c.x) / distance;
+  const m = (b.c.y - a.c.y) / distance;
   const base = { x: a.c.x + l * along, y: a.c.y + m * along };
   return [
     { x: base.x - m * aside, y: base.y + l * aside },

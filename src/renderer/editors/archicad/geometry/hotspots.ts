@@ -23,39 +23,42 @@ export function elementHotspots(
   contour?: number,
   scale?: number,
 ): ElementHotspots {
-  const only = (nodes: PlanRing): ElementHotspots => ({ nodes, special: [] });
+  const nodesOnly = (nodes: PlanRing): ElementHotspots => ({ nodes, special: [] });
   const { wall, spline, arc, opening, dimension, levelDimension, label, text, object, column, box } = element;
-  if (wall) return only([wall.a, wall.b]);
+  if (wall) return nodesOnly([wall.a, wall.b]);
   const straight = straightSegment(element);
-  if (straight) return only(straight);
-  if (spline) return only(spline.points);
+  if (straight) return nodesOnly(straight);
+  if (spline) return nodesOnly(spline.points);
   const contours = elementContours(element);
   if (contours.length > 0) {
     const shown = contour === undefined ? contours : contours.slice(contour, contour + 1);
-    return only(shown.flatMap(({ pts }) => pts));
+    return nodesOnly(shown.flatMap(({ pts }) => pts));
   }
-  if (arc) return only(arcNodes(arc));
+  if (arc) return nodesOnly(arcNodes(arc));
   const host = opening?.owner ? lookup?.get(opening.owner)?.wall : undefined;
   if (opening && host) {
     const { nodes, swing } = openingNodes(opening, host);
     return { nodes, special: swing ? [swing] : [] };
   }
-  if (dimension) return only(dimension.witnesses.map(({ onLine }) => onLine));
-  if (levelDimension) return only([levelDimension.position]);
+  if (dimension) return nodesOnly(dimension.witnesses.map(({ onLine }) => onLine));
+  if (levelDimension) return nodesOnly([levelDimension.position]);
   const frame = textBoxCorners(element, scale);
   const outline = frame && { outline: frame.corners };
   if (label) {
     const hasLeader = label.leader && label.hasLeader !== false;
-    return { ...only(hasLeader ? (label.leader ?? []) : [label.position]), ...outline };
+    return { ...nodesOnly(hasLeader ? (label.leader ?? []) : [label.position]), ...outline };
   }
   if (text) {
-    return { ...only(frame ? [...frame.corners, frame.anchor, frame.centre] : [text.position]), ...outline };
+    return {
+      ...nodesOnly(frame ? [...frame.corners, frame.anchor, frame.centre] : [text.position]),
+      ...outline,
+    };
   }
   const place = object ?? column;
-  if (place) return only([place.origin]);
-  if (!box) return only([]);
+  if (place) return nodesOnly([place.origin]);
+  if (!box) return nodesOnly([]);
   const { xMin, yMin, xMax, yMax } = box;
-  return only([
+  return nodesOnly([
     { x: xMin, y: yMin },
     { x: xMax, y: yMin },
     { x: xMax, y: yMax },
@@ -101,8 +104,8 @@ export function openingNodes(
   const end = at(centerOffset + width / 2);
   const { side, hinge } = doorHandOf(opening);
   const pivot = hinge === 'start' ? start : end;
-  const reach = side === 'left' ? width : -width;
-  const swing = kind === 'door' ? { x: pivot.x - uy * reach, y: pivot.y + ux * reach } : null;
+  const swingLength = side === 'left' ? width : -width;
+  const swing = kind === 'door' ? { x: pivot.x - uy * swingLength, y: pivot.y + ux * swingLength } : null;
   return { nodes: [start, centre, end], swing };
 }
 

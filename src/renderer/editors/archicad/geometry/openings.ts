@@ -86,17 +86,17 @@ export function dropOwnedIds(plan: PlanDocument, ids: readonly string[]): readon
  * Adds all elements that are attached to the given ones. Each gets the movement of its owner, unless it has
  * one of its own.
  */
-export function withOwned<Way>(
+export function withOwned<Value>(
   elements: readonly PlanElement[],
-  ways: ReadonlyMap<string, Way>,
-): ReadonlyMap<string, Way> {
-  const moving = new Map(ways);
+  values: ReadonlyMap<string, Value>,
+): ReadonlyMap<string, Value> {
+  const moving = new Map(values);
   const owned = elements.filter((element) => ownerOf(element));
   for (let before = 0; before !== moving.size; ) {
     before = moving.size;
     for (const element of owned) {
-      const way = moving.get(ownerOf(element) ?? '');
-      if (way !== undefined && !moving.has(element.guid)) moving.set(element.guid, way);
+      const value = moving.get(ownerOf(element) ?? '');
+      if (value !== undefined && !moving.has(element.guid)) moving.set(element.guid, value);
     }
   }
   return moving;

@@ -81,11 +81,11 @@ function combineRings(a: PlanRing, b: PlanRing, op: BooleanOp): readonly PlanRin
       const cornerA = ofA[i];
       const cornerB = ofB[k];
       if (!crossing || !cornerA || !cornerB) continue;
-      const one = nodeAt(crossing.at, crossing.t);
-      const twin = nodeAt(crossing.at, crossing.u);
-      [one.twin, twin.twin] = [twin, one];
-      insertCrossing(cornerA, one);
-      insertCrossing(cornerB, twin);
+      const nodeA = nodeAt(crossing.at, crossing.t);
+      const nodeB = nodeAt(crossing.at, crossing.u);
+      [nodeA.twin, nodeB.twin] = [nodeB, nodeA];
+      insertCrossing(cornerA, nodeA);
+      insertCrossing(cornerB, nodeB);
     }
   }
   const startA = ofA[0];
@@ -131,10 +131,13 @@ function nudgedOut(ring: PlanRing): PlanRing {
     return { x: (b.y - a.y) / length, y: -(b.x - a.x) / length };
   };
   return ring.map((point, at) => {
-    const one = normal(ring.at(at - 1) ?? point, point);
-    const other = normal(point, ring[(at + 1) % ring.length] ?? point);
-    const by = NUDGE / Math.max(1 + one.x * other.x + one.y * other.y, 0.25);
-    return { x: point.x + (one.x + other.x) * by, y: point.y + (one.y + other.y) * by };
+    const normalBefore = normal(ring.at(at - 1) ?? point, point);
+    const normalAfter = normal(point, ring[(at + 1) % ring.length] ?? point);
+    const by = NUDGE / Math.max(1 + normalBefore.x * normalAfter.x + normalBefore.y * normalAfter.y, 0.25);
+    return {
+      x: point.x + (normalBefore.x + normalAfter.x) * by,
+      y: point.y + (normalBefore.y + normalAfter.y) * by,
+    };
   });
 }
 
@@ -178,9 +181,11 @@ export function combineOutline({ pts, arcs }: CurvedRing, drawn: PlanRing, op: B
   if (Math.abs(Math.abs(signedArea(ring)) - Math.abs(signedArea(prepared))) < SMALLEST_AREA) return null;
   const restored = ringEdges(ring).flatMap(([a, b], at) => {
     const isSame = (one: PlanPoint, other: PlanPoint) => one.x === other.x && one.y === other.y;
-    const along = kept.find(({ from, to }) => isSame(from, a) && isSame(to, b));
-    const against = along ? undefined : kept.find(({ from, to }) => isSame(from, b) && isSame(to, a));
-    const angle = along?.angle ?? -(against?.angle ?? 0);
+    const sameDirection = kept.find(({ from, to }) => isSame(from, a) && isSame(to, b));
+    const reversed = sameDirection
+      ? undefined
+      : kept.find(({ from, to }) => isSame(from, b) && isSame(to, a));
+    const angle = sameDirection?.angle ?? -(reversed?.angle ?? 0);
     return angle === 0 ? [] : [{ b: at, e: at + 1, angle }];
   });
   return { pts: ring, arcs: restored };
@@ -203,17 +208,17 @@ function backFromNudge(point: PlanPoint, inputs: PlanRing, drawn: PlanRing): Pla
 
 /** Removes duplicate points, and new points on straight lines. */
 function cleanRing(ring: PlanRing, isInput: (point: PlanPoint) => boolean): PlanRing {
-  const apart: PlanPoint[] = [];
+  const distinct: PlanPoint[] = [];
   for (const point of ring) {
-    const last = apart.at(-1);
-    if (!last || pointDistance(last, point) > SAME) apart.push(point);
+    const last = distinct.at(-1);
+    if (!last || pointDistance(last, point) > SAME) distinct.push(point);
   }
-  const first = apart[0];
-  const last = apart.at(-1);
-  if (apart.length > 1 && first && last && pointDistance(first, last) <= SAME) apart.pop();
-  return apart.filter((point, at) => {
-    const before = apart.at(at - 1) ?? point;
-    const next = apart[(at + 1) % apart.length] ?? point;
+  const first = distinct[0];
+  const last = distinct.at(-1);
+  if (distinct.length > 1 && first && last && pointDistance(first, last) <= SAME) distinct.pop();
+  return distinct.filter((point, at) => {
+    const before = distinct.at(at - 1) ?? point;
+    const next = distinct[(at + 1) % distinct.length] ?? point;
     const cross = (point.x - before.x) * (next.y - before.y) - (point.y - before.y) * (next.x - before.x);
     return isInput(point) || Math.abs(cross) > STRAIGHT;
   });

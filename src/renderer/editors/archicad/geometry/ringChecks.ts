@@ -47,10 +47,10 @@ export function ringsTouch(a: PlanRing, b: PlanRing): boolean {
   const firstA = a[0];
   const firstB = b[0];
   if (!firstA || !firstB) return false;
-  const reaches = (ring: PlanRing, other: PlanRing) =>
+  const comesNear = (ring: PlanRing, other: PlanRing) =>
     ring.some((point) => distanceToRing(point, other) < TOUCHING);
   return (
-    reaches(a, b) || reaches(b, a) || ringsCross(a, b) || pointInRing(firstA, b) || pointInRing(firstB, a)
+    comesNear(a, b) || comesNear(b, a) || ringsCross(a, b) || pointInRing(firstA, b) || pointInRing(firstB, a)
   );
 }
 

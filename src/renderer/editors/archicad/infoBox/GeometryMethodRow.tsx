@@ -33,8 +33,8 @@ import { noPluginCommandText } from '../fields/choices';
 import { SelectField } from '../fields/fields';
 import { useDrawSettings } from '../tools/settings/useDrawSettings';
 import { toolOf } from '../tools/table';
+import { ChoiceMenu } from './ChoiceMenu';
 import { cellAt, InfoButton, InfoCell, InfoGroup } from './kit';
-import { WayMenu } from './WayMenu';
 
 interface MethodCell {
   readonly icon: EditorIcon;
@@ -176,8 +176,8 @@ function Method({ cell: { icon, methods }, tool, chosen, pick }: MethodProps) {
           >
             <MoreIcon />
           </DropdownMenu.Trigger>
-          <WayMenu
-            ways={methods.map((value) => ({ value, label: labelOf(value) }))}
+          <ChoiceMenu
+            choices={methods.map((value) => ({ value, label: labelOf(value) }))}
             chosen={chosen}
             onPick={pick}
           />

@@ -95,8 +95,8 @@ function Parts({ type, chosen, onPick }: PartsProps) {
     };
   }, [src, type, knowsTypes, key]);
 
-  const wanted = query.trim().toLowerCase();
-  const found = parts?.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, MOST_SHOWN);
+  const searchText = query.trim().toLowerCase();
+  const found = parts?.filter(({ name }) => name.toLowerCase().includes(searchText)).slice(0, MOST_SHOWN);
   const note = !found
     ? hasFailed
       ? 'Archicad did not answer.'

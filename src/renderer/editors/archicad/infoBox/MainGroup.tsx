@@ -21,9 +21,9 @@ import type { ArchicadToolSpec } from '../editorTypes';
 import { activeView } from '../store/readers';
 import { TOOLBOX, TOOLS } from '../tools/table';
 import { type ArchicadPrefs, setArchicadPref, useArchicadUiPrefs } from '../uiPrefs';
+import { ChoiceMenu } from './ChoiceMenu';
 import { InfoButton, InfoCell, InfoGroup, type InfoRow } from './kit';
 import type { SelectionSubject } from './settings';
-import { WayMenu } from './WayMenu';
 
 const SETTINGS_AT = { x: 132, w: 26 };
 const FAVORITES_AT = { x: 158, w: 23 };
@@ -117,23 +117,23 @@ function ToolHead({ tool: { tool, draws } }: { readonly tool: ArchicadToolSpec }
   );
 }
 
-interface Way<Value> {
+interface MethodChoice<Value> {
   readonly value: Value;
   readonly label: string;
   readonly icon: EditorIcon;
 }
 
-const METHODS: readonly Way<ArchicadPrefs['selectionMethod']>[] = [
+const METHODS: readonly MethodChoice<ArchicadPrefs['selectionMethod']>[] = [
   { value: 'touch', label: 'Partial Elements', icon: PartialElementsIcon },
   { value: 'inside', label: 'Entire Elements', icon: EntireElementsIcon },
   { value: 'direction', label: 'Direction-Dependent', icon: DirectionDependentIcon },
 ];
-const SHAPES: readonly Way<ArchicadPrefs['selectionShape']>[] = [
+const SHAPES: readonly MethodChoice<ArchicadPrefs['selectionShape']>[] = [
   { value: 'polygon', label: 'Polygon', icon: PolygonAreaIcon },
   { value: 'rectangle', label: 'Rectangle', icon: RectangleAreaIcon },
   { value: 'rotatedRect', label: 'Rotated Rectangle', icon: RotatedAreaIcon },
 ];
-const STORIES: readonly Way<ArchicadPrefs['marqueeStories']>[] = [
+const STORIES: readonly MethodChoice<ArchicadPrefs['marqueeStories']>[] = [
   { value: 'single', label: 'Single Story', icon: SingleStoryIcon },
   { value: 'all', label: 'All Stories', icon: AllStoriesIcon },
 ];
@@ -152,7 +152,7 @@ function SelectionMethods({ row }: { readonly row: InfoRow }) {
           row={row}
           x={4}
           label="Marquee Stories"
-          ways={STORIES}
+          choices={STORIES}
           value={marqueeStories}
           onPick={(value) => setArchicadPref('marqueeStories', value)}
         />
@@ -161,7 +161,7 @@ function SelectionMethods({ row }: { readonly row: InfoRow }) {
           row={row}
           x={4}
           label="Selection Method"
-          ways={METHODS}
+          choices={METHODS}
           value={selectionMethod}
           onPick={(value) => setArchicadPref('selectionMethod', value)}
         />
@@ -170,13 +170,13 @@ function SelectionMethods({ row }: { readonly row: InfoRow }) {
         row={row}
         x={46}
         label="Selection Area"
-        ways={SHAPES}
+        choices={SHAPES}
         value={is3d ? 'rectangle' : selectionShape}
         disabled={is3d ? 'Selection area: rectangle only in 3D' : null}
         onPick={(value) => setArchicadPref('selectionShape', value)}
       />
       {!isMarquee && (
-        <InfoCell row={row} x={88} w={WAY_W}>
+        <InfoCell row={row} x={88} w={CHOICE_W}>
           <InfoButton
             icon={QuickSelectionIcon}
             label="Quick Selection"
@@ -195,21 +195,21 @@ interface ChoiceProps<Value> {
   readonly row: InfoRow;
   readonly x: number;
   readonly label: string;
-  readonly ways: readonly Way<Value>[];
+  readonly choices: readonly MethodChoice<Value>[];
   readonly value: Value;
   readonly disabled?: string | null;
   onPick(value: Value): void;
 }
 
-const WAY_W = 40;
+const CHOICE_W = 40;
 
 /** Button that shows the current choice and opens a menu with the others. */
 function Choice<Value extends string>(props: ChoiceProps<Value>) {
-  const { row, x, label, ways, value, disabled = null, onPick } = props;
-  const chosen = ways.find((way) => way.value === value);
+  const { row, x, label, choices, value, disabled = null, onPick } = props;
+  const chosen = choices.find((choice) => choice.value === value);
   const Icon = chosen?.icon ?? ArrowToolIcon;
   return (
-    <InfoCell row={row} x={x} w={WAY_W}>
+    <InfoCell row={row} x={x} w={CHOICE_W}>
       <DropdownMenu.Root modal={false}>
         <Hint content={disabled ?? `${label}: ${chosen?.label}`} side="bottom">
           <DropdownMenu.Trigger
@@ -221,7 +221,7 @@ function Choice<Value extends string>(props: ChoiceProps<Value>) {
             <MoreIcon />
           </DropdownMenu.Trigger>
         </Hint>
-        <WayMenu ways={ways} chosen={value} onPick={onPick} />
+        <ChoiceMenu choices={choices} chosen={value} onPick={onPick} />
       </DropdownMenu.Root>
     </InfoCell>
   );

@@ -5,8 +5,8 @@ import { NumberField } from '../fields/fields';
 import { elementOutline } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { liveWriteBlock } from '../store/readers';
-import { AskedPlace } from './AskedPlace';
 import { InfoCell, InfoGroup } from './kit';
+import { RequestedPosition } from './RequestedPosition';
 import type { SelectionSubject } from './settings';
 
 /** Returns the point that defines an element's position. Elements that are attached to others have none. */
@@ -29,11 +29,11 @@ interface PositionProps {
 
 function Position({ selection, point }: PositionProps) {
   const writeBlock = useArchicadSelector(({ live }) => liveWriteBlock(live));
-  const [place] = useState(() => new AskedPlace());
+  const [place] = useState(() => new RequestedPosition());
   const shown = useRef(point);
   shown.current = point;
   const moveTo = (change: Partial<PlanPoint>) =>
-    place.goTo(
+    place.moveTo(
       () => shown.current,
       change,
       ({ x, y }) => selection.run({ op: 'ac.move', by: [roundCoord(x), roundCoord(y), 0] }),

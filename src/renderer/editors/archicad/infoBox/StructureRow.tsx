@@ -17,17 +17,21 @@ export interface StructureRowProps extends RowProps {
 /** Row with the type of structure, and with the structure itself. */
 export function StructureRow({ subject: { settings, plan }, icon }: StructureRowProps) {
   const type = settings.get('structureType');
-  const which = settings.get('structureId');
-  if (!type || !which) return null;
+  const structure = settings.get('structureId');
+  if (!type || !structure) return null;
   // Materials get a searchable list, because there are many of them and users know them by their IDs.
-  const isMaterial = type.value === 'Basic' && which.blocked === null;
+  const isMaterial = type.value === 'Basic' && structure.blocked === null;
   return (
     <InfoGroup title="Structure">
       <InfoCell row="cells" w={44}>
         <SettingControl setting={type} icon={icon} iconOnly />
       </InfoCell>
       <InfoCell row="cells" x={51} w={129}>
-        {isMaterial ? <MaterialPicker setting={which} plan={plan} /> : <SettingControl setting={which} />}
+        {isMaterial ? (
+          <MaterialPicker setting={structure} plan={plan} />
+        ) : (
+          <SettingControl setting={structure} />
+        )}
       </InfoCell>
     </InfoGroup>
   );
@@ -72,9 +76,9 @@ function MaterialPicker({ setting, plan }: MaterialPickerProps) {
 function MaterialList({ setting, plan, onPick }: MaterialPickerProps & { onPick(value: string): void }) {
   const [query, setQuery] = useState('');
   const ids = new Map(plan.materials.map(({ guid, id }) => [`${STRUCTURE_PREFIX.Basic}:${guid}`, id ?? '']));
-  const wanted = query.trim().toLowerCase();
+  const searchText = query.trim().toLowerCase();
   const found = setting.options.filter(({ value, label }) =>
-    `${label}\n${ids.get(value) ?? ''}`.toLowerCase().includes(wanted),
+    `${label}\n${ids.get(value) ?? ''}`.toLowerCase().includes(searchText),
   );
   const [first] = found;
   return (

@@ -249,7 +249,7 @@ const asLevelMarker = (form: ShownSetting): ShownSetting =>
       };
 
 export function LevelDimensionBody({ subject }: RowProps) {
-  const why = reasonFor(subject, 'LevelDimension');
+  const reasonProps = reasonFor(subject, 'LevelDimension');
   const form = subject.settings.get('dimForm');
   return (
     <>
@@ -262,7 +262,7 @@ export function LevelDimensionBody({ subject }: RowProps) {
         </InfoGroup>
       )}
       <SizesRow subject={subject} title="Font Size" upper={FONT_SIZE} />
-      <ArchicadOnlyRow title="Font Type" {...why} />
+      <ArchicadOnlyRow title="Font Type" {...reasonProps} />
       <SizesRow
         subject={subject}
         title="Marker Size and Rotation"
@@ -275,7 +275,7 @@ export function LevelDimensionBody({ subject }: RowProps) {
         upper={{ of: 'textPen', icon: TextPenIcon }}
         lower={{ of: 'pen', icon: LinePenIcon }}
       />
-      <ArchicadOnlyRow title="Text Style" icons={TEXT_STYLES.map(({ icon }) => icon)} {...why} />
+      <ArchicadOnlyRow title="Text Style" icons={TEXT_STYLES.map(({ icon }) => icon)} {...reasonProps} />
     </>
   );
 }
@@ -284,15 +284,15 @@ const POINTERS = [PointerStraightIcon, PointerBentIcon, PointerFramedIcon];
 const POSITIONS = [TextAboveIcon, TextInIcon, TextBelowIcon];
 
 export function RadialDimensionBody({ subject }: RowProps) {
-  const why = reasonFor(subject, 'RadialDimension');
+  const reasonProps = reasonFor(subject, 'RadialDimension');
   return (
     <>
       <LayerRow subject={subject} />
-      <ArchicadOnlyRow title="Dimension Type" icons={[RadiusIcon, DiameterIcon]} {...why} />
-      <ArchicadOnlyRow title="Pointer Line and Text" icons={POINTERS} {...why} />
-      <ArchicadOnlyRow title="Marker Type" {...why} />
-      <ArchicadOnlyRow title="Text Position" icons={POSITIONS} {...why} />
-      <PlacedText subject={subject} reason={why.reason} />
+      <ArchicadOnlyRow title="Dimension Type" icons={[RadiusIcon, DiameterIcon]} {...reasonProps} />
+      <ArchicadOnlyRow title="Pointer Line and Text" icons={POINTERS} {...reasonProps} />
+      <ArchicadOnlyRow title="Marker Type" {...reasonProps} />
+      <ArchicadOnlyRow title="Text Position" icons={POSITIONS} {...reasonProps} />
+      <PlacedText subject={subject} reason={reasonProps.reason} />
     </>
   );
 }
@@ -303,19 +303,19 @@ const ANGLES: readonly Cell[] = [
 ];
 
 export function AngleDimensionBody({ subject }: RowProps) {
-  const why = reasonFor(subject, 'AngleDimension');
+  const reasonProps = reasonFor(subject, 'AngleDimension');
   return (
     <>
       <LayerRow subject={subject} />
       {subject.kind === 'tool' ? (
         <CellsRow subject={subject} title="Dimension Type" of="smallArc" cells={ANGLES} />
       ) : (
-        <ArchicadOnlyRow title="Dimension Type" icons={ANGLES.map(({ icon }) => icon)} {...why} />
+        <ArchicadOnlyRow title="Dimension Type" icons={ANGLES.map(({ icon }) => icon)} {...reasonProps} />
       )}
-      <ArchicadOnlyRow title="Marker Type" {...why} />
-      <ArchicadOnlyRow title="Text Position" icons={POSITIONS} {...why} />
-      <ArchicadOnlyRow title="Pointer Line and Text" icons={POINTERS} {...why} />
-      <PlacedText subject={subject} reason={why.reason} />
+      <ArchicadOnlyRow title="Marker Type" {...reasonProps} />
+      <ArchicadOnlyRow title="Text Position" icons={POSITIONS} {...reasonProps} />
+      <ArchicadOnlyRow title="Pointer Line and Text" icons={POINTERS} {...reasonProps} />
+      <PlacedText subject={subject} reason={reasonProps.reason} />
     </>
   );
 }

@@ -117,16 +117,16 @@ const readOnly = (key: string, label: string, value: string): ShownSetting => ({
 });
 
 /** Returns the structure as read-only text, for elements whose structure can't be changed. */
-export function builtOf(plan: PlanDocument, elements: readonly PlanElement[]): readonly ShownSetting[] {
-  const is = (guid: SettingValue) => (attribute: { readonly guid: string }) =>
+export function structureOf(plan: PlanDocument, elements: readonly PlanElement[]): readonly ShownSetting[] {
+  const hasGuid = (guid: SettingValue) => (attribute: { readonly guid: string }) =>
     attribute.guid === String(guid);
   const composite = shared(elements, (element) => element.composite);
   const material = shared(elements, (element) => element.material);
   if ([composite, material].some(({ placeholder }) => placeholder === VARIES_TEXT)) return [];
-  const layered = plan.composites.find(is(composite.value));
+  const layered = plan.composites.find(hasGuid(composite.value));
   const name = layered
     ? `${layered.name} (${infoUnits.mm.toText(layered.totalThickness)})`
-    : plan.materials.find(is(material.value))?.name;
+    : plan.materials.find(hasGuid(material.value))?.name;
   return name === undefined ? [] : [readOnly('structure', 'Structure', name)];
 }
 

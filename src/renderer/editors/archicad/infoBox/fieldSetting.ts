@@ -25,10 +25,10 @@ export function fieldSetting(
     blocked: writeBlock ?? blocked?.(context) ?? null,
     ...(clearable && { emptyLabel: 'Off' }),
     commit(next) {
-      const wished = typeof next === 'boolean' ? String(next) : (next ?? '');
-      const refusal = refusalOfValue(field, wished, context);
+      const entered = typeof next === 'boolean' ? String(next) : (next ?? '');
+      const refusal = refusalOfValue(field, entered, context);
       if (refusal) toast.message(refusal);
-      return refusal === null && take(wished);
+      return refusal === null && take(entered);
     },
   };
 }

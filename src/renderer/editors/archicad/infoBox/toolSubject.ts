@@ -135,13 +135,13 @@ function textOf({ kind }: ToolSetting, value: unknown, options: ShownSetting['op
  * structure itself.
  */
 function structureSettings(row: ToolSetting, hand: ToolInHand): readonly ShownSetting[] {
-  const whole = shownSetting(row, hand);
+  const combined = shownSetting(row, hand);
   const current = toolValue(row, hand.settings.values, hand.defaults);
   const prefix = typeof current === 'string' ? current.split(':')[0] : undefined;
-  const ofKind = (wished: string | undefined) =>
-    whole.options.filter(({ value }) => value.startsWith(`${wished}:`));
+  const ofKind = (kindPrefix: string | undefined) =>
+    combined.options.filter(({ value }) => value.startsWith(`${kindPrefix}:`));
   const types = STRUCTURE_TYPES.filter(({ value }) => ofKind(STRUCTURE_PREFIX[value]).length > 0);
-  const { emptyLabel: _, hint: _hint, ...type } = whole;
+  const { emptyLabel: _, hint: _hint, ...type } = combined;
   return [
     {
       ...type,
@@ -151,10 +151,10 @@ function structureSettings(row: ToolSetting, hand: ToolInHand): readonly ShownSe
       placeholder: '—',
       value: types.find(({ value }) => STRUCTURE_PREFIX[value] === prefix)?.value ?? null,
       commit(chosen) {
-        const wished = types.find(({ value }) => value === chosen)?.value;
-        return whole.commit((wished && ofKind(STRUCTURE_PREFIX[wished])[0]?.value) ?? null);
+        const chosenType = types.find(({ value }) => value === chosen)?.value;
+        return combined.commit((chosenType && ofKind(STRUCTURE_PREFIX[chosenType])[0]?.value) ?? null);
       },
     },
-    { ...whole, key: 'structureId', options: prefix === undefined ? whole.options : ofKind(prefix) },
+    { ...combined, key: 'structureId', options: prefix === undefined ? combined.options : ofKind(prefix) },
   ];
 }

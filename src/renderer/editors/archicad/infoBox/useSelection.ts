@@ -7,7 +7,7 @@ import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ArchicadEditorState, EditSpec, FieldContext, InfoField } from '../editorTypes';
 import { commonEditType, fieldEditSpec, selectionFields } from '../fields/selectionFields';
 import { activeDatabaseId, activePlan, activeView, isWorksheetView, liveWriteBlock } from '../store/readers';
-import { builtOf, commonSettings, libraryPart, wallSettings } from './elementSettings';
+import { commonSettings, libraryPart, structureOf, wallSettings } from './elementSettings';
 import { fieldSetting } from './fieldSetting';
 import { bySettingKey, type SelectionSubject } from './settings';
 
@@ -50,7 +50,7 @@ export function useSelection(): SelectionSubject | null {
    * Runs the edit of a field. It resolves to false once Archicad's own value is known, so that the field
    * shows that value instead of the typed one.
    */
-  async function take(spec: EditSpec, after?: () => string | null): Promise<boolean> {
+  async function runFieldEdit(spec: EditSpec, after?: () => string | null): Promise<boolean> {
     const outcome = await send(spec, after);
     if (outcome.status !== 'done') return isAccepted(outcome);
     await pause(KNOWN_AFTER_MS, new AbortController().signal);
@@ -59,14 +59,14 @@ export function useSelection(): SelectionSubject | null {
 
   const ofField = (field: InfoField) =>
     fieldSetting(field, context, writeBlock, (value) =>
-      take(fieldEditSpec(field, types, value, context), () => field.after?.(value, context) ?? null),
+      runFieldEdit(fieldEditSpec(field, types, value, context), () => field.after?.(value, context) ?? null),
     );
 
   const allSettings = fields.map((field) => ({ field, setting: ofField(field) }));
   const settings = [
-    ...commonSettings({ plan, elements, isWorksheet }, writeBlock, take),
+    ...commonSettings({ plan, elements, isWorksheet }, writeBlock, runFieldEdit),
     ...(elements.every(({ wall }) => wall) ? wallSettings(elements, writeBlock, editor) : []),
-    ...(type !== null && fields.every(({ key }) => key !== 'structureId') ? builtOf(plan, elements) : []),
+    ...(type !== null && fields.every(({ key }) => key !== 'structureId') ? structureOf(plan, elements) : []),
     ...(type === null ? [] : libraryPart(elements, types, writeBlock, run)),
     ...allSettings.filter(({ field }) => field.info).map(({ setting }) => setting),
   ];

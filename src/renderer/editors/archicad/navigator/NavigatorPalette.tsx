@@ -66,16 +66,16 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
     },
   });
   /** Returns the complete item. While the user searches, a row only has the children that match. */
-  const whole = ({ id }: NavigatorItem) => findNode(root, id);
+  const completeItem = ({ id }: NavigatorItem) => findNode(root, id);
   const openMenu = (row: NavigatorItem, at: OpenMenu['at']) => {
-    const item = whole(row);
+    const item = completeItem(row);
     if (!item) return;
     select(item);
     const entries = navItemMenu(item, placeOf(item));
     setMenu(entries.length > 0 ? { item, at, entries } : null);
   };
   const remove = (row: NavigatorItem) => {
-    const item = whole(row);
+    const item = completeItem(row);
     const entry = navigatorTools(item, placeOf(item)).find(({ command }) => command.id === 'nav.delete');
     const isOff = !entry || entry.isIdle || entryState(entry, commandContext(store.getState())).disabled;
     if (!isOff) actionOf(entry.command)?.(editor);

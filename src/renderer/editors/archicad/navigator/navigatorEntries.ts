@@ -89,7 +89,7 @@ export function entryState({ command, refusal }: NavigatorEntry, context: Comman
 }
 
 /** Creates an entry for a command of Archicad that is not available yet. */
-function later(id: CommandId, label = commandOf(id).label): NavigatorEntry {
+function unavailableEntry(id: CommandId, label = commandOf(id).label): NavigatorEntry {
   const icon = LATER_ICONS[id];
   return { command: { ...commandOf(id), label, ...(icon && { icon }) } };
 }
@@ -179,7 +179,7 @@ function entriesFor(item: NavigatorItem, { editor, map, collapse, rename }: Navi
     delete: (noun: string) => (canDeleteNavItem(item, map) ? [deletion(`Delete ${noun}`)] : []),
     deletion,
     saveView,
-    save: [...saveView, later('document.placeOnLayout')],
+    save: [...saveView, unavailableEntry('document.placeOnLayout')],
     rebuild: {
       command: {
         id: 'nav.rebuild',
@@ -228,91 +228,96 @@ export function navItemMenu(item: NavigatorItem, place: NavigatorPlace): Navigat
   const { map, isRoot } = place;
   const { type, children } = item;
   if (isRoot || map === 'PublisherSets') return [];
-  const can = entriesFor(item, place);
+  const available = entriesFor(item, place);
   const [noun, settings] = VIEW_NOUNS[type] ?? [];
   if (map === 'ProjectMap') {
     if (type === 'StoryItem') {
       return [
-        can.open,
+        available.open,
         'separator' as const,
-        can.newStory,
-        can.rename('Story'),
-        can.deleteStory('Delete this Story'),
+        available.newStory,
+        available.rename('Story'),
+        available.deleteStory('Delete this Story'),
         'separator' as const,
-        ...can.save,
+        ...available.save,
         'separator' as const,
-        can.storySettings,
+        available.storySettings,
       ];
     }
     if (type === 'WorksheetDrawingItem') {
       return [
-        can.open,
-        can.openInNewTab,
+        available.open,
+        available.openInNewTab,
         'separator' as const,
-        can.newWorksheet,
-        can.duplicate,
-        can.rename('Worksheet'),
-        ...can.delete('Worksheet'),
+        available.newWorksheet,
+        available.duplicate,
+        available.rename('Worksheet'),
+        ...available.delete('Worksheet'),
         'separator' as const,
-        can.rebuild,
+        available.rebuild,
         'separator' as const,
-        ...can.save,
+        ...available.save,
       ];
     }
     if (isStoriesFolder(item)) {
-      return [can.newStory, 'separator', can.collapse, 'separator', can.storySettings];
+      return [available.newStory, 'separator', available.collapse, 'separator', available.storySettings];
     }
-    if (isWorksheetsFolder(item)) return [can.newWorksheet, 'separator', can.collapse];
+    if (isWorksheetsFolder(item)) return [available.newWorksheet, 'separator', available.collapse];
     if (MODEL_ITEM_TYPES.has(type) || type === 'DocumentFrom3DItem') {
-      return can.saveView.length > 0 ? [can.open, 'separator', ...can.saveView] : [can.open];
+      return available.saveView.length > 0
+        ? [available.open, 'separator', ...available.saveView]
+        : [available.open];
     }
   }
   if (noun && settings) {
     return [
-      can.open,
-      can.openInNewTab,
+      available.open,
+      available.openInNewTab,
       'separator' as const,
-      can.rename(noun),
-      ...can.delete(noun),
+      available.rename(noun),
+      ...available.delete(noun),
       'separator' as const,
-      can.rebuild,
+      available.rebuild,
       'separator' as const,
-      ...can.save,
+      ...available.save,
       'separator' as const,
-      later(settings),
+      unavailableEntry(settings),
     ];
   }
   if (map === 'LayoutBook' && type === 'LayoutItem') {
     return [
-      can.open,
-      can.openInNewTab,
+      available.open,
+      available.openInNewTab,
       'separator' as const,
-      later('document.newLayout'),
-      later('nav.newSubset', 'Create New Subset…'),
-      can.rename('Layout'),
-      ...can.delete('Layout'),
+      unavailableEntry('document.newLayout'),
+      unavailableEntry('nav.newSubset', 'Create New Subset…'),
+      available.rename('Layout'),
+      ...available.delete('Layout'),
       'separator' as const,
-      later('nav.update'),
+      unavailableEntry('nav.update'),
       'separator' as const,
-      later('document.layoutSettings'),
+      unavailableEntry('document.layoutSettings'),
     ];
   }
   if (map === 'LayoutBook' && type === 'MasterLayoutItem') {
     return [
-      can.open,
-      can.openInNewTab,
+      available.open,
+      available.openInNewTab,
       'separator' as const,
-      later('nav.newMaster'),
-      can.rename('Master'),
-      ...can.delete('Master'),
+      unavailableEntry('nav.newMaster'),
+      available.rename('Master'),
+      ...available.delete('Master'),
       'separator' as const,
-      later('nav.masterSettings'),
+      unavailableEntry('nav.masterSettings'),
     ];
   }
-  const collapse = children.length > 0 ? [can.collapse] : [];
+  const collapse = children.length > 0 ? [available.collapse] : [];
   const [first, rest] = OPENABLE_ITEM_TYPES.has(type)
-    ? [[can.open], [...(canRenameNavItem(item, map) ? [can.rename('View')] : []), ...can.delete('View')]]
-    : [collapse, map === 'PublicViewMap' ? can.delete('Folder') : []];
+    ? [
+        [available.open],
+        [...(canRenameNavItem(item, map) ? [available.rename('View')] : []), ...available.delete('View')],
+      ]
+    : [collapse, map === 'PublicViewMap' ? available.delete('Folder') : []];
   return first.length > 0 && rest.length > 0 ? [...first, 'separator', ...rest] : [...first, ...rest];
 }
 
@@ -323,34 +328,34 @@ export function navigatorTools(
 ): readonly (NavigatorEntry & { readonly isIdle?: boolean })[] {
   const { map, isRoot } = place;
   // Actions that don't depend on an item still need a value here.
-  const can = entriesFor(item ?? NO_ITEM, place);
+  const available = entriesFor(item ?? NO_ITEM, place);
   const chosen = isRoot ? null : item;
   const isIdle = !chosen || !canDeleteNavItem(chosen, map);
-  const deletion = { ...can.deletion('Delete'), isIdle };
+  const deletion = { ...available.deletion('Delete'), isIdle };
   switch (map) {
     case 'ProjectMap': {
       const isStory = chosen !== null && isStoryPlace(chosen);
       const isWorksheet = !chosen || chosen.type === 'WorksheetDrawingItem' || isWorksheetsFolder(chosen);
       return [
-        isStory ? can.newStory : { ...can.newWorksheet, isIdle: !isWorksheet },
-        later('nav.newFolder'),
-        { ...can.storySettings, isIdle: !isStory },
-        chosen?.type === 'StoryItem' ? can.deleteStory('Delete') : deletion,
+        isStory ? available.newStory : { ...available.newWorksheet, isIdle: !isWorksheet },
+        unavailableEntry('nav.newFolder'),
+        { ...available.storySettings, isIdle: !isStory },
+        chosen?.type === 'StoryItem' ? available.deleteStory('Delete') : deletion,
       ];
     }
     case 'LayoutBook':
       return [
-        later('document.newLayout'),
-        later('nav.newMaster'),
-        later('nav.newSubset'),
-        later('document.layoutSettings'),
-        later('nav.update'),
+        unavailableEntry('document.newLayout'),
+        unavailableEntry('nav.newMaster'),
+        unavailableEntry('nav.newSubset'),
+        unavailableEntry('document.layoutSettings'),
+        unavailableEntry('nav.update'),
         deletion,
       ];
     case 'PublisherSets':
-      return [later('nav.newFolder'), later('nav.publisherDelete')];
+      return [unavailableEntry('nav.newFolder'), unavailableEntry('nav.publisherDelete')];
     case 'PublicViewMap':
-      return [later('nav.newFolder'), later('nav.viewSettings'), deletion];
+      return [unavailableEntry('nav.newFolder'), unavailableEntry('nav.viewSettings'), deletion];
     default:
       return map satisfies never;
   }
@@ -372,8 +377,8 @@ export function navSettingsEntry(item: NavigatorItem, place: NavigatorPlace): Na
   const { map, isRoot } = place;
   if (map === 'ProjectMap' && !isRoot && isStoryPlace(item)) return entriesFor(item, place).storySettings;
   const id = VIEW_NOUNS[item.type]?.[1] ?? LAYOUT_SETTINGS[item.type];
-  if (id) return later(id);
-  return map === 'PublicViewMap' ? later('nav.viewSettings') : null;
+  if (id) return unavailableEntry(id);
+  return map === 'PublicViewMap' ? unavailableEntry('nav.viewSettings') : null;
 }
 
 const LAYOUT_SETTINGS: Readonly<Record<string, CommandId>> = {

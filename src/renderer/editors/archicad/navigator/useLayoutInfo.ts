@@ -21,12 +21,12 @@ export function isLayoutBookEntry({ type }: NavigatorItem, map: NavigatorMapId):
 /** Reads the master and the size of the selected layout. */
 export function useLayoutInfo(item: NavigatorItem | null, map: NavigatorMapId): LayoutInfo {
   const { src } = useArchicad();
-  const asked = item && isLayoutBookEntry(item, map) && !isLocalNode(item) ? item.id : null;
+  const layoutId = item && isLayoutBookEntry(item, map) && !isLocalNode(item) ? item.id : null;
   const [found, setFound] = useState<{ readonly of: string; readonly info: LayoutInfo } | null>(null);
   useEffect(() => {
-    if (asked === null) return;
+    if (layoutId === null) return;
     let isCurrent = true;
-    const layoutDatabaseIds = [{ navigatorItemId: { guid: asked } }];
+    const layoutDatabaseIds = [{ navigatorItemId: { guid: layoutId } }];
     void readArchicad(src, 'GetLayoutSettings', { layoutDatabaseIds }).then((answer) => {
       const settings = recordsInPlace(answer?.layoutSettings)[0];
       if (!isCurrent || !settings) return;
@@ -36,11 +36,11 @@ export function useLayoutInfo(item: NavigatorItem | null, map: NavigatorMapId): 
         master: filledOr(masterLayoutName, null),
         size: isSized ? `${Math.round(width)} / ${Math.round(height)}` : null,
       };
-      setFound({ of: asked, info });
+      setFound({ of: layoutId, info });
     });
     return () => {
       isCurrent = false;
     };
-  }, [src, asked]);
-  return found?.of === asked ? found.info : UNKNOWN;
+  }, [src, layoutId]);
+  return found?.of === layoutId ? found.info : UNKNOWN;
 }

@@ -108,20 +108,20 @@ export function createAreaSelection(
     if (!open) return;
     show({ ...open, cursor: plan });
     const outline = outlineOf(open, scale());
-    const taken = outline.length >= 3 ? canvas()?.areaElements(outline, directionOf(open, scale())) : null;
-    canvas()?.setPreview(taken ? new Set(taken) : null);
+    const ids = outline.length >= 3 ? canvas()?.areaElements(outline, directionOf(open, scale())) : null;
+    canvas()?.setPreview(ids ? new Set(ids) : null);
   }
 
   function finish(): void {
     if (!open) return;
     const { shape, points, additive } = open;
     const area = shape === 'polygon' ? points : outlineOf(open, scale());
-    const taken =
+    const ids =
       Math.abs(signedArea(area)) < LEAST_AREA
         ? undefined
         : canvas()?.areaElements(area, directionOf(open, scale()), true);
     cancel();
-    if (taken) state().pickMany(taken, additive);
+    if (ids) state().pickMany(ids, additive);
   }
 
   // An area ends when the user changes the view or the tool.

@@ -87,9 +87,9 @@ export function hitGeometryOf({ drawables, hits }: PlanScene): Geometries {
   for (const drawable of drawables) {
     if (drawable.element) piecesOf(drawable.element).drawables.push(drawable);
   }
-  const made = new Map([...pieces].map(([element, of]) => [element, geometryOf(of)]));
-  known.set(drawables, made);
-  return made;
+  const geometries = new Map([...pieces].map(([element, of]) => [element, geometryOf(of)]));
+  known.set(drawables, geometries);
+  return geometries;
 }
 
 /** Returns the elements that an area touches, or those that lie entirely inside it. */

@@ -37,7 +37,7 @@ const pickedIn = new WeakMap<ArchicadEditor, PickedParameters>();
 /**
  * Returns the fields that can be transferred. Texts such as names identify an element, so they are excluded.
  */
-const carried = (fields: readonly InfoField[]) =>
+const transferable = (fields: readonly InfoField[]) =>
   fields.filter(({ kind, inject }) => kind !== 'text' && inject !== false);
 
 /**
@@ -56,7 +56,7 @@ export function pickUpFields(
     details: new Map(details ? [[element.guid, details]] : []),
   };
   const values: Record<string, FieldValue> = {};
-  for (const { key, hidden, blocked, read } of carried(fields)) {
+  for (const { key, hidden, blocked, read } of transferable(fields)) {
     if (hidden?.(context) || blocked?.(context)) continue;
     const value = read(details, element);
     if (value !== undefined) values[key] = value;
@@ -94,7 +94,7 @@ export function injectParameters(
   fields = infoFieldsOf(type),
 ): readonly ArchicadOp[] | string {
   const context: FieldContext = { plan, elements: targets, details: new Map() };
-  const given = carried(fields).flatMap((field) => {
+  const given = transferable(fields).flatMap((field) => {
     const value = values[field.key];
     return value === undefined ? [] : [{ field, value }];
   });
@@ -150,20 +150,20 @@ export function inject(editor: ArchicadEditor): void {
   const state = store.getState();
   const plan = activePlan(state);
   const picked = pickedIn.get(editor);
-  const tell = (text: string) => void toast.message(`Inject Parameters: ${text}`);
+  const showMessage = (text: string) => void toast.message(`Inject Parameters: ${text}`);
   if (!picked) {
-    tell("pick up an element's settings first.");
+    showMessage("pick up an element's settings first.");
     return;
   }
   const type = picked.type.toLowerCase();
   const targets = selectedElements(editor).filter((element) => element.type === picked.type);
   if (targets.length === 0) {
-    tell(`select ${type}s (the picked settings are a ${type}'s).`);
+    showMessage(`select ${type}s (the picked settings are a ${type}'s).`);
     return;
   }
   const ops = plan ? injectParameters(picked, targets, plan) : [];
-  if (typeof ops === 'string') tell(ops);
-  else if (ops.length === 0) tell('nothing to change.');
+  if (typeof ops === 'string') showMessage(ops);
+  else if (ops.length === 0) showMessage('nothing to change.');
   else {
     const ids = targets.map(({ guid }) => guid);
     void edits.runEdit(

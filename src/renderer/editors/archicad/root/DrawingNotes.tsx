@@ -25,7 +25,7 @@ export function DrawingNotes() {
 function ReadingNote() {
   const isRefreshing = useArchicadSelector((state) => state.refreshing);
   const { message, hint } = useReadingProgress();
-  const rough = useArchicadSelector((state) => state.pendingPolygons);
+  const inexactCount = useArchicadSelector((state) => state.pendingPolygons);
   if (isRefreshing) {
     return (
       <DrawingNote title={hint ?? 'Reading the whole project again from Archicad'}>
@@ -34,8 +34,9 @@ function ReadingNote() {
       </DrawingNote>
     );
   }
-  if (rough === 0) return null;
-  const elements = rough === 1 ? '1 changed element is' : `${rough.toLocaleString()} changed elements are`;
+  if (inexactCount === 0) return null;
+  const elements =
+    inexactCount === 1 ? '1 changed element is' : `${inexactCount.toLocaleString()} changed elements are`;
   return (
     <DrawingNote title="Archicad gives the exact floor-plan shapes only while its floor plan window is in front.">
       <span className="truncate">{elements} drawn roughly until the floor plan is in front in Archicad</span>

@@ -50,7 +50,7 @@ const patch = (id: string, from: string, to: string): ArchicadPlanPatch => ({
   elements: [planElement('Wall', id)],
 });
 const shown = () => store.getState().plan?.elements.map(({ guid }) => guid);
-const asked = () =>
+const requests = () =>
   page.calls.filter(({ method }) => method === 'models.preparePlan').map(({ args }) => args[1]);
 
 beforeEach(() => {
@@ -95,7 +95,7 @@ test('a plan that was read while the connection started is read only once and th
   page.push('models.onArchicadLive', live('s1.2.b'));
   await vi.advanceTimersByTimeAsync(1000);
   expect(shown()).toEqual(['a', 'b']);
-  expect(asked()).toEqual([{}]);
+  expect(requests()).toEqual([{}]);
 });
 
 test('patches that arrive while a plan is being read are applied to it, except those that it already contains', async () => {
@@ -132,7 +132,7 @@ test('a stored plan from an earlier session is shown immediately and then read a
   page.push('models.onArchicadLive', live('s3.0.a'));
   await vi.advanceTimersByTimeAsync(100);
   expect(shown()).toEqual(['saved']);
-  expect(asked()).toEqual([{}, { needs: 's2.0.a' }, { needs: 's3.0.a' }]);
+  expect(requests()).toEqual([{}, { needs: 's2.0.a' }, { needs: 's3.0.a' }]);
 });
 
 test('while no newer plan is available, a message says so and reading is retried automatically', async () => {
@@ -145,7 +145,7 @@ test('while no newer plan is available, a message says so and reading is retried
   );
   // Attempts follow after 2, 4, 8, 16, 30 and 30 seconds.
   await vi.advanceTimersByTimeAsync(95_000);
-  expect(asked()).toHaveLength(8);
+  expect(requests()).toHaveLength(8);
   expect(toasts.texts).toEqual([]);
   // A new session is read immediately.
   prepare = () => ready('converted');
@@ -162,7 +162,7 @@ test.for(['later', ''])(
     watched = live(revision);
     await begin();
     await vi.advanceTimersByTimeAsync(60_000);
-    expect(asked()).toEqual([{}]);
+    expect(requests()).toEqual([{}]);
   },
 );
 

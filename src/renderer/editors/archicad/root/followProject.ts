@@ -57,8 +57,8 @@ export function followProject(
   );
   owner.own(
     store.subscribe((now, before) => {
-      const begins = now.phase === 'loading' && before.phase !== 'loading';
-      if (begins) progress.setState({}, true);
+      const startsLoading = now.phase === 'loading' && before.phase !== 'loading';
+      if (startsLoading) progress.setState({}, true);
     }),
   );
   if (!isHttpUrl(src)) {
@@ -74,11 +74,11 @@ export function followProject(
     );
     owner.own(dolva.models.onArchicadEvent(ours((event) => state().noteEvent(event))));
     // When the user returns, for example after starting Archicad, the connection is checked immediately.
-    const lookAgain = () => {
+    const checkConnection = () => {
       if (state().live?.state !== 'live') void watch();
     };
-    window.addEventListener('focus', lookAgain);
-    owner.own(() => window.removeEventListener('focus', lookAgain));
+    window.addEventListener('focus', checkConnection);
+    owner.own(() => window.removeEventListener('focus', checkConnection));
     // Requested before the plan, so that the core reads the plan at a known revision.
     void watch();
   }

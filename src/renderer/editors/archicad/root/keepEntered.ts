@@ -20,22 +20,22 @@ export function keepEntered(store: ArchicadEditorStore): Stop {
   const { src } = store.getState();
   const place = `dialog of ${pathKey(src)}`;
   const owner = new Owner(`entered in dialogs of ${src}`);
-  let resting: ReturnType<typeof setTimeout> | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
   function keep(): void {
-    clearTimeout(resting);
-    resting = undefined;
+    clearTimeout(timer);
+    timer = undefined;
     const { dialog, entered } = store.getState();
     const isEmpty = dialog?.id !== 'command' || Object.keys(entered).length === 0;
     dolva.unsent.keep(place, KEY, isEmpty ? null : { openDialog: dialog.command, entered });
   }
-  owner.own(() => resting !== undefined && keep());
+  owner.own(() => timer !== undefined && keep());
   owner.own(
     store.subscribe(({ entered }, before) => {
       if (entered === before.entered) return;
       if (Object.keys(entered).length === 0) keep();
       // The timer isn't restarted, because otherwise nothing would be stored while the user types without a
       // pause.
-      else resting ??= setTimeout(keep, REST_MS);
+      else timer ??= setTimeout(keep, REST_MS);
     }),
   );
   dolva.unsent.take(place).then(

@@ -14,7 +14,7 @@ let store: ArchicadEditorStore;
 let stop: Stop;
 
 const selected = () => store.getState().selected;
-const told = () => page.calls.filter(({ method }) => method === 'archicad.ui').map(({ args }) => args[1]);
+const requests = () => page.calls.filter(({ method }) => method === 'archicad.ui').map(({ args }) => args[1]);
 let sequence = 0;
 const report = (guids: readonly string[], truncated = false) => {
   const selection: ArchicadSelection = {
@@ -50,14 +50,14 @@ test('only the latest selection is sent to Archicad, and its echo is ignored', (
   vi.advanceTimersByTime(200);
   store.getState().pick('b', false);
   vi.advanceTimersByTime(300);
-  expect(told()).toEqual([{ route: 'select', body: { guids: ['b'] } }]);
+  expect(requests()).toEqual([{ route: 'select', body: { guids: ['b'] } }]);
   report([]);
   report(['b']);
   expect(selected()).toEqual(['b']);
 
   store.getState().setSelected([]);
   vi.advanceTimersByTime(300);
-  expect(told().at(-1)).toEqual({ route: 'deselect', body: {} });
+  expect(requests().at(-1)).toEqual({ route: 'deselect', body: {} });
 });
 
 test('a selection made in Archicad is adopted completely, or not at all if mirroring is off', async () => {
@@ -66,7 +66,7 @@ test('a selection made in Archicad is adopted completely, or not at all if mirro
   report(['a', 'b'], true);
   await vi.waitFor(() => expect(selected()).toEqual(['a', 'b', 'c']));
   vi.advanceTimersByTime(1000);
-  expect(told()).toEqual([]);
+  expect(requests()).toEqual([]);
 
   setArchicadPref('mirrorSelection', false);
   report(['x']);

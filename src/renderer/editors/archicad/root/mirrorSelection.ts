@@ -21,7 +21,7 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
   let latest = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  function tell(): void {
+  function sendSelection(): void {
     const { selected, selectionEcho, holdSelectionEcho } = state();
     mirrored = selected;
     // Archicad reports several steps: first an empty selection, then the new elements one after another.
@@ -36,14 +36,14 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
     dolva.archicad.ui(src, request).catch(() => {});
   }
 
-  function consider(): void {
+  function scheduleSending(): void {
     clearTimeout(timer);
     const { selected, selectionSource, live } = state();
     const isDue = isOn() && selectionSource === 'editor' && live?.state === 'live';
-    if (isDue && !isSameSelection(selected, mirrored)) timer = setTimeout(tell, MIRROR_DELAY_MS);
+    if (isDue && !isSameSelection(selected, mirrored)) timer = setTimeout(sendSelection, MIRROR_DELAY_MS);
   }
 
-  async function take({ guids, truncated, sequence }: ArchicadSelection): Promise<void> {
+  async function adoptSelection({ guids, truncated, sequence }: ArchicadSelection): Promise<void> {
     latest = sequence;
     // An incomplete selection is never shown, because the next edit would change only some of the elements.
     const all = truncated ? await readSelection(src) : guids;
@@ -60,13 +60,13 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
         now.selected !== before.selected ||
         now.selectionSource !== before.selectionSource ||
         now.live?.state !== before.live?.state;
-      if (changed) consider();
+      if (changed) scheduleSending();
     }),
   );
-  owner.own(ArchicadUiPrefs.subscribe(consider));
+  owner.own(ArchicadUiPrefs.subscribe(scheduleSending));
   owner.own(
     dolva.models.onArchicadSelection((selection) => {
-      if (selection.path === src && isOn()) void take(selection);
+      if (selection.path === src && isOn()) void adoptSelection(selection);
     }),
   );
   return owner.end;

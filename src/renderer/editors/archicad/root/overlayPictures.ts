@@ -53,14 +53,14 @@ class OverlayPictures {
   #lastMoving: Moving | null = null;
 
   showSelection(canvas: OverlayCanvas, selection: Selection): void {
-    this.#lastSelection = kept(this.#lastSelection, selection);
+    this.#lastSelection = previousIfEqual(this.#lastSelection, selection);
     show(this.#selection, canvas, this.#lastSelection, canvas.view);
   }
 
   /** `by` is the distance from their original position, in metres. */
   showMoving(canvas: OverlayCanvas, moving: Moving, [dx, dy]: readonly [number, number]): void {
     const { ox, oy, scale } = canvas.view;
-    this.#lastMoving = kept(this.#lastMoving, moving);
+    this.#lastMoving = previousIfEqual(this.#lastMoving, moving);
     show(this.#moving, canvas, this.#lastMoving, { scale, ox: ox + dx * scale, oy: oy - dy * scale });
   }
 }
@@ -89,7 +89,7 @@ function show<Content extends object>(
 /**
  * Returns the previous object if nothing in it has changed, because the cache compares objects by identity.
  */
-function kept<Content extends object>(last: Content | null, next: Content): Content {
+function previousIfEqual<Content extends object>(last: Content | null, next: Content): Content {
   const names = Object.keys(next) as (keyof Content)[];
   return last && names.every((name) => last[name] === next[name]) ? last : next;
 }

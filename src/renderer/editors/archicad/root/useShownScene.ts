@@ -66,7 +66,7 @@ export function useShownScene(): ShownScene {
   // The plan stays as it was while the 3D view is active.
   const story = view?.kind === 'plan' ? view.story : plan?.activeStory;
   const isDatabase = view?.kind === 'database';
-  const whole = useMemo(() => {
+  const completeScene = useMemo(() => {
     if (!plan || story === undefined) return null;
     const { maps, stories } = scenesOf(plan, hiddenLayers);
     if (isDatabase) return drawing ? buildViewScene(drawing, maps) : null;
@@ -87,10 +87,14 @@ export function useShownScene(): ShownScene {
   );
   const shown = useMemo(() => {
     const { moved, deleted } = waiting;
-    const absent = new Set([...hiddenIds, ...moving, ...deleted, ...moved.flatMap(({ ids }) => [...ids])]);
-    if (!whole || absent.size === 0) return whole;
-    const isShown = ({ element }: { readonly element: string }) => !absent.has(element);
-    return { ...whole, drawables: whole.drawables.filter(isShown), hits: whole.hits.filter(isShown) };
-  }, [whole, hiddenIds, moving, waiting]);
-  return { whole, shown, moving, waiting };
+    const omitted = new Set([...hiddenIds, ...moving, ...deleted, ...moved.flatMap(({ ids }) => [...ids])]);
+    if (!completeScene || omitted.size === 0) return completeScene;
+    const isShown = ({ element }: { readonly element: string }) => !omitted.has(element);
+    return {
+      ...completeScene,
+      drawables: completeScene.drawables.filter(isShown),
+      hits: completeScene.hits.filter(isShown),
+    };
+  }, [completeScene, hiddenIds, moving, waiting]);
+  return { whole: completeScene, shown, moving, waiting };
 }

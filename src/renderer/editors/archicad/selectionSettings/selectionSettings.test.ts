@@ -144,8 +144,8 @@ test('only settings that all elements have are listed, and missing data does not
   ]);
 
   await readSelectionSettings('/House.pln', Array.from({ length: 51 }, String), true);
-  const asked = call.mock.calls.filter(([{ command }]) => command === 'GetGDLParametersOfElements');
-  expect(asked).toHaveLength(1);
+  const requests = call.mock.calls.filter(([{ command }]) => command === 'GetGDLParametersOfElements');
+  expect(requests).toHaveLength(1);
 
   call.mockImplementation(async () => ({ ok: false }) as never);
   expect(await readSelectionSettings('/House.pln', ['a'], true)).toMatchObject({

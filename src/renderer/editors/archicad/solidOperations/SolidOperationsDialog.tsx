@@ -12,13 +12,13 @@ import { countPairs, elementNames, linkedPairs, solidPairs } from './solidLinks'
 /** Maximum number of links created in one command. Users don't need more. */
 const MOST_PAIRS = 10_000;
 
-interface Taken {
+interface ChosenElements {
   readonly targets: readonly string[];
   readonly operators: readonly string[];
 }
 
-const NONE: Taken = { targets: [], operators: [] };
-const takenInTabs = new WeakMap<ArchicadEditor, Taken>();
+const NONE: ChosenElements = { targets: [], operators: [] };
+const chosenInTabs = new WeakMap<ArchicadEditor, ChosenElements>();
 /** Operation that was last used in each tab, by Archicad's name for it. */
 const operationsOfTabs = new WeakMap<ArchicadEditor, string>();
 
@@ -28,14 +28,15 @@ const operationsOfTabs = new WeakMap<ArchicadEditor, string>();
  */
 export function SolidOperationsDialog({ command }: PanelProps) {
   const { src, store, edits } = useArchicad();
-  const [taken, setTaken] = useTabMemory(takenInTabs, NONE);
-  const { targets, operators } = taken;
+  const [chosen, setChosen] = useTabMemory(chosenInTabs, NONE);
+  const { targets, operators } = chosen;
   const [value, setValue] = useTabMemory(operationsOfTabs, 'Subtraction');
   const [isReading, setIsReading] = useState(false);
   const pairs = countPairs(targets, operators);
-  const take = (list: 'targets' | 'operators') => setTaken({ ...taken, [list]: store.getState().selected });
+  const takeSelection = (list: 'targets' | 'operators') =>
+    setChosen({ ...chosen, [list]: store.getState().selected });
   function close(): void {
-    setTaken(NONE);
+    setChosen(NONE);
     store.getState().closePanel(command);
   }
   /** Solid links belong to the project, even while a worksheet is shown. */
@@ -80,8 +81,8 @@ export function SolidOperationsDialog({ command }: PanelProps) {
           this is open.
         </p>
         <div className="grid grid-cols-2 gap-3">
-          <TakenElements title="Targets" ids={targets} onTake={() => take('targets')} />
-          <TakenElements title="Operators" ids={operators} onTake={() => take('operators')} />
+          <TakenElements title="Targets" ids={targets} onTake={() => takeSelection('targets')} />
+          <TakenElements title="Operators" ids={operators} onTake={() => takeSelection('operators')} />
         </div>
         <div className="flex items-center gap-2">
           <span aria-hidden="true">Operation</span>

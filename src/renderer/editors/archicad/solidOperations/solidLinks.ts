@@ -39,10 +39,10 @@ export async function linkedPairs(
 
 /** Returns names such as "Wall IW-03", or the GUID of an element that the plan doesn't contain. */
 export function elementNames(elements: readonly PlanElement[], ids: Ids): readonly string[] {
-  const wanted = new Set(ids);
+  const requested = new Set(ids);
   const names = new Map(
     elements
-      .filter(({ guid }) => wanted.has(guid))
+      .filter(({ guid }) => requested.has(guid))
       .map(({ guid, type, id }) => [guid, [type, id].filter(Boolean).join(' ')]),
   );
   return ids.map((id) => names.get(id) ?? id);

@@ -73,7 +73,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   dialog: null,
   entered: NOTHING_ENTERED,
   panels: [],
-  askedPanel: null,
+  panelToFocus: null,
   confirm: null,
   canvasNotice: null,
 };

@@ -16,10 +16,11 @@ export function dialogActions(set: SetState) {
       }),
 
     openPanel: (command) =>
-      set(({ panels }) => ({ panels: [...without(panels, [command]), command], askedPanel: command })),
+      set(({ panels }) => ({ panels: [...without(panels, [command]), command], panelToFocus: command })),
     raisePanel: (command) =>
-      set(({ panels }) => ({ panels: [...without(panels, [command]), command], askedPanel: null })),
-    closePanel: (command) => set(({ panels }) => ({ panels: without(panels, [command]), askedPanel: null })),
+      set(({ panels }) => ({ panels: [...without(panels, [command]), command], panelToFocus: null })),
+    closePanel: (command) =>
+      set(({ panels }) => ({ panels: without(panels, [command]), panelToFocus: null })),
 
     ask: (confirm) => set(() => ({ confirm })),
     closeQuestion: (question) => set(({ confirm }) => (confirm === question ? { confirm: null } : {})),

@@ -168,9 +168,9 @@ test('if edits are not possible, the reason is given', () => {
 
 test('changing the view releases the picked hole, so that Delete cannot remove something invisible', () => {
   const hole = { id: 'a', contour: 1, at: { x: 0, y: 0 } };
-  const leave = (way: () => void) => {
+  const leave = (leaveView: () => void) => {
     state().pickHole(hole);
-    way();
+    leaveView();
     return state().pickedHole;
   };
   const ground = { id: 'plan:0', kind: 'plan', title: 'Story 0', story: 0 } as const;
@@ -180,7 +180,7 @@ test('changing the view releases the picked hole, so that Delete cannot remove s
 });
 
 test('the panel that was opened last is in front and receives the focus once', () => {
-  const panels = () => [state().panels, state().askedPanel];
+  const panels = () => [state().panels, state().panelToFocus];
   state().openPanel('options');
   state().openPanel('solids');
   state().openPanel('options');

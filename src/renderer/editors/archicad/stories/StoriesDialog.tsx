@@ -41,7 +41,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
 
   const { closeDialog: close } = store.getState();
   const isChanged = before !== null && storiesDiffer(before, stories);
-  const askFirst = useDiscardQuestion((isChanged || isTyping) && !isSending);
+  const confirmDiscard = useDiscardQuestion((isChanged || isTyping) && !isSending);
   /** Whether the last edited field has accepted its text. */
   const isTaken = useRef(true);
 
@@ -95,9 +95,9 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
   const top = stories.at(-1)?.index;
   const bottom = stories[0]?.index;
   const isEnd = selected !== null && (selected === top || selected === bottom);
-  const why = (place: string) => `Select the ${place} (${STORY_LIMIT_TEXT})`;
+  const hintFor = (place: string) => `Select the ${place} (${STORY_LIMIT_TEXT})`;
   return (
-    <Dialog open onOpenChange={() => askFirst(close)}>
+    <Dialog open onOpenChange={() => confirmDiscard(close)}>
       <ArchicadDialog
         className="sm:max-w-[600px]"
         onEscapeKeyDown={keepsDraft}
@@ -145,7 +145,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
         <DialogFooter>
           <DialogButton
             disabled={selected === null || selected !== top}
-            title={selected === null || selected !== top ? why('top story') : undefined}
+            title={selected === null || selected !== top ? hintFor('top story') : undefined}
             className="disabled:pointer-events-auto"
             onClick={() => setStories(storyEdits.insertAbove)}
           >
@@ -153,7 +153,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
           </DialogButton>
           <DialogButton
             disabled={selected === null || selected !== bottom}
-            title={selected === null || selected !== bottom ? why('bottom story') : undefined}
+            title={selected === null || selected !== bottom ? hintFor('bottom story') : undefined}
             className="disabled:pointer-events-auto"
             onClick={() => setStories(storyEdits.insertBelow)}
           >
@@ -161,7 +161,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
           </DialogButton>
           <DialogButton
             disabled={!isEnd || stories.length < 2}
-            title={isEnd ? undefined : why('top or bottom story')}
+            title={isEnd ? undefined : hintFor('top or bottom story')}
             className="mr-auto disabled:pointer-events-auto"
             onClick={() => {
               if (selected !== null) setStories((now) => storyEdits.remove(now, selected));

@@ -94,10 +94,10 @@ export function removedStories(
 export function deletionQuestion(removed: readonly Omit<RemovedStory, 'index'>[]) {
   const count = removed.reduce((sum, story) => sum + story.count, 0);
   const isOne = removed.length === 1;
-  const who = count === 1 ? 'An element stands' : `${count} elements stand`;
-  const go = count === 1 ? 'goes' : 'go';
+  const subject = count === 1 ? 'An element stands' : `${count} elements stand`;
+  const verb = count === 1 ? 'goes' : 'go';
   return {
     title: `Delete ${removed.map(({ name }) => name).join(' and ')}?`,
-    description: `${who} on ${isOne ? 'it' : 'them'} and ${go} with ${isOne ? 'the story' : 'the stories'}. Dolva cannot undo this; Archicad's own Undo can.`,
+    description: `${subject} on ${isOne ? 'it' : 'them'} and ${verb} with ${isOne ? 'the story' : 'the stories'}. Dolva cannot undo this; Archicad's own Undo can.`,
   };
 }

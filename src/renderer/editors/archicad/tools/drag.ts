@@ -11,7 +11,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CopyMode } fr
 import { type FittedOpening, offsetsOf, slideOpenings, vectorOfLength } from '../edits/openingSlides';
 import { doorHandOf } from '../geometry/openings';
 import { roundCoord } from '../geometry/points';
-import { CLICK_PX, copyModeAfter, drawWays, holdSelection, SHORTEST } from './modify/heldSelection';
+import { CLICK_PX, copyModeAfter, drawMovedBy, holdSelection, SHORTEST } from './modify/heldSelection';
 import { scaleOf } from './toolSession';
 
 const DRAGS = {
@@ -36,7 +36,7 @@ export function dragTool(seed?: PlanPointer, mode: CopyMode = 'move'): ArchicadT
 
 /** Movement of the selection if the user released it now. */
 interface Dragged {
-  readonly way: PlanPoint;
+  readonly movement: PlanPoint;
   /** Doors and windows that slide along their walls. */
   readonly openings: readonly FittedOpening[];
   readonly problem: string | null;
@@ -68,41 +68,46 @@ function createDrag(
     const isLone = slides.length === 1 && free.length === 0;
     const typed = context.typedValue();
     const toPointer = dragVector(start, point, held.shift && free.length > 0);
-    const way = typed === null ? toPointer : vectorOfLength(moves, toPointer, typed);
-    const { fitted, problem } = slideOpenings(moves, [way.x, way.y], {
+    const movement = typed === null ? toPointer : vectorOfLength(moves, toPointer, typed);
+    const { fitted, problem } = slideOpenings(moves, [movement.x, movement.y], {
       scale: scaleOf(context),
       tolerancePx: isLone && typed === null ? MIDDLE_REACH_PX : 0,
       copy: isCopy(),
     });
-    const own = isLone ? fitted[0]?.way : undefined;
+    const openingOffset = isLone ? fitted[0]?.offset : undefined;
     // A single opening moves along its wall, regardless of where the pointer is.
-    return { way: own ? { x: own[0], y: own[1] } : way, openings: fitted, problem };
+    return {
+      movement: openingOffset ? { x: openingOffset[0], y: openingOffset[1] } : movement,
+      openings: fitted,
+      problem,
+    };
   }
 
-  const now = () => (from && to ? draggedTo(from, to) : null);
+  const currentDrag = () => (from && to ? draggedTo(from, to) : null);
 
   /**
    * Shows the selection at the pointer. Copies are drawn in `overlay` instead, because the originals stay
    * visible.
    */
   function show(): void {
-    const dragged = isCopy() ? null : now();
+    const dragged = isCopy() ? null : currentDrag();
     if (!dragged) {
-      takeBack();
+      resetMoved();
       return;
     }
-    const { way, openings } = dragged;
+    const { movement, openings } = dragged;
     const until = Number.POSITIVE_INFINITY;
     const moved =
       openings.length === 0
-        ? { ids: selected, by: [way.x, way.y] as const, until }
+        ? { ids: selected, by: [movement.x, movement.y] as const, until }
         : { ids: selected, offsets: offsetsTo(dragged), until };
     store.getState().setMoved(moved);
   }
 
-  const offsetsTo = ({ way, openings }: Dragged) => offsetsOf(openingMoves(), [way.x, way.y], openings);
+  const offsetsTo = ({ movement, openings }: Dragged) =>
+    offsetsOf(openingMoves(), [movement.x, movement.y], openings);
 
-  function takeBack(): void {
+  function resetMoved(): void {
     if (store.getState().moved?.until === Number.POSITIVE_INFINITY) store.getState().setMoved(null);
   }
 
@@ -168,23 +173,23 @@ function createDrag(
     escape() {
       if (!from || seed || lastCopyAt) return 'exit';
       from = null;
-      takeBack();
+      resetMoved();
       return 'consumed';
     },
     anchor: () => from,
     commitTyped() {
-      const dragged = now();
+      const dragged = currentDrag();
       if (!dragged || !vectorOf(dragged)) return false;
       drop(dragged);
       return true;
     },
     overlay(overlay) {
-      for (const copy of copies) drawWays(offsetsTo(copy), overlay);
-      const dragged = now();
+      for (const copy of copies) drawMovedBy(offsetsTo(copy), overlay);
+      const dragged = currentDrag();
       if (!from || !dragged) return;
-      if (isCopy()) drawWays(offsetsTo(dragged), overlay);
+      if (isCopy()) drawMovedBy(offsetsTo(dragged), overlay);
       const { ctx, view, dpr, paper } = overlay;
-      const { way, openings } = dragged;
+      const { movement, openings } = dragged;
       for (const { slide, fit } of openings) {
         const { hit, along, width } = fit;
         if (dragged.problem) {
@@ -194,19 +199,25 @@ function createDrag(
         }
         drawWallEndDimensions(ctx, hit.a, hit.b, along - width / 2, along + width / 2, view, dpr, paper);
       }
-      const end = { x: from.x + way.x, y: from.y + way.y };
+      const end = { x: from.x + movement.x, y: from.y + movement.y };
       drawWay(overlay, from, end, context.typed());
     },
     ui() {
       if (!from) return { phase: 'start', hint: 'Enter Drag Reference Point.' };
       const copying = mode === 'multiple' ? ' [Drag Multiple Copies]' : '';
-      return { phase: 'end', hint: `Enter Drag-to Point.${copying}`, warning: now()?.problem ?? null };
+      return {
+        phase: 'end',
+        hint: `Enter Drag-to Point.${copying}`,
+        warning: currentDrag()?.problem ?? null,
+      };
     },
     onStoreChange: selection.onStoreChange,
-    dispose: takeBack,
+    dispose: resetMoved,
   };
 }
 
-function vectorOf({ way }: Dragged) {
-  return Math.hypot(way.x, way.y) < SHORTEST ? null : ([roundCoord(way.x), roundCoord(way.y), 0] as const);
+function vectorOf({ movement }: Dragged) {
+  return Math.hypot(movement.x, movement.y) < SHORTEST
+    ? null
+    : ([roundCoord(movement.x), roundCoord(movement.y), 0] as const);
 }

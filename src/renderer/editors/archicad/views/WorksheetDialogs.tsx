@@ -101,8 +101,8 @@ function duplicateWorksheetNote(counts: ReadonlyMap<string, number>): string | n
   const last = items.pop();
   if (last === undefined) return null;
   const named = items.length > 0 ? `${items.join(', ')} and ${last}` : last;
-  const stay = left.length === 1 && left[0]?.[1] === 1 ? 'stays' : 'stay';
-  return `${named} ${stay} behind: Dolva copies lines, arcs, polylines, splines, fills, texts and hotspots.`;
+  const verb = left.length === 1 && left[0]?.[1] === 1 ? 'stays' : 'stay';
+  return `${named} ${verb} behind: Dolva copies lines, arcs, polylines, splines, fills, texts and hotspots.`;
 }
 
 interface WorksheetFormProps {

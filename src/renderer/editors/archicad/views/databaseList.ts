@@ -29,15 +29,15 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
   const { src } = state();
   const owner = new Owner(`views of ${src}`);
   const isLive = () => state().live?.state === 'live';
-  let latest = 0;
+  let latestRequest = 0;
 
   async function refresh(): Promise<void> {
-    const mine = ++latest;
+    const requestNumber = ++latestRequest;
     const answer = await readArchicad(src, 'GetDatabases', { types: VIEW_DATABASE_TYPES });
     if (owner.ended || !answer || !('databases' in answer)) return;
     options.onAnswered();
     const { plan } = state();
-    if (mine !== latest || !plan) return;
+    if (requestNumber !== latestRequest || !plan) return;
     const before = plan.databases ?? [];
     const list = viewDatabasesIn(answer);
     if (worksheetsOf(list) === worksheetsOf(before)) return;
@@ -46,20 +46,20 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
   }
 
   /** The worksheet that was last checked, with its content at that time. */
-  let seen: { readonly databaseId: string; readonly content: string } | null = null;
+  let lastChecked: { readonly databaseId: string; readonly content: string } | null = null;
   const isSettled = () => !document.hidden && state().inflightIds.length === 0;
 
   async function checkWorksheet(): Promise<void> {
     const databaseId = activeDatabaseId(state());
-    if (databaseId !== seen?.databaseId) seen = null;
+    if (databaseId !== lastChecked?.databaseId) lastChecked = null;
     if (databaseId === null || !isSettled()) return;
     const content = await worksheetContent(src, databaseId);
     if (content === null || owner.ended || databaseId !== activeDatabaseId(state())) return;
-    if (seen && seen.content !== content) {
+    if (lastChecked && lastChecked.content !== content) {
       if (!isSettled()) return;
       state().staleDatabase(databaseId);
     }
-    seen = { databaseId, content };
+    lastChecked = { databaseId, content };
   }
 
   /** Runs a task repeatedly, with a pause after each run. */
@@ -77,7 +77,7 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
   repeat(WORKSHEET_EVERY_MS, checkWorksheet);
   owner.own(
     store.subscribe((now, before) => {
-      if (now.live?.state !== 'live') seen = null;
+      if (now.live?.state !== 'live') lastChecked = null;
       const isNew = now.phase === 'ready' && (before.phase !== 'ready' || before.live?.state !== 'live');
       if (isLive() && (isNew || now.navRevision !== before.navRevision)) void refresh();
     }),

@@ -37,8 +37,8 @@ export function QuickOptionField(props: QuickOptionFieldProps) {
   const { label, note } = setting;
 
   const current = known?.choices.find(({ value }) => value === known.current)?.label;
-  const off = unavailable === null ? (fallback ?? 'N/A') : 'N/A';
-  const value = isOn ? (applied ?? current ?? fallback ?? '—') : off;
+  const offText = unavailable === null ? (fallback ?? 'N/A') : 'N/A';
+  const value = isOn ? (applied ?? current ?? fallback ?? '—') : offText;
   const title = isOn ? `${label}: ${value}` : (unavailable ?? `${label}: open the project in Archicad`);
   const isChosen = (choice: { readonly value: string; readonly label: string }) =>
     applied === null ? choice.value === known?.current : choice.label === applied;

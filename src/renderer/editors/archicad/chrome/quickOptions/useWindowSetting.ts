@@ -14,9 +14,9 @@ export function useWindowSetting(setting: WindowSetting, isOn: boolean) {
   const latest = useRef(0);
 
   async function load(): Promise<void> {
-    const mine = ++latest.current;
+    const requestNumber = ++latest.current;
     const answer = await setting.load(src).catch(() => null);
-    if (mine !== latest.current) return;
+    if (requestNumber !== latest.current) return;
     const isGood = answer && !answer.unread && (answer.choices.length > 0 || answer.current !== null);
     if (isGood) setApplied(null);
     setKnown((before) => (isGood || !before ? answer : before));

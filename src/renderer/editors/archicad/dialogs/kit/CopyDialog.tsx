@@ -23,7 +23,7 @@ export function CopyDialog({ edit, onLeft, children, ...look }: CopyDialogProps)
   const { closeDialog } = useArchicad().store.getState();
   const { isSending, send } = useProjectEdits();
   // An edit that has been sent can't be cancelled, so there is nothing to discard.
-  const askFirst = useDiscardQuestion(edit !== null && !isSending);
+  const confirmDiscard = useDiscardQuestion(edit !== null && !isSending);
   const apply = () =>
     edit &&
     send(edit, (outcome) => {
@@ -31,7 +31,7 @@ export function CopyDialog({ edit, onLeft, children, ...look }: CopyDialogProps)
       else onLeft?.(outcome);
     });
   return (
-    <ProjectDialog {...look} onLeave={() => askFirst(closeDialog)} onMain={apply}>
+    <ProjectDialog {...look} onLeave={() => confirmDiscard(closeDialog)} onMain={apply}>
       <div inert={isSending} className="min-h-0 overflow-y-auto">
         {children}
       </div>

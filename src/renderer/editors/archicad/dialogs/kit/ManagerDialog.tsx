@@ -13,8 +13,8 @@ export interface ManagerDialogProps extends Omit<ProjectDialogProps, 'onLeave'> 
 /** Dialog that sends every change immediately, as a step of its own. */
 export function ManagerDialog({ hasUnsent, isSending, children, ...rest }: ManagerDialogProps) {
   const { closeDialog } = useArchicad().store.getState();
-  const askFirst = useDiscardQuestion(hasUnsent);
-  const leave = () => askFirst(closeDialog);
+  const confirmDiscard = useDiscardQuestion(hasUnsent);
+  const leave = () => confirmDiscard(closeDialog);
   return (
     <ProjectDialog {...rest} onLeave={leave}>
       <div inert={isSending} className="min-h-0 overflow-y-auto">

@@ -82,9 +82,9 @@ export function AmountField({ label, value, className, take = (typed) => typed, 
   const [typed, setTyped] = useState<string | null>(null);
   const change = (text: string) => {
     const number = text.trim() === '' ? 0 : numberIn(text);
-    const taken = number === null ? null : take(number);
-    setTyped(text.trim() === '' || number === taken ? text : null);
-    if (taken !== null) onType(taken);
+    const accepted = number === null ? null : take(number);
+    setTyped(text.trim() === '' || number === accepted ? text : null);
+    if (accepted !== null) onType(accepted);
   };
   /** Returns false if the text was refused. The value then stays at the last valid one. */
   const isTaken = () => typed === null || typed.trim() === '' || takeTyped('number', typed) !== null;

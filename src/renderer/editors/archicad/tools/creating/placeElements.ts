@@ -38,20 +38,20 @@ function payloadContext<Name extends string>(
 }
 
 /** Layers that were already reported to the user, for each list of hidden layers. */
-const toldLayers = new WeakMap<readonly number[], Set<number>>();
+const reportedLayers = new WeakMap<readonly number[], Set<number>>();
 
 /**
  * Tells the user once that new elements are on a layer that is hidden in this tab, and offers to show the
  * layer.
  */
-function tellOfHiddenLayer(
+function reportHiddenLayer(
   { store }: Pick<ArchicadToolContext, 'store'>,
   layerIndex: number | undefined,
 ): void {
   const { hiddenLayers, plan } = store.getState();
-  const told = toldLayers.get(hiddenLayers) ?? new Set();
-  if (layerIndex === undefined || !hiddenLayers.includes(layerIndex) || told.has(layerIndex)) return;
-  toldLayers.set(hiddenLayers, told.add(layerIndex));
+  const reported = reportedLayers.get(hiddenLayers) ?? new Set();
+  if (layerIndex === undefined || !hiddenLayers.includes(layerIndex) || reported.has(layerIndex)) return;
+  reportedLayers.set(hiddenLayers, reported.add(layerIndex));
   const name = plan?.layers.find(({ index }) => index === layerIndex)?.name ?? 'its layer';
   const onClick = () => {
     if (store.getState().hiddenLayers.includes(layerIndex)) store.getState().toggleLayer(layerIndex);
@@ -83,8 +83,8 @@ export async function placeElements<Name extends string, Item extends Fields>(
   { kind, label, items, ghost, isKept = false, hostIds = [] }: Creation<Name, Item>,
 ): Promise<CreateResult> {
   const payload = payloadContext(context);
-  const made = payload ? items(payload) : [];
-  if (!payload || !kind || made.length === 0) {
+  const newItems = payload ? items(payload) : [];
+  if (!payload || !kind || newItems.length === 0) {
     const outcome = refusedEdit('There is no story to draw on.', true);
     return { status: placementStatus(outcome), created: [], outcome };
   }
@@ -93,7 +93,7 @@ export async function placeElements<Name extends string, Item extends Fields>(
     key: crypto.randomUUID(),
     label,
     kind,
-    items: made,
+    items: newItems,
     ghost,
     story: payload.story.index,
     ...(isKept && { isKept }),
@@ -102,7 +102,7 @@ export async function placeElements<Name extends string, Item extends Fields>(
   const created = result.created.filter((id) => id !== null);
   context.placed(created);
   const resolved: Fields = payload.resolved;
-  if (created.length > 0) tellOfHiddenLayer(context, number(resolved.layerIndex));
+  if (created.length > 0) reportHiddenLayer(context, number(resolved.layerIndex));
   context.redraw();
   return result;
 }

@@ -34,7 +34,7 @@ export const levelDimensionTool = drawTool({
       toolSetting('bool', 'needPlus', 'Plus Sign for Positive Values'),
     ],
   },
-  create: tellsLevels,
+  create: measuresLevels,
 });
 
 const surfaceOf = ({ slab, roof, mesh }: PlanElement): PlanOutline | undefined => slab ?? roof ?? mesh;
@@ -54,7 +54,7 @@ export function elementUnder(
   return top;
 }
 
-function tellsLevels(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
+function measuresLevels(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
   let cursor: PlanPoint | null = null;
   const surfaceAt = (point: PlanPoint) => elementUnder(context.storyElements(), point, surfaceOf);
 

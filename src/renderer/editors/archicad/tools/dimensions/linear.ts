@@ -218,17 +218,17 @@ function dimensionShapes(
   k: number,
 ): readonly PreviewShape[] {
   const along = ({ x, y }: PlanPoint) => (x - through.x) * d.x + (y - through.y) * d.y;
-  const footAt = (way: number) => ({ x: through.x + d.x * way, y: through.y + d.y * way });
-  const ways = points.map(along).sort((a, b) => a - b);
-  const first = ways[0];
-  const last = ways.at(-1);
-  if (first === undefined || last === undefined || ways.length < 2) return [];
+  const footAt = (distance: number) => ({ x: through.x + d.x * distance, y: through.y + d.y * distance });
+  const distances = points.map(along).sort((a, b) => a - b);
+  const first = distances[0];
+  const last = distances.at(-1);
+  if (first === undefined || last === undefined || distances.length < 2) return [];
   const slash = { x: 3 * k * (d.x - d.y), y: 3 * k * (d.y + d.x) };
   return [
     { kind: 'path', points: [footAt(first), footAt(last)] },
     ...points.map((point): PreviewShape => ({ kind: 'path', points: [point, footAt(along(point))] })),
-    ...ways.flatMap((way, at): PreviewShape[] => {
-      const foot = footAt(way);
+    ...distances.flatMap((distance, at): PreviewShape[] => {
+      const foot = footAt(distance);
       const tick: PreviewShape = {
         kind: 'path',
         points: [
@@ -236,11 +236,11 @@ function dimensionShapes(
           { x: foot.x + slash.x, y: foot.y + slash.y },
         ],
       };
-      const next = ways[at + 1];
-      if (next === undefined || next - way <= 1e-6) return [tick];
-      const middle = footAt((way + next) / 2);
+      const next = distances[at + 1];
+      if (next === undefined || next - distance <= 1e-6) return [tick];
+      const middle = footAt((distance + next) / 2);
       const place = { x: middle.x - 9 * k * d.y, y: middle.y + 9 * k * d.x };
-      return [tick, { kind: 'label', at: place, text: formatMillimetres(next - way) }];
+      return [tick, { kind: 'label', at: place, text: formatMillimetres(next - distance) }];
     }),
   ];
 }

@@ -75,9 +75,9 @@ function measuresRadii(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
 
   const curveUnder = (point: PlanPoint) =>
     curveAt(context.storyElements(), point, REACH_PX / scaleOf(context));
-  const out = (from: PlanPoint, u: PlanPoint, way: number) => ({
-    x: from.x + u.x * way,
-    y: from.y + u.y * way,
+  const out = (from: PlanPoint, u: PlanPoint, distance: number) => ({
+    x: from.x + u.x * distance,
+    y: from.y + u.y * distance,
   });
   const figureAt = ({ c, u }: NonNullable<typeof picked>, point: PlanPoint) =>
     out(c, u, (point.x - c.x) * u.x + (point.y - c.y) * u.y);
@@ -129,8 +129,8 @@ function measuresRadii(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
         return;
       }
       const { c } = curve;
-      const towards = ({ x, y }: PlanPoint) => unitVector({ x: x - c.x, y: y - c.y });
-      picked = { ...curve, u: towards(point) ?? towards(raw) ?? { x: 1, y: 0 } };
+      const directionTo = ({ x, y }: PlanPoint) => unitVector({ x: x - c.x, y: y - c.y });
+      picked = { ...curve, u: directionTo(point) ?? directionTo(raw) ?? { x: 1, y: 0 } };
     },
     move({ point, raw }) {
       cursor = point;

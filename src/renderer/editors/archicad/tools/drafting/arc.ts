@@ -118,14 +118,14 @@ const NAMES = { arc: 'an arc', circle: 'a circle', ellipse: 'an ellipse' };
 function drawsArcs(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
   let points: readonly PlanPoint[] = [];
   let cursor: PlanPoint | null = null;
-  let begun = '';
+  let startedMethod = '';
   /** Last sweep of the arc. An arc of more than half a turn must not flip to the other side. */
   let sweep = 0;
-  const method = () => (points.length > 0 ? begun : context.settings().method);
+  const method = () => (points.length > 0 ? startedMethod : context.settings().method);
   const figure = () => cursor && figureAt(method(), points, cursor, sweep);
 
   function finish(at: PlanPoint): void {
-    const drawn = figureAt(begun, points, at, sweep);
+    const drawn = figureAt(startedMethod, points, at, sweep);
     points = [];
     if (!drawn) return;
     void placeElements(context, {
@@ -140,13 +140,13 @@ function drawsArcs(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
     ...PLAIN_TOOL,
     spec,
     down({ point }) {
-      begun = method();
-      if (points.length === (begun === 'circle' ? 1 : 2)) finish(point);
+      startedMethod = method();
+      if (points.length === (startedMethod === 'circle' ? 1 : 2)) finish(point);
       else [points, sweep] = [[...points, point], 0];
     },
     move({ point }) {
       cursor = point;
-      const drawn = begun === 'arcCentre' && points.length === 2 ? figure() : null;
+      const drawn = startedMethod === 'arcCentre' && points.length === 2 ? figure() : null;
       if (drawn?.kind === 'arc') sweep = drawn.arc.sweep;
     },
     escape() {

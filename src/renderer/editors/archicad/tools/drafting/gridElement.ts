@@ -45,10 +45,10 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
   let start: PlanPoint | null = null;
   let cursor: PlanPoint | null = null;
   let next = '1';
-  let look: readonly Parameter[] = [];
+  let markerParameters: readonly Parameter[] = [];
 
-  const wished = () => filledText(context.settings().values.name);
-  const marker = () => wished() ?? next;
+  const chosenName = () => filledText(context.settings().values.name);
+  const marker = () => chosenName() ?? next;
 
   async function readGrid(): Promise<void> {
     const answer = await readArchicad(store.getState().src, 'GetGridElements', { includeParameters: true });
@@ -60,7 +60,7 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
     );
     const last = texts.sort(new Intl.Collator(undefined, { numeric: true }).compare).at(-1);
     if (last !== undefined) next = nextElementName(last);
-    look = (lines[0] ?? []).flatMap((parameter): readonly Parameter[] => {
+    markerParameters = (lines[0] ?? []).flatMap((parameter): readonly Parameter[] => {
       if (!isRecord(parameter) || parameter.dimension1 || (parameter.value ?? null) === null) return [];
       const name = filledText(parameter.name);
       return name === undefined || name === MARKER_TEXT ? [] : [{ name, value: parameter.value }];
@@ -77,7 +77,7 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
   function finish(from: PlanPoint, to: PlanPoint): void {
     start = null;
     const text = marker();
-    const isOwn = wished() !== undefined;
+    const isOwn = chosenName() !== undefined;
     void placeElements(context, {
       kind: 'GridElement',
       label: `Draw grid line ${text}`,
@@ -88,7 +88,7 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
           endCoordinate: roundPoint(to),
           floorIndex: story.index,
           layerIndex: number(values.layerIndex),
-          parameters: [...look, { name: MARKER_TEXT, value: text }],
+          parameters: [...markerParameters, { name: MARKER_TEXT, value: text }],
         },
       ],
     });

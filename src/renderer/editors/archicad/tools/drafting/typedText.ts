@@ -5,7 +5,7 @@ import type { ArchicadToolContext, CreateResult, InPlaceText, TextChanges } from
 import { JUSTIFICATIONS } from '../../fields/choices';
 import { drawingScale } from '../../store/readers';
 import { paperSizeSetting, toolSetting } from '../settings/toolSettings';
-import { writeAgain } from './writeAgain';
+import { reopenText } from './reopenText';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -101,7 +101,7 @@ export class TypedText {
         const changes = { ...written.changes, ...more };
         if (close() && text.trim() !== '') {
           const sent = onText(text, changes, changes.heightMm ?? heightMm).then(({ outcome }) => outcome);
-          void writeAgain(this.context.store, sent, () => {
+          void reopenText(this.context.store, sent, () => {
             this.type(at, anchor, onText, { text, changes });
             this.show();
           });

@@ -203,10 +203,10 @@ function NumbersDialog(props: NumbersDialogProps) {
   const { closeDialog: close } = useArchicad().store.getState();
   const form = useRef<HTMLFormElement>(null);
   const confirm = () => {
-    const wrong = form.current?.querySelector<HTMLInputElement>('[aria-invalid=true]');
-    if (wrong) {
-      explainInvalidInput(wrong.dataset.kind as TypedKind, wrong.value);
-      wrong.focus();
+    const invalidField = form.current?.querySelector<HTMLInputElement>('[aria-invalid=true]');
+    if (invalidField) {
+      explainInvalidInput(invalidField.dataset.kind as TypedKind, invalidField.value);
+      invalidField.focus();
       return;
     }
     if (okDisabled) return;
@@ -283,8 +283,8 @@ function Amount({ label, kind, value, placeholder, onType, onClear }: AmountProp
         onBlur={() => isWrong || setTyped(null)}
         onChange={({ target }) => {
           setTyped(target.value);
-          const taken = valueIn(kind, target.value);
-          if (taken !== null) onType(taken);
+          const accepted = valueIn(kind, target.value);
+          if (accepted !== null) onType(accepted);
           else if (target.value === '') onClear?.();
         }}
       />

@@ -118,15 +118,15 @@ export function drawGhost(
  * Draws each element moved by its offset. With `share`, only by this part of the offset, for copies in
  * between.
  */
-export function drawWays(
-  ways: OpeningOffsets,
+export function drawMovedBy(
+  offsets: OpeningOffsets,
   { ctx, view, dpr, paper, scene }: ToolOverlay,
   share = 1,
 ): void {
   if (!scene) return;
-  const alike = new Map<OpPoint, Set<string>>();
-  for (const [id, way] of ways) alike.set(way, (alike.get(way) ?? new Set()).add(id));
-  for (const [[x, y], ids] of alike) {
+  const groups = new Map<OpPoint, Set<string>>();
+  for (const [id, offset] of offsets) groups.set(offset, (groups.get(offset) ?? new Set()).add(id));
+  for (const [[x, y], ids] of groups) {
     drawMovedElements(ctx, scene, ids, { x: x * share, y: y * share }, view, dpr, paper);
   }
 }

@@ -39,8 +39,8 @@ function createMirror(
   function follow({ point, shift, alt: isHeld }: ToolPointer): void {
     alt = isHeld;
     if (!from) return;
-    const way = dragVector(from, point, shift);
-    to = { x: from.x + way.x, y: from.y + way.y };
+    const direction = dragVector(from, point, shift);
+    to = { x: from.x + direction.x, y: from.y + direction.y };
   }
 
   /** Returns null while both points are the same. */

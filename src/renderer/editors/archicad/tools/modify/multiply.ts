@@ -8,7 +8,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { checkOpeningRotate, slideOpeningsForMultiply } from '../../edits/openingRules';
 import { alongWall, offsetsOf, slideVector, vectorOfLength } from '../../edits/openingSlides';
 import { roundCoord } from '../../geometry/points';
-import { drawWays, holdSelection, SHORTEST } from './heldSelection';
+import { drawMovedBy, holdSelection, SHORTEST } from './heldSelection';
 import { type MultiplySettings, modifySettings } from './modifySettings';
 import { createTurn } from './turn';
 
@@ -68,7 +68,7 @@ function createMultiply(
     [to, shift] = [point, isHeld];
   }
 
-  function way(): PlanPoint {
+  function movement(): PlanPoint {
     if (!from || !to) return { x: 0, y: 0 };
     const moves = openingMoves();
     const toPointer = dragVector(from, to, shift && moves.free.length > 0);
@@ -82,7 +82,7 @@ function createMultiply(
   }
 
   function commit(): void {
-    const { x, y } = way();
+    const { x, y } = movement();
     if (refusal({ x, y })) return;
     context.exit();
     if (Math.hypot(x, y) < SHORTEST) return;
@@ -92,9 +92,12 @@ function createMultiply(
 
   function drawCopies({ x, y }: PlanPoint, overlay: ToolOverlay): void {
     const moves = openingMoves();
-    const slid = moves.slides.map((slide) => ({ slide, way: slideVector(slide, alongWall(slide, [x, y])) }));
+    const slid = moves.slides.map((slide) => ({
+      slide,
+      offset: slideVector(slide, alongWall(slide, [x, y])),
+    }));
     const all = offsetsOf(moves, [x, y], slid);
-    for (const share of sharesOf(settings)) drawWays(all, overlay, share);
+    for (const share of sharesOf(settings)) drawMovedBy(all, overlay, share);
   }
 
   return {
@@ -114,18 +117,18 @@ function createMultiply(
     },
     anchor: () => from,
     commitTyped() {
-      const { x, y } = way();
+      const { x, y } = movement();
       if (Math.hypot(x, y) < SHORTEST) return false;
       commit();
       return true;
     },
     overlay(overlay) {
       if (!from || !to) return;
-      const whole = way();
-      drawCopies(whole, overlay);
+      const total = movement();
+      drawCopies(total, overlay);
       const wall = soleWall();
-      const along = wall && alongWall(wall, [whole.x, whole.y]);
-      const { x, y } = wall ? { x: wall.dir.x * (along ?? 0), y: wall.dir.y * (along ?? 0) } : whole;
+      const along = wall && alongWall(wall, [total.x, total.y]);
+      const { x, y } = wall ? { x: wall.dir.x * (along ?? 0), y: wall.dir.y * (along ?? 0) } : total;
       const end = { x: from.x + x, y: from.y + y };
       drawWay(overlay, from, end, context.typed());
     },
@@ -139,7 +142,7 @@ function createMultiply(
       return {
         phase: 'end',
         hint: `Click the ${next} (${copies}) · Shift = orthogonal · type a distance · Esc steps back`,
-        warning: refusal(way()),
+        warning: refusal(movement()),
       };
     },
     onStoreChange: held.onStoreChange,

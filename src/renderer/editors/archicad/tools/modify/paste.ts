@@ -42,18 +42,18 @@ function pasteRefusal(state: ArchicadEditorState): string | null {
   if (!clipboard || clipboard.ids.length === 0) return 'Copy or cut elements first';
   const databaseId = clipboard.databaseId ?? null;
   if (databaseId === activeDatabaseId(state)) return null;
-  const back =
+  const advice =
     databaseId === null
       ? 'Paste elements of a floor plan on a floor plan'
       : 'Paste what you copied in a worksheet back into that worksheet';
-  return `${back}: Archicad copies between windows only with its own Copy and Paste.`;
+  return `${advice}: Archicad copies between windows only with its own Copy and Paste.`;
 }
 
 function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
   const { store, edits } = context;
   let cursor: PlanPoint | null = null;
 
-  const wayTo = ({ base }: EditorClipboard, { x, y }: PlanPoint): OpVector => [
+  const offsetTo = ({ base }: EditorClipboard, { x, y }: PlanPoint): OpVector => [
     roundCoord(x - base.x),
     roundCoord(y - base.y),
     0,
@@ -70,7 +70,7 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     const { ids, cut } = clipboard;
     if (!plan) return null;
     const moves = classifyOpeningMoves(plan, ids);
-    return checkOpeningPaste(moves, wayTo(clipboard, point), cut, otherStory(clipboard))?.refusal ?? null;
+    return checkOpeningPaste(moves, offsetTo(clipboard, point), cut, otherStory(clipboard))?.refusal ?? null;
   }
 
   async function paste(clipboard: EditorClipboard, point: PlanPoint, story: number): Promise<void> {
@@ -78,7 +78,7 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     const floorIndex = otherStory(clipboard);
     const spec = {
       op: 'ac.paste' as const,
-      by: wayTo(clipboard, point),
+      by: offsetTo(clipboard, point),
       ...(cut && { cut }),
       ...(floorIndex !== undefined && { floorIndex }),
       label: `${cut ? 'Move' : 'Paste'} ${countedNoun(ids.length, 'element')}`,
@@ -95,7 +95,7 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     const { ctx, view, dpr, paper, scene } = overlay;
     const plan = activePlan(store.getState());
     if (!plan) return;
-    const [x, y] = wayTo(clipboard, at);
+    const [x, y] = offsetTo(clipboard, at);
     const ids = new Set(clipboard.ids);
     if (scene && otherStory(clipboard) === undefined) {
       const all = withOwnedIds(plan.elements, clipboard.ids);
@@ -152,10 +152,10 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     },
     ui() {
       const { clipboard } = store.getState();
-      const what = countedNoun(clipboard?.ids.length ?? 0, 'element');
+      const noun = countedNoun(clipboard?.ids.length ?? 0, 'element');
       return {
         phase: 'place',
-        hint: `Paste ${what}${clipboard?.cut ? ' (cut: they move)' : ''}: click where they go · Esc leaves`,
+        hint: `Paste ${noun}${clipboard?.cut ? ' (cut: they move)' : ''}: click where they go · Esc leaves`,
         warning: clipboard && cursor && refusalAt(clipboard, cursor),
       };
     },

@@ -99,12 +99,12 @@ export function createTurn(
     lastCopyAt = screen ?? null;
     const copy = { angle };
     sent = [...sent, copy];
-    const asked = {
+    const copySpec = {
       ...options.spec(rotation, true),
       keepSelection: true,
       label: 'Rotate & Multiply',
     };
-    void held.sendCopy(asked).then(() => {
+    void held.sendCopy(copySpec).then(() => {
       sent = sent.filter((other) => other !== copy);
       context.redraw();
     });

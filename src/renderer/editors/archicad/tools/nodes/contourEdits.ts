@@ -117,6 +117,6 @@ export function pointOutside(contour: Contour, place: ContourPlace, distance: nu
   const arc = arcFromChord(a, b, segmentArcAngle(arcs, place.index));
   const normal = unitVector(arc ? { x: a.x - arc.c.x, y: a.y - arc.c.y } : { x: b.y - a.y, y: a.x - b.x });
   if (!normal) return null;
-  const at = (way: number) => ({ x: a.x + normal.x * way, y: a.y + normal.y * way });
+  const at = (length: number) => ({ x: a.x + normal.x * length, y: a.y + normal.y * length });
   return at(distanceOut(contour, place, at(1)) > 0 ? distance : -distance);
 }

@@ -157,8 +157,8 @@ function createDimensionTool(
     const along = dimension && unitVector(dimension.direction);
     if (!dimension || !along) return [];
     if (action === 'dimInsert') {
-      const way = (point.x - hit.a.x) * along.x + (point.y - hit.a.y) * along.y;
-      const foot = { x: hit.a.x + along.x * way, y: hit.a.y + along.y * way };
+      const distance = (point.x - hit.a.x) * along.x + (point.y - hit.a.y) * along.y;
+      const foot = { x: hit.a.x + along.x * distance, y: hit.a.y + along.y * distance };
       return [
         { kind: 'path', points: [hit.a, foot, hit.b] },
         { kind: 'path', points: [point, foot], dash: true },
@@ -167,17 +167,17 @@ function createDimensionTool(
     if (action === 'dimAlign') {
       const edge = edgeUnder({ point, ...pointer });
       const half = pointDistance(hit.a, hit.b) / 2 || 1;
-      const at = (way: number) => ({
-        x: hit.at.x + (edge?.x ?? 0) * way,
-        y: hit.at.y + (edge?.y ?? 0) * way,
+      const at = (distance: number) => ({
+        x: hit.at.x + (edge?.x ?? 0) * distance,
+        y: hit.at.y + (edge?.y ?? 0) * distance,
       });
       return edge ? [{ kind: 'path', points: [at(-half), at(half)], dash: true }] : [];
     }
     const whole = element();
     const length = (whole && witnessLength(whole, point)) ?? 0;
     return dimension.witnesses.flatMap(({ at, onLine }): PreviewShape[] => {
-      const way = unitVector({ x: onLine.x - at.x, y: onLine.y - at.y });
-      const from = way && { x: at.x + way.x * length, y: at.y + way.y * length };
+      const direction = unitVector({ x: onLine.x - at.x, y: onLine.y - at.y });
+      const from = direction && { x: at.x + direction.x * length, y: at.y + direction.y * length };
       return from ? [{ kind: 'path', points: [from, onLine] }] : [];
     });
   }

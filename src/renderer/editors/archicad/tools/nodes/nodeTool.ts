@@ -74,7 +74,7 @@ function createNodeTool(
   clicked: EditHit,
 ): ArchicadTool {
   const { store, edits } = context;
-  const { current: element, hand } = holdElement(context, clicked.id, take);
+  const { current: element, hand } = holdElement(context, clicked.id, receiveGeometry);
   const hit = endOfHotspot(clicked, element());
   const isWall = element()?.type === 'Wall';
 
@@ -86,7 +86,7 @@ function createNodeTool(
   /** Point that was clicked before Archicad responded. */
   let waiting: PlanPoint | null = null;
 
-  function take(found: ElementGeometry | string): void {
+  function receiveGeometry(found: ElementGeometry | string): void {
     if (typeof found === 'string') {
       fatal = found;
       return;
@@ -172,8 +172,8 @@ function createNodeTool(
       const isInside = contour && distanceOut(contour, hit, cursor) < 0;
       return contour ? pointOutside(contour, hit, isInside ? -metres : metres) : null;
     }
-    const way = unitVector({ x: cursor.x - from.x, y: cursor.y - from.y });
-    return way && { x: from.x + way.x * metres, y: from.y + way.y * metres };
+    const direction = unitVector({ x: cursor.x - from.x, y: cursor.y - from.y });
+    return direction && { x: from.x + direction.x * metres, y: from.y + direction.y * metres };
   }
 
   function contourShown() {
@@ -276,7 +276,7 @@ function endOfHotspot(hit: EditHit, element: PlanElement | undefined): EditHit {
   return { id: hit.id, kind: 'end', which, at: isStart ? a : b, other: isStart ? b : a };
 }
 
-const WORDS: Readonly<Record<string, string>> = {
+const NOUNS: Readonly<Record<string, string>> = {
   Slab: 'Slab',
   Roof: 'Roof',
   Zone: 'Zone',
@@ -286,21 +286,21 @@ const WORDS: Readonly<Record<string, string>> = {
 };
 
 function hintOf(action: NodeAction, hit: EditHit, type: string): string {
-  const word = WORDS[type] ?? 'Drawing';
+  const noun = NOUNS[type] ?? 'Drawing';
   switch (action) {
     case 'moveEnd':
       return 'Enter Stretch-to Point.';
     case 'insertNode':
-      return hit.kind === 'body' || word === 'Polyline'
-        ? `Reposition ${word} Node.`
-        : `Insert New ${word} Polygon Node.`;
+      return hit.kind === 'body' || noun === 'Polyline'
+        ? `Reposition ${noun} Node.`
+        : `Insert New ${noun} Polygon Node.`;
     case 'curveEdge':
-      return `Enter Bulginess of ${word} Edge.`;
+      return `Enter Bulginess of ${noun} Edge.`;
     case 'tangentEdge':
-      return `Set Tangent of ${word} Edge.`;
+      return `Set Tangent of ${noun} Edge.`;
     case 'offsetAll':
       return 'Enter Offset.';
     case 'moveNode':
-      return `Reposition ${word} Polygon Node.`;
+      return `Reposition ${noun} Polygon Node.`;
   }
 }

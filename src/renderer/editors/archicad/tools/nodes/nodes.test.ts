@@ -43,8 +43,8 @@ beforeEach(() => {
   const { api } = fakeDolva({
     archicad: {
       call: async ({ parameters }) => {
-        const asked = JSON.stringify(parameters);
-        const found = Object.keys(DETAILS).find((id) => asked.includes(`"${id}"`));
+        const request = JSON.stringify(parameters);
+        const found = Object.keys(DETAILS).find((id) => request.includes(`"${id}"`));
         return { ok: true, result: { detailsOfElements: [DETAILS[found ?? ''] ?? { error: {} }] } };
       },
     },

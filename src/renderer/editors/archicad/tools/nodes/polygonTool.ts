@@ -43,13 +43,13 @@ function createPolygonTool(
   subtracts: boolean,
 ): ArchicadTool {
   const { store, edits } = context;
-  const { current, hand } = holdElement(context, id, take);
+  const { current, hand } = holdElement(context, id, receiveGeometry);
   const type = current()?.type ?? '';
   const [kind, tool] = KINDS[type] ?? ['Polygon', ''];
-  const word = subtracts ? `${kind} Hole` : kind;
-  const own = toolOf(tool);
+  const noun = subtracts ? `${kind} Hole` : kind;
+  const drawTool = toolOf(tool);
   const { method = 'rectangle' } =
-    store.getState().drawSettings[tool] ?? (own ? initialDrawSettings(own) : {});
+    store.getState().drawSettings[tool] ?? (drawTool ? initialDrawSettings(drawTool) : {});
   const isFree = method === 'polygon';
 
   let geometry: ElementGeometry | null = null;
@@ -58,7 +58,7 @@ function createPolygonTool(
   let warning: string | null = null;
   const isDoubleClick = doubleClickDetector();
 
-  function take(found: ElementGeometry | string): void {
+  function receiveGeometry(found: ElementGeometry | string): void {
     if (typeof found === 'string') warning = found;
     else if (!hasOutline(found.type) || found.type === 'PolyLine') {
       warning = 'This element has no polygon to change';
@@ -119,10 +119,10 @@ function createPolygonTool(
   }
 
   function hint(): string {
-    if (isFree) return `Enter ${points.length === 0 ? 'First' : 'Next'} Node of ${word}.`;
-    if (points.length === 0) return `Enter First Corner of Rectangle ${word}.`;
+    if (isFree) return `Enter ${points.length === 0 ? 'First' : 'Next'} Node of ${noun}.`;
+    if (points.length === 0) return `Enter First Corner of Rectangle ${noun}.`;
     const turns = method === 'rotatedRect' && points.length === 1;
-    return turns ? `Enter Rotation Vector of Rectangle ${word}.` : `Complete Rectangle ${word}.`;
+    return turns ? `Enter Rotation Vector of Rectangle ${noun}.` : `Complete Rectangle ${noun}.`;
   }
 
   return {

@@ -126,7 +126,7 @@ function createHoleTool<Item extends Fields>(
   let cursor: PlanPoint | null = null;
   let place: Place | null = null;
 
-  function look(point: PlanPoint): void {
+  function updatePlace(point: PlanPoint): void {
     [cursor, place] = [point, kind.placeAt(context, point)];
   }
 
@@ -140,7 +140,7 @@ function createHoleTool<Item extends Fields>(
         ? undefined
         : `There is no ${hosts.replace(/^a /, '')} on this story for ${noun === 'opening' ? 'an' : 'a'} ${noun}.`,
     down({ raw }) {
-      look(raw);
+      updatePlace(raw);
       if (!place) return;
       const chosen = place;
       void placeElements(context, {
@@ -151,7 +151,7 @@ function createHoleTool<Item extends Fields>(
         hostIds: [chosen.host.guid],
       });
     },
-    move: ({ raw }) => look(raw),
+    move: ({ raw }) => updatePlace(raw),
     overlay({ ctx, view, dpr, paper }) {
       if (!cursor) return;
       const shape: PreviewShape = {

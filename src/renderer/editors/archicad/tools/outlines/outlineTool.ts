@@ -83,16 +83,16 @@ function drawsOutlines<Name extends string, Item extends object>(
   let line: readonly PlanPoint[] = [];
   let waiting: DrawnOutline | null = null;
   let cursor: PlanPoint | null = null;
-  let begun = '';
+  let startedMethod = '';
   let isCurving = false;
   let warning: string | null = null;
   let space: { readonly outline: SpaceOutline | null; readonly at: PlanPoint } | null = null;
   const isDoubleClick = doubleClickDetector();
 
   const hasBegun = () => points.length > 0 || line.length > 0 || waiting !== null;
-  const method = () => (hasBegun() ? begun : context.settings().method);
+  const method = () => (hasBegun() ? startedMethod : context.settings().method);
   const needsLine = () => kind.firstLine?.method === method() && line.length < 2;
-  const takesRoom = () =>
+  const usesWand = () =>
     points.length === 0 && !waiting && kind.wand === true && (method() === 'wand' || context.wand());
   const isAbout = () => kind.about !== undefined && method() === kind.about;
 
@@ -107,27 +107,27 @@ function drawsOutlines<Name extends string, Item extends object>(
     warning = isFlat ? 'The outline has no area' : null;
     if (isFlat) return;
     if (kind.markPrompt && !outline.mark) {
-      [waiting, begun] = [outline, context.settings().method];
+      [waiting, startedMethod] = [outline, context.settings().method];
       return;
     }
     warning = kind.refuse?.(outline) ?? null;
     if (warning !== null) {
       const { mark: _, ...unmarked } = outline;
-      [waiting, begun] = [unmarked, context.settings().method];
+      [waiting, startedMethod] = [unmarked, context.settings().method];
       return;
     }
     let item: Fields = {};
-    const made = placeElements(context, {
+    const placing = placeElements(context, {
       kind: spec.draws?.kind,
       label: kind.label ?? `Draw ${countedNoun(1, kind.noun)}`,
       items(payload) {
-        const only = kind.payload(payload, outline);
-        item = only;
-        return [only];
+        const fields = kind.payload(payload, outline);
+        item = fields;
+        return [fields];
       },
       ghost: [...shapesOf(ring, outline.arcs, isClosed), ...(kind.extras?.(outline) ?? [])],
     });
-    void made.then(({ status }) => kind.made?.(status, item));
+    void placing.then(({ status }) => kind.made?.(status, item));
   }
 
   function shapesOf(ring: PlanRing, angles: readonly number[], isClosed: boolean): readonly PreviewShape[] {
@@ -166,12 +166,12 @@ function drawsOutlines<Name extends string, Item extends object>(
   function add(point: PlanPoint, screen?: ScreenPoint): void {
     warning = null;
     const isDouble = screen !== undefined && isDoubleClick(screen);
-    begun = method();
+    startedMethod = method();
     if (waiting) {
       if (!isDouble) finish({ ...waiting, mark: point });
     } else if (needsLine()) line = [...line, point];
-    else if (isAbout() || takesRoom()) addRoom(point);
-    else if (RECTANGLES.includes(begun)) {
+    else if (isAbout() || usesWand()) addRoom(point);
+    else if (RECTANGLES.includes(startedMethod)) {
       const ring = rectangleTo(point);
       if (ring) finish(completed(ring));
       else points = [...points, point];
@@ -198,7 +198,7 @@ function drawsOutlines<Name extends string, Item extends object>(
   function rectangleTo(point: PlanPoint): PlanRing | null {
     const [first, second] = points;
     if (!first) return null;
-    if (begun === 'rectangle') return cornerRectangle(first, point);
+    if (startedMethod === 'rectangle') return cornerRectangle(first, point);
     return second ? baseDepthRectangle(first, second, point) : null;
   }
 
@@ -211,13 +211,13 @@ function drawsOutlines<Name extends string, Item extends object>(
         ...(mark ? (kind.extras?.({ ...waiting, mark }) ?? []) : []),
       ];
     }
-    if (isAbout() || takesRoom()) return space?.outline ? spaceShapes(space.outline) : [];
+    if (isAbout() || usesWand()) return space?.outline ? spaceShapes(space.outline) : [];
     const shapes: PreviewShape[] = [];
     const [from, to = cursor] = line;
     if (from && to) shapes.push({ kind: 'path', points: [from, to], dash: line.length < 2 });
     const [first] = points;
     if (!first || !cursor) return shapes;
-    const rectangle = RECTANGLES.includes(begun) ? rectangleTo(cursor) : null;
+    const rectangle = RECTANGLES.includes(startedMethod) ? rectangleTo(cursor) : null;
     if (rectangle) return [...shapes, ...shapesOf(rectangle, [], true)];
     const drawn = polylineWithArcs([...points, cursor], [...arcs, arcTo(cursor)], false);
     shapes.push({ kind: 'path', points: drawn });
@@ -230,7 +230,7 @@ function drawsOutlines<Name extends string, Item extends object>(
     const has = points.length > 0;
     if (firstLine && needsLine()) return firstLine.hints[line.length === 0 ? 0 : 1];
     if (isAbout()) return `Click inside walls to place the ${noun} there`;
-    if (takesRoom() && method() === 'wand') {
+    if (usesWand() && method() === 'wand') {
       return 'Click inside walls: the magic wand takes the space’s outline';
     }
     if (method() === 'rectangle') return has ? 'Click the opposite corner' : 'Click the first corner';
@@ -257,7 +257,7 @@ function drawsOutlines<Name extends string, Item extends object>(
     },
     move({ point, raw }) {
       cursor = point;
-      if (!isAbout() && !takesRoom()) return;
+      if (!isAbout() && !usesWand()) return;
       // The search reads all elements of the story, so it only runs after the pointer has moved a few pixels.
       if (space && pointDistance(space.at, raw) * scaleOf(context) <= WAND_STEP_PX) return;
       space = { outline: spaceOutline(context.storyElements(), raw), at: raw };
@@ -269,7 +269,7 @@ function drawsOutlines<Name extends string, Item extends object>(
       return 'consumed';
     },
     key({ key }) {
-      if (key === 'Enter' && points.length >= 2 && !RECTANGLES.includes(begun)) finishCorners(false);
+      if (key === 'Enter' && points.length >= 2 && !RECTANGLES.includes(startedMethod)) finishCorners(false);
       else if (key === 'Backspace' && points.length > 0) {
         points = points.slice(0, -1);
         arcs = arcs.slice(0, Math.max(0, points.length - 1));
@@ -279,7 +279,7 @@ function drawsOutlines<Name extends string, Item extends object>(
       return true;
     },
     anchor: () => points.at(-1) ?? (line.length === 1 ? line[0] : null) ?? null,
-    typedTowards: (pointer) => typedTarget(begun, points, pointer),
+    typedTowards: (pointer) => typedTarget(startedMethod, points, pointer),
     commitTyped(metres) {
       const from = points.at(-1) ?? line[0];
       const unit = from && cursor && unitVector({ x: cursor.x - from.x, y: cursor.y - from.y });

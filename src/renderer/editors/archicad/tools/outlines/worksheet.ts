@@ -65,9 +65,9 @@ function marksWorksheets(context: ArchicadToolContext): OutlineKind {
   /** Maps each ID chosen by the user to the one that was suggested after it. */
   const following = new Map<string, string>();
   const databases = () => store.getState().plan?.databases ?? [];
-  const wished = () => filledText(context.settings().values.referenceId)?.trim() || undefined;
+  const chosenId = () => filledText(context.settings().values.referenceId)?.trim() || undefined;
 
-  function setWished(referenceId: string): void {
+  function setChosenId(referenceId: string): void {
     const { method, values } = context.settings();
     store.getState().setDrawSettings('worksheet', { method, values: { ...values, referenceId } });
   }
@@ -85,18 +85,18 @@ function marksWorksheets(context: ArchicadToolContext): OutlineKind {
         : 'Complete Rectangle Worksheet Polygon.';
     },
     refuse() {
-      const id = wished();
+      const id = chosenId();
       return id && isWorksheetIdTaken(databases(), id, [...reserved]) ? worksheetIdTakenText(id) : null;
     },
     payload(payload, { points, arcs, mark }) {
       const { story, values } = payload;
-      const own = wished();
-      const referenceId = own ?? nextWorksheetId(databases(), [...reserved]);
+      const chosen = chosenId();
+      const referenceId = chosen ?? nextWorksheetId(databases(), [...reserved]);
       reserved.add(referenceId);
-      if (own) {
-        const next = uniqueWorksheetId(databases(), nextElementName(own), [...reserved]);
-        following.set(own, next);
-        setWished(next);
+      if (chosen) {
+        const next = uniqueWorksheetId(databases(), nextElementName(chosen), [...reserved]);
+        following.set(chosen, next);
+        setChosenId(next);
       }
       return {
         position: roundPoint(centreOf(extendBounds(EMPTY_BOUNDS, points))),
@@ -121,7 +121,7 @@ function marksWorksheets(context: ArchicadToolContext): OutlineKind {
         return;
       }
       reserved.delete(referenceId);
-      if (following.has(referenceId) && wished() === following.get(referenceId)) setWished(referenceId);
+      if (following.has(referenceId) && chosenId() === following.get(referenceId)) setChosenId(referenceId);
     },
     extras: ({ mark }) =>
       mark ? [{ kind: 'circle', center: mark, r: (MARKER_MM * drawingScale(store.getState())) / 1000 }] : [],

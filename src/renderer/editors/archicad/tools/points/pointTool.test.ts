@@ -18,14 +18,14 @@ test('a column is placed at the click, and is square if only its width is set', 
 });
 
 test('drawing on a layer that is hidden in this tab shows one message, which offers to show the layer', async () => {
-  const told = spyOnToasts();
+  const toasts = spyOnToasts();
   const hand = new ToolHand();
   hand.store.getState().toggleLayer(4);
   hand.take(columnTool, 'point', { layerIndex: 4 });
   hand.click([2, 3], [5, 3]);
   await vi.waitFor(() => expect(hand.placed.getState().ids).toHaveLength(1));
-  expect(told.texts).toEqual([expect.stringContaining("can't be seen")]);
-  told.press('Show layer');
+  expect(toasts.texts).toEqual([expect.stringContaining("can't be seen")]);
+  toasts.press('Show layer');
   expect(hand.store.getState().hiddenLayers).toEqual([]);
 });
 

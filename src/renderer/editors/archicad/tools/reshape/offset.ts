@@ -78,8 +78,8 @@ function createOffset(
       const params = { command: 'offsetEdge', edges: [moved] } as const;
       void context.edits.runEdit({ op: 'ac.geom', ...params }, held.ids);
     } else {
-      const way: OpVector = [roundCoord(normal.x * by), roundCoord(normal.y * by), 0];
-      void context.edits.runEdit({ op: 'ac.move', by: way, ...(copy && { copy }) }, held.ids);
+      const movement: OpVector = [roundCoord(normal.x * by), roundCoord(normal.y * by), 0];
+      void context.edits.runEdit({ op: 'ac.move', by: movement, ...(copy && { copy }) }, held.ids);
     }
   }
 
@@ -87,13 +87,13 @@ function createOffset(
     ...PLAIN_TOOL,
     spec,
     start() {
-      const only = element();
-      if (held.ids.length !== 1 || !only) return 'Offset: select one element';
-      const edges = outlineEdges(only);
+      const selectedElement = element();
+      if (held.ids.length !== 1 || !selectedElement) return 'Offset: select one element';
+      const edges = outlineEdges(selectedElement);
       const edge = edges.find((one) => one.contour === chosen?.contour && one.edge === chosen.edge);
       if (edge) base = baseOfEdge(edge);
       if (edges.length > 0) return undefined;
-      const [line] = isLinearElement(only) ? elementSegments(only) : [];
+      const [line] = isLinearElement(selectedElement) ? elementSegments(selectedElement) : [];
       if (!line) return 'Offset works on slabs, roofs, fills, zones and straight walls, beams and lines';
       base = { line, normal: segmentNormal(...line) };
       return undefined;
@@ -122,14 +122,14 @@ function createOffset(
       }
       if (!base || !cursor) return;
       const by = distance();
-      const way = { x: base.normal.x * by, y: base.normal.y * by };
-      const [a, b] = base.line.map(({ x, y }) => ({ x: x + way.x, y: y + way.y }));
+      const movement = { x: base.normal.x * by, y: base.normal.y * by };
+      const [a, b] = base.line.map(({ x, y }) => ({ x: x + movement.x, y: y + movement.y }));
       if (!a || !b) return;
       if (base.edge || !scene) {
         drawPreviewShapes(ctx, [{ kind: 'path', points: [a, b] }], view, dpr, paper, 'place');
       } else {
         const ids = withOwnedIds(context.storyElements(), held.ids);
-        drawMovedElements(ctx, scene, ids, way, view, dpr, paper);
+        drawMovedElements(ctx, scene, ids, movement, view, dpr, paper);
       }
       const length = formatMillimetres(Math.abs(by));
       drawDimensionLine(ctx, base.line[0], a, length, context.typed(), view, dpr, paper);

@@ -179,7 +179,7 @@ test('a wall is sent with only the chosen settings, and drawn with its final thi
 });
 
 test('a wall snaps to the end of another one, and the user is told if Archicad will not join them', () => {
-  const tell = vi.spyOn(toast, 'message').mockReturnValue('');
+  const showMessage = vi.spyOn(toast, 'message').mockReturnValue('');
   const geometry = { a: at(0, 0), b: at(0, 5), z: 0, width: 0.3, left: 0.15, right: 0.15, flipped: false };
   const layer = (index: number, intersectionGroup: number) => ({
     guid: `${index}`,
@@ -194,7 +194,7 @@ test('a wall snaps to the end of another one, and the user is told if Archicad w
   hand.take(wallTool, 'single', { layerIndex: 2 });
   hand.click([0.06, 5.03], B);
   expect(runsOf(hand)).toEqual([[[0, 5, 4, 0]]]);
-  expect(tell.mock.calls).toEqual([[expect.stringContaining('will not join these walls')]]);
+  expect(showMessage.mock.calls).toEqual([[expect.stringContaining('will not join these walls')]]);
 });
 
 test('a wall ends on the reference line of another wall, even if its face or a corner is closer', () => {

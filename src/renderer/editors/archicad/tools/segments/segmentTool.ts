@@ -68,7 +68,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
   let chain: readonly DrawnSegment[] = [];
   let cursor: PlanPoint | null = null;
   /** Method of the current shape. If the user chooses another method, it applies to the next shape. */
-  let begun = '';
+  let startedMethod = '';
   let isCurving = false;
   /**
    * Last sweep of an arc around a centre. An arc of more than half a turn must not flip to the other side.
@@ -78,7 +78,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
 
   const method = () => {
     if (kind.method !== undefined) return kind.method;
-    const chosen = points.length > 0 ? begun : context.settings().method;
+    const chosen = points.length > 0 ? startedMethod : context.settings().method;
     return !kind.curves && chosen.startsWith('arc') ? 'chain' : chosen;
   };
   const isChain = () => !(method() in HINTS);
@@ -124,7 +124,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
   }
 
   function add(point: PlanPoint): void {
-    begun = method();
+    startedMethod = method();
     const shape = isChain() ? null : completedShape(method(), points, point, sweep);
     if (isChain()) extendChain(point);
     else if (shape) create(shape);

@@ -66,6 +66,6 @@ export const shellTool = drawTool({
  * Returns the span in metres. Values that aren't positive would leave no arch, so the default replaces them.
  */
 function spanOf(span: unknown): number {
-  const wished = number(span) ?? USUAL_SPAN;
-  return wished > 0 ? wished : USUAL_SPAN;
+  const chosen = number(span) ?? USUAL_SPAN;
+  return chosen > 0 ? chosen : USUAL_SPAN;
 }

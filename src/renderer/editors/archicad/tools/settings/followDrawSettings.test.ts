@@ -7,13 +7,13 @@ import { followDrawSettings } from './followDrawSettings';
 
 const KEY = 'ui.archicad.toolSettings';
 const WALL = { method: 'single', values: { height: 2.5 } };
-const asked = vi.fn();
+const requested = vi.fn();
 
 beforeEach(() => {
   vi.useFakeTimers();
-  asked.mockReset();
+  requested.mockReset();
   const call = async (request: { command: string; parameters: { elementTypes: string[] } }) => {
-    asked(request.command);
+    requested(request.command);
     const entry = (type: string) =>
       type === 'Door' ? { error: { message: 'No doors' } } : { layerIndex: 1, details: { type } };
     return { ok: true as const, result: { defaults: request.parameters.elementTypes.map(entry) } };
@@ -52,8 +52,8 @@ test("Archicad's tool defaults are read with the project, and again when a tool 
   );
   expect(store.getState().toolDefaults).not.toHaveProperty('door');
   store.getState().setLive({ state: 'live', addon, revision: '2' } as ArchicadLiveState);
-  expect(asked).toHaveBeenCalledTimes(1);
+  expect(requested).toHaveBeenCalledTimes(1);
   store.getState().setDrawTool('wall');
-  expect(asked).toHaveBeenCalledTimes(2);
+  expect(requested).toHaveBeenCalledTimes(2);
   end();
 });

@@ -6,7 +6,7 @@ const isSame = (a: PlanPoint, b: PlanPoint) => Math.hypot(a.x - b.x, a.y - b.y) 
  * Tracks the position of an element after all requested moves. The plan shows each move with a delay, so a
  * distance measured from there would repeat the previous move.
  */
-export class AskedPlace {
+export class RequestedPosition {
   /** Positions that the plan may still show. The last one is the most recently requested position. */
   #path: readonly PlanPoint[] = [];
   #last: Promise<unknown> = Promise.resolve();
@@ -15,7 +15,7 @@ export class AskedPlace {
    * Moves an element to a position. Moves run one after another. `move` returns whether the move was or will
    * be carried out.
    */
-  goTo(
+  moveTo(
     shown: () => PlanPoint,
     change: Partial<PlanPoint>,
     move: (by: PlanPoint) => Promise<boolean>,
@@ -26,9 +26,9 @@ export class AskedPlace {
       this.#path = at < 0 ? [now] : this.#path.slice(at);
       const from = this.#path.at(-1) ?? now;
       const to = { ...from, ...change };
-      const isTaken = await move({ x: to.x - from.x, y: to.y - from.y });
-      if (isTaken) this.#path = [...this.#path, to];
-      return isTaken;
+      const isAccepted = await move({ x: to.x - from.x, y: to.y - from.y });
+      if (isAccepted) this.#path = [...this.#path, to];
+      return isAccepted;
     };
     const moved = this.#last.then(run);
     this.#last = moved.catch(() => {});

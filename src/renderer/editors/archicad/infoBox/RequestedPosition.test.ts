@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { AskedPlace } from './AskedPlace';
+import { RequestedPosition } from './RequestedPosition';
 
 test('positions typed in quick succession are all reached exactly, even if the plan is not up to date', async () => {
-  const asked = new AskedPlace();
+  const position = new RequestedPosition();
   let shown = { x: 1, y: 1 };
   const real = { x: 1, y: 1 };
   const goTo = (change: { x?: number; y?: number }, isTaken = true) =>
-    asked.goTo(
+    position.moveTo(
       () => shown,
       change,
       async ({ x, y }) => {

@@ -5,7 +5,7 @@ import { commandInProgress } from '../../store/readers';
  * Opens a text again that Archicad refused, so that the user doesn't have to retype it. Waits until the
  * text's view is active and nothing else is in progress.
  */
-export async function writeAgain(
+export async function reopenText(
   store: ArchicadEditorStore,
   sent: Promise<ArchicadOutcome>,
   open: () => void,

@@ -4,14 +4,14 @@ import { CheckIcon } from '../chrome/icons/controls';
 import { MENU_SURFACE } from '../chrome/MenuEntryList';
 import { menuLook } from '../chrome/menuLook';
 
-interface WayMenuProps<Value extends string> {
-  readonly ways: readonly { readonly value: Value; readonly label: string }[];
+interface ChoiceMenuProps<Value extends string> {
+  readonly choices: readonly { readonly value: Value; readonly label: string }[];
   readonly chosen: string;
   onPick(value: Value): void;
 }
 
 /** Menu of a button with several options, one of which is selected. */
-export function WayMenu<Value extends string>({ ways, chosen, onPick }: WayMenuProps<Value>) {
+export function ChoiceMenu<Value extends string>({ choices, chosen, onPick }: ChoiceMenuProps<Value>) {
   return (
     <DropdownMenu.Portal>
       <DropdownMenu.Content
@@ -21,7 +21,7 @@ export function WayMenu<Value extends string>({ ways, chosen, onPick }: WayMenuP
         className={cn(MENU_SURFACE, 'min-w-[150px]')}
         onCloseAutoFocus={(event) => event.preventDefault()}
       >
-        {ways.map(({ value, label }) => (
+        {choices.map(({ value, label }) => (
           <DropdownMenu.Item
             key={value}
             role="menuitemradio"
