@@ -11,14 +11,14 @@ import type {
 
 export const RevitEditorContext = createContext<RevitEditor | null>(null);
 
-/** The editor of the tab that the component is in. */
+/** Returns the editor of the tab that contains the component. */
 export function useRevitEditor(): RevitEditor {
   const editor = useContext(RevitEditorContext);
   if (!editor) throw new Error('useRevitEditor must be used inside a RevitViewer');
   return editor;
 }
 
-/** Some of what the editor knows; the component is drawn again when that changes. */
+/** Selects a value from the editor's state, and renders the component again when the value changes. */
 export const useRevit = <Value>(selector: (state: RevitDocState & RevitDocActions) => Value): Value =>
   useStore(useRevitEditor().store, selector);
 

@@ -25,7 +25,7 @@ function readSnaps(stored: unknown): SnapPrefs {
 
 const KEPT = keptSettings({
   dockW: ['ui.revit.dockW', number(clampWidth, DOCK_W.initial)],
-  /** How much of the dock the Properties take. */
+  /** Share of the dock's height that the Properties palette takes. */
   propertiesSplit: ['ui.revit.propertiesSplit', number(clampSplit, 0.5)],
   dockOpen: ['ui.revit.dockOpen', (stored) => stored !== false],
   ribbonCollapsed: ['ui.revit.ribbonCollapsed', (stored) => stored === true],
@@ -35,22 +35,24 @@ const KEPT = keptSettings({
 type RevitLayout = KeptValues<typeof KEPT>;
 
 interface RevitLayoutState extends RevitLayout {
-  /** The drawing needs its room: there the dock is shown only when somebody asks for it. */
+  /**
+   * Whether the window is too narrow for the dock beside the drawing. The dock then opens only on request.
+   */
   readonly isNarrow: boolean;
   readonly openWhileNarrow: boolean;
   setNarrow(isNarrow: boolean): void;
-  /** With the first editor of a page. */
+  /** Loads the stored settings. Called by the first editor on the page. */
   hydrate(): Promise<void>;
   setDockW(width: number): void;
   setPropertiesSplit(split: number): void;
-  /** Stores these two, once they are no longer dragged. */
+  /** Stores the width and the split of the dock. Called when the user has finished dragging. */
   persist(): void;
   toggleDock(): void;
   setRibbonCollapsed(collapsed: boolean): void;
   setSnaps(change: Partial<SnapPrefs>): void;
 }
 
-/** How people have set up the Revit editor; all of its tabs share it. */
+/** Layout settings of the Revit editor, shared by all of its tabs. */
 export const RevitLayoutStore = createStore<RevitLayoutState>()((set, get) => {
   let loading: Promise<void> | null = null;
   let stored: Partial<RevitLayout> = {};

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { readRevitCatalog, readRevitTypes } from './revitReads';
 
-/** What Revit responds to each route. */
+/** Sets the response of Revit for each route. */
 function respond(routes: Readonly<Record<string, unknown>>): void {
   const call = async ({ route }: { route: string }) => ({ ok: true as const, port: 1, data: routes[route] });
   globalThis.dolva = fakeDolva({ revit: { call } }).api;

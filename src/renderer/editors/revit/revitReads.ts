@@ -12,7 +12,7 @@ import type {
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Reads something from Revit. Throws with its reason. */
+/** Sends a request to Revit and returns its data. Throws with Revit's message if the request fails. */
 export async function readRevit(
   path: string,
   route: string,
@@ -32,7 +32,7 @@ export async function readRevitDetails(
   readonly revision: string | null;
 }> {
   const answer = await readRevit(path, 'elements/details', { body: { ids: ids.map(Number), parameters } });
-  // As Revit's bridge tells them, which the rest of the editor knows.
+  // The records have the shape defined by the Revit bridge. Only the fields required everywhere are checked.
   const elements = recordsOf(answer.elements).filter(
     ({ id, parameters: told }) => typeof id === 'number' && isRecord(told),
   ) as unknown as readonly RevitElementDetails[];
@@ -93,7 +93,7 @@ const elementType = recordOf<RevitTypeRecord>({
   is_default: maybe(flag),
 });
 
-/** The types of a category or class. Throws if Revit does not respond. */
+/** Returns the types of a category or class. Throws if Revit doesn't respond. */
 export const readRevitTypes = async (path: string, query: Fields): Promise<readonly RevitTypeRecord[]> =>
   listIn(elementType, (await readRevit(path, 'types', { query })).types);
 
@@ -107,7 +107,7 @@ const CATALOG: { readonly [Name in keyof Catalog]: (answer: Fields) => Catalog[N
   categories: ({ categories }) => listIn(category, categories),
 };
 
-/** Some of what the whole editor wants to know of a document. Whatever Revit does not tell is left out. */
+/** Reads parts of the catalog of a document. Parts for which Revit doesn't respond are left out. */
 export async function readRevitCatalog(
   path: string,
   wanted: readonly (keyof Catalog)[],

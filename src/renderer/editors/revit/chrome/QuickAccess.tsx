@@ -10,7 +10,7 @@ interface QuickAccessItem {
   readonly label: string;
   readonly icon: LucideIcon;
   readonly shortcut?: string;
-  /** It writes the file, which can take a while. */
+  /** Whether the command writes the file, which can take a while. */
   readonly saves?: true;
   run(editor: RevitEditor): Promise<unknown>;
 }
@@ -57,7 +57,7 @@ function quickAccessState(
   };
 }
 
-/** Saving, and the steps back and forth. */
+/** Toolbar with Save, Undo, Redo and Synchronize. */
 export function QuickAccess() {
   const editor = useRevitEditor();
   const phase = useRevit((state) => state.phase);

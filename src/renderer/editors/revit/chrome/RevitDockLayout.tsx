@@ -13,20 +13,20 @@ import { RevitRibbonBar } from './RevitRibbonBar';
 import { RevitStatusBar } from './RevitStatusBar';
 import { RevitViewTabs } from './RevitViewTabs';
 
-/** A plan that one can work on. For as long as it has less, the dock gives way. */
+/** Minimum width in pixels for working on a plan. If less is left, the dock shrinks. */
 const DRAWING_W = 480;
-/** With less, the ribbon's tabs need their row for themselves. */
+/** Width in pixels below which the ribbon tabs need a row of their own. */
 const RIBBON_ROW_W = 1280;
 
 export interface RevitDockLayoutProps {
-  /** What concerns the tab; at the end of the ribbon. */
+  /** Commands for the tab, shown at the end of the ribbon. */
   readonly strip: ReactNode;
   /** The settings of the running tool. */
   readonly options: ReactNode;
   readonly drawing: ReactNode;
 }
 
-/** The drawing with all that stands around it. */
+/** Arranges the drawing, the ribbon, the dock and the status bar. */
 export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProps) {
   const [row, rowWidth] = useWidth();
   const wished = useRevitLayout((layout) => layout.dockW);
@@ -63,7 +63,7 @@ export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProp
           <ModelAway />
           <div className="relative flex min-h-0 flex-1 flex-col">
             {drawing}
-            {/* Beside it, the drawing would be too small to be of use. */}
+            {/* The dock covers the drawing here: beside it, the drawing would be too small. */}
             {isShown && isNarrow && (
               <div className="absolute inset-y-0 left-0 z-20 flex max-w-full shadow-md">
                 <Dock width={Math.min(wished, rowWidth)} />
@@ -86,7 +86,7 @@ function ModelAway() {
   return <HostAway {...{ src, live, behind }} app="revit" onRefresh={() => void refresh()} />;
 }
 
-/** The Properties above the Project Browser. */
+/** The Properties palette above the Project Browser. */
 function Dock({ width }: { readonly width: number }) {
   const [properties, ...below] = PALETTES;
   const split = useRevitLayout((layout) => layout.propertiesSplit);

@@ -8,16 +8,19 @@ import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { type HistoryRow, revitHistoryRows, undoableRow, withJournal } from './historyRows';
 
-/** As many lines of the journal are read, and rows shown. */
+/** Maximum number of journal lines that are read, and of rows shown. */
 const MOST = 100;
 
 export interface RevitHistoryPopoverProps {
   readonly section: 'pending' | 'changes';
-  /** Pressing these is no wish to close it. */
+  /**
+   * Returns whether an element is one of the buttons that open the popover. Pressing them must not close it
+   * as an outside click.
+   */
   isOwnButton(target: EventTarget | null): boolean;
 }
 
-/** What waits for the agent, and what has happened to the document, by whom. */
+/** Shows the edits that wait for the agent, and past changes of the document with their source. */
 export function RevitHistoryPopover({ section, isOwnButton }: RevitHistoryPopoverProps) {
   const { store } = useRevitEditor();
   const isLoaded = useRevit((state) => state.historyLoaded);

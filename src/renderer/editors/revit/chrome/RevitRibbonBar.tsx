@@ -15,13 +15,13 @@ import { QuickAccess } from './QuickAccess';
 import { RevitRibbonPanel } from './RevitRibbonPanel';
 
 export interface RevitRibbonBarProps {
-  /** Groups of which nothing can be had yet give their room to the others. */
+  /** Whether space is limited. Groups in which no command has a function yet are then collapsed. */
   readonly isNarrow: boolean;
-  /** What concerns the tab, at the end of the row. */
+  /** Commands for the tab, shown at the end of the row. */
   readonly strip: ReactNode;
 }
 
-/** All commands, and the tabs that sort them. */
+/** The ribbon with its tabs and commands. */
 export function RevitRibbonBar({ isNarrow, strip }: RevitRibbonBarProps) {
   const store = useRevitStore();
   const tabs = useShownTabs();
@@ -63,7 +63,10 @@ export function RevitRibbonBar({ isNarrow, strip }: RevitRibbonBarProps) {
   );
 }
 
-/** Those that apply: a tool that draws brings its own, else a selection does. */
+/**
+ * Returns the tabs that apply: a tool that creates elements adds its own tab, and a selection adds the Modify
+ * tab.
+ */
 function useShownTabs(): readonly RibbonTab[] {
   const spec = useRevit(runningRevitTool);
   const isSketching = useRevit(({ sketch }) => sketch !== null);
@@ -107,7 +110,7 @@ function Panels({ tab, isNarrow }: { readonly tab: RibbonTab; readonly isNarrow:
   const pressed = usePressed();
   return (
     <div className="flex h-[92px] border-line border-t">
-      {/* Each begins with its first group, however far the one before was scrolled. */}
+      {/* The key resets the scroll position for each tab. */}
       <Strip key={tab.label} role="tabpanel" aria-label={tab.label} className="items-stretch">
         {tab.groups.map((group) => (
           <RevitRibbonPanel
@@ -124,11 +127,11 @@ function Panels({ tab, isNarrow }: { readonly tab: RibbonTab; readonly isNarrow:
   );
 }
 
-/** Whether an item shows something that is on. */
+/** Returns a function that tells whether a command looks pressed. */
 function usePressed(): (item: RibbonItem) => boolean {
   const editor = useRevitEditor();
   const running = useRevit(({ toolUi }) => toolUi);
-  // A running tool tells only when it is asked, and its settings are what changes.
+  // `isOn` reads these values from the store, so the ribbon must render again when they change.
   useRevit(({ placement }) => placement);
   useRevit(({ sketch }) => sketch);
   useRevit(({ areaSelect }) => areaSelect);

@@ -7,13 +7,13 @@ import type { RibbonItem, RibbonTab } from '../editorTypes';
 export interface RevitRibbonPanelProps {
   readonly group: RibbonTab['groups'][number];
   readonly ctx: RibbonContext;
-  /** Only its name stands there, which opens it. */
+  /** Whether the group is collapsed to its name, which opens it. */
   readonly folded: boolean;
   pressed(item: RibbonItem): boolean;
   onRun(item: RibbonItem): void;
 }
 
-/** A group of commands under its name. */
+/** A group of commands with its name. */
 export function RevitRibbonPanel({ folded, ...rest }: RevitRibbonPanelProps) {
   if (!folded) return <Group {...rest} className="border-line border-r" />;
   return (
@@ -33,7 +33,7 @@ type GroupProps = Omit<RevitRibbonPanelProps, 'folded'> & { readonly className?:
 
 function Group({ group, ctx, pressed, onRun, className }: GroupProps) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: nobody fills in a form here
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is meant for forms
     <div
       role="group"
       aria-label={group.label}
@@ -61,7 +61,9 @@ function Group({ group, ctx, pressed, onRun, className }: GroupProps) {
 
 const SMALL_IN_COLUMN = 3;
 
-/** A large item has a column to itself, small ones share theirs. */
+/**
+ * Arranges commands in columns. Each large command gets its own column, and up to three small ones share one.
+ */
 function columnsOf(items: readonly RibbonItem[]): readonly (readonly RibbonItem[])[] {
   const columns: RibbonItem[][] = [];
   for (const item of items) {

@@ -12,7 +12,10 @@ import { useRevit } from '../editorContext';
 import { RevitHistoryPopover } from './RevitHistoryPopover';
 import { revitStatusText } from './statusText';
 
-/** What the pointer is on, and how the document stands in Revit. */
+/**
+ * Shows the element under the pointer, or the hint of the running tool, and the state of the document in
+ * Revit.
+ */
 export function RevitStatusBar() {
   const text = useRevit(revitStatusText);
   const isAtWork = useRevit(({ hovered, toolUi }) => hovered !== null || toolUi !== null);
@@ -113,7 +116,7 @@ function LastSave() {
   );
 }
 
-/** Both open the history: one at the edits that wait, the other at the changes. */
+/** Two buttons that open the history, either at the waiting edits or at the changes. */
 function HistoryButtons() {
   const [section, setSection] = useState<'pending' | 'changes' | null>(null);
   const pending = useRevit((state) => state.pendingOps.length);

@@ -39,7 +39,7 @@ function revitViewTitle({ kind, title, viewType }: RevitOpenView): string {
   return `${label}: ${title}`;
 }
 
-/** The views that are open. */
+/** Tabs for the open views. */
 export function RevitViewTabs() {
   const store = useRevitStore();
   const views = useRevit((state) => state.openViews);

@@ -83,7 +83,7 @@ test('lines of the journal stand among those of the tab, and damaged ones do no 
     { t: 'some day' },
     { t: '2026-01-01T10:00:03Z', kind: 'doc-saved' },
     { ...entry(4), label: 'Known' },
-    // The agent's scripts write to it, too.
+    // Scripts of the agent write to the journal as well, so its lines may be incomplete.
   ] as unknown as readonly RevitJournalLine[];
   expect(texts(...withJournal(journal, own))).toEqual([
     'revit: Known',

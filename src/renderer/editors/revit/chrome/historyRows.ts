@@ -4,17 +4,17 @@ import type { RevitHistoryEntry } from '../editorTypes';
 
 type Category = 'change' | 'undo' | 'redo' | 'save';
 
-/** A line of the history. */
+/** A row in the history. */
 export interface HistoryRow {
   readonly key: string;
   readonly t: string;
   readonly source: RevitHistoryEntry['source'];
   readonly text: string;
-  /** The text is what an editor called it. */
+  /** Whether the text is the label that an editor gave to the change. */
   readonly labelled: boolean;
-  /** The text says how Dolva called a step in Revit, which is nobody's word for it. */
+  /** Whether Dolva named the step in Revit. Such technical names are not shown to the user. */
   readonly isOwnStep: boolean;
-  /** How many elements it touched, and how many it made. */
+  /** Number of affected elements. `created` is the number of new ones. */
   readonly ids: number;
   readonly created: number;
   readonly result: RevitHistoryEntry['result'];
@@ -43,7 +43,7 @@ const KIND_TEXTS: Readonly<Partial<Record<RevitHistoryEntry['kind'], string>>> =
   'doc-synced': 'Synchronized with central',
 };
 
-/** Names that Dolva gives to steps in Revit where nobody has named an edit. */
+/** Matches the names that Dolva gives to steps in Revit if the edit has no label. */
 const OWN_STEP = /^Dolva: /;
 const OPERATIONS: Readonly<Record<string, string | undefined>> = {
   'revit.create': 'Create',
@@ -62,14 +62,17 @@ function revitHistoryText(entry: RevitHistoryEntry): string {
   if (label) return label;
   if (transactions.length > 0) return transactions.map((name) => inWords(name, ids)).join(', ');
   if (kind === 'save') return result === 'failed' ? 'Save' : 'Saved';
-  // An undo or redo that came to nothing is noted with its operation alone.
+  // A failed undo or redo is recorded with the name of its operation only.
   return op && op !== `revit.${kind}` ? inWords(op, ids) : (KIND_TEXTS[kind] ?? kind);
 }
 
-/** Of one that is only asked for, Revit tells once it is done. */
+/** Requests that are still open. Revit reports them once they are done. */
 const ASKED: ReadonlySet<RevitHistoryEntry['result']> = new Set(['requested', 'posted']);
 
-/** The newest first. What the editor noted and what Revit then reported of the same change is one row. */
+/**
+ * Returns the rows, newest first. An edit recorded by the editor and Revit's report of the same change are
+ * merged into one row.
+ */
 export function revitHistoryRows(entries: readonly RevitHistoryEntry[]): readonly HistoryRow[] {
   const rows: HistoryRow[] = [];
   for (const [at, entry] of entries.toReversed().entries()) {
@@ -82,7 +85,7 @@ export function revitHistoryRows(entries: readonly RevitHistoryEntry[]): readonl
   return withStepsNamed(rows);
 }
 
-/** Undo and redo are called after the change that they were about, as it stands in the history. */
+/** Adds the name of the affected change to undo and redo steps. */
 function withStepsNamed(rows: readonly HistoryRow[]): readonly HistoryRow[] {
   const done: string[] = [];
   const undone: string[] = [];
@@ -128,7 +131,10 @@ const isSameChange = (newer: HistoryRow, row: HistoryRow): boolean =>
 
 const isVoid = ({ result }: Pick<HistoryRow, 'result'>) => result === 'failed' || result === 'refused';
 
-/** Revit turned it down and took it with all that hangs on it. */
+/**
+ * Whether the row is a failed first attempt of the newer one. Revit refuses to delete elements with dependent
+ * elements at first, and the editor then repeats the edit.
+ */
 const isFirstTryOf = (newer: HistoryRow, row: HistoryRow): boolean =>
   isVoid(row) && !isVoid(newer) && row.text === newer.text && row.source === newer.source;
 
@@ -148,7 +154,7 @@ function merged(newer: HistoryRow, row: HistoryRow, { transactions = [] }: Revit
   };
 }
 
-/** What Undo would take back: the latest change that nobody has undone. */
+/** Returns the change that Undo would revert: the latest one that has not been undone. */
 export function undoableRow(rows: readonly HistoryRow[]): HistoryRow | undefined {
   let undone = 0;
   for (const row of rows) {
@@ -165,12 +171,12 @@ const isKind = (kind: unknown): kind is RevitHistoryEntry['kind'] =>
 
 const keyOf = ({ t, kind, result }: RevitHistoryEntry) => `${t}|${kind}|${result}`;
 
-/** The document's journal together with what this tab has noted itself. */
+/** Merges the journal of the document with the entries of this tab. */
 export function withJournal(
   journal: readonly RevitJournalLine[],
   own: readonly RevitHistoryEntry[],
 ): readonly RevitHistoryEntry[] {
-  // Scripts of the agent write to it as well, and not always all of it.
+  // Scripts of the agent write to the journal as well, so fields may be missing.
   const told = journal.flatMap(({ kind, ids, source = 'revit', result = 'observed', ...line }) => {
     if (!isKind(kind)) return [];
     const { op, label, ...rest } = line;

@@ -2,7 +2,10 @@ import type { RevitDocState } from '../editorTypes';
 import { revitHoverText } from '../store/elementNames';
 import { shownRevitElement } from '../store/views';
 
-/** What is to be done next, or what the pointer is on. */
+/**
+ * Returns the hint of the running tool, or a description of the element under the pointer or of the loading
+ * state.
+ */
 export function revitStatusText(state: RevitDocState): string {
   const { phase, toolUi, hovered, refreshing, areaSelect, progressLines } = state;
   const line = progressLines.at(-1);
@@ -22,14 +25,14 @@ export function revitStatusText(state: RevitDocState): string {
   return 'Click to select, TAB for alternates, CTRL adds, SHIFT unselects.';
 }
 
-/** Whether Revit was closed before it had given all levels. */
+/** Whether Revit was closed before all levels had been read. */
 export const hasMissingLevels = ({
   levelProgress,
   live,
 }: Pick<RevitDocState, 'levelProgress' | 'live'>): boolean =>
   levelProgress !== null && live?.document === 'closed';
 
-/** Null once all levels are there. */
+/** Returns the progress of reading levels, or null once all have been read. */
 export function revitLevelText(state: Pick<RevitDocState, 'levelProgress' | 'live'>): string | null {
   if (!state.levelProgress) return null;
   const { level, done, total } = state.levelProgress;

@@ -4,11 +4,11 @@ import type { RevitDialog, RevitDialogProps } from '../editorTypes';
 import { RevitPromptDialog } from './RevitPromptDialog';
 import { RevitSheetConfirm } from './RevitSheetConfirm';
 
-/** The dialog that is open over the view. */
+/** Shows the first dialog of the queue over the view. */
 export function RevitDialogs() {
   const open = useRevit(({ dialogs }) => dialogs[0]);
   const closeDialog = useRevit((state) => state.closeDialog);
-  // The last one stays while it fades.
+  // Keeps the last dialog while it fades out.
   const [{ dialog, count }, setShown] = useState({ dialog: open, count: 0 });
   if (open && open !== dialog) setShown({ dialog: open, count: count + 1 });
   if (!dialog) return null;
@@ -17,7 +17,7 @@ export function RevitDialogs() {
 
 function Shown({ dialog, isOpen, onClose }: RevitDialogProps & { readonly dialog: RevitDialog }) {
   if (dialog.kind === 'own') return <dialog.Dialog isOpen={isOpen} onClose={onClose} />;
-  // Whoever has answered a question goes on at once.
+  // Questions close without fading, so that the user can continue at once.
   if (!isOpen) return null;
   return dialog.kind === 'prompt' ? (
     <RevitPromptDialog prompt={dialog} onClose={onClose} />

@@ -13,19 +13,19 @@ import { ToolCard, ToolCardFooter } from './ToolCard';
 
 const STRIP = { width: 292, height: 210, top: 18, span: 178 } as const;
 const HEAD = 5;
-/** As high is a line of text, below which the names of two levels would run into each other. */
+/** Height in pixels of a line of text. Names of levels that are closer would overlap. */
 const TEXT_HEIGHT = 12;
 
 const inMillimetres = (metres: number) => String(Number((metres * 1000).toFixed(1)));
 
-/** Where the heights of levels lie on a strip that has room above and below them. */
+/** Maps elevations to positions on a strip, with space above and below the levels. */
 export function stripScale(elevations: readonly number[]) {
   const low = Math.min(...elevations) - 1;
   const high = Math.max(...elevations) + 1;
   const range = high - low || 1;
   return {
     yOf: (elevation: number) => STRIP.top + (1 - (elevation - low) / range) * STRIP.span,
-    /** In steps of five centimetres, since a hand is no surer. */
+    /** Rounds to steps of 5 cm, because the pointer is not more precise. */
     elevationAt(y: number): number {
       const elevation = low + (1 - (y - STRIP.top) / STRIP.span) * range;
       return Math.round(Math.round(elevation / 0.05) * 50) / 1000;
@@ -33,10 +33,10 @@ export function stripScale(elevations: readonly number[]) {
   };
 }
 
-/** Name and height of the level that the running tool is to make. */
+/** Dialog for the name and elevation of a new level. */
 export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>) {
   const tools = useRevitTools();
-  // There one picks on the model itself, which has to be seen.
+  // In the 3D view, the elevation is picked on the model itself, which must stay visible.
   const onModel = useRevit((state) => activeRevitView(state)?.kind === '3d' && state.modelReady);
   const narrow = onModel && '@max-[840px]/pane:hidden';
   const [typed, setTyped] = useState<string | null>(null);
@@ -46,7 +46,7 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
 
   const close = () => tools.stop('exit');
 
-  /** False for what is no height. */
+  /** Returns false if the text is not a valid elevation. */
   function applyTyped(): boolean {
     if (typed === null) return true;
     const metres = takeTyped('length', typed);
@@ -125,13 +125,14 @@ interface StripProps {
   onPick(elevation: number): void;
 }
 
-/** All levels by their heights, with the new one among them. */
+/** Shows all levels at their elevations, together with the new one. */
 function ElevationStrip({ className, elevation, name, onPick }: StripProps) {
   const sources = useRevit(useShallow(({ levels, plan }) => ({ levels, plan })));
   const levels = useMemo(() => revitLevelsOf(sources), [sources]);
   const [hovered, setHovered] = useState<number | null>(null);
   const shown = hovered ?? elevation;
-  // The strip would run away under the pointer if it grew with what that is on.
+  // The elevation under the pointer is left out, because the scale would otherwise change while the pointer
+  // moves.
   const { yOf, elevationAt } = stripScale([...levels.map(({ elevation_m }) => elevation_m), elevation]);
   const below = levels.findLast(({ elevation_m }) => elevation_m < shown - 1e-6);
   const pointed = ({ clientY, currentTarget }: PointerEvent) =>
@@ -173,7 +174,10 @@ function ElevationStrip({ className, elevation, name, onPick }: StripProps) {
   );
 }
 
-/** Names are left out where they would lie on those of the new level, or of the one below. */
+/**
+ * Determines which levels have space for their names. Names that would overlap those of the new level or of
+ * the level below are hidden.
+ */
 function levelsWithRoom(
   levels: readonly RevitLevel[],
   yOf: (elevation: number) => number,

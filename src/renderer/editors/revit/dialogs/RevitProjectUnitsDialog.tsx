@@ -13,14 +13,14 @@ import type { RevitDialogProps, RevitDocState } from '../editorTypes';
 
 const normalPath = (path: string) => path.replaceAll('\\', '/').toLowerCase();
 
-/** "squareMeters" and "mass_density" as people read them. */
+/** Converts identifiers such as "squareMeters" and "mass_density" to readable text. */
 function readable(value: unknown): string {
   if (typeof value !== 'string') return value === null || value === undefined ? '' : String(value);
   const spaced = value.replaceAll('_', ' ').replace(/([a-z])([A-Z])/g, '$1 $2');
   return spaced.replace(/(^|\s)\S/g, (first) => first.toUpperCase());
 }
 
-/** As the document has them; what is active in Revit stands in for one that it does not name. */
+/** Returns the units of the document. If Revit doesn't list it, the units of the active document are used. */
 function projectUnits({
   src,
   status,
@@ -36,7 +36,7 @@ function projectUnits({
   ]);
 }
 
-/** What the document counts in. */
+/** Shows the units of the document. */
 export function RevitProjectUnitsDialog({ isOpen, onClose }: RevitDialogProps) {
   const src = useRevit((state) => state.src);
   const status = useRevit((state) => state.status);

@@ -25,7 +25,7 @@ export function RevitPromptDialog({ prompt, onClose }: RevitPromptDialogProps) {
   function submit(event: FormEvent): void {
     event.preventDefault();
     if (given === '') return;
-    // What follows may open another one.
+    // `onOk` may open another dialog, so this one is closed first.
     onClose();
     onOk(given);
   }

@@ -10,7 +10,7 @@ import {
 import { GlassButton } from '../../../kit/GlassButton';
 import type { RevitSheetQuestion } from '../editorTypes';
 
-/** Asks before an annotation goes onto a sheet, where it will be printed. */
+/** Asks for confirmation before an annotation is added to a view on a sheet, where it will be printed. */
 export function RevitSheetConfirm({ question }: { readonly question: RevitSheetQuestion }) {
   const { sheet, label, viewName, resolve } = question;
   const goOn = useRef<HTMLButtonElement>(null);
@@ -23,7 +23,7 @@ export function RevitSheetConfirm({ question }: { readonly question: RevitSheetQ
         className="sm:max-w-md"
         onOpenAutoFocus={(event) => {
           event.preventDefault();
-          // Later, as a press on the plan opens it, and goes on to take the keyboard away.
+          // Deferred: the press on the plan that opened the dialog would take the focus away again.
           setTimeout(() => goOn.current?.focus());
         }}
       >

@@ -5,7 +5,7 @@ import { RevitLayoutStore, useRevitLayout } from '../layoutStore';
 const TIPS =
   'While drawing: Tab steps through what the cursor could snap to; SE, SM, SN, SI, SP, SC force one snap for the next pick; SS turns the override off; Shift keeps the line orthogonal.';
 
-/** What tools snap to, in all Revit tabs. */
+/** Snap settings, shared by all Revit tabs. */
 export function RevitSnapsSettings({ isOpen, onClose }: RevitDialogProps) {
   const snaps = useRevitLayout((layout) => layout.snaps);
   if (!isOpen) return null;

@@ -8,7 +8,7 @@ import { scanUntagged, tagAllKey, type UntaggedCount } from '../tools/annotation
 import type { PlacementValueName } from '../tools/placement/defaults';
 import { ToolCard, ToolCardFooter } from './ToolCard';
 
-/** The categories that Tag All Not Tagged is to tag in the view in front. */
+/** Dialog for selecting the categories that Tag All Not Tagged tags in the active view. */
 export function RevitTagAllDialog({ values, set: setValues }: RevitToolDialogProps<'tagAll'>) {
   const tools = useRevitTools();
   const list = useRef<HTMLFieldSetElement>(null);
@@ -17,7 +17,7 @@ export function RevitTagAllDialog({ values, set: setValues }: RevitToolDialogPro
   const set = (key: PlacementValueName<'tagAll'>, value: PlacementValue) =>
     setValues({ [key]: value, problem: null });
 
-  // There is nothing to do in the plan meanwhile.
+  // The plan needs no input while the dialog is open, so the focus moves to the first category.
   useEffect(() => list.current?.querySelector<HTMLElement>('input:enabled')?.focus(), []);
 
   return (
@@ -71,7 +71,7 @@ export function RevitTagAllDialog({ values, set: setValues }: RevitToolDialogPro
   );
 }
 
-/** Counted anew whenever the view shows something else. */
+/** Counts untagged elements, and updates the counts when the view changes. */
 function useUntagged(): readonly UntaggedCount[] {
   const store = useRevitStore();
   const shown = useRevit(

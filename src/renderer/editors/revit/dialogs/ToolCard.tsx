@@ -9,13 +9,16 @@ interface ToolCardProps {
   readonly children: ReactNode;
 }
 
-/** What the running tool asks for, over the view that it works in. OK goes to the tool, and closing it ends that. */
+/**
+ * Dialog of the running tool, shown over the view. OK is passed to the tool, and closing the dialog ends the
+ * tool.
+ */
 export function ToolCard({ title, children }: ToolCardProps) {
   const tools = useRevitTools();
   const card = useRef<HTMLFormElement>(null);
-  // Whoever has started the tool by its letters goes on typing.
+  // Allows typing right away after starting the tool with its keyboard shortcut.
   useEffect(() => card.current?.querySelector('input')?.focus(), []);
-  // In a narrow window the dock would lie over half of it.
+  // In a narrow window, the dock would cover half of the dialog.
   useEffect(() => {
     const { isNarrow, openWhileNarrow, toggleDock } = RevitLayoutStore.getState();
     if (isNarrow && openWhileNarrow) toggleDock();
@@ -24,7 +27,7 @@ export function ToolCard({ title, children }: ToolCardProps) {
     event.preventDefault();
     tools.ok();
   }
-  /** Tab goes from field to field here, and not to the tool. */
+  /** Keeps Tab for moving between the fields. Otherwise the drawing tool would handle it. */
   function keepTab(event: KeyboardEvent): void {
     if (event.key === 'Tab') event.stopPropagation();
   }
@@ -56,7 +59,7 @@ export function ToolCard({ title, children }: ToolCardProps) {
 }
 
 interface FooterProps {
-  /** A note beside the button. */
+  /** Note beside the OK button. */
   readonly children: ReactNode;
 }
 

@@ -7,10 +7,10 @@ import { OptionField } from './fields';
 import type { OptionContext } from './toolOption';
 import { useOptionLists } from './useOptionLists';
 
-/** Metres by which a level has to be higher than another to count as above it. */
+/** Minimum difference in metres for a level to count as above another. */
 const ABOVE = 0.000_001;
 
-/** What the running tool can be told while it draws. The bar keeps its place, so that the plan keeps its own. */
+/** Settings of the running tool. The bar is also visible without a tool, so that the plan doesn't move. */
 export function RevitOptionsBar() {
   const { store, tools } = useRevitEditor();
   const toolUi = useRevit((state) => state.toolUi);
@@ -40,7 +40,7 @@ export function RevitOptionsBar() {
       <Strip key={toolUi?.id} role="toolbar" aria-label="Options" className="gap-3 px-2.5">
         {toolUi && <span className="shrink-0 whitespace-nowrap font-medium text-ink">{title(state)}</span>}
         {options.map((option, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a tool's options keep their places, and some have no name.
+          // biome-ignore lint/suspicious/noArrayIndexKey: options keep their order and may have no name
           <OptionField key={`${toolUi?.id} ${at} ${option.kind}`} option={option} />
         ))}
       </Strip>

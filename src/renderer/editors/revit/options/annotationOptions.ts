@@ -12,7 +12,7 @@ import {
   valueOptions,
 } from './toolOption';
 
-/** Every project has these. */
+/** Line styles that exist in every project. */
 const STANDARD_LINE_STYLES: readonly string[] = [
   'Thin Lines',
   'Medium Lines',
@@ -24,17 +24,23 @@ const STANDARD_LINE_STYLES: readonly string[] = [
   '<Demolished>',
 ];
 
-/** "Thin" in the languages of Revit. A lookup gives the name and an arbitrary id of each style, but no weight. */
+/**
+ * Matches "thin" in the languages of Revit. A lookup returns only the name and id of each style, without its
+ * line weight.
+ */
 const THIN = /thin\b|dünn|\bfin[ae]s?\b|delgad|sottil|cienk|tenk|vékony|тонк|细|細|가는/i;
 
-/** The thin lines that every project has, under the shortest name: others may be called "Thin Lines - Red". */
+/**
+ * Returns the standard thin lines of the project. The shortest matching name is used, because others may be
+ * called "Thin Lines - Red".
+ */
 export const preferredLineStyle = (names: readonly string[]): string =>
   names.find((name) => /^<?thin lines>?$/i.test(name)) ??
   names.filter((name) => THIN.test(name)).toSorted((a, b) => a.length - b.length)[0] ??
   names[0] ??
   'Thin Lines';
 
-/** The chosen line style, or the preferred one where the document has no such style. */
+/** Returns the chosen line style, or the preferred one if the document doesn't have it. */
 export const lineStyleAmong = (names: readonly string[], chosen: string): string =>
   names.length === 0 || names.includes(chosen) ? chosen : preferredLineStyle(names);
 
@@ -43,7 +49,9 @@ const ORIENTATIONS = [
   { id: 'vertical', name: 'Vertical' },
 ];
 
-/** What belongs to a view prints wherever that view stands. */
+/**
+ * Returns a note about the view and its sheet, because annotations are printed wherever their view is placed.
+ */
 function viewNote({ view: { name, scale, sheet } }: OptionContext): readonly ToolOption[] {
   const note = `View: ${name ?? 'this view'} · 1 : ${scale}`;
   if (!sheet) return [RULE, text(note)];
@@ -170,14 +178,14 @@ const detailLine: Options<'detailLine'> = (context) => {
       kind: 'check',
       label: 'Chain',
       checked: isChaining,
-      // Rectangles have no ends to go on from.
+      // Rectangles can't be chained.
       ...(textOf('drawMode') !== 'rect' && { onToggle: () => context.command('place.chain') }),
     },
     ...viewNote(context),
   ];
 };
 
-/** Of what belongs to a view alone, by the tool that runs. */
+/** Options of annotation tools, keyed by tool. */
 export const ANNOTATION_OPTIONS = {
   text(context) {
     const { isOn, pick } = valueOptions(context);

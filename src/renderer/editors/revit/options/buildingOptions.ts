@@ -22,7 +22,7 @@ const TAGS_LATER = 'Tags come in Phase 4';
 
 type HeightName = PlacementValueName<'wall' | 'component'>;
 
-/** Up to a level, or so and so high. */
+/** Returns the fields for the height, which is defined either by an upper level or by a number. */
 function upTo(
   context: OptionContext<'wall' | 'component'>,
   [top, height, offset]: readonly [HeightName, HeightName, HeightName],
@@ -73,7 +73,7 @@ const component: Options<'component'> = (context) => {
   ];
 };
 
-/** What an outline can be told, whatever it will be. */
+/** Returns the options shared by all sketch tools. */
 export function sketchOptions(
   context: OptionContext<SketchTool>,
   offsetLabel = 'Offset:',
@@ -196,7 +196,7 @@ const level: Options<'level'> = (context) => {
   ];
 };
 
-/** By the tool that runs. */
+/** Options of building tools, keyed by tool. */
 export const BUILDING_OPTIONS = {
   wall,
   door: opening,

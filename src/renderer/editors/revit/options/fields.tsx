@@ -48,14 +48,14 @@ export function shownNumber(kind: NumberKind, value: number): string {
   return String(Number((value * factor).toFixed(digits)));
 }
 
-/** Returns the typed number; null if it was refused, or is what was shown already. */
+/** Returns the typed number, or null if it is invalid or equals the shown value. */
 export function typedNumber(kind: NumberKind, typed: string, shown: string): number | null {
   const { typedAs, factor } = NUMBERS[kind];
   const value = takeTyped(typedAs, typed);
   return value !== null && value !== Number(shown) / factor ? value : null;
 }
 
-/** A control of the Options Bar. */
+/** Renders an option as a control in the Options Bar. */
 export function OptionField({ option }: { readonly option: ToolOption }) {
   switch (option.kind) {
     case 'rule':
@@ -137,7 +137,8 @@ function ChoiceField({ option }: { readonly option: Extract<ToolOption, { kind: 
       {label}
       <select
         aria-label={label || title}
-        // What is not among the choices stays as it is until one of them is made.
+        // If the value is not among the choices, the first choice is shown, but the value stays until the
+        // user selects one.
         value={String(isKnown ? value : (choices[0]?.id ?? ''))}
         disabled={!onChoice}
         className="field h-5.5 max-w-44 pl-1 text-xs"

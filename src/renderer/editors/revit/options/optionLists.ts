@@ -1,7 +1,7 @@
 import type { RevitEditsController } from '../editorTypes';
 import type { OptionLists } from './toolOption';
 
-/** Readers of what the options of a tool offer of the document. */
+/** Functions that load lists for the options of a tool from the document. */
 
 export async function lineStyleList(edits: RevitEditsController): Promise<OptionLists> {
   const found = await edits.lookup('line_styles').catch(() => []);

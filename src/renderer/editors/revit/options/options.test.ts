@@ -13,7 +13,7 @@ const OPTIONS: Readonly<Record<string, RevitToolSettings['options']>> = {
   ...ANNOTATION_OPTIONS,
 };
 
-/** What the bar offers for a tool with these values, and what it sets. */
+/** Returns the options of a tool with these values, and records which values they set. */
 function bar(tool: string, values: PlacementValues = {}, more: Partial<OptionContext> = {}) {
   const set = vi.fn();
   const options =
@@ -38,7 +38,7 @@ function bar(tool: string, values: PlacementValues = {}, more: Partial<OptionCon
   return {
     set,
     names: options.map((option) => ('label' in option ? option.label || option.title : '')),
-    /** Types a number, or chooses. */
+    /** Types a number into an option, or selects one of its choices. */
     give(name: string, value: string) {
       const option = find(name);
       if (option.kind === 'choice') option.onChoice?.(value);

@@ -13,7 +13,7 @@ const ELEVATION_TITLE = 'Above the level; a new elevation mid-run makes a riser 
 
 function justification(context: OptionContext<RunTool>): readonly ToolOption[] {
   const { isOn, numberOf, pick } = valueOptions(context);
-  // It takes room that most runs don't need.
+  // Hidden unless it is used, because most runs don't need it.
   if (!isOn('justOpen') && numberOf('justH', 1) === 1 && numberOf('justV', 1) === 1) return [];
   return [
     RULE,
@@ -65,7 +65,7 @@ function noSystems({ systems }: OptionContext['lists']): string {
   return systems ? 'None in this document' : 'Revit did not list them';
 }
 
-/** Fields take what was typed when they lose the keyboard. */
+/** Removes the focus from the active field, which commits its text. */
 function takeTyped(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
@@ -79,7 +79,7 @@ const carrier = (
   ...justification(context),
 ];
 
-/** Of ducts, pipes and what carries cables, by the tool that runs. */
+/** Options of the tools for ducts, pipes, cable trays and conduits, keyed by tool. */
 export const RUN_OPTIONS = {
   duct: (context) => ductOrPipe(context, false),
   pipe: (context) => ductOrPipe(context, true),

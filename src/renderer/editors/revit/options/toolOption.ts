@@ -9,17 +9,17 @@ import type {
 import type { PlacementKind, PlacementValueName, ValueSource } from '../tools/placement/defaults';
 import type { RevitToolCommand } from '../tools/toolCommands';
 
-/** One control of the Options Bar. */
+/** A control in the Options Bar. */
 export type ToolOption =
   | { readonly kind: 'rule' }
   | { readonly kind: 'text'; readonly text: string; readonly title?: string }
   | {
-      /** Metres are typed as millimetres; "plain" is a number without a unit. */
+      /** "mm" values are stored in metres and typed in millimetres. "plain" values have no unit. */
       readonly kind: 'mm' | 'deg' | 'plain';
       readonly label: string;
       readonly title?: string;
       readonly value: number;
-      /** Off without it. */
+      /** Disabled if absent. */
       onCommit?(value: number): void;
     }
   | {
@@ -35,7 +35,7 @@ export type ToolOption =
       readonly title?: string;
       readonly value: string | number;
       readonly choices: readonly Choice[];
-      /** Told the id as a text. Off without it. */
+      /** Called with the id as a string. Disabled if absent. */
       onChoice?(id: string): void;
     }
   | {
@@ -43,7 +43,7 @@ export type ToolOption =
       readonly label: string;
       readonly title?: string;
       readonly checked: boolean;
-      /** Off without it. */
+      /** Disabled if absent. */
       onToggle?(): void;
     }
   | { readonly kind: 'button'; readonly label: string; readonly title: string; onPress?(): void };
@@ -53,40 +53,40 @@ export interface Choice {
   readonly name: string;
 }
 
-/** What the bar knows when it asks for the options of a tool. */
+/** State from which a tool derives its options. */
 export interface OptionContext<Source extends ValueSource = never> {
   readonly placement: RevitPlacementState<Source> | null;
   readonly sketch: RevitSketch | null;
-  /** All levels, the lowest first. */
+  /** All levels, sorted by elevation, lowest first. */
   readonly levels: readonly RevitNamed[];
-  /** Those above the story that is shown. */
+  /** Levels above the current story. */
   readonly levelsAbove: readonly RevitNamed[];
   readonly story: { readonly name: string; readonly levelId: number | null };
   readonly view: Pick<RevitTargetView, 'scale' | 'sheet'> & { readonly name: string | null };
   readonly lists: OptionLists;
   set(key: PlacementValueName<Source>, value: PlacementValue): void;
   setSlope(lineId: string, angle: number): void;
-  /** Has the running tool change one of its settings itself. */
+  /** Sends a command to the running tool, for settings that the tool changes itself. */
   command(id: RevitToolCommand): void;
 }
 
 export type Options<Source extends ValueSource> = (context: OptionContext<Source>) => readonly ToolOption[];
 
-/** By the tool that runs. */
+/** Keyed by tool. */
 export type OptionTable = { readonly [Kind in PlacementKind]?: Options<Kind> };
 
-/** What Revit was asked for the running tool; absent until it has answered. */
+/** Lists that the running tool has requested from Revit. Each is absent until Revit has returned it. */
 export interface OptionLists {
-  /** Null when Revit could not tell them. */
+  /** Null if Revit didn't return them. */
   readonly lineStyles?: readonly string[] | null;
-  /** Null as well. */
+  /** Null if Revit didn't return them. */
   readonly systems?: readonly RevitNamed[] | null;
   readonly revisions?: readonly RevitNamed[];
 }
 
 export const RULE: ToolOption = { kind: 'rule' };
 
-/** Controls that show a placement value and write it back. */
+/** Returns functions that create controls for placement values. */
 export function valueOptions<Source extends ValueSource>({
   placement,
   set,
@@ -109,7 +109,7 @@ export function valueOptions<Source extends ValueSource>({
       onCommit: (value) => set(key, value),
       ...(title && { title }),
     }),
-    /** Of ids that are numbers. */
+    /** Creates a choice whose ids are numbers. */
     pick: (
       label: string,
       key: Key,
@@ -155,7 +155,7 @@ export const check = (label: string, checked: boolean, onToggle: () => void, tit
   ...(title && { title }),
 });
 
-/** Shown as Revit has them, and not to be had yet. */
+/** Creates a disabled check box for a feature of Revit that is not available yet. */
 export const offCheck = (label: string, title = 'Coming soon', checked = false): ToolOption => ({
   kind: 'check',
   label,

@@ -6,7 +6,7 @@ import type { OptionLists } from './toolOption';
 
 const NOTHING: OptionLists = {};
 
-/** What the options of a tool offer of the document. */
+/** Loads the lists that the options of a tool need from the document. */
 export function useOptionLists(spec: RevitToolSpec | null): OptionLists {
   const { store, edits } = useRevitEditor();
   const [read, setRead] = useState<{ readonly spec: RevitToolSpec; readonly lists: OptionLists } | null>(

@@ -2,7 +2,7 @@ import { ChevronDown, Pin } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 export interface PaletteFrameProps {
-  /** At the end of its header. */
+  /** Shown at the end of the header. */
   readonly status: ReactNode;
   readonly selector: ReactNode;
   readonly scope: { readonly text: string; readonly title?: string; readonly pinned?: boolean };
@@ -13,7 +13,7 @@ export interface PaletteFrameProps {
 const BUTTON =
   'h-5.5 shrink-0 rounded-sm border border-line-strong px-2 not-disabled:hover:bg-hover disabled:opacity-50';
 
-/** What the Properties have around their rows, whatever they are of. */
+/** Frame of the Properties palette, used for selected elements and for new ones. */
 export function PaletteFrame({ status, selector, scope, apply, children }: PaletteFrameProps) {
   return (
     <section aria-label="Properties" className="flex h-full min-h-0 flex-col text-xs">

@@ -13,10 +13,13 @@ import { shownPlacementValue, typedPlacementValue, withType } from './placementV
 import { modelLevels } from './shownSelection';
 import { revitRecordOfView } from './viewRows';
 
-/** What stands in for a family while there is no type. */
+/** Text shown instead of the family while no type is selected. */
 const TYPE_LISTS = { reading: 'Reading the types…', failed: 'Revit did not list its types', read: '' };
 
-/** What the running tool gives the next elements. Nothing of it reaches Revit before they are placed. */
+/**
+ * Properties of the elements that the running tool will place. Changes are sent to Revit only when an element
+ * is placed.
+ */
 export function RevitPlacementProperties() {
   const store = useRevitStore();
   const placement = useRevit((state) => state.placement);
@@ -65,7 +68,7 @@ export function RevitPlacementProperties() {
                       toast.error(`"${text}" is not a value Revit accepts for ${row.name}`);
                       return;
                     }
-                    // By then another tool may run, whose values are its own.
+                    // Another tool may be running by now, and its values must not be changed.
                     store
                       .getState()
                       .updatePlacement((now) =>

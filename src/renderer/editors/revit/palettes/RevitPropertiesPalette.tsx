@@ -15,7 +15,7 @@ import { editOfRow, elementsWith } from './rowEdits';
 import { modelLevels, shownSelection } from './shownSelection';
 import { describeView, revitRecordOfView, revitViewRows } from './viewRows';
 
-/** What is selected, or the view when nothing is. */
+/** Shows the properties of the selected elements, or of the view if nothing is selected. */
 export function RevitPropertiesPalette() {
   const edits = useRevitEdits();
   const state = useRevit(
@@ -62,7 +62,7 @@ export function RevitPropertiesPalette() {
     return revitRowsWithoutDetails(shown.elements, (index) => storyOf(plan, index)?.name);
   }
 
-  /** One after the other: each is made on what the one before has left. */
+  /** Sends edits one after the other, because each depends on the result of the one before. */
   function run(edit: RevitEditSpec): void {
     const ids = edit.type === 'set' ? elementsWith(edit.key, selected, state.details) : selected;
     lastEdit.current = lastEdit.current.then(() => edits.runEdit(edit, ids));
@@ -126,7 +126,7 @@ export function RevitPropertiesPalette() {
         onPress: commitTyped,
       }}
     >
-      {/* What is typed belongs to the elements that were selected then. */}
+      {/* The key discards fields when the selection changes, because their text belongs to the previous elements. */}
       <div key={selected.join()}>
         {groups.map((group) => (
           <RevitParamGroupTable
@@ -154,7 +154,7 @@ export function RevitPropertiesPalette() {
 
 type Lookups = Readonly<Record<RevitParamLookup, readonly RevitNamed[] | null>>;
 
-/** Phases and worksets are read when somebody first wants to choose one. */
+/** Loads phases and worksets when the user first opens one of their lists. */
 function useLookups() {
   const edits = useRevitEdits();
   const [lists, setLists] = useState<Lookups>({ phases: null, worksets: null });

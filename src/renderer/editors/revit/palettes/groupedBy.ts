@@ -1,4 +1,4 @@
-/** The values under their keys, both in the order in which they come. */
+/** Groups values by key. Groups and values keep their original order. */
 export function groupedBy<Value>(
   values: Iterable<Value>,
   keyOf: (value: Value) => string,

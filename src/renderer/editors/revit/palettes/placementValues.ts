@@ -45,7 +45,7 @@ export function shownPlacementValue(
   }
 }
 
-/** Undefined for what is no such value. */
+/** Returns undefined if the text is not a valid value. */
 export function typedPlacementValue(
   kind: RevitPlacementRow['kind'],
   text: string,
@@ -56,7 +56,7 @@ export function typedPlacementValue(
   return parseRevitParamValue(kind, text);
 }
 
-/** The placement with another type, whose sizes the next elements begin with. */
+/** Changes the type of a placement, including the sizes that the type defines. */
 export function withType(
   { values }: RevitPlacementState,
   picked: RevitTypeRecord,

@@ -2,7 +2,7 @@ import type { RevitDocState, RevitEditSpec, RevitNamed } from '../editorTypes';
 import { parseRevitParamValue } from '../edits/paramValues';
 import { type RevitParamRow, shortDegrees } from './params/paramRows';
 
-/** What a changed row asks of Revit; null for nothing. Throws when the value is none that it could have. */
+/** Returns the edit for a changed row, or null if nothing changes. Throws if the value is invalid. */
 export function editOfRow(
   { key, name, kind, param }: RevitParamRow,
   text: string,
@@ -27,8 +27,8 @@ export function editOfRow(
 }
 
 /**
- * Those of the elements that have the parameter: Revit would refuse the edit of all for one that lacks it. Of some
- * Revit may not have told yet.
+ * Returns the elements that have a parameter. Revit would reject the whole edit if one of them lacked it.
+ * Elements without details are included, because they may have it.
  */
 export const elementsWith = (
   key: string,

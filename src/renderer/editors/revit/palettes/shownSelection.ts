@@ -6,18 +6,18 @@ import { revitElementName } from '../store/elementNames';
 import { activeRevitView, revitElementsById, revitPlanForView } from '../store/views';
 import { revitRecordOfView } from './viewRows';
 
-/** What the Properties say of the selection above its rows. */
+/** Summary of the selection, shown above the rows of the Properties palette. */
 export interface ShownSelection {
-  /** Those that Revit has told of. */
+  /** Details of the selected elements for which Revit has returned them. */
   readonly details: readonly RevitElementDetails[];
-  /** Those that are on the plan. */
+  /** Selected elements that are on the plan. */
   readonly elements: readonly PlanElement[];
-  /** The built-in name of the category that all of them have. */
+  /** Built-in name of the category, if all elements share it. */
   readonly category: string | null;
   readonly categoryLabel: string | null;
   readonly family: string;
   readonly type: string;
-  /** The one that all of them have. */
+  /** Id of the type, if all elements share it. */
   readonly typeId: number | null;
   readonly scope: { readonly text: string; readonly pinned: boolean };
 }
@@ -34,7 +34,7 @@ const VIEW_FAMILIES: Readonly<Record<RevitOpenView['kind'], string>> = {
   image: 'View',
 };
 
-/** The only one that there is. */
+/** Returns the value if all of them are equal, otherwise null. */
 function only<Value>(values: readonly Value[]): Value | null {
   const [first = null, ...others] = new Set(values);
   return others.length === 0 ? first : null;
@@ -91,7 +91,7 @@ export function shownSelection(state: Known): ShownSelection {
   };
 }
 
-/** From the lowest to the highest; before Revit has told them, those of the plan. */
+/** Returns the levels, lowest first. Until Revit has returned them, the levels of the plan are used. */
 export function modelLevels({
   levels,
   plan,

@@ -4,7 +4,7 @@ import { type RevitParamRowGroup, shownRow } from './params/paramRows';
 
 type Views = Pick<RevitDocState, 'plan' | 'views' | 'viewPlans'>;
 
-/** What Revit tells of the view that is open. */
+/** Returns Revit's record of an open view. */
 export function revitRecordOfView(
   state: Pick<Views, 'plan' | 'views'>,
   view: RevitOpenView | undefined,
@@ -26,7 +26,7 @@ export function revitRecordOfView(
 export interface ViewDescription {
   readonly name: string;
   readonly kind: RevitOpenView['kind'];
-  /** The name of its story. */
+  /** Name of the story. */
   readonly level?: string | undefined;
   readonly scale?: number;
   readonly sheet?: { readonly number: string; readonly name: string | null } | null;
@@ -43,7 +43,7 @@ export function describeView(state: Views, view: RevitOpenView | undefined): Vie
   };
 }
 
-/** What the Properties tell of a view. */
+/** Returns the rows that the Properties palette shows for a view. */
 export function revitViewRows(
   record: RevitViewRecord | null,
   { name, kind, level, ...told }: ViewDescription,

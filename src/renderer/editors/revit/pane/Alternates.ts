@@ -2,10 +2,12 @@ import type { PlanPoint } from '../../../../shared/cad/plan';
 import { elementsUnder } from '../../../plans/picking';
 import type { PlanScene } from '../../../plans/planTypes';
 
-/** In pixels: no hand is steadier between one key and the next. */
+/** Maximum distance in pixels that the pointer may move between two presses of Tab. */
 const STEADY = 4;
 
-/** What lies under the pointer, one after the other with each Tab; a click takes the one that is shown. */
+/**
+ * Cycles through the elements under the pointer with each press of Tab. A click selects the highlighted one.
+ */
 export class Alternates {
   #scene: PlanScene | null = null;
   #point: PlanPoint = { x: 0, y: 0 };
@@ -18,7 +20,7 @@ export class Alternates {
     return this.#now;
   };
 
-  /** Null when there is nothing else. */
+  /** Returns the next element, or null if there is no other. */
   next(): string | null {
     if (!this.#scene || elementsUnder(this.#scene, this.#point).length < 2) return null;
     this.#turn++;

@@ -6,7 +6,10 @@ import { optimisticElements } from '../store/ahead';
 import { activeRevitView, activeViewOverrides, revitViewControlsDefault } from '../store/views';
 import { useElevationSide } from './elevationSide';
 
-/** The model in 3D, with the selection of the plans. It loads and stays behind other views. */
+/**
+ * The 3D model with the selection and hidden elements of the editor. It stays loaded while another view is
+ * active.
+ */
 export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
   const { src, store, model, bindModel, drawn } = useRevitEditor();
   const isReady = useRevit(({ phase }) => phase === 'ready');
@@ -27,7 +30,8 @@ export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
     () => ({ selected, hidden: absent, isolated: alone, visualStyle, detailLevel }),
     [selected, absent, alone, visualStyle, detailLevel],
   );
-  // What is chosen in another view would have a large model drawn anew unseen.
+  // Changes made in other views are applied only when the model is visible, because rendering a large model
+  // is slow.
   const [look, setLook] = useState(now);
   if (isShown && look !== now) setLook(now);
 

@@ -14,7 +14,7 @@ interface PlanNote {
   readonly state: 'reading' | 'unread' | 'empty';
 }
 
-/** Why a plan is empty; null when it isn't. `scene` is null before there is a plan. */
+/** Returns why a plan is empty, or null if it isn't. `scene` is null until the plan has been read. */
 function planNote(state: RevitDocState, scene: Pick<PlanScene, 'count'> | null): PlanNote | null {
   const view = activeRevitView(state);
   if (!view) return null;
@@ -50,7 +50,7 @@ function planNote(state: RevitDocState, scene: Pick<PlanScene, 'count'> | null):
   };
 }
 
-/** In the middle of a plan in which nothing is drawn. */
+/** Message in the middle of an empty plan. */
 export function PlanNotes({ scene }: { readonly scene: PlanScene | null }) {
   const note = useRevit(useShallow((shown) => planNote(shown, scene)));
   if (!note) return null;

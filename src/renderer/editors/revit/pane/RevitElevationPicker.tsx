@@ -8,7 +8,7 @@ import { setPlacementValues, valueText } from '../tools/placement/values';
 import { type HeightPick, modelHeightOf, pickHeight, projectOffset } from './elevationPick';
 import { useElevationSide } from './elevationSide';
 
-/** Picks the height of a new level on a side of the model. */
+/** Lets the user pick the elevation of a new level on one side of the 3D model. */
 export function RevitElevationPicker() {
   const { side } = useElevationSide();
   const hasModel = useRevit((state) => state.modelReady);
@@ -20,7 +20,7 @@ function Picker() {
   const levels = useRevit((state) => state.levels);
   const placement = useRevit((state) => state.placement);
   const [hovered, setHovered] = useState<HeightPick | null>(null);
-  // The lines lie where the model was drawn last.
+  // Renders again after each frame of the model, because the lines follow its position on screen.
   const [, redraw] = useReducer((frame: number) => frame + 1, 0);
   useEffect(() => drawn.on(redraw), [drawn]);
 
@@ -82,7 +82,7 @@ function Picker() {
 }
 
 interface HeightLineProps {
-  /** Null where it can't be seen. */
+  /** Null if the height is not visible. */
   readonly y: number | null;
   readonly text: string;
   readonly dash?: string;

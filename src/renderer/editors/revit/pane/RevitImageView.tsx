@@ -27,7 +27,7 @@ export interface RevitImageViewProps {
   readonly visible: boolean;
 }
 
-/** A section, a sheet or another view as Revit draws it. */
+/** Image of a view that only Revit can draw, such as a section or a sheet. */
 export function RevitImageView({ view, visible }: RevitImageViewProps) {
   const { title, viewId, viewType } = view;
   const shot = useRevitCapture(viewId, visible);
@@ -75,7 +75,7 @@ export function RevitImageView({ view, visible }: RevitImageViewProps) {
         </ToolbarTool>
         <OpenInRevit title={title} viewId={viewId} />
       </ViewerToolbar>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the toolbar has the same for the keyboard. */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the toolbar has the same commands for the keyboard. */}
       <div
         ref={stage}
         className={cn(
@@ -93,7 +93,7 @@ export function RevitImageView({ view, visible }: RevitImageViewProps) {
             className={cn('absolute top-1/2 left-1/2 max-w-none bg-white', capturing && 'opacity-60')}
             style={{ translate: `calc(${x}px - 50%) calc(${y}px - 50%)`, scale: String(scale) }}
             onLoad={({ currentTarget: { naturalWidth: w, naturalHeight: h } }) => {
-              // Later pictures stay where somebody has moved the first one to.
+              // Later images keep the position and zoom that the user has chosen.
               if (!size) fitToView({ w, h });
               setSize({ w, h });
             }}
@@ -140,7 +140,7 @@ function StaleNote({ isStale, capturing, capture }: RevitCapture) {
   );
 }
 
-/** Brings the view to the front in Revit's own window. */
+/** Activates the view in Revit's own window. */
 function OpenInRevit({ title, viewId }: Pick<RevitOpenView, 'title' | 'viewId'>) {
   const { src } = useRevitEditor();
   const [isOpening, setOpening] = useState(false);

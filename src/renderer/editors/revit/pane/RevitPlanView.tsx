@@ -12,7 +12,7 @@ import { drawRevitOverlay } from './drawOverlay';
 import { PlanNotes } from './PlanNotes';
 import { useRevitScene } from './useRevitScene';
 
-/** A floor or ceiling plan, to select from and to draw on. */
+/** A floor or ceiling plan in which the user can select and draw. */
 export function RevitPlanView({ view }: { readonly view: RevitOpenView }) {
   const editor = useRevitEditor();
   const { store, tools, alternates, planViews, drawn } = editor;
@@ -26,8 +26,8 @@ export function RevitPlanView({ view }: { readonly view: RevitOpenView }) {
   const ahead = useRevit(optimisticElements);
   const lastPlaced = useRevit((state) => state.lastPlaced);
   const selected = useMemo(() => new Set(selectedIds), [selectedIds]);
-  // A new function with each change of what it draws: that is what makes the canvas draw again.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it reads the store when it draws.
+  // The canvas draws again only for a new function, so this one changes with everything that it draws.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: drawing reads them from the store
   const overlay = useCallback(
     (ctx: DrawingContext, planView: PlanView, ratio: number, paper: PlanPaper) => {
       if (scene) drawRevitOverlay(editor, scene.whole, ctx, planView, ratio, paper);
@@ -54,7 +54,7 @@ export function RevitPlanView({ view }: { readonly view: RevitOpenView }) {
     };
   }, [editor, store, tools, planViews, view.id]);
 
-  // The Level tool has a dialog instead.
+  // The Level tool uses a dialog instead of the plan.
   const isDrawing = tool !== null && tool !== 'level';
   return (
     <>
@@ -84,7 +84,7 @@ export function RevitPlanView({ view }: { readonly view: RevitOpenView }) {
   );
 }
 
-/** Opens a text note where it stands; false for anything else, and while notes can't be changed. */
+/** Opens a text note for editing. Returns false for other elements, and while notes can't be changed. */
 function editText(store: RevitDocStore, id: string): boolean {
   const state = store.getState();
   const { tool, agentBusy, setSelected, setTextEdit } = state;

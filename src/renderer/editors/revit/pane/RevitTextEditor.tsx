@@ -5,21 +5,21 @@ import type { TextEditState } from '../editorTypes';
 import { activeRevitView, revitViewIdOf, revitViewInfo } from '../store/views';
 import { commitNote, noteStyle, TEXT_TOOL } from '../tools/annotations/textNotes';
 
-// In pixels.
+// Sizes in pixels.
 const LEAST_SIZE = 11;
 const LEAST_WIDTH = 60;
 const USUAL_WIDTH = 140;
 const GAP = 6;
-/** As high are the bar and the notes at the lower edge of the view. */
+/** Height in pixels of the view control bar and the notes at the lower edge of the view. */
 const LOWER_EDGE = 44;
 
 const FIELDS = 'input, textarea';
 
 const nothing = () => {};
-/** No tool notes what was placed. */
+/** Used if no tool is running that could record the placement. */
 const NOWHERE = { placed: nothing, publish: nothing, redraw: nothing };
 
-/** Where a text note is typed: on the plan, in its place and size. */
+/** Field for typing a text note, shown on the plan at the position and size of the note. */
 export function RevitTextEditor() {
   const { store, edits } = useRevitEditor();
   const root = useRef<HTMLDivElement>(null);
@@ -28,17 +28,18 @@ export function RevitTextEditor() {
   const isReady = useRevit(({ phase }) => phase === 'ready');
   const isShown = note?.viewId === viewId;
   useEffect(() => {
-    // Its tool writes it when another view comes in front; one that has come back may have none.
+    // If the view changes, the text tool commits its note. A reopened note may have no tool, so it is
+    // committed here.
     if (isReady && !isShown) commitNote({ store, edits, ...NOWHERE });
   }, [store, edits, isReady, isShown]);
   return (
-    // Clipped, as the browser would otherwise scroll to the end of a long text.
+    // Clipped, because the browser would otherwise scroll to the end of a long text.
     <div ref={root} tabIndex={-1} className="pointer-events-none absolute inset-0 overflow-clip outline-none">
       {note && isReady && isShown && (
         <NoteField
           key={`${note.id} ${note.at.x} ${note.at.y}`}
           note={note}
-          // Else nobody has the keyboard, and the next keys may go astray.
+          // Keeps the focus in the editor, so that the next keys are not lost.
           onClosed={() => root.current?.focus({ preventScroll: true })}
         />
       )}
@@ -76,19 +77,19 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
   useEffect(() => {
     const timer = setTimeout(() => {
       field.current?.focus({ preventScroll: true });
-      // Nobody wants to write over what has just come back.
+      // The text of a reopened note is not selected, so that it isn't overwritten by accident.
       const { value: now, original = '' } = store.getState().textEdit ?? {};
       if (now === original) field.current?.select();
     });
     return () => clearTimeout(timer);
   }, [store]);
-  // Whoever has just aligned the text goes on typing it.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the settings of the note.
+  // Returns the focus to the field after the user has changed a setting, such as the alignment.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the effect depends on the settings of the note.
   useEffect(() => {
     if (!document.activeElement?.matches(FIELDS)) field.current?.focus({ preventScroll: true });
   }, [placement]);
 
-  // With all that changes its size, and whenever the plan was moved or zoomed.
+  // Runs after every render and after every frame of the plan, because both can change the position or size.
   useLayoutEffect(() => {
     const place = () => {
       const plan = canvas();
@@ -103,7 +104,7 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
       style.fontSize = `${Math.max(LEAST_SIZE, sizeMm * millimetre)}px`;
       if (widthMm !== null) style.width = `${Math.max(LEAST_WIDTH, widthMm * millimetre)}px`;
       else {
-        // At the edge of the view it scrolls, so that one always sees what one types.
+        // At the edge of the view, the field scrolls, so that the cursor stays visible.
         const room = Math.max(LEAST_WIDTH, pane.clientWidth - x - GAP);
         style.minWidth = `${Math.min(USUAL_WIDTH, room)}px`;
         style.maxWidth = align === 'left' ? `${room}px` : '';
@@ -144,7 +145,7 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
           value={value}
           onChange={({ target }) => store.getState().updateTextEdit({ value: target.value })}
           onKeyDown={onKeyDown}
-          // A new one stays: its settings are beside the drawing.
+          // A new note stays open, because its settings are outside of the field.
           onBlur={() => !isNew && commit()}
         />
       </div>
@@ -158,7 +159,7 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
   );
 }
 
-/** Below the text, or above it at the lower edge of the view. */
+/** Places the help below the text, or above it near the lower edge of the view. */
 function placeHelp(help: HTMLElement, box: HTMLElement, pane: HTMLElement): void {
   const area = pane.getBoundingClientRect();
   const { left, top, bottom } = box.getBoundingClientRect();
@@ -169,7 +170,10 @@ function placeHelp(help: HTMLElement, box: HTMLElement, pane: HTMLElement): void
   help.style.transform = `translate(${x}px, ${y}px)`;
 }
 
-/** Which share of its width lies before its point: a new note that wraps is given by its corner. */
+/**
+ * Returns the share of the note's width to the left of its point. For new notes with line wrapping, the point
+ * is the upper left corner.
+ */
 function asideOf({ mode, widthMm }: TextEditState, align: 'left' | 'center' | 'right'): number {
   if (mode === 'new' && widthMm !== null) return 0;
   return { left: 0, center: 0.5, right: 1 }[align];

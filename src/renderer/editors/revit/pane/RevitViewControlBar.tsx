@@ -45,7 +45,7 @@ const STYLES: Readonly<Record<RevitViewControls['visualStyle'], string>> = {
 const DETAIL_LEVELS: readonly RevitViewControls['detailLevel'][] = ['Coarse', 'Medium', 'Fine'];
 const SIDES = ['north', 'south', 'east', 'west'] as const;
 
-/** How the view in front is shown. All of it concerns this tab alone. */
+/** Display settings of the active view. They apply to this tab only. */
 export function RevitViewControlBar() {
   const view = useRevit(activeRevitView);
   const hasPlan = useRevit(({ plan }) => plan !== null);
@@ -68,7 +68,7 @@ const Rule = () => <span aria-hidden="true" className="mx-0.5 h-4 w-px shrink-0 
 
 interface RevitViewToggleProps extends ComponentProps<'button'> {
   readonly icon?: LucideIcon;
-  /** Its name, which is its tooltip, too. */
+  /** Accessible name, also used as the tooltip. */
   readonly title: string;
   readonly pressed?: boolean;
 }
@@ -109,7 +109,7 @@ function RevitViewMenu({ toggle, children }: RevitViewMenuProps) {
   );
 }
 
-/** The sides from which the Level tool picks heights. */
+/** Buttons for the side of the model on which the Level tool picks elevations. */
 function ElevationSides() {
   const { side, setSide } = useElevationSide();
   if (!side) return null;
@@ -135,7 +135,7 @@ function ElevationSides() {
   );
 }
 
-/** Goes to the floor plan that was opened last, or to that of the project's active level. */
+/** Activates the last opened floor plan, or opens the plan of the project's active level. */
 function showPlan(store: RevitDocStore): void {
   const { openViews, activateView, openView, plan } = store.getState();
   const known = openViews.findLast(({ kind }) => kind === 'plan');
@@ -162,7 +162,7 @@ function ViewKinds({ kind }: Pick<RevitOpenView, 'kind'>) {
   );
 }
 
-/** Revit itself draws these views; their settings are only told. */
+/** Controls for views drawn by Revit. Their settings are read-only. */
 function PictureControls({ view }: { readonly view: RevitOpenView }) {
   const scale = useRevit(({ views }) => views.find(({ id }) => id === view.viewId)?.scale);
   const detailLevel = useRevit((state) => revitViewControlsDefault(state, view).detailLevel);
@@ -256,7 +256,9 @@ function DrawingControls({ view }: { readonly view: RevitOpenView }) {
   );
 }
 
-/** Plans are always drawn with hidden lines: chosen over one, a style is that of the 3D view. */
+/**
+ * Visual styles. Plans are always drawn with hidden lines, so a style chosen there applies to the 3D view.
+ */
 function StyleItems({ is3d }: { readonly is3d: boolean }) {
   const store = useRevitStore();
   const chosen = useRevit((state) => revitViewControlsDefault(state, REVIT_3D_VIEW).visualStyle);

@@ -13,7 +13,7 @@ import { RevitTextEditor } from './RevitTextEditor';
 import { ViewAnnotations } from './ViewAnnotations';
 import { ViewNotes } from './ViewNotes';
 
-/** The view that is in front: a plan, the model, or a picture that Revit makes. */
+/** The active view: a plan, the 3D model or an image created by Revit. */
 export function RevitViewPane() {
   const isReady = useRevit(({ phase }) => phase === 'ready');
   const view = useRevit(activeRevitView);
@@ -30,7 +30,7 @@ export function RevitViewPane() {
           </div>
         )}
         {isReady && is3d && <RevitElevationPicker />}
-        {/* Revit takes seconds for each picture, so all of them stay. */}
+        {/* Revit takes seconds to create an image, so the images of all open views stay loaded. */}
         {openViews.map(
           (open) =>
             open.kind === 'image' && (

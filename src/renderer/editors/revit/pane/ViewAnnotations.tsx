@@ -4,10 +4,10 @@ import { useRevit, useRevitEditor } from '../editorContext';
 import { activeRevitView, storyOf } from '../store/views';
 
 const NONE: readonly string[] = [];
-/** By the notes of the view and its control bar. */
+/** Space in pixels occupied by the notes and the control bar of the view. */
 const TAKEN = { top: 36, bottom: 40 };
 
-/** Notes for the chat on what is selected in the plan, or in the model. */
+/** Lets the user write notes for the chat about selected elements, in plans and in the 3D view. */
 export function ViewAnnotations() {
   const { src, store, canvas, model, drawn } = useRevitEditor();
   const active = useRevit(activeRevitView);

@@ -17,7 +17,7 @@ import {
 import { RevitViewControlBar } from './RevitViewControlBar';
 import { useRevitScene } from './useRevitScene';
 
-/** What has to be known of the view in front, along its edges. */
+/** Notes and controls at the edges of the active view. */
 export function ViewNotes() {
   const kind = useRevit((state) => activeRevitView(state)?.kind);
   const isDrawing = kind !== 'image';
@@ -76,7 +76,7 @@ function ToolNotes() {
   return (
     <div className="flex min-w-0 max-w-[70%] @max-[620px]/pane:max-w-full flex-col items-center gap-1.5">
       {tool && (
-        // One draws under it as well.
+        // Ignores the pointer, so that the user can draw below the note.
         <DrawingNote className="pointer-events-none max-w-full rounded-xl py-1 text-center">
           <span className="min-w-0">
             <span className="font-medium text-ink">{tool.label}</span> · {tool.hint}
@@ -94,7 +94,7 @@ function ToolNotes() {
   );
 }
 
-/** Whether this tab leaves out something of the view, or shows what is hidden in it. */
+/** Returns whether this tab hides elements of the view, or reveals hidden ones. */
 function useHiding(): 'none' | 'hiding' | 'revealing' {
   return useRevit((state) => {
     const { hidden, isolated, reveal } = activeViewOverrides(state);
@@ -139,7 +139,7 @@ function HiddenBadge() {
   );
 }
 
-/** What the plan in front shows. */
+/** Shows the name, the number of elements, the cut height and the sheet of the active plan. */
 function PlanFacts() {
   const view = useRevit(activeRevitView);
   const story = useRevit((state) => storyOf(revitPlanForView(state), view?.story));

@@ -6,7 +6,7 @@ import type { RevitEditor, RevitMove } from '../editorTypes';
 import { optimisticElements, revitMovePoint } from '../store/ahead';
 import { activeViewOverrides } from '../store/views';
 
-/** Draws over a plan: what is on its way to Revit, what was just placed, what is hidden, and the running tool. */
+/** Draws over a plan: edits in progress, new elements, revealed elements and the running tool. */
 export function drawRevitOverlay(
   { store, tools }: RevitEditor,
   scene: PlanScene,
@@ -32,7 +32,7 @@ export function drawRevitOverlay(
   tools.overlay(ctx, view, ratio, paper);
 }
 
-/** What goes the same way is drawn together. */
+/** Groups elements with the same movement, so that they are drawn together. */
 function movesOf(moved: ReadonlyMap<string, RevitMove>): Iterable<readonly [RevitMove, ReadonlySet<string>]> {
   const moves = new Map<string, readonly [RevitMove, Set<string>]>();
   for (const [id, move] of moved) {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { planElement } from '../../../plans/testing/planOf';
 import { pickHeight } from './elevationPick';
 
-/** Whose model lies 100 m above what the elevations count from; 20 pixels are a metre. */
+/** The model is 100 m above the origin of the elevations. One metre is 20 pixels. */
 const levels = [
   { id: 1, name: 'Level 1', elevation_m: 0, project_elevation_m: 100 },
   { id: 2, name: 'Level 2', elevation_m: 3 },

@@ -1,16 +1,16 @@
 import type { PlanElement } from '../../../../shared/cad/plan';
 import type { RevitLevel } from '../editorTypes';
 
-/** Heights in the model, in which a level may lie elsewhere than Revit counts its elevation from. */
+/** Maximum distance in pixels at which the pointer snaps to a known height. */
 
 const REACH_PX = 8;
 const STEP = 0.05;
 
 export interface HeightPick {
   readonly height: number;
-  /** On the canvas. */
+  /** Position on the canvas in pixels. */
   readonly y: number;
-  /** What it lies on, if anything. */
+  /** Description of the level or element to which the pointer has snapped. */
   readonly label?: string;
 }
 
@@ -22,7 +22,7 @@ export function projectOffset(levels: readonly RevitLevel[]): number {
 export const modelHeightOf = (level: RevitLevel, offset: number): number =>
   level.project_elevation_m ?? level.elevation_m + offset;
 
-/** The height that somebody means who points at that place: of a level, the top of an element, or its own. */
+/** Returns the height at the pointer. It snaps to levels and to the top of the element under the pointer. */
 export function pickHeight(
   pointer: { readonly height: number; readonly y: number },
   levels: readonly RevitLevel[],

@@ -4,17 +4,17 @@ import { useRevit } from '../editorContext';
 import { activeRevitView } from '../store/views';
 
 export interface ElevationSide {
-  /** Null while no heights are picked. */
+  /** Null while no elevation is being picked. */
   readonly side: SideView | null;
   setSide(side: SideView): void;
 }
 
 export const ElevationSideContext = createContext<ElevationSide>({ side: null, setSide: () => {} });
 
-/** The side of the model on which the Level tool picks heights. */
+/** Returns the side of the model on which the Level tool picks elevations. */
 export const useElevationSide = (): ElevationSide => useContext(ElevationSideContext);
 
-/** Each time that the tool comes to the model it begins in the south. */
+/** Manages the side. It starts at south each time the Level tool is used in the 3D view. */
 export function useNewElevationSide(): ElevationSide {
   const isPicking = useRevit((state) => state.tool === 'level' && activeRevitView(state)?.kind === '3d');
   const [chosen, setSide] = useState<SideView | null>(null);

@@ -3,7 +3,10 @@ import type { PlanScene, SceneFilter } from '../../../plans/planTypes';
 import { buildPlanScene } from '../../../plans/scene/buildPlanScene';
 import { planStyleMaps } from '../../../plans/scene/planStyleMaps';
 
-/** What a story was drawn with last, and without any filter: whoever shows all again must not wait for it. */
+/**
+ * Scenes of a story: the last filtered one, and the one without a filter, which is kept so that showing all
+ * elements again is fast.
+ */
 interface StoryScenes {
   whole?: PlanScene;
   filtered?: { readonly key: string; readonly scene: PlanScene };
@@ -11,7 +14,7 @@ interface StoryScenes {
 
 const scenes = new WeakMap<PlanDocument, Map<string, StoryScenes>>();
 
-/** A story of a plan as it is drawn, the same object for as long as nothing of it changes. */
+/** Returns the scene of a story. Returns the same object until the plan or the filter changes. */
 export function revitSceneFor(
   plan: PlanDocument,
   story: number,

@@ -8,15 +8,15 @@ import { readRevit } from '../revitReads';
 
 const WIDTH_PX = 1600;
 const CAPTURE_MS = 120_000;
-/** After the last edit, so that a row of them is one picture. */
+/** Delay in ms after the last edit, so that several edits in a row cause only one capture. */
 const REFRESH_DELAY_MS = 4000;
 
 interface Picture {
-  /** An address that lives until the next picture, or the view, is there. */
+  /** Object URL that is revoked when the image is replaced or the view is closed. */
   readonly url: string;
   readonly png: Blob;
   readonly at: number;
-  /** How many edits the tab had seen when Revit was asked. */
+  /** Number of edits that the tab had seen when the image was requested. */
   readonly editCount: number;
 }
 
@@ -24,12 +24,12 @@ export interface RevitCapture {
   readonly picture: Picture | null;
   readonly capturing: boolean;
   readonly error: string | null;
-  /** The model has changed since. */
+  /** Whether the model has changed since the image was captured. */
   readonly isStale: boolean;
   capture(): void;
 }
 
-/** A picture of a view that Revit itself draws, taken anew after edits for as long as somebody looks at it. */
+/** Captures an image of a view in Revit. While the view is visible, the image is updated after edits. */
 export function useRevitCapture(viewId: number | undefined, visible: boolean): RevitCapture {
   const store = useRevitStore();
   const [picture, setPicture] = useState<Picture | null>(null);
@@ -47,7 +47,7 @@ export function useRevitCapture(viewId: number | undefined, visible: boolean): R
     setError(null);
     try {
       const png = await captureView(src, viewId);
-      // Nobody would ever let go of its address.
+      // The URL of the image would never be revoked after the view has been closed.
       if (isGone.current) return;
       setPicture({ url: URL.createObjectURL(png), png, at: Date.now(), editCount: seen });
     } catch (cause) {

@@ -14,15 +14,15 @@ import {
 import { revitSceneFor } from './revitScenes';
 
 export interface ShownRevitScene {
-  /** All that the view shows. */
+  /** Scene with all elements that the view shows. */
   readonly whole: PlanScene;
-  /** Without what an edit has taken away, or moves, until Revit confirms it. */
+  /** Scene without elements that are being deleted or moved. The overlay previews those that move. */
   readonly shown: PlanScene;
 }
 
 const NONE: ReadonlySet<string> = new Set();
 
-/** What the plan in front draws; null while none is. */
+/** Returns the scene of the active plan, or null if there is none. */
 export function useRevitScene(): ShownRevitScene | null {
   const view = useRevit(activeRevitView);
   const plan = useRevit((state) => revitPlanForView(state));
@@ -30,7 +30,7 @@ export function useRevitScene(): ShownRevitScene | null {
   const overrides = useRevit(activeViewOverrides);
   const showsAll = useRevit(({ tool }) => tool === 'space');
   const { hidden, moved } = useRevit(optimisticElements);
-  // The canvas fits the first scene that it gets into its frame, which must not be an empty one.
+  // The canvas fits its first scene into the view, so an empty one must not be passed.
   const isRead = useRevit(
     ({ viewPlans }) => !view || !usesViewPlan(view) || viewPlans.get(view.id)?.status === 'ready',
   );

@@ -9,13 +9,13 @@ import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitEditor } from '../editorTypes';
 import { activeRevitView } from '../store/views';
 
-/** The plan, the model or the picture, whichever is in front. */
+/** Returns the plan, 3D model or image that is active. */
 function shownIn({ store, canvas, model, picture }: RevitEditor) {
   const kind = activeRevitView(store.getState())?.kind;
   return kind === '3d' ? model() : kind === 'image' ? picture() : canvas();
 }
 
-/** Attaches a picture of the active view to the next message. */
+/** Attaches an image of the active view to the next message. */
 function captureRevitView(editor: RevitEditor): void {
   const title = activeRevitView(editor.store.getState())?.title ?? 'view';
   void addCaptureToChat(editor.src, title.replace(/[^a-z\d]+/gi, '-'), async () => {
@@ -25,7 +25,7 @@ function captureRevitView(editor: RevitEditor): void {
   });
 }
 
-/** What concerns the tab rather than the model; at the end of the ribbon. */
+/** Commands for the tab as a whole, shown at the end of the ribbon. */
 export function RevitStrip() {
   const editor = useRevitEditor();
   const { src, model, refresh } = editor;

@@ -11,7 +11,7 @@ import { RevitViewPane } from '../pane/RevitViewPane';
 import { revitEditors } from './editors';
 import { RevitStrip } from './RevitStrip';
 
-/** A model that is open in a running Revit, to look at and to work on. */
+/** Editor for a model that is open in Revit. */
 export function RevitViewer({ tab }: ViewerProps) {
   const editor = revitEditors.of(tab.id);
   const frame = useRef<HTMLDivElement>(null);

@@ -55,7 +55,7 @@ function createRevitEditor(src: string): RevitTabEditor {
   };
 }
 
-/** What is on screen only now and then. */
+/** Holds the handle of a component that is mounted only from time to time. */
 function shown<Handle>() {
   let current: Handle | null = null;
   return {
@@ -69,7 +69,10 @@ function shown<Handle>() {
   };
 }
 
-/** They live on behind other tabs, with the edits that wait and all that somebody has set up. */
+/**
+ * Editors of all Revit tabs. They stay in memory while another tab is active, together with waiting edits and
+ * settings.
+ */
 export const revitEditors = new TabState(
   (tabId) => {
     const tab = EditorTabsStore.getState().tabs.find(({ id }) => id === tabId);

@@ -19,7 +19,7 @@ let toasts: ToldToasts;
 let store: RevitDocStore;
 let document: ReturnType<typeof followDocument> | undefined;
 let stops: (() => void)[];
-/** The plan on disk, and what is said of it. */
+/** The plan on disk, and the result of preparing it. */
 let onDisk: PlanDocument;
 let prepare: (force: boolean) => PrepareResult | Promise<PrepareResult>;
 let watched: RevitLiveState;
@@ -107,7 +107,7 @@ test('levels that nobody reads any more are read with the whole model, which the
   expect(asked('models.preparePlan')).toBe(2);
   expect(state()).toMatchObject({ levelProgress: null, planRefreshes: 1 });
 
-  // Revit is busy, and has given one level.
+  // Revit is busy and has returned only one level.
   prepare = () => ({ ...ready, source: 'cache', isPartial: true, message: 'Revit is busy' });
   page.push('models.onRevitLive', live({ patchedTo: 's2.1.a' }));
   await vi.waitFor(() => expect(state().unread).toBe('Revit is busy'));

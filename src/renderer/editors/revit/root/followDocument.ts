@@ -9,7 +9,7 @@ import { activeRevitView, REVIT_3D_VIEW, storyPlanView } from '../store/views';
 
 const DIALOG_LOOK_MS = 3000;
 
-/** Loads the document of a tab and keeps its plan as Revit has it, until the tab closes. */
+/** Loads the document of a tab and keeps it up to date with Revit until the tab closes. */
 export function followDocument(
   store: RevitDocStore,
   edits: Pick<RevitEditsController, 'syncLevels'>,
@@ -64,20 +64,22 @@ export function followDocument(
     followActiveView(before?.activeView ?? null, live.activeView);
   }
 
-  /** Shows the view that somebody has brought to the front in Revit, unless it would take something from them here. */
+  /**
+   * Opens the view that the user has activated in Revit, unless this would interrupt a tool or a text note.
+   */
   function followActiveView(before: RevitActiveView | null, now: RevitActiveView | null): void {
     const { phase, tool, textEdit } = state();
     if (!before || !now || before.id === now.id || phase !== 'ready' || tool !== null || textEdit) return;
     openRevitActiveView(state(), now);
   }
 
-  /** Answers at once when it is followed already. */
+  /** Starts to watch the document. Returns the current state if it is watched already. */
   const watch = () =>
     dolva.models.watchRevit(src).then(
       (live) => {
         if (!owner.ended) takeLive(live);
       },
-      // The badge then says itself that nobody follows the document.
+      // No message is needed: the live badge shows that the document is not being followed.
       () => {},
     );
 
@@ -94,7 +96,8 @@ export function followDocument(
     owner.own(() => void dolva.models.unwatchRevit(src));
     owner.own(dolva.models.onRevitLive(ours(takeLive)));
     owner.own(dolva.models.onRevitPatch(ours(takePatch)));
-    // Whoever comes back from Revit need not wait until the link looks for it again.
+    // Checks the connection as soon as the user returns from Revit, without waiting for the next regular
+    // check.
     const lookAgain = () => {
       if (state().phase === 'ready' && state().live?.state !== 'live') void watch();
     };
@@ -107,11 +110,11 @@ export function followDocument(
   return { refresh: plan.refresh, retry: plan.retry, end: owner.end };
 }
 
-/** Elements of which nothing is known, since Revit could not be asked. */
+/** Returns the elements without details because Revit didn't respond. */
 const unanswered = ({ details }: Pick<RevitDocState, 'details'>): readonly string[] =>
   [...details].flatMap(([id, record]) => (record === null ? id : []));
 
-/** The levels that a plan has, in no order; null without a plan. */
+/** Returns a key for the levels of a plan, independent of their order; null without a plan. */
 const levelsKey = (stories: NonNullable<RevitDocState['plan']>['stories'] | undefined): string | null =>
   stories
     ? stories
@@ -120,7 +123,7 @@ const levelsKey = (stories: NonNullable<RevitDocState['plan']>['stories'] | unde
         .join()
     : null;
 
-/** Revit tells nobody when a dialog closes that has kept it from answering. */
+/** Checks whether a dialog that blocked Revit has been closed, since Revit doesn't report this. */
 function forgetClosedDialogs(store: RevitDocStore): Stop {
   const { src, setHostDialog } = store.getState();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -158,7 +161,7 @@ const PICTURED_TYPES: ReadonlySet<string> = new Set([
   'CeilingPlan',
 ]);
 
-/** Schedules and the like can't be shown here. */
+/** Opens the view that is active in Revit. Schedules and similar views can't be shown. */
 function openRevitActiveView(
   { plan, openView }: Pick<ReturnType<RevitDocStore['getState']>, 'plan' | 'openView'>,
   { id, type, name, level_id }: RevitActiveView,

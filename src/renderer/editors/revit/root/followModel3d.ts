@@ -2,27 +2,30 @@ import type { Stop } from '../../../../shared/lifecycle';
 import type { RevitDocStore, RevitEditor } from '../editorTypes';
 import { activeRevitView } from '../store/views';
 
-/** After the last edit, so that a row of them is one patch, or one export. */
+/** Delays in ms after the last edit, so that several edits in a row cause only one patch or export. */
 const PATCH_DELAY_MS = 800;
 const EXPORT_DELAY_MS = 4000;
 
-/** What may lie over the exported model before it is exported anew. */
+/** Limits for the patches on top of an exported model. If one is exceeded, the model is exported again. */
 const MOST_ELEMENTS = 2000;
 const MOST_TRIANGLES = 300_000;
 const MOST_OF_MODEL = 0.25;
 const MOST_PATCHES = 60;
 
-/** A model that was patched is exported anew while the user is elsewhere and edits nothing. */
+/**
+ * Times in ms for exporting a patched model again: only if the export is old, there were no recent edits, and
+ * another view is active.
+ */
 const TIDY_LOOK_MS = 60_000;
 const TIDY_AGE_MS = 20 * 60_000;
 const TIDY_QUIET_MS = 2 * 60_000;
 
-/** Keeps the 3D model of a tab as Revit has it: by patches while they are small, otherwise by a new export. */
+/** Keeps the 3D model of a tab up to date: with patches while they are small, otherwise with a new export. */
 export function followModel3d(store: RevitDocStore, model: RevitEditor['model']): Stop {
   const state = () => store.getState();
   const { src } = state();
   let isAsking = false;
-  /** The export that lies under the patches. */
+  /** The last export and the number of patches applied to it. */
   let base = { at: Date.now(), patches: 0 };
   let patching: ReturnType<typeof setTimeout> | undefined;
   let exporting: ReturnType<typeof setTimeout> | undefined;
@@ -50,7 +53,7 @@ export function followModel3d(store: RevitDocStore, model: RevitEditor['model'])
       else if (news.status === 'failed') state().markStale3d();
       else if (news.status === 'ready') {
         const stats = await model()?.applyPatch(news);
-        // Nobody else will tell these changes again.
+        // These changes will not be delivered again, so the model must be exported.
         if (!stats) state().markStale3d();
         else {
           base.patches++;

@@ -2,9 +2,9 @@ import type { Stop } from '../../../../shared/lifecycle';
 import { runningRevitTool } from '../commands/table';
 import type { RevitDocStore } from '../editorTypes';
 
-/** Brings the ribbon's contextual tabs to the front while they apply. */
+/** Activates the contextual tabs of the ribbon while they apply. */
 export function followRibbonTab(store: RevitDocStore): Stop {
-  /** What the ribbon goes back to when a contextual tab closes. */
+  /** Tab to which the ribbon returns when a contextual tab closes. */
   let chosen = store.getState().ribbonTab;
   return store.subscribe((now, before) => {
     if (now.ribbonTab !== 'modify' && now.ribbonTab !== 'place') chosen = now.ribbonTab;

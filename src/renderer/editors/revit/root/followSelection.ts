@@ -4,10 +4,10 @@ import { readRevitDetails } from '../revitReads';
 
 const DELAY_MS = 150;
 const MOST_AT_ONCE = 60;
-/** Until Revit is asked again that was busy. */
+/** Delay in ms before a busy Revit is asked again. */
 const AGAIN_MS = 3000;
 
-/** Reads what Revit tells of the elements that are selected, as soon as the selection rests. */
+/** Loads the details of selected elements once the selection has stopped changing. */
 export function followSelection(store: RevitDocStore): Stop {
   const state = () => store.getState();
   const { src } = state();
@@ -23,7 +23,7 @@ export function followSelection(store: RevitDocStore): Stop {
     const answer = await readRevitDetails(src, ids).catch(() => null);
     const isBusy = !answer && live?.state === 'live';
     if (!isBusy) {
-      // Without an answer, what is known stays, and the rest shows what the plan tells.
+      // Without a response, known details are kept, and other elements show only data from the plan.
       const records = ids
         .filter((id) => answer !== null || !details.has(id))
         .map((id) => [id, answer?.elements.get(id) ?? null] as const);
@@ -31,7 +31,7 @@ export function followSelection(store: RevitDocStore): Stop {
     }
     underWay--;
     state().setDetailsLoading(underWay > 0);
-    // Another selection is read anyway.
+    // A new selection triggers its own request.
     if (isBusy && state().selected === selected) readIn(AGAIN_MS);
   }
 

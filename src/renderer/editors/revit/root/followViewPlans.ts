@@ -16,11 +16,11 @@ const NOTHING: Omit<RevitShownPlan, 'status'> = {
   revision: null,
 };
 
-/** Reads the plans of single views of Revit, each when it is first shown, and whenever it is behind Revit. */
+/** Loads the plans of single views when they are first shown, and again whenever they fall behind Revit. */
 export function followViewPlans(store: RevitDocStore): Stop {
   const state = () => store.getState();
   const { src } = state();
-  /** How often the model had been read again when each view was read. */
+  /** Number of model refreshes at the time when each view was read. */
   const readAt = new Map<string, number>();
 
   const shownView = (): (RevitOpenView & { readonly story: number }) | null => {
@@ -36,7 +36,7 @@ export function followViewPlans(store: RevitDocStore): Stop {
       const shown = state().viewPlans.get(view.id);
       if (!shown || shown.status === 'failed') return true;
       const patchedTo = state().live?.patchedTo;
-      // A message tells that a plan is an earlier one.
+      // A plan with a message is an earlier version.
       const isOld =
         shown.message !== undefined || (parseRevision(patchedTo) && !covers(shown.revision, patchedTo));
       return shown.status === 'ready' && Boolean(isOld);
@@ -49,7 +49,7 @@ export function followViewPlans(store: RevitDocStore): Stop {
     },
   });
 
-  /** What is shown stays meanwhile, and afterwards if there is nothing better. */
+  /** Keeps showing the previous plan while reading, and afterwards if reading failed. */
   async function read(view: NonNullable<ReturnType<typeof shownView>>): Promise<void> {
     const { planRefreshes, setViewPlan } = state();
     const isForced = planRefreshes > (readAt.get(view.id) ?? 0);
@@ -64,7 +64,7 @@ export function followViewPlans(store: RevitDocStore): Stop {
     if (shown.status === 'ready' || before?.status !== 'ready') setViewPlan(view.id, shown);
   }
 
-  /** Never rejects. */
+  /** Requests the plan of a view. Never rejects. */
   async function ask(view: RevitOpenView, story: number, isForced: boolean): Promise<RevitShownPlan> {
     const kind = view.kind === 'ceiling' ? 'ceiling' : 'floor';
     const request = { story, viewId: view.viewId ?? null, kind } as const;

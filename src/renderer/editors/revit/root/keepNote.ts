@@ -7,7 +7,7 @@ import { reopenNote } from '../tools/annotations/textNotes';
 const REST_MS = 300;
 const KEY = 'note';
 
-/** Has the core keep the note that somebody types, so that neither a closed tab nor a crash takes it away. */
+/** Stores the text note that the user is typing, so that it survives a closed tab or a crash. */
 export function keepNote(store: RevitDocStore): Stop {
   const { src } = store.getState();
   const place = `text note on ${pathKey(src)}`;
@@ -18,7 +18,7 @@ export function keepNote(store: RevitDocStore): Stop {
     clearTimeout(resting);
     if (!store.getState().textEdit) return;
     keep();
-    // It waits on the disk now: the tool, which ends next, must not write it as well.
+    // The note is stored on disk now. The text tool, which ends next, must not send it as well.
     store.getState().setTextEdit(null);
   });
   owner.own(
@@ -38,7 +38,7 @@ export function keepNote(store: RevitDocStore): Stop {
   return owner.end;
 }
 
-/** What lies in its place was put there from here. */
+/** Only this module stores values under this key, so checking a few fields is enough. */
 const isNote = (kept: unknown): kept is TextEditState =>
   isRecord(kept) &&
   typeof kept.value === 'string' &&

@@ -6,9 +6,9 @@ import type { RevitBrowserNode } from './browserTree';
 export interface RevitBrowserItemProps {
   readonly node: RevitBrowserNode;
   readonly depth: number;
-  /** By the ids of nodes. */
+  /** Ids of the expanded nodes. */
   readonly expanded: ReadonlySet<string>;
-  /** The row that Tab goes to. */
+  /** Id of the row that receives the focus when the user presses Tab. */
   readonly focusable: string;
   readonly onFocus: (node: RevitBrowserNode) => void;
   readonly onToggle: (node: RevitBrowserNode) => void;
@@ -17,7 +17,7 @@ export interface RevitBrowserItemProps {
 
 const INDENT = { first: 6, each: 14 };
 
-/** A row of the tree with all that is open below it. */
+/** A row of the tree, followed by its expanded children. */
 export function RevitBrowserItem(props: RevitBrowserItemProps) {
   const { node, depth, expanded, onToggle, onOpen } = props;
   const { id, label, children, leaf, lazy, count = 0, sheet, bold = false } = node;

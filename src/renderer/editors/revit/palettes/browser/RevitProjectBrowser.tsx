@@ -12,7 +12,7 @@ import { RevitBrowserItem } from './RevitBrowserItem';
 const OPEN_AT_FIRST = ['views', 'views/Floor Plans', 'views/3D Views'];
 const FAMILIES = 'families';
 
-/** All views, sheets and families of the document. */
+/** Lists all views, sheets and families of the document. */
 export function RevitProjectBrowser() {
   const { store, edits } = useRevitEditor();
   const state = useRevit(
@@ -86,7 +86,7 @@ export function RevitProjectBrowser() {
 const holds = (nodes: readonly RevitBrowserNode[], wanted: string): boolean =>
   nodes.some(({ id, children = [] }) => id === wanted || holds(children, wanted));
 
-/** The arrow keys go from row to row. */
+/** Moves the focus between the rows with the arrow keys. */
 function walk(event: KeyboardEvent<HTMLElement>): void {
   const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="treeitem"]')];
   const at = rows.findIndex((row) => row.matches(':focus'));
@@ -96,14 +96,14 @@ function walk(event: KeyboardEvent<HTMLElement>): void {
   rows[goal]?.focus();
 }
 
-/** They are read once somebody wants to see them, and again after the whole model was. */
+/** Loads the families when the user first expands them, and again after the model has been refreshed. */
 function useFamilies(isWanted: boolean) {
   const { src } = useRevitEditor();
   const categories = useRevit((state) => state.categories);
   const isReady = useRevit((state) => state.catalogLoaded);
   const refreshes = useRevit((state) => state.planRefreshes);
   const [families, setFamilies] = useState<readonly RevitBrowserNode[] | null>(
-    // Behind a plan from the web there is no Revit to ask.
+    // Plans from the web have no connection to Revit.
     () => (isHttpUrl(src) ? [] : null),
   );
   const [isReading, setReading] = useState(false);

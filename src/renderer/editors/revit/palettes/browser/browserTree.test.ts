@@ -29,7 +29,7 @@ function tree(views: readonly RevitViewRecord[], phase = 5, more: Partial<RevitD
   return revitBrowserTree({ ...state, plan: PLAN, views, status, ...more }, null);
 }
 
-/** Each row as its label and what it opens. */
+/** Returns the label of each row and the view that it opens. */
 const rows = (nodes: readonly RevitBrowserNode[] = []): readonly string[] =>
   nodes.flatMap(({ label, leaf, children, sheet }) => {
     const opens = leaf?.kind === 'view' ? `${leaf.view.kind} ${leaf.view.id}` : leaf?.kind;

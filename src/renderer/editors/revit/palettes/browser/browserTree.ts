@@ -4,30 +4,30 @@ import { REVIT_3D_VIEW, sheetTitle, storyPlanView } from '../../store/views';
 import { groupedBy } from '../groupedBy';
 import { byName } from '../params/typeChoices';
 
-/** What opening a row shows. */
+/** The view that a row opens. */
 export type RevitBrowserLeaf =
   | { readonly kind: 'view'; readonly view: RevitOpenView }
   | { readonly kind: 'image'; readonly view: RevitViewRecord }
-  /** Nothing yet. */
+  /** A view that can't be opened yet. */
   | { readonly kind: 'other'; readonly what: string };
 
 export interface RevitBrowserNode {
-  /** Like a path. */
+  /** Path of the node in the tree. */
   readonly id: string;
   readonly label: string;
-  /** Absent for a leaf, and for what has still to be read. */
+  /** Absent for leaves, and for nodes whose children have not been loaded. */
   readonly children?: readonly RevitBrowserNode[];
   readonly lazy?: boolean;
-  /** Told while it is closed. */
+  /** Number of children, shown while the node is collapsed. */
   readonly count?: number;
   readonly leaf?: RevitBrowserLeaf;
-  /** It is what somebody looks at. */
+  /** Whether the row belongs to the active view. */
   readonly bold?: boolean;
-  /** The number of the sheet that the view is placed on. */
+  /** Number of the sheet on which the view is placed. */
   readonly sheet?: string;
 }
 
-/** In Revit's order. */
+/** Labels of view types, in the same order as in Revit. */
 const TYPE_LABELS: Readonly<Record<string, string>> = {
   FloorPlan: 'Floor Plans',
   CeilingPlan: 'Ceiling Plans',
@@ -62,7 +62,7 @@ const PICTURES: ReadonlySet<string> = new Set([
   'Walkthrough',
 ]);
 
-/** They have branches of their own, or none. */
+/** View types that have a branch of their own, or none at all. */
 const NOT_AMONG_VIEWS: ReadonlySet<string> = new Set([
   'Legend',
   'Schedule',
@@ -75,10 +75,10 @@ const VIEW_PLANS_PHASE = { CeilingPlan: 4, FloorPlan: 5 } as const;
 
 type Known = Pick<RevitDocState, 'plan' | 'views' | 'categories' | 'activeViewId' | 'status'>;
 
-/** Negative for a story that Revit has given no level. */
+/** Returns the level of a story. Stories without a level in Revit get a negative id. */
 const levelIdOf = ({ revitId, index }: PlanStory): number => revitId ?? -1 - index;
 
-/** `phase` tells what Revit's bridge can do. */
+/** Returns what opening a view shows. `phase` is the phase of the Revit bridge. */
 function classifyRevitView(
   view: RevitViewRecord,
   storyOfLevel: (levelId: number | null) => PlanStory | undefined,
@@ -108,10 +108,10 @@ function classifyRevitView(
 const openIdOf = (leaf: RevitBrowserLeaf): string | null =>
   leaf.kind === 'other' ? null : leaf.kind === 'image' ? `view:${leaf.view.id}` : leaf.view.id;
 
-/** What there is to see before Revit has told of its views. */
+/** Returns views for the stories of the plan, used until Revit has returned its own views. */
 function viewsOfPlan({ stories }: PlanDocument): readonly RevitViewRecord[] {
   const plans = stories.map((story) => ({
-    // Negative, since it is no view of Revit that could be read by itself.
+    // Negative, because these views don't exist in Revit and can't be read from it.
     id: -1 - story.index,
     name: story.name,
     type: 'FloorPlan',
@@ -121,7 +121,7 @@ function viewsOfPlan({ stories }: PlanDocument): readonly RevitViewRecord[] {
   return [...plans, { id: -1000, name: '{3D}', type: 'ThreeD', level_id: null, is_template: false }];
 }
 
-/** `families` are null until they have been read. */
+/** Returns the tree of the Project Browser. `families` is null until they have been loaded. */
 export function revitBrowserTree(
   { plan, views, categories, activeViewId, status }: Known,
   families: readonly RevitBrowserNode[] | null,
@@ -201,6 +201,6 @@ export function revitBrowserTree(
   ];
 }
 
-/** Those with something in the model. */
+/** Returns the model categories that contain elements. */
 export const modelCategories = (categories: readonly RevitCategory[]): readonly RevitCategory[] =>
   categories.filter(({ type, count = 0 }) => type === 'Model' && count > 0);

@@ -16,7 +16,7 @@ const type = (id: number, name: string, family: string | null, of: string) => ({
   category: { builtin: `OST_${of}`, name: of },
 });
 
-/** Revit answers each category with these types, and refuses the others. */
+/** Simulates a Revit that returns these types by category and rejects all other requests. */
 function answering(types: Readonly<Record<string, readonly object[]>>) {
   const call = vi.fn(async ({ query }: { readonly query: { readonly category?: string } }) => {
     const found = types[query.category ?? 'all'];

@@ -15,7 +15,7 @@ interface LoadedType {
   readonly category: string;
 }
 
-/** The families that are loaded, by category. Rejects only when nothing at all could be read. */
+/** Returns the loaded families by category. Rejects only if no category could be read. */
 export async function readFamilies(
   src: string,
   categories: readonly RevitCategory[],

@@ -11,17 +11,20 @@ export interface RevitParamEditorProps {
   readonly display: string;
   readonly varies?: boolean;
   readonly value?: unknown;
-  /** Null while they are being read. */
+  /** Null while the options are being loaded. */
   readonly options?: readonly RevitNamed[] | null;
-  /** Revit is applying an edit of these elements. */
+  /** Whether Revit is applying an edit of these elements. */
   readonly busy?: boolean;
   readonly onCommit: (text: string, option?: RevitNamed) => void;
-  /** With what sends a typed value, as soon as there is one; null when nothing waits any longer. */
+  /** Called with a function that commits the typed value, or with null when no value is waiting. */
   readonly onDirty?: ((commit: (() => void) | null) => void) | undefined;
   readonly onOpenOptions?: (() => void) | undefined;
 }
 
-/** The value of a parameter. It keeps the keyboard while Revit is busy: the next value may be typed already. */
+/**
+ * Field for the value of a parameter. It stays enabled while Revit is busy, so that the user can already type
+ * the next value.
+ */
 export function RevitParamEditor(props: RevitParamEditorProps) {
   const { kind, display, varies, busy } = props;
   if (kind === 'readonly') {

@@ -11,7 +11,7 @@ export interface RevitParamGroupRowProps {
   readonly children: ReactNode;
 }
 
-/** A group's name, under which its rows can be shown and hidden. */
+/** A collapsible group of rows. */
 export function RevitParamGroupRow({ label, open, onToggle, children }: RevitParamGroupRowProps) {
   const Chevron = open ? ChevronDown : ChevronRight;
   return (
@@ -41,7 +41,7 @@ export function RevitParamLine({ name, children }: { readonly name: string; read
   );
 }
 
-/** Which groups somebody has closed, by their names. */
+/** Keeps the names of the groups that the user has collapsed. Returns the state of a group by its name. */
 export function useOpenGroups() {
   const [closed, setClosed] = useState<readonly string[]>([]);
   return (label: string) => ({
@@ -63,7 +63,7 @@ export interface RevitParamGroupTableProps {
   readonly editable: boolean;
   readonly busy: boolean;
   readonly levelOptions: Options;
-  /** Null until they have been read. */
+  /** Null until the phases have been loaded. The same applies to `worksets`. */
   readonly phases: Options;
   readonly worksets: Options;
   readonly onOpenLookup: (what: RevitParamLookup) => void;

@@ -11,7 +11,7 @@ import { isTypeOffered } from '../../store/placeableType';
 import { needsFace, typeFamilies } from './typeChoices';
 
 export interface RevitTypeSelectorProps {
-  /** Whose types it offers. */
+  /** Categories whose types are offered. */
   readonly categories: readonly string[];
   readonly categoryLabel: string | null;
   readonly family: string;
@@ -23,12 +23,12 @@ export interface RevitTypeSelectorProps {
   readonly onPick: (type: RevitTypeRecord) => void;
 }
 
-/** The type of what is selected or about to be placed, and all others that it could have. */
+/** Shows the type of the selected or new elements, and lets the user choose another one. */
 export function RevitTypeSelector(props: RevitTypeSelectorProps) {
   const { categories, family, type, readOnly = false, disabledReason, mode, onPick } = props;
   const [isOpen, setOpen] = useState(false);
   const isEnabled = !readOnly && categories.length > 0 && !disabledReason;
-  // Else it would open by itself as soon as it can.
+  // Otherwise the list would reopen by itself when the selector is enabled again.
   if (isOpen && !isEnabled) setOpen(false);
   return (
     <Popover open={isOpen && isEnabled} onOpenChange={setOpen}>
@@ -93,7 +93,7 @@ function TypeList({ categories, categoryLabel, currentTypeId, mode, onPick }: Re
       ? 'No family of this category is loaded. Load one in Revit (Insert › Load Family), then Refresh.'
       : 'No type matches';
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the field and the buttons in it
+    // biome-ignore lint/a11y/noStaticElementInteractions: the key events come from the controls inside
     <div className="contents" onKeyDown={walk}>
       <div className="relative shrink-0 p-2">
         <SearchField
@@ -144,7 +144,10 @@ function TypeList({ categories, categoryLabel, currentTypeId, mode, onPick }: Re
   );
 }
 
-/** The arrow keys go from the search to the types and back, and Enter in the search takes the first of them. */
+/**
+ * Moves the focus between the search field and the types with the arrow keys. Enter in the search field
+ * selects the first type.
+ */
 function walk(event: KeyboardEvent<HTMLElement>): void {
   const { currentTarget: list, target, key } = event;
   if (!(target instanceof HTMLElement)) return;

@@ -1,4 +1,4 @@
-/** What Revit's Properties call the groups of parameters, in their order. */
+/** Names of the parameter groups, in the same order as in Revit's Properties palette. */
 const ORDER: readonly string[] = [
   'Constraints',
   'Graphics',
@@ -23,7 +23,7 @@ const ORDER: readonly string[] = [
   'Other',
 ];
 
-/** Those whose names don't follow from their keys. */
+/** Names that can't be derived from the key of the group. */
 const NAMES: Readonly<Record<string, string>> = {
   materials: 'Materials and Finishes',
   'materials-and-finishes': 'Materials and Finishes',
@@ -35,7 +35,10 @@ const NAMES: Readonly<Record<string, string>> = {
   'electrical-loads': 'Electrical - Loads',
 };
 
-/** Of a group as Revit names it: "PG_CONSTRAINTS", or "autodesk.parameter.group:constraints-1.0.0". */
+/**
+ * Returns the name of a group for Revit's id, such as "PG_CONSTRAINTS" or
+ * "autodesk.parameter.group:constraints-1.0.0".
+ */
 export function revitParamGroupName(id: string | null | undefined): string {
   if (!id) return 'Other';
   const key = id

@@ -4,9 +4,7 @@ import type { RevitOptimisticState } from '../../editorTypes';
 import { groupedBy } from '../groupedBy';
 import { paramGroupRank, revitParamGroupName } from './paramGroups';
 
-/** The lines of the Properties, made of what Revit tells of the selected elements. */
-
-/** How a value can be changed. */
+/** Type of the field with which a value is edited. */
 export type RevitParamKind =
   ('readonly' | 'text' | 'mm' | 'deg' | 'number' | 'yesno') | ('level' | 'phase' | 'workset' | 'select');
 
@@ -15,10 +13,10 @@ export interface RevitParamRow {
   readonly name: string;
   readonly value: string;
   readonly readOnly: boolean;
-  /** The selected elements differ. */
+  /** Whether the selected elements have different values. */
   readonly varies: boolean;
   readonly kind: RevitParamKind;
-  /** Of the first element that has it; rows without one only show something. */
+  /** Parameter of the first element that has it. Absent for rows that only display something. */
   readonly param?: RevitParameter;
 }
 
@@ -90,7 +88,7 @@ export function revitParamKind(
   }
 }
 
-/** What a field starts from when somebody types into it. */
+/** Returns the initial text of a field when the user starts to edit it. */
 export function revitParamEditText(kind: RevitParamKind, display: string, value: unknown): string {
   if (display === VARIES) return '';
   const isNumber = typeof value === 'number';
@@ -99,7 +97,7 @@ export function revitParamEditText(kind: RevitParamKind, display: string, value:
   return display;
 }
 
-/** With two decimals at most. */
+/** Returns the number with at most two decimals. */
 export const shortDegrees = (value: number): string => String(Number(value.toFixed(2)));
 
 interface Merged extends Omit<RevitParamRow, 'value' | 'varies'> {
@@ -107,7 +105,10 @@ interface Merged extends Omit<RevitParamRow, 'value' | 'varies'> {
   readonly values: Set<string>;
 }
 
-/** One table of all that the elements have; what some of them lack has the value of the others. */
+/**
+ * Merges the parameters of several elements into one table. Elements that lack a parameter don't affect its
+ * value.
+ */
 export function mergeRevitParams(
   elements: readonly Pick<RevitElementDetails, 'id' | 'parameters'>[],
   ahead: RevitOptimisticState['params'],
@@ -148,7 +149,7 @@ export function mergeRevitParams(
     .sort((a, b) => paramGroupRank(a.label) - paramGroupRank(b.label) || a.label.localeCompare(b.label));
 }
 
-/** As long as Revit has not told of the elements, what the plan knows. */
+/** Returns rows with data from the plan, used until Revit has returned the details. */
 export function revitRowsWithoutDetails(
   elements: readonly PlanElement[],
   storyName: (index: number) => string | undefined,
@@ -173,7 +174,7 @@ export function revitRowsWithoutDetails(
   ];
 }
 
-/** A row that can't be changed. */
+/** Returns a read-only row. */
 export const shownRow = (
   key: string,
   name: string,

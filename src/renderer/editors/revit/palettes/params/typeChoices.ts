@@ -9,7 +9,10 @@ export interface TypeFamily {
 export const byName = (a: { readonly name: string }, b: { readonly name: string }): number =>
   a.name.localeCompare(b.name, undefined, { numeric: true });
 
-/** The types that a search leaves, by their families; with several categories, these stand in front. */
+/**
+ * Returns the types that match a search, grouped by family. With several categories, each label starts with
+ * the category.
+ */
 export function typeFamilies(
   types: readonly RevitTypeRecord[],
   search: string,
@@ -29,5 +32,7 @@ export function typeFamilies(
 
 const NEEDS_FACE: ReadonlySet<string> = new Set(['FaceBased', 'WorkPlaneBased', 'ViewBased', 'Adaptive']);
 
-/** Whether no point of a plan says where an element of this type goes. */
+/**
+ * Whether elements of this type need a face or a view, so that they can't be placed by a point in the plan.
+ */
 export const needsFace = ({ placement }: RevitTypeRecord): boolean => NEEDS_FACE.has(placement ?? '');
