@@ -1,6 +1,9 @@
 const queues = new Map<string, Promise<unknown>>();
 
-/** Runs `work` when no other window of the app is doing work of the same name. */
+/**
+ * Runs `work` exclusively: work with the same name never runs at the same time, even in other windows of the
+ * app.
+ */
 export function exclusively<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
   const locks = globalThis.navigator?.locks;
   if (locks) return locks.request(`dolva:${name}`, work);

@@ -1,22 +1,29 @@
 import type { Stop } from '../../../shared/lifecycle';
 import { exclusively } from './exclusively';
 
-/** Where the core keeps a setting, and what the stored value stands for. Nothing stored gives the default. */
+/**
+ * Key under which the core stores a setting, and a function that validates the stored value. For undefined,
+ * the function returns the default.
+ */
 type KeptSetting<Value> = readonly [key: string, read: (stored: unknown) => Value];
 
-/** The values of a list that `keptSettings` made. */
+/** Type of the values that a result of `keptSettings` manages. */
 export type KeptValues<Settings> = Settings extends KeptSettings<infer Values> ? Readonly<Values> : never;
 
 export interface KeptSettings<Values> {
   defaults(): Values;
   load(): Promise<Values>;
-  /** Tells of changes in other windows. */
+  /** Subscribes to changes made in other windows. */
   follow(listener: (changed: Partial<Values>) => void): Stop;
-  /** For a setting whose latest value counts, whichever window it comes from. Nobody waits for it. */
+  /**
+   * Saves a value without waiting for the result. Suitable for settings where the latest value wins,
+   * whichever window it comes from.
+   */
   save<Name extends keyof Values>(name: Name, value: Values[Name]): void;
   /**
-   * Changes part of a setting that several windows write. It starts from what is stored, since this window's
-   * own copy may lack what another one added.
+   * Changes part of a setting that several windows write. `change` receives the stored value, because this
+   * window's copy
+   * may lack changes of other windows.
    */
   change<Name extends keyof Values>(
     name: Name,
@@ -24,13 +31,13 @@ export interface KeptSettings<Values> {
   ): Promise<Values[Name]>;
 }
 
-/** The settings of one subject that outlast the page, a line each. */
+/** Manages persistent settings that belong together. Each entry maps a name to its key and its validation. */
 export function keptSettings<Values extends object>(
   settings: {
     readonly [Name in keyof Values]: KeptSetting<Values[Name]>;
   },
 ): KeptSettings<Values> {
-  // Object.keys tells no more than that they are texts.
+  // `Object.keys` returns only `string[]`.
   const names = Object.keys(settings) as (keyof Values)[];
   const read = (stored: readonly unknown[]) =>
     Object.fromEntries(names.map((name, at) => [name, settings[name][1](stored[at])])) as Values;
@@ -41,7 +48,7 @@ export function keptSettings<Values extends object>(
       dolva.window.onNews((news) => {
         if (news.kind !== 'setting') return;
         const name = names.find((one) => settings[one][0] === news.key);
-        // The name was just found among those of the values.
+        // Cast, because TypeScript doesn't infer the type of a computed key.
         if (name) listener({ [name]: settings[name][1](news.value) } as Partial<Values>);
       }),
     save(name, value) {

@@ -14,7 +14,7 @@ import { prefetchTemplate, unavailableTemplates } from '../projectTemplates/avai
 import { nextTemplate } from './nextTemplate';
 import { TemplateCard } from './TemplateCard';
 
-/** Until the service has told which it has. */
+/** Templates that need starter files. They are disabled until the service has reported which files it has. */
 const STARTED_IDS: ReadonlySet<string> = new Set(STARTED_TEMPLATES.map(({ id }) => id));
 const FIRST = PROJECT_TEMPLATES[0]?.id ?? '';
 
@@ -70,7 +70,7 @@ function TemplateChoice({ unavailable, onChoose }: TemplateChoiceProps) {
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Enter') {
-      // As in any form; a button would only take it for a click.
+      // Submits the form. By default, Enter would only click the focused card.
       event.preventDefault();
       onChoose(selected);
       return;

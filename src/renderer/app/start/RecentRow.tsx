@@ -7,7 +7,7 @@ import { formatRelativeTime, middleEllipsis } from '../../kit/text';
 import type { RecentFolder } from '../folders/recents';
 import { recentFolderLocation } from './recentLocation';
 
-/** With the line below it. */
+/** Height of a row in px, including the line below it. */
 export const RECENT_ROW_HEIGHT = 53;
 
 const LOCATION_CHARACTERS = 38;
@@ -21,7 +21,7 @@ export interface RecentRowProps {
   readonly homeDir: string;
   onOpen(): void;
   onRemove(): void;
-  /** For a folder that was moved or renamed. */
+  /** Called to locate a folder that was moved or renamed. */
   onLocate(): void;
 }
 

@@ -21,7 +21,7 @@ const START_COMMANDS: readonly Command<StartActions>[] = [
 
 export interface StartPageProps {
   readonly launching: boolean;
-  /** Stands in a corner. */
+  /** Account menu, shown in the bottom left corner. */
   readonly account: ReactNode;
 }
 
@@ -69,7 +69,7 @@ export function StartPage({ launching, account }: StartPageProps) {
         onRemoveRecent={(path) => void removeRecent(path)}
         onLocateRecent={(recent) => void locate(recent)}
       />
-      {/* Where the column reaches into the corner, it goes on underneath. */}
+      {/* In narrow windows, this becomes a bar at the bottom, and the content scrolls behind it. */}
       <div className="fixed bottom-0 left-0 p-3 max-[1084px]:right-0 max-[1084px]:border-t max-[1084px]:bg-canvas max-[1084px]:py-1.5">
         <div className="w-50">{account}</div>
       </div>

@@ -6,15 +6,15 @@ import { DolvaMark } from '../../kit/logo';
 import { RECENT_ROW_HEIGHT, RecentRow, type RecentView } from './RecentRow';
 import { StartActionCard } from './StartActionCard';
 
-/** As many rows as stand there before the list is opened. */
+/** Number of recent projects that are shown before the list is expanded. */
 const RECENTS_SHOWN = 6;
-/** What the page keeps free below the last row. */
+/** Space in px below the last row. */
 const END_SPACE = 64;
 
 export interface StartPageViewProps {
-  /** The launch brings the logo's mark along, drawn already. */
+  /** Whether the launch animation is running. It brings the finished logo, so the logo isn't drawn again. */
   readonly launching?: boolean;
-  /** The recents are not known yet. */
+  /** Whether the recent projects are still being loaded. */
   readonly loading?: boolean;
   readonly recents: readonly RecentView[];
   readonly homeDir: string;
@@ -73,7 +73,8 @@ export function StartPageView(props: StartPageViewProps) {
             <div
               className={cn(
                 'rounded-xl border border-line-strong border-dashed px-6 py-8 text-center',
-                // Its room is kept, or all above it would move when the list comes.
+                // Invisible instead of absent, so that the content above doesn't move when the list has
+                // loaded.
                 loading && 'invisible',
               )}
             >
@@ -81,7 +82,8 @@ export function StartPageView(props: StartPageViewProps) {
               <p className="mt-0.5 text-ink-3">Projects you open or create show up here.</p>
             </div>
           ) : (
-            // Further rows hang out of the centred column, so that nothing above them moves.
+            // A negative margin excludes the additional rows from the centred column, so that the content
+            // above doesn't move.
             <div
               style={{
                 paddingBottom: rowsMore && END_SPACE,

@@ -8,7 +8,7 @@ export interface TemplateCardProps {
   readonly selected: boolean;
   readonly unavailable: boolean;
   readonly onSelect: () => void;
-  /** Selected and meant: as good as pressing the dialog's button. */
+  /** Called on a double click, which selects the template and confirms the dialog. */
   readonly onChoose: () => void;
 }
 

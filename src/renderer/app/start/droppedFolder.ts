@@ -2,7 +2,7 @@ import type { DragEvent } from 'react';
 import { kindOnDisk } from '../explorer/kindOnDisk';
 import { FolderStore } from '../folders/FolderStore';
 
-/** Opens a folder that was dropped on the page; dropped files do nothing. */
+/** Opens a folder that was dropped on the page. Ignores dropped files. */
 export async function openDroppedFolder({ dataTransfer }: DragEvent): Promise<void> {
   const [file] = dataTransfer.files;
   const path = file ? dolva.fs.pathForFile(file) : '';

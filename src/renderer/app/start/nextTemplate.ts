@@ -1,6 +1,8 @@
 import { PROJECT_TEMPLATES } from '../../../shared/projectTemplates';
 
-/** The template that an arrow key leads to: around the ends, and past those that can't be had. */
+/**
+ * Returns the template that an arrow key selects. Skips unavailable templates and wraps around at the ends.
+ */
 export function nextTemplate(selected: string, step: 1 | -1, unavailable: ReadonlySet<string>): string {
   const ids = PROJECT_TEMPLATES.map(({ id }) => id).filter((id) => id === selected || !unavailable.has(id));
   const at = ids.indexOf(selected) + step;

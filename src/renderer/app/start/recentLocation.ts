@@ -7,7 +7,7 @@ function homeRelativePath(path: string, home: string): string {
   return rest === '' || /^[/\\]/.test(rest) ? `~${rest}` : path;
 }
 
-/** Where a folder lies, as short as it can be said. */
+/** Returns the parent folder of a recent project, with `~` for the home folder. */
 export function recentFolderLocation(path: string, home: string): string {
   return homeRelativePath(parentPath(path), home);
 }

@@ -74,7 +74,7 @@ test('a renamed folder takes its tabs along, with what their viewers keep', () =
   places.of(idOf('/p/old/a.txt')).page = 7;
 
   tabs().renamePrefix('/p/old', '/p/new');
-  // The file that lay there before was replaced.
+  // The file that existed at this path before was replaced.
   expect(openPaths()).toEqual(['/p/new/a.txt', '/p/older/b.txt', '/p/new/c.txt']);
   expect(tabs().tabs.map(({ title }) => title)).toEqual(['a.txt', 'b.txt', 'My own name']);
   expect(tabs().missing).toEqual({});

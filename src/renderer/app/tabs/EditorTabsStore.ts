@@ -7,40 +7,40 @@ import { isInsidePath, samePath, withoutTrailingSeparators } from '../explorer/p
 import { pathKey } from '../folders/pathKey';
 import { isHttpUrl, type TabKind } from './tabKinds';
 
-/** One document in the tab strip. */
+/** Open document in the tab bar. */
 export interface DocumentTab {
-  /** Unique for each tab, such as the result of `fileTabId`. */
+  /** Unique id, for example from `fileTabId`. */
   readonly id: string;
   readonly title: string;
   readonly kind: TabKind;
-  /** An absolute path or a web address; a sub-agent's tab has none. */
+  /** Absolute path or URL. Tabs of sub-agents have none. */
   readonly src?: string;
-  /** What the viewer is given beside the source, such as the elements to select. */
+  /** Additional input for the viewer, such as the elements to select. */
   readonly data?: Readonly<Record<string, unknown>>;
 }
 
 export interface EditorTabsData {
-  /** As in the strip. */
+  /** Open tabs in display order. */
   readonly tabs: readonly DocumentTab[];
   readonly activeTabId: string | null;
-  /** Grows whenever a file has to be read anew, by the `pathKey` of its path. */
+  /** Version numbers that increase whenever a file must be read again. Keyed by the `pathKey` of its path. */
   readonly fileVersion: Readonly<Record<string, number>>;
-  /** The tabs whose file does not exist now. */
+  /** Ids of tabs whose file doesn't exist at the moment. */
   readonly missing: Readonly<Record<string, true>>;
 }
 
 export interface EditorTabs extends EditorTabsData {
-  /** Opens the tab, or brings the one with the same id up to date; either way it becomes active. */
+  /** Opens a tab, or updates the one with the same id. The tab becomes active in both cases. */
   openTab(tab: DocumentTab): void;
-  /** Puts tabs back in front of those that are open already. */
+  /** Restores tabs and places them before those that are already open. */
   restoreTabs(tabs: readonly DocumentTab[], activeId: string | null): void;
   closeTab(id: string): void;
   setActive(id: string): void;
-  /** Closes the documents at or under a path. */
+  /** Closes the documents at or below a path. */
   closeByPrefix(path: string): void;
-  /** Follows a file or folder to its new path. */
+  /** Updates the tabs of a file or folder that was moved or renamed. */
   renamePrefix(from: string, to: string): void;
-  /** The file has changed, and its viewer reads it anew. */
+  /** Makes the viewers of a changed file read it again. */
   bump(path: string): void;
   setMissing(id: string, missing: boolean): void;
   retitle(id: string, title: string): void;
@@ -57,30 +57,33 @@ function isLocalTab({ kind, src }: DocumentTab): boolean {
   return kind !== 'subagent' && src !== undefined && !isHttpUrl(src);
 }
 
-/** Where the tab's file lies; null for web pages and sub-agents. */
+/** Returns the path of the tab's file, or null for web pages and sub-agents. */
 export function localPathOf(tab: DocumentTab): string | null {
   return isLocalTab(tab) ? (tab.src ?? null) : null;
 }
 
-/** The one that is shown. */
+/** Returns the visible tab. */
 export function activeTabOf({ tabs, activeTabId }: EditorTabsData): DocumentTab | undefined {
   return tabs.find(({ id }) => id === activeTabId) ?? tabs.at(-1);
 }
 
-/** The files of all tabs, the one that is shown first. */
+/** Returns the files of all tabs, starting with the visible one. */
 export function openFilesOf(data: EditorTabsData): readonly string[] {
   const shown = activeTabOf(data);
   const tabs = shown ? [shown, ...data.tabs.filter((tab) => tab !== shown)] : [];
   return tabs.flatMap((tab) => localPathOf(tab) ?? []);
 }
 
-/** Each open folder has its own tabs: what was looked for in one does not open in the next. */
+/**
+ * Each open folder has its own turn, so that a file that is still being searched for doesn't open in the next
+ * folder.
+ */
 export const tabSets = new Turns();
 
-/** Tells whoever keeps something for a tab that the tab goes by another id now. */
+/** Emitted when the id of a tab changes, so that data stored under the old id can be moved. */
 export const tabRenamed = new Notice<[from: string, to: string]>();
 
-/** The path of the tab's file when it lies at or under a folder; else null. */
+/** Returns the path of the tab's file if it is at or below a folder, or else null. */
 function pathUnder(tab: DocumentTab, folder: string): string | null {
   const path = localPathOf(tab);
   if (path === null) return null;
@@ -89,7 +92,7 @@ function pathUnder(tab: DocumentTab, folder: string): string | null {
   return samePath(folderKey, key) || isInsidePath(folderKey, key) ? path : null;
 }
 
-/** The tab after a file or folder got another path; the same tab when its own file lies elsewhere. */
+/** Returns the tab as it is after a file or folder was moved. Tabs of other files are returned unchanged. */
 export function movedTab(tab: DocumentTab, from: string, to: string): DocumentTab {
   const path = pathUnder(tab, from);
   if (path === null) return tab;
@@ -98,7 +101,7 @@ export function movedTab(tab: DocumentTab, from: string, to: string): DocumentTa
   return { ...tab, id: fileTabId(src), src, title };
 }
 
-/** The documents at or under a path. */
+/** Returns the open documents at or below a path. */
 export const tabsUnder = (folder: string): readonly DocumentTab[] =>
   EditorTabsStore.getState().tabs.filter((tab) => pathUnder(tab, folder) !== null);
 
@@ -165,10 +168,10 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
       return moved;
     });
     for (const [old, id] of newIds) if (old !== id) tabRenamed.emit(old, id);
-    // By now the editors of these files have handed over what was written in them.
+    // The editors have stored their unsent changes during the event above, so that these can be moved now.
     dolva.unsent.move(pathKey(oldRoot), pathKey(newRoot));
     if (newIds.size === 0) return;
-    // What lay at the new path before is gone, and its tab with it.
+    // A moved file replaces the one at its new path, so the tab of the replaced file is closed.
     const taken = new Set(newIds.values());
     const replaced = new Set(tabs.map(({ id }) => id).filter((id) => taken.has(id) && !newIds.has(id)));
     set({
@@ -188,7 +191,7 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
 
   setMissing(id, flag) {
     const { tabs, missing } = get();
-    // The tab may have been closed while its file was looked for.
+    // The tab may have been closed during the check.
     if (id in missing === flag || !tabs.some((tab) => tab.id === id)) return;
     set({ missing: flag ? { ...missing, [id]: true } : without(missing, new Set([id])) });
   },
@@ -205,7 +208,7 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
   },
 }));
 
-/** Which version of its file a tab has to show. */
+/** Returns the current version number of a tab's file. */
 export function fileVersionOf({ src = '' }: DocumentTab, { fileVersion }: EditorTabsData): number {
   return fileVersion[pathKey(src)] ?? 0;
 }

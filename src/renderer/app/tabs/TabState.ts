@@ -1,8 +1,9 @@
 import { EditorTabsStore, tabRenamed } from './EditorTabsStore';
 
 /**
- * Something that viewers keep for their tabs beyond their own time on screen: a viewer goes away whenever
- * another tab shows, while its tab may hold a place in the text, or edits that wait. It ends with the tab.
+ * Keeps a value for each tab, such as a scroll position or pending edits. Viewers are unmounted while another
+ * tab
+ * is visible, but the value remains until the tab is closed.
  */
 export class TabState<Value> {
   readonly #values = new Map<string, Value>();
@@ -10,7 +11,10 @@ export class TabState<Value> {
   constructor(
     private readonly create: (tabId: string) => Value,
     private readonly end: (value: Value) => void = () => {},
-    /** To a CAD program a file that was renamed is another document, and so it is to whoever follows it there. */
+    /**
+     * With `endsWithName`, the value is dropped when the file is renamed. This is for connections to a CAD
+     * program, which treats a renamed file as another document.
+     */
     { endsWithName = false } = {},
   ) {
     tabRenamed.on((from, to) => {

@@ -12,12 +12,12 @@ import { pathExtension } from './tabKinds';
 export interface UnsupportedFileCardProps {
   readonly tab: DocumentTab;
   readonly reason?: string;
-  /** Bytes. */
+  /** File size in bytes. */
   readonly size?: number;
   readonly missing?: boolean;
 }
 
-/** What is known of a file that can't be shown, and where to go with it. */
+/** Shows details of a file without a preview, and buttons to open it elsewhere. */
 export function UnsupportedFileCard({ tab, reason, size, missing = false }: UnsupportedFileCardProps) {
   const path = localPathOf(tab);
   const name = tab.src ? fileNameOf(tab.src) : tab.title;

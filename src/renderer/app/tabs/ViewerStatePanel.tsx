@@ -7,14 +7,14 @@ import { useViewerContext } from './viewer';
 export interface ViewerStatePanelProps {
   readonly loading?: boolean;
   readonly error?: string | null;
-  /** What the user waits for. */
+  /** Text that tells the user what is being loaded. */
   readonly message?: string;
   readonly hint?: string;
-  /** Where it isn't the source of the tab. */
+  /** Source to open in another program. Defaults to the source of the tab. */
   readonly src?: string;
 }
 
-/** In place of a document that loads or can't be shown. */
+/** Replaces a document that is loading or can't be shown. */
 export function ViewerStatePanel({ loading, error, message, hint, src }: ViewerStatePanelProps) {
   const source = useViewerContext()?.src;
   const shown = src ?? source;

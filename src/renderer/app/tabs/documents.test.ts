@@ -15,7 +15,7 @@ const files = new Set([
 let hasWorkspace: boolean;
 
 beforeEach(() => {
-  // Only the one field is read.
+  // The code under test reads only the field `kind`.
   globalThis.dolva = fakeDolva({
     fs: { stat: async (path) => ({ kind: files.has(path) ? 'file' : null }) as never },
   }).api;
@@ -44,7 +44,7 @@ test.each([
   ['`report.pdf`,', '/c1/outputs/report.pdf', 'report.pdf'],
   ['/sub_a/wall.png', '/c1/subagents/sub_a/wall.png', 'wall.png'],
   ['https://www.example.org/a_(x)', 'https://www.example.org/a_(x)', 'example.org/a_(x)'],
-  // The viewer says that nothing is there.
+  // The tab opens nevertheless, and its viewer reports that the file is missing.
   ['/gone/notes.md.', '/gone/notes.md', 'notes.md'],
 ])('%s opens %s as “%s”', async (target, src, title) => {
   openFileTab(target, { chatId: 'c1' });

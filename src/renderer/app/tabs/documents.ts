@@ -9,11 +9,11 @@ export interface FileTabOptions extends ReferencePlace {
   readonly title?: string;
   readonly kind?: TabKind;
   readonly data?: DocumentTab['data'];
-  /** Whoever opens it goes on in it. */
+  /** Whether the document receives the keyboard focus. */
   readonly takesKeyboard?: boolean;
 }
 
-/** Opens a file, a web address, or a file that the agent names by a part of its path. */
+/** Opens a file or URL. The file may be named by a part of its path, as agents do. */
 export function openFileTab(target: string, options: FileTabOptions = {}): void {
   if (target.trim() === '') return;
   const still = tabSets.current();
@@ -24,7 +24,7 @@ export function openFileTab(target: string, options: FileTabOptions = {}): void 
   });
 }
 
-/** Who has gone on to write meanwhile keeps the keyboard. */
+/** Focuses the document, unless the user has started typing elsewhere. */
 function focusDocumentUnlessTyping(): void {
   if (!document.activeElement?.matches('input, textarea, [contenteditable]')) focusDocument();
 }
@@ -48,14 +48,14 @@ export interface ModelSelection {
   readonly items: readonly { readonly id: string }[];
 }
 
-/** Opens a model with some of its elements selected. */
+/** Opens a model and selects some of its elements. */
 export function openModelSelection(path: string, { model_name, items }: ModelSelection): void {
-  // Their editors select in the running CAD program.
+  // The editors of these files take the selection from the running CAD program.
   if (followsProgram(path)) openFileTab(path);
   else openFileTab(path, { title: model_name, kind: 'model', data: { select: items.map(({ id }) => id) } });
 }
 
-/** False when the text names nothing that can be opened; then nothing happens. */
+/** Opens the target of a link. Returns false and does nothing if it can't be opened. */
 export function openLinkIfFile(text: string): boolean {
   const openable = isOpenableTarget(text);
   if (openable) openFileTab(text);
@@ -69,7 +69,7 @@ export interface SubagentTabOptions {
   readonly title: string;
 }
 
-/** Opens what a sub-agent did as a document of its own. */
+/** Opens the work of a sub-agent in a tab. */
 export function openSubagentTab({ title, ...data }: SubagentTabOptions): void {
   const id = `subagent:${data.runId}:${data.subagentId}`;
   EditorTabsStore.getState().openTab({ id, title, kind: 'subagent', data });

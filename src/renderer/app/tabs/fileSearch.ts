@@ -3,17 +3,17 @@ import { isAbsolutePath, joinPath } from '../explorer/paths';
 import { isHttpUrl } from './tabKinds';
 import { cleanTarget, subagentPathOf } from './targets';
 
-/** Where the files may lie that an agent names by a part of their path. */
+/** Folders in which to search for files that an agent names by a part of their path. */
 export interface FileSearchContext {
   readonly workspace: ChatWorkspace | null;
-  /** The project's folders on this machine. */
+  /** Folders of the project on this computer. */
   readonly projectRoots: readonly string[];
   readonly subagentIds: readonly string[];
-  /** By the sub-agent's id, as far as they are known. */
+  /** Known folders of sub-agents, keyed by the id of the sub-agent. */
   readonly subagentFolders: Readonly<Record<string, string>>;
 }
 
-/** Every path that a reference may stand for, the likeliest first. */
+/** Returns all paths that a reference may stand for, with the most likely ones first. */
 function candidateFilePaths(
   reference: string,
   subagentId: string | null | undefined,
@@ -27,7 +27,7 @@ function candidateFilePaths(
   const ofSubagent = subagentPathOf(target);
   const rest = ofSubagent?.rest ?? target.replace(/^[/\\]+/, '');
   const name = rest.split(/[/\\]/).at(-1) ?? rest;
-  /** As it is named, then the bare file. */
+  /** Returns the referenced path in a folder, and the bare file name in this folder. */
   const inside = (folder: string) => [joinPath(folder, rest), joinPath(folder, name)];
 
   const named = [ofSubagent?.id, subagentId].filter((id) => typeof id === 'string');
@@ -47,11 +47,11 @@ function isPlainAbsolute(path: string): boolean {
   return isAbsolutePath(path) && !subagentPathOf(path);
 }
 
-/** What the chat client knows of a chat's folders. */
+/** Access to the folders of a chat, provided by the chat client. */
 export interface ChatFolders {
-  /** Of the given chat, else of the selected one. */
+  /** Returns the folders of the given chat, or of the selected one. */
   contextOf(chatId?: string): FileSearchContext;
-  /** Makes sure of the chat's folders; false when it has none now either. */
+  /** Creates the folders of a chat if necessary. Returns false if this fails. */
   ensureWorkspace(chatId?: string): Promise<boolean>;
 }
 
@@ -60,25 +60,31 @@ let chatFolders: ChatFolders = {
   ensureWorkspace: async () => false,
 };
 
-/** The chat client builds on the document tabs, so it hands in what they need of it. */
+/**
+ * Registers the chat client's implementation. A direct import would be circular, because the chat client
+ * imports this module.
+ */
 export function provideChatFolders(folders: ChatFolders): void {
   chatFolders = folders;
 }
 
 export interface ReferencePlace {
-  /** The chat, and the sub-agent in it, in whose folders a relative name is looked for. */
+  /** Chat in whose folders relative paths are searched. */
   readonly chatId?: string;
   readonly subagentId?: string | null;
 }
 
-/** The path or address that a reference stands for; where no such file exists, the likeliest path. */
+/**
+ * Returns the path or URL that a reference stands for. If no such file exists, returns the most likely path.
+ */
 export async function resolveReference(
   reference: string,
   { chatId, subagentId }: ReferencePlace = {},
 ): Promise<string> {
   const raw = reference.trim();
   if (isHttpUrl(raw)) return raw;
-  // As it stands first: only running text has marks and blanks around a name.
+  // The unchanged text is checked first, because a file name may contain quotes or spaces that are removed
+  // later.
   for (const path of new Set([reference, raw])) {
     if (isPlainAbsolute(path) && (await isFile(path))) return path;
   }

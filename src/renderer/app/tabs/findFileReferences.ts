@@ -3,12 +3,12 @@ import { isHttpUrl, isKnownDocument } from './tabKinds';
 import { cleanTarget } from './targets';
 
 const ADDRESS = /https?:\/\/[^\s"'`<>)\]]+/gi;
-/** A whole path, or one that is told from some folder; both end before whatever closes a sentence. */
+/** Matches absolute paths and relative paths with an extension. The match ends before punctuation. */
 const PATH =
   /(?:(?<![\p{L}\p{N}_.-])(?:~|[a-z]:)?[/\\][^\s"'`<>|*?]+|[^\s"'`<>|*?/\\]+(?:[/\\][^\s"'`<>|*?/\\]+)*\.[a-z\d]{1,6})(?=[\s"'`<>)\],.;:]|$)/giu;
 const RELATIVE = /^[\p{L}\p{N}_.-]+(?:[/\\][\p{L}\p{N}_.-]+)*\.[a-z\d]{1,6}$/iu;
 
-/** The web addresses and files that a text names, addresses first. */
+/** Returns the URLs and files that a text mentions, URLs first. */
 export function findFileReferences(text: string, limit = 8): readonly string[] {
   const addresses = text.match(ADDRESS) ?? [];
   const paths = text.replace(ADDRESS, ' ').match(PATH) ?? [];

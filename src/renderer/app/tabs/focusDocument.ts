@@ -1,4 +1,4 @@
-/** Gives the keyboard to the document that is shown: to its drawing once there is one. */
+/** Moves the keyboard focus to the visible document, and to its drawing area if it has one. */
 export function focusDocument(): void {
   const panel = document.querySelector<HTMLElement>(
     '[data-pane=document] > * > [role=tabpanel]:not([inert])',

@@ -1,7 +1,7 @@
 import { type DocumentTab, EditorTabsStore, fileVersionOf } from './EditorTabsStore';
 import { TabState } from './TabState';
 
-/** Keeps something for each tab while others show; a new version of the tab's file starts over. */
+/** Keeps a value for each tab while other tabs are visible. A new version of the file resets the value. */
 export function perVersion<Value>(create: () => Value): (tab: DocumentTab) => Value {
   const states = new TabState(() => ({ version: 0, value: create() }));
   return (tab) => {

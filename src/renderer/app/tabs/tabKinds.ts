@@ -1,14 +1,14 @@
 import { CAD_EXTENSIONS } from '../../../shared/cad/programs';
 import { extensionOf } from '../../kit/text';
 
-/** Which viewer shows a tab. */
+/** Kinds of tabs. The kind determines the viewer. */
 const TAB_KINDS = [
   'pdf',
   'xlsx',
   'csv',
   'docx',
   'bim',
-  /** Only in sessions of earlier versions; IFC files open as `model`. */
+  /** Only used by sessions of earlier versions. IFC files now open as `model`. */
   'ifc',
   'model',
   'url',
@@ -31,14 +31,14 @@ const set = (extensions: string): ReadonlySet<string> => new Set(extensions.spli
 const PDF = set('pdf');
 const IMAGE = set('png jpg jpeg gif webp bmp svg');
 
-/** The first that holds an extension decides. */
+/** The first entry that contains an extension determines the kind. */
 const KINDS_OF_FILES: readonly (readonly [TabKind, ReadonlySet<string>])[] = [
   ['pdf', PDF],
   ['xlsx', set('xlsx xls xlsm')],
   ['csv', set('csv tsv')],
   ['docx', set('docx')],
   ['model', set('ifc ifczip 3dm glb gltf obj fbx stl blend')],
-  // Only Archicad itself makes anything of its backups.
+  // Only Archicad can open its backup files.
   ['bim', new Set(CAD_EXTENSIONS.filter((extension) => extension !== 'bpn'))],
   ['zip', set('zip')],
   ['image', IMAGE],
@@ -51,7 +51,7 @@ const TEXT = set(
     'hpp cs go rs swift dxf',
 );
 
-/** By which a text is taken for the name of a document. */
+/** Extensions by which a text is recognized as a file name. */
 const KNOWN_DOCUMENT_EXTENSIONS: ReadonlySet<string> = new Set([
   ...KINDS_OF_FILES.flatMap(([, extensions]) => [...extensions]),
   ...set('txt json xml yaml yml log py js ts dxf dwg dwt'),
@@ -61,7 +61,10 @@ export function isHttpUrl(text: string): boolean {
   return /^\s*https?:\/\//i.test(text);
 }
 
-/** Lower case, without its dot; of an address that of its path. Here ".gitignore" counts as an extension. */
+/**
+ * Returns the extension in lower case without its dot. For URLs, uses the path. Names such as ".gitignore"
+ * count as extensions.
+ */
 export function pathExtension(text: string): string {
   const trimmed = text.trim();
   return extensionOf(isHttpUrl(trimmed) && URL.canParse(trimmed) ? new URL(trimmed).pathname : trimmed);
@@ -75,12 +78,12 @@ export function tabKindForPath(text: string): TabKind {
   return extension === '' || TEXT.has(extension) ? 'text' : 'file';
 }
 
-/** Whether a text, such as a link or a name in a message, is something that a tab can show. */
+/** Whether a text, such as a link or a name in a message, refers to something that a tab can show. */
 export function isOpenableTarget(text: string): boolean {
   const target = text.trim();
   if (target === '') return false;
   if (isHttpUrl(target) || isWholePath(target) || /^file:\/\//i.test(target)) return true;
-  // "mailto:ada@office.pdf" has the look of a file name.
+  // Texts such as "mailto:ada@office.pdf" look like a file name.
   return !/^[a-z][a-z\d+.-]+:/i.test(target) && isKnownDocument(target);
 }
 
@@ -88,7 +91,7 @@ export function isKnownDocument(path: string): boolean {
   return KNOWN_DOCUMENT_EXTENSIONS.has(pathExtension(path));
 }
 
-/** Absolute, or beginning in the user's home folder. */
+/** Whether a path is absolute or starts in the user's home folder. */
 function isWholePath(text: string): boolean {
   return /^(?:~?\/|~\\|[a-z]:[/\\]|\\\\)/i.test(text);
 }

@@ -1,8 +1,8 @@
 import { pathOfFileAddress } from '../explorer/paths';
 
 /**
- * A name out of running text, without the marks that stand around it. A closing bracket stays where its
- * partner is part of the name, as in "Plan (alt)".
+ * Removes surrounding punctuation from a file name found in a text. Keeps a closing bracket if the name also
+ * contains the opening one, as in "Plan (alt)".
  */
 export function cleanTarget(text: string): string {
   let target = text.trim();
@@ -17,7 +17,10 @@ export function cleanTarget(text: string): string {
   }
 }
 
-/** "/sub_walls/plan.pdf": how agents name files of a sub-agent. It has the look of an absolute path. */
+/**
+ * Parses a path such as "/sub_walls/plan.pdf", with which agents refer to files of a sub-agent. It only looks
+ * like an absolute path.
+ */
 export function subagentPathOf(target: string): { readonly id: string; readonly rest: string } | null {
   const [, id, rest] = /^\/(?:subagents\/)?(sub_[\w-]+)\/(.+)$/s.exec(target) ?? [];
   return id && rest ? { id, rest } : null;

@@ -1,16 +1,16 @@
 import { createStore } from 'zustand/vanilla';
 
-/** What a document has that goes on only in its tab. Whoever closes the tab or the window is asked first. */
+/** Unfinished work in a tab. The user is asked before the tab or the window is closed. */
 export interface UnfinishedWork {
   readonly src: string;
-  /** Such as "2 edits wait for Dolva". */
+  /** Text such as "2 edits wait for Dolva". */
   readonly label: string;
 }
 
 interface UnfinishedStore {
-  /** By a key of whoever has it. */
+  /** Unfinished work, keyed by its owner. */
   readonly work: ReadonlyMap<string, UnfinishedWork>;
-  /** Null once there is none any more. */
+  /** Sets the unfinished work of an owner. Null removes it. */
   note(key: string, work: UnfinishedWork | null): void;
 }
 

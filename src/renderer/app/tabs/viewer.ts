@@ -2,18 +2,27 @@ import type { LucideIcon } from 'lucide-react';
 import { type ComponentType, createContext, useContext } from 'react';
 import type { DocumentTab } from './EditorTabsStore';
 
-/** Whatever shows documents in tabs. Its record lies in a file of its own, which loads nothing heavy. */
+/**
+ * Describes a viewer for documents. Each viewer has this record in a small module of its own, which imports
+ * no heavy code.
+ */
 export interface Viewer {
   readonly opens: (tab: DocumentTab) => boolean;
-  /** Brings the viewer's module, and the library behind it, with the first tab that needs them. */
+  /** Loads the viewer and its libraries. Called when the first tab needs them. */
   readonly load: () => Promise<ComponentType<ViewerProps>>;
-  /** Of tabs that have no local file, whose own icon would stand for them. */
+  /** Icon for tabs without a local file. Other tabs show the icon of their file. */
   readonly icon: LucideIcon;
-  /** Lives on behind other tabs. All others go when another tab shows; what they keep is in a `TabState`. */
+  /**
+   * Whether the viewer stays mounted while other tabs are visible. Other viewers are unmounted and keep their
+   * state in a `TabState`.
+   */
   readonly keepsMounted?: boolean;
-  /** Sees by itself when its file changes. All others start anew with each version of it. */
+  /**
+   * Whether the viewer detects changes of its file itself. Other viewers are mounted again for each new
+   * version.
+   */
   readonly followsFile?: boolean;
-  /** Whoever has worked with such viewers for a while is asked what does not work. */
+  /** Whether to ask the user for feedback after some time in such viewers. */
   readonly asksForFeedback?: boolean;
 }
 
@@ -21,10 +30,10 @@ export interface ViewerProps {
   readonly tab: DocumentTab;
 }
 
-/** The tab that the surrounding viewer shows. */
+/** Tab of the surrounding viewer. */
 export const ViewerContext = createContext<DocumentTab | null>(null);
 
-/** Null outside a viewer. */
+/** Returns the tab of the surrounding viewer, or null outside a viewer. */
 export function useViewerContext(): DocumentTab | null {
   return useContext(ViewerContext);
 }

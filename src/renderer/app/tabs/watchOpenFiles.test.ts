@@ -16,7 +16,7 @@ test('a file that a link names before it is there says so, and shows once it has
         return () => {};
       },
     },
-    // Only the one field is read.
+    // The code under test reads only the field `exists`.
     fs: { stat: async () => ({ exists }) as never },
   }).api;
   const stop = watchOpenFiles();

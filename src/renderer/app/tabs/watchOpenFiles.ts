@@ -4,7 +4,7 @@ import { FolderStore } from '../folders/FolderStore';
 import { pathKey } from '../folders/pathKey';
 import { type DocumentTab, EditorTabsStore, localPathOf } from './EditorTabsStore';
 
-/** Follows what happens on disk to everything that is open. */
+/** Watches the files of all open tabs for changes on disk. */
 export function watchOpenFiles(): Stop {
   const owner = new Owner('open files');
   owner.own(
@@ -19,7 +19,7 @@ export function watchOpenFiles(): Stop {
     if (paths.join('\n') === followed) return;
     followed = paths.join('\n');
     dolva.explorer.followFiles(paths);
-    // A link may name a file that is not there, or not yet.
+    // A link may refer to a file that doesn't exist, or not yet.
     refreshOpenFiles({ files: [], overflow: false });
   };
   follow();
@@ -27,7 +27,7 @@ export function watchOpenFiles(): Stop {
   return owner.end;
 }
 
-/** Sees which open files are there, and has those read anew that changed or came back. */
+/** Checks which open files exist, and reloads those that were changed or restored. */
 export function refreshOpenFiles({ files, overflow }: Pick<ExplorerChange, 'files' | 'overflow'>): void {
   const changed = new Set(files.map((path) => pathKey(path)));
   for (const tab of EditorTabsStore.getState().tabs) void lookAfter(tab, overflow, changed);
@@ -36,7 +36,7 @@ export function refreshOpenFiles({ files, overflow }: Pick<ExplorerChange, 'file
 async function lookAfter(tab: DocumentTab, overflow: boolean, changed: ReadonlySet<string>): Promise<void> {
   const path = localPathOf(tab);
   if (path === null) return;
-  // Any file may have gone with a folder above it, whatever the change lists.
+  // Always checked, because deleting a parent folder also removes files that the change doesn't list.
   const stat = await dolva.fs.stat(path).catch(() => null);
   if (!stat) return;
   const { missing, setMissing, bump } = EditorTabsStore.getState();

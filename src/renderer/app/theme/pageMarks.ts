@@ -1,8 +1,8 @@
-/** What the theme script and the page's own modules share: where the theme is kept, and what shows it. */
+/** This module is shared by the theme script and the page. It stores the theme and applies it to the page. */
 
 const STORAGE_KEY = 'dolva.theme';
 
-/** Null on a page without storage, too; it then follows the system. */
+/** Returns the stored theme, or null if there is none or the page has no storage. */
 export function rememberedTheme(): string | null {
   try {
     return localStorage.getItem(STORAGE_KEY);
@@ -15,11 +15,11 @@ export function rememberTheme(theme: string): void {
   try {
     localStorage.setItem(STORAGE_KEY, theme);
   } catch {
-    // Only the first moment of the next start is lost with it.
+    // The next start may then briefly show the wrong theme.
   }
 }
 
-/** Any theme but `dark` and `light` follows the system. */
+/** Applies a theme to the page. Any theme other than `dark` and `light` follows the system. */
 export function markPage(theme: string): void {
   const dark = theme === 'dark' || (theme !== 'light' && darkPreference().matches);
   const page = document.documentElement;

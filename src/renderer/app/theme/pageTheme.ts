@@ -2,7 +2,7 @@ import type { Stop } from '../../../shared/lifecycle';
 import { isTheme, type Theme } from '../../../shared/records/app';
 import { darkPreference, markPage, rememberedTheme, rememberTheme } from './pageMarks';
 
-/** The theme with which the page began, before the stored settings were read. */
+/** Returns the theme with which the page started, before the settings were loaded. */
 export function initialTheme(): Theme {
   const remembered = rememberedTheme();
   return isTheme(remembered) ? remembered : 'system';
@@ -11,7 +11,8 @@ export function initialTheme(): Theme {
 export function applyPageTheme(theme: Theme): void {
   markPage(theme);
   rememberTheme(theme);
-  // The core fixes the window's own preference too, and a page that follows the system would follow that.
+  // The core also sets the theme of the native window. This changes the colour preference that a page with
+  // the theme `system` follows.
   dolva.window.setTheme(theme);
 }
 

@@ -1,4 +1,4 @@
 import { markPage, rememberedTheme } from './pageMarks';
 
-// Runs as a plain script before the page's styles paint, so that a dark page never flashes white.
+// Runs as a blocking script before the first paint, so that a dark page doesn't flash white.
 markPage(rememberedTheme() || 'system');

@@ -12,7 +12,10 @@ import { UpdateStore } from './UpdateStore';
 import { type UpdateNotice, updateNotice } from './updateNotice';
 
 export interface UpdateBannerProps {
-  /** The foot of the explorer, or the top of the window while there is no open explorer. */
+  /**
+   * Location of this banner: at the bottom of the explorer, or at the top of the window when the explorer is
+   * closed. Only the matching banner is visible.
+   */
   readonly placement: 'top' | 'explorer';
 }
 

@@ -3,12 +3,12 @@ import type { UpdateState } from '../../../shared/records/app';
 import { reporting } from '../backend/reporting';
 
 interface Updates {
-  /** As the core pushed it last. */
+  /** Latest status from the core. */
   readonly status: UpdateState;
-  /** The key of the notice that the user has put away. */
+  /** Key of the notice that the user has hidden. */
   readonly hiddenFor: string | null;
   setHiddenFor(key: string | null): void;
-  /** Ends the app and starts the new version; without a downloaded one nothing happens. */
+  /** Quits the app and starts the new version. Does nothing if no update has been downloaded. */
   install(): void;
 }
 

@@ -4,9 +4,9 @@ import { UpdateStore } from './UpdateStore';
 
 const FAILED = 'Could not check for updates.';
 
-/** The check that the user asks for; its toasts tell how it went. */
+/** Checks for updates at the user's request and shows the result as a toast. */
 export async function checkForUpdates(): Promise<void> {
-  // One toast, which each outcome replaces.
+  // Each result replaces the same toast.
   const id = toast.loading('Checking for updates…');
   const state = await dolva.updates.check().catch(() => null);
   if (!state) {

@@ -1,20 +1,20 @@
 import type { UpdateState } from '../../../shared/records/app';
 
 export interface UpdateNotice {
-  /** Another when the update is ready, and for each version: then a notice that was put away comes back. */
+  /** Changes for each version and when the update is ready, so that a hidden notice appears again. */
   readonly key: string;
   readonly text: string;
   readonly tooltip: string | null;
-  /** What stays when the user has put the notice away. */
+  /** Text that remains visible after the user has hidden the notice. */
   readonly shortText: string;
   readonly ready: boolean;
-  /** Null while nothing tells how far the download is. */
+  /** Download progress in percent. Null while it is unknown. */
   readonly percent: number | null;
-  /** False for an update that restarts the app by itself. */
+  /** Whether the user can restart the app to update. False for updates that restart it automatically. */
   readonly canRestart: boolean;
 }
 
-/** What to tell of an update that is on its way or ready; null while there is none. */
+/** Returns the notice for an update that is being downloaded or is ready, or null if there is none. */
 export function updateNotice(state: UpdateState): UpdateNotice | null {
   const { phase, version, autoRestart = false } = state;
   if (phase !== 'available' && phase !== 'downloading' && phase !== 'downloaded') return null;

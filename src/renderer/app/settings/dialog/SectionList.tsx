@@ -14,7 +14,7 @@ export interface SectionListProps {
   onActivate(id: string): void;
 }
 
-/** The dialog's left column. A search only filters it; the section on screen stays. */
+/** Left column of the settings dialog. A search filters this list but doesn't change the visible section. */
 export function SectionList({ searchRef, search, onSearch, active, onActivate }: SectionListProps) {
   const version = useStore(AppInfoStore, (state) => state.info?.app_version);
   const groups = findSections(SETTINGS_SECTIONS, search);

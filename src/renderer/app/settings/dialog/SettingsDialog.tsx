@@ -29,7 +29,7 @@ export function SettingsDialog() {
 
   function onEscape(event: KeyboardEvent) {
     const focused = document.activeElement;
-    // The fields of the user's commands bear this mark: Escape is theirs.
+    // Fields with this attribute handle Escape themselves.
     if (focused?.closest('[data-command-instructions]')) event.preventDefault();
     else if (search && focused === searchRef.current) {
       event.preventDefault();

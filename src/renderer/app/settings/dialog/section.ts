@@ -1,23 +1,23 @@
 import type { ComponentType } from 'react';
 
 export interface SettingsSectionProps {
-  /** False while the dialog closes; a section loads afresh each time it opens. */
+  /** Whether the dialog is open. False while it closes. Sections load their data again each time it opens. */
   readonly open: boolean;
 }
 
-/** One entry of the settings dialog's list, and what it shows. */
+/** Section of the settings dialog: its entry in the list, and its content. */
 export interface SettingsSection {
   readonly id: string;
   readonly label: string;
-  /** A divider stands between sections of different groups. */
+  /** Sections of different groups are separated by a line. */
   readonly group: number;
-  /** Words that the search finds besides the label. */
+  /** Additional search terms besides the label. */
   readonly keywords: string;
   readonly icon: ComponentType<{ className?: string }>;
   readonly Content: ComponentType<SettingsSectionProps>;
 }
 
-/** The sections that a search leaves, gathered by group. */
+/** Returns the sections that match a search, grouped by `group`. */
 export function findSections(
   sections: readonly SettingsSection[],
   search: string,

@@ -5,7 +5,7 @@ import { commandsSection } from './sections/commands';
 import { computerUseSection } from './sections/computerUse';
 import { pluginsSection } from './sections/plugins';
 
-/** Every section of the settings dialog, in the order shown. */
+/** All sections of the settings dialog, in display order. */
 export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
   accountSection,
   appearanceSection,

@@ -2,7 +2,7 @@ import { useStore } from 'zustand';
 import { usePrefersDark } from '../../../kit/useMediaQuery';
 import { UiSettingsStore } from '../UiSettingsStore';
 
-/** What the page shows right now; for `system` it follows the device. */
+/** Returns the visible colour scheme. For `system`, it follows the operating system. */
 export function useResolvedTheme(): 'light' | 'dark' {
   const theme = useStore(UiSettingsStore, (state) => state.theme);
   const systemDark = usePrefersDark();

@@ -16,7 +16,7 @@ export function NameEntry({ user }: { readonly user: AuthUser | null }) {
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => setName(stored), [stored]);
   useEffect(() => {
-    // Saving has disabled the field and hidden its button, one of which had the focus.
+    // Saving disables the field and hides the button, which removes the focus from them.
     if (!saving && outcome.kind !== 'none') field.current?.focus();
   }, [saving, outcome.kind]);
   const changed = name.trim() !== stored.trim();
