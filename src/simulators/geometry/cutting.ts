@@ -32,7 +32,7 @@ export function cutsOf(course: Course, cut: Cut): readonly number[] {
     .filter((at) => isWithin(cut, at))
     .map((at) => alongOf(course, at))
     .filter((along) => along > TOUCHING && along < all - TOUCHING)
-    .sort((one, other) => one - other);
+    .sort((a, b) => a - b);
 }
 
 /** Returns the part of a course between two distances. */

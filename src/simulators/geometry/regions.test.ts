@@ -17,7 +17,7 @@ test.each([
   ],
   ['a box with a pillar', [south, east, west, north(), rectangle(2, 1, 2.4, 1.4)], 5.6 * 3.6],
   ['a box with a gap', [south, east, west, north(1)], 0],
-  ['nothing', [], 0],
+  ['a place without walls', [], 0],
 ])('the region in %s has the right area', (_, walls, area) => {
   expect(signedArea(regionAround(walls, point(1, 1.2)))).toBeCloseTo(area, 3);
 });

@@ -30,7 +30,7 @@ export function regionAround(walls: readonly Ring[], from: Point): Ring {
       const far = distanceAlong(from, east, face);
       return far === null || far <= 0 ? [] : [{ face, far }];
     })
-    .sort((one, other) => one.far - other.far);
+    .sort((a, b) => a.far - b.far);
   const seen = new Set<Edge>();
   for (const { face } of hits) {
     if (seen.has(face)) continue;
@@ -84,7 +84,7 @@ function partsOf([a, b]: Edge, edges: readonly Edge[]): readonly Edge[] {
       .map((end) => end.x * way.x + end.y * way.y);
     return crossed === null ? ends : [...ends, crossed * all];
   });
-  const stops = [0, ...cuts.filter((cut) => cut > 0 && cut < all).sort((one, other) => one - other), all];
+  const stops = [0, ...cuts.filter((cut) => cut > 0 && cut < all).sort((a, b) => a - b), all];
   return stops.slice(1).flatMap((to, index) => {
     const from = stops[index] ?? 0;
     return to - from > TOUCHING ? [[plus(a, way, from), plus(a, way, to)] as const] : [];
@@ -106,9 +106,7 @@ function follow(faces: readonly Edge[], first: Edge): readonly Edge[] {
       return turn <= 0 ? turn + 2 * Math.PI : turn;
     };
     // Going clockwise from the direction it came from, the first face is the sharpest left turn.
-    edge = faces
-      .filter(([a]) => distance(a, to) < 3 * TOUCHING)
-      .sort((one, other) => turnOf(other) - turnOf(one))[0];
+    edge = faces.filter(([a]) => distance(a, to) < 3 * TOUCHING).sort((a, b) => turnOf(b) - turnOf(a))[0];
     if (edge === first) return loop;
     if (edge) loop.push(edge);
   }

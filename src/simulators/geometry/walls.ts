@@ -118,7 +118,7 @@ export function wallRings(
 function solidParts(gaps: readonly Gap[], all: number): readonly Gap[] {
   const parts: Gap[] = [];
   let from = 0;
-  for (const [start, stop] of [...gaps].sort((one, other) => one[0] - other[0])) {
+  for (const [start, stop] of [...gaps].sort((a, b) => a[0] - b[0])) {
     if (start > from + 1e-6) parts.push([from, start]);
     from = Math.max(from, stop);
   }

@@ -83,9 +83,11 @@ export class Revit {
     return id;
   }
 
-  unsubscribe(gone: string | Pick<Listener, 'port' | 'path'>): void {
+  unsubscribe(idOrAddress: string | Pick<Listener, 'port' | 'path'>): void {
     this.subscribers = this.subscribers.filter((known) =>
-      typeof gone === 'string' ? known.id !== gone : known.port !== gone.port || known.path !== gone.path,
+      typeof idOrAddress === 'string'
+        ? known.id !== idOrAddress
+        : known.port !== idOrAddress.port || known.path !== idOrAddress.path,
     );
   }
 

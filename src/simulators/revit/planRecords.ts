@@ -377,7 +377,7 @@ const connectorRecords = (document: Document, element: Element) =>
 function dimensionFields({ way, line: on }: Extract<Shape, { kind: 'dimension' }>, points: Ring): Fields {
   const onLine = points
     .map((at) => plus(on, way, dot(minus(at, on), way)))
-    .toSorted((one, other) => dot(minus(one, other), way));
+    .toSorted((a, b) => dot(minus(a, b), way));
   const up = leftOf(way);
   const segments = onLine.flatMap((a, index) => {
     const b = onLine[index + 1];

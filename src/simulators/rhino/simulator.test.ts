@@ -127,7 +127,7 @@ test('the 3D model is exported in steps, and its patches have the same origin', 
 
 test('the saved file contains the same objects as the running program', async () => {
   const { package: saved } = await readRhinoFile(simulator.document.path, null, () => {});
-  const told = (objects: readonly RhinoObject[], length = (value: number): unknown => value) =>
+  const summaries = (objects: readonly RhinoObject[], length = (value: number): unknown => value) =>
     objects.map(({ id, type, name, layer_path, color, bounds, user_text }) => ({
       id,
       type,
@@ -139,7 +139,9 @@ test('the saved file contains the same objects as the running program', async ()
       bounds: type === 'InstanceReference' ? null : bounds?.flat().map(length),
     }));
   const { objects } = await read('objects', { offset: 0, limit: 2000 });
-  expect(told(saved.objects)).toEqual(told(rhinoObjectsOf(objects), (value) => expect.closeTo(value, 1)));
+  expect(summaries(saved.objects)).toEqual(
+    summaries(rhinoObjectsOf(objects), (value) => expect.closeTo(value, 1)),
+  );
   const { layers, units } = rhinoCatalogOf(await read('catalog'));
   expect(saved.catalog.units).toBe(units);
   expect(saved.catalog.layers.map(({ id, path }) => [id, path])).toEqual(

@@ -54,7 +54,7 @@ export const elementReads: Commands = {
     return {
       elements: project
         .elementsIn(guidOf(database?.databaseId) ?? project.window.database)
-        .toSorted((one, other) => one.drawIndex - other.drawIndex)
+        .toSorted((a, b) => a.drawIndex - b.drawIndex)
         .map(({ guid }) => reference(guid)),
     };
   },

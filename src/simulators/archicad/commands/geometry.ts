@@ -112,14 +112,14 @@ function piecesOf(element: Element, cut: Cut): readonly Pick<Element, 'type' | '
 
 /** Returns the two elements of a pair, and the point at which their extended lines cross. */
 function corner(archicad: Archicad, pair: Fields) {
-  const one = changeable(archicad, pair.elementId1);
-  const other = changeable(archicad, pair.elementId2);
-  const first = courseOf(one);
-  const second = courseOf(other);
-  if (!first || !second) throw new Refusal(REFUSED, 'Only elements that run along a line can be joined');
-  const [at] = crossings(besideCourse(first, 0), besideCourse(second, 0));
+  const element1 = changeable(archicad, pair.elementId1);
+  const element2 = changeable(archicad, pair.elementId2);
+  const course1 = courseOf(element1);
+  const course2 = courseOf(element2);
+  if (!course1 || !course2) throw new Refusal(REFUSED, 'Only elements that run along a line can be joined');
+  const [at] = crossings(besideCourse(course1, 0), besideCourse(course2, 0));
   if (!at) throw new Refusal(REFUSED, 'The elements don’t meet anywhere');
-  return { one, other, first, second, at };
+  return { element1, element2, course1, course2, at };
 }
 
 /** Moves the end of a course that is closer to `at` to the point `to`. */
@@ -135,25 +135,25 @@ function bridge(
   back: (half: number) => readonly [number, number],
   isRound: boolean,
 ): Fields {
-  const { one, other, first, second, at } = corner(archicad, pair);
-  const ways = [unit(minus(farEnd(first, at), at)), unit(minus(farEnd(second, at), at))] as const;
+  const { element1, element2, course1, course2, at } = corner(archicad, pair);
+  const ways = [unit(minus(farEnd(course1, at), at)), unit(minus(farEnd(course2, at), at))] as const;
   const between = Math.acos(Math.max(-1, Math.min(1, ways[0].x * ways[1].x + ways[0].y * ways[1].y)));
   const [from, to] = back(between / 2);
   const start = plus(at, ways[0], from);
   const end = plus(at, ways[1], to);
-  if (from > distance(farEnd(first, at), at) || to > distance(farEnd(second, at), at)) {
+  if (from > distance(farEnd(course1, at), at) || to > distance(farEnd(course2, at), at)) {
     throw new Refusal(REFUSED, 'The elements are too short for that');
   }
   const { project } = archicad;
-  project.put({ ...one, details: along(one, reaching(first, at, start)) });
-  project.put({ ...other, details: along(other, reaching(second, at, end)) });
+  project.put({ ...element1, details: along(element1, reaching(course1, at, start)) });
+  project.put({ ...element2, details: along(element2, reaching(course2, at, end)) });
   const turnsLeft = ways[0].x * ways[1].y - ways[0].y * ways[1].x < 0;
   const angle = isRound ? (Math.PI - between) * (turnsLeft ? 1 : -1) : 0;
-  return reference(connect(archicad, one, { a: start, b: end, angle }).guid);
+  return reference(connect(archicad, element1, { a: start, b: end, angle }).guid);
 }
 
 /**
- * Creates an element like another one along the given course. A curved connection between lines needs the
+ * Creates a copy of an element along the given course. A curved connection between lines is an element of the
  * type Arc, because a Line is always straight.
  */
 function connect({ project }: Archicad, like: Element, course: Course): Element {
@@ -198,9 +198,9 @@ export const geometryEdits: Commands = {
   },
   IntersectElements: (archicad, { elementPairs }) =>
     carryOut(elementPairs, (pair) => {
-      const { one, other, first, second, at } = corner(archicad, pair);
-      archicad.project.put({ ...one, details: along(one, reaching(first, at)) });
-      archicad.project.put({ ...other, details: along(other, reaching(second, at)) });
+      const { element1, element2, course1, course2, at } = corner(archicad, pair);
+      archicad.project.put({ ...element1, details: along(element1, reaching(course1, at)) });
+      archicad.project.put({ ...element2, details: along(element2, reaching(course2, at)) });
     }),
   FilletElements: (archicad, { elementPairs }) => ({
     connectingElements: each(elementPairs, (pair) => {

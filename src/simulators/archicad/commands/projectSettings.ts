@@ -50,7 +50,7 @@ function merged(old: Fields, changes: Fields): Fields {
  * elements.
  */
 export function setStories(project: Project, list: unknown): void {
-  const given = recordsOf(list).toSorted((one, other) => numberOf(one.level) - numberOf(other.level));
+  const given = recordsOf(list).toSorted((a, b) => numberOf(a.level) - numberOf(b.level));
   if (given.length === 0) throw new Refusal(REFUSED, 'A project needs a story');
   const stories = given.map((story, order): Story => {
     const index = numberOf(story.index, order);

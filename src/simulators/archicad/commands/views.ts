@@ -23,7 +23,7 @@ function drawn(project: Project, { guid, type, name, referenceId }: Database): r
   if (type === 'Worksheet') {
     return project
       .elementsIn(guid)
-      .toSorted((one, other) => one.drawIndex - other.drawIndex)
+      .toSorted((a, b) => a.drawIndex - b.drawIndex)
       .map((element) => ({ owner: element, primitives: drawingOf(project, element) }));
   }
   const marker = [...project.elements.values()].find(

@@ -52,7 +52,7 @@ export function measured(project: Project, { details }: Element): Measured {
     const at = base ? anchorOf(base, witness) : pointOf(witness.coordinate);
     return at ? [{ witness, at, onLine: plus(line, way, dot(minus(at, line), way)) }] : [];
   });
-  const sorted = found.toSorted((one, other) => dot(minus(one.onLine, other.onLine), way));
+  const sorted = found.toSorted((a, b) => dot(minus(a.onLine, b.onLine), way));
   const points = sorted.map((point, index) => ({
     ...point,
     value: distance(point.onLine, sorted[index - 1]?.onLine ?? point.onLine),

@@ -44,7 +44,7 @@ export function layoutDrawing(project: Project, name: string): readonly DrawnEle
   const order = ['Zone', 'Hatch', 'Slab', 'Object'];
   const rank = (type: string) => (order.indexOf(type) + 1 || order.length + 1) - 1;
   const drawing = elements
-    .toSorted((one, other) => rank(one.type) - rank(other.type))
+    .toSorted((a, b) => rank(a.type) - rank(b.type))
     .flatMap((element): readonly Fields[] => {
       const own = drawingOf(project, element);
       if (own.length > 0) return own;

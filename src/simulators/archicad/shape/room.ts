@@ -15,7 +15,7 @@ export function roomAround(at: Point, walls: readonly Ring[]): Ring | null {
       const angle = Math.atan2(y, x);
       return [angle - 1e-6, angle + 1e-6];
     })
-    .sort((one, other) => one - other);
+    .sort((a, b) => a - b);
   const seen: Point[] = [];
   for (const angle of angles) {
     const way = polar({ x: 0, y: 0 }, 1, angle);

@@ -76,7 +76,7 @@ export function sectionDrawing(project: Project, sight: Sight): readonly DrawnEl
       }
     }
   }
-  const order = seen.toSorted((one, other) => other.depth - one.depth);
+  const order = seen.toSorted((a, b) => b.depth - a.depth);
   return [...order, ...cut, { owner: null, primitives: levels(project, along(sight.b)) }];
 }
 
@@ -119,7 +119,7 @@ function facesCut(
   way: Point,
 ): readonly Ring[] {
   const spans = [body.outline, ...body.holes].flatMap((ring) => crossed(ring, along, depth));
-  const sorted = spans.sort((one, other) => one - other);
+  const sorted = spans.sort((a, b) => a - b);
   const faces: Ring[] = [];
   for (let index = 0; index + 1 < sorted.length; index += 2) {
     const [from = 0, to = 0] = sorted.slice(index, index + 2);
@@ -160,7 +160,7 @@ function solidHeights(
 ): readonly (readonly [number, number])[] {
   for (const opening of element.type === 'Wall' ? project.dependentsOf(element.guid) : []) {
     const gap = bodyOf(project, opening);
-    const [from, to] = gap ? crossed(gap.outline, along, depth).toSorted((one, other) => one - other) : [];
+    const [from, to] = gap ? crossed(gap.outline, along, depth).toSorted((a, b) => a - b) : [];
     if (!gap || from === undefined || to === undefined || at < from || at > to) continue;
     const parts = [[body.bottom, gap.bottom] as const, [gap.top, body.top] as const];
     return parts.filter(([bottom, top]) => top - bottom > 1e-6);

@@ -141,9 +141,9 @@ const run =
 /**
  * Whether an end can be connected at a point. Either its drawn end or the centre of its body must be there.
  */
-function canMeet(one: FreeEnd, place: Corner): boolean {
-  const { shape } = one.element;
-  const { at } = one.connector;
+function canMeet(end: FreeEnd, place: Corner): boolean {
+  const { shape } = end.element;
+  const { at } = end.connector;
   const drawn = shape.kind === 'run' && shape.shift ? shifted(at, shape.shift, -1) : at;
   return Math.min(distanceInSpace(at, place), distanceInSpace(drawn, place)) <= REACH;
 }

@@ -227,10 +227,10 @@ export function withEntries(
   before: Readonly<Record<string, string>>,
   { set, remove }: Fields,
 ): Readonly<Record<string, string>> {
-  const gone = new Set(textsOf(remove));
+  const removed = new Set(textsOf(remove));
   const after = { ...before, ...recordOf(set) };
   return Object.fromEntries(
-    Object.entries(after).flatMap(([key, value]) => (gone.has(key) ? [] : [[key, textOf(value)]])),
+    Object.entries(after).flatMap(([key, value]) => (removed.has(key) ? [] : [[key, textOf(value)]])),
   );
 }
 
