@@ -39,7 +39,7 @@ export function useTypedText<Element extends Field = HTMLInputElement>(
   const [draft, setDraft] = useState<Draft | null>(null);
   const [shownBefore, setShownBefore] = useState(shown);
   /**
-   * Commits the text to the callback of the time when it was typed. When the field loses the focus, another
+   * Commits the text with the callback from the time when it was typed. When the field loses the focus, another
    * element may already be selected.
    */
   const send = useRef<(() => unknown) | null>(null);

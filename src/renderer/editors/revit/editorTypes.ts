@@ -40,7 +40,7 @@ type Ids = readonly string[];
 type Fields = Readonly<Record<string, unknown>>;
 type Point3 = readonly [x: number, y: number, z: number];
 
-// What Revit tells of a document
+// Data that Revit returns for a document
 
 export interface RevitBridgeStatus {
   /**
@@ -210,8 +210,8 @@ export interface RevitEditsController {
   deleteSelection(ids?: Ids): void;
   rotateSelection(angleDeg: number, ids?: Ids): Promise<void>;
   /**
-   * Calls `onRetry` with a new key when the user chooses to retry. Without `onRetry`, the retry runs and its
-   * result is not reported to the caller.
+   * Calls `onRetry` with the key to send again when the user chooses to retry. Without `onRetry`, the retry runs and
+   * its result is not reported to the caller.
    */
   runCreate(spec: RevitCreateSpec, onRetry?: (key: string) => void): Promise<RevitCreateResult>;
   /** Undo and redo resolve once Revit has reported the step. */

@@ -7,7 +7,7 @@ import { isDockShown, RevitLayoutStore } from '../layoutStore';
 import { activeRevitView, storyOf, storyPlanView } from '../store/views';
 import { selectByIds } from './elementIds';
 
-/** Opens a dialog that belongs to a single command. */
+/** Actions of ribbon commands that need more than one line. */
 
 export const opens =
   (Dialog: ComponentType<RevitDialogProps>) =>

@@ -1,7 +1,7 @@
 import type { PlanElement } from '../../../../shared/cad/plan';
 import type { RevitLevel } from '../editorTypes';
 
-/** Maximum distance in pixels at which the pointer snaps to a known height. */
+/** Heights are in model coordinates, whose origin may differ from that of the level elevations. */
 
 const REACH_PX = 8;
 const STEP = 0.05;

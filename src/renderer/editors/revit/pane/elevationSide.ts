@@ -14,7 +14,7 @@ export const ElevationSideContext = createContext<ElevationSide>({ side: null, s
 /** Returns the side of the model on which the Level tool picks elevations. */
 export const useElevationSide = (): ElevationSide => useContext(ElevationSideContext);
 
-/** Manages the side. It starts at south each time the Level tool is used in the 3D view. */
+/** Keeps the side of the model, which starts at south each time the Level tool is used in the 3D view. */
 export function useNewElevationSide(): ElevationSide {
   const isPicking = useRevit((state) => state.tool === 'level' && activeRevitView(state)?.kind === '3d');
   const [chosen, setSide] = useState<SideView | null>(null);

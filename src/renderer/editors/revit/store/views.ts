@@ -9,7 +9,7 @@ import type {
   RevitViewRecord,
 } from '../editorTypes';
 
-/** The 3D view, which every document has. */
+/** Functions for the open views of a tab: which Revit view they show, and what they draw. */
 
 export const REVIT_3D_VIEW: RevitOpenView = { id: '3d', kind: '3d', story: null, title: '{3D}' };
 

@@ -2,7 +2,7 @@ import type { LucideIcon } from 'lucide-react';
 import type { RevitToolSpec, RibbonItem, RibbonTab } from '../../editorTypes';
 import type { RevitToolCommand } from '../../tools/toolCommands';
 
-/** Options of a ribbon item. They override the defaults of the functions below. */
+/** Functions that create the items and groups of the ribbon. `options` override their defaults. */
 
 type Options = Partial<Omit<RibbonItem, 'id' | 'label' | 'icon'>>;
 type MakeItem = (id: string, label: string, icon: LucideIcon, options?: Options) => RibbonItem;

@@ -4,7 +4,7 @@ import { pointInPolygonWithHoles } from '../../../../../shared/geometry/rings';
 import { fillElements } from '../../../../plans/draw/highlights';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 
-/** An area in the plan that the user can point at. */
+/** Functions shared by tools with which the user points at an element of the plan. */
 
 interface Area {
   readonly outline: PlanRing;

@@ -6,7 +6,7 @@ import { isSamePlacement, type Place, runRevitPlacement } from '../placement/run
 import { placementTypeRef, planXY, roundLength } from '../placement/values';
 import { annotationSpec } from './annotation';
 
-/** Name of the text tool, under which its settings are stored. */
+/** Text notes while the user types them, and how they are sent to Revit. */
 
 export const TEXT_TOOL = 'text';
 

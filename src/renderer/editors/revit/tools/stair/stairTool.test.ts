@@ -153,6 +153,6 @@ test.each([
   const [run, landing] = shapes.flatMap((shape) => (shape.kind === 'poly' ? [shape.rings.flat()] : []));
   const ys = run?.map(({ y }) => y) ?? [];
   expect([Math.min(...ys), Math.max(...ys)]).toEqual([from, to]);
-  // Both runs end at x = 2, so the landing has its minimum depth of 0.1 m.
+  // The landing touches both runs at x = 2, so it has its minimum depth of 0.1 m.
   expect(Math.max(...(landing ?? []).map(({ x }) => x))).toBeCloseTo(2.1);
 });
