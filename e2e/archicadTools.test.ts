@@ -50,10 +50,10 @@ const isNear = (one: number, other: number) => Math.abs(one - other) < 0.01;
 const settled = () =>
   person.page.waitForFunction(() => !document.body.innerText.includes('Sending to Archicad'));
 
-async function withKey(held: 'Control' | 'Shift', press: () => Promise<void>): Promise<void> {
-  await person.page.keyboard.down(held);
+async function withKey(modifier: 'Control' | 'Shift', press: () => Promise<void>): Promise<void> {
+  await person.page.keyboard.down(modifier);
   await press();
-  await person.page.keyboard.up(held);
+  await person.page.keyboard.up(modifier);
 }
 
 // Points in the garden, where there is nothing to snap to.

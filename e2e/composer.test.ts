@@ -77,7 +77,7 @@ test('after answering a card with the mouse, the user can continue to type', asy
   await app.write('run echo oak');
   await person.press('Approve');
   await person.page.keyboard.type('larch');
-  await person.isOn('larch');
+  await person.hasFocusOn('larch');
   await control('a');
   await person.key('Backspace');
 });
@@ -92,7 +92,7 @@ test('starting to answer stops the timer, and the draft survives a reload', asyn
   await person.page.locator('[aria-label="Your answer"]').click();
   await person.key('End');
   await person.page.keyboard.type(' folder');
-  await person.isOn('List the folder');
+  await person.hasFocusOn('List the folder');
   await person.key('Enter');
   await person.sees('holds 1 file');
   await person.press('New chat');

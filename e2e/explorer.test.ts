@@ -21,7 +21,7 @@ test('files are created, renamed, moved, imported and attached to the chat', asy
   await person.press('Model', 'treeitem');
   await person.press('New file');
   await person.click('Word document');
-  await person.isOn('Untitled.docx');
+  await person.hasFocusOn('Untitled.docx');
   await person.page.keyboard.type('Report');
   await person.key('Enter');
   await person.sees('Report.docx');
@@ -36,7 +36,7 @@ test('files are created, renamed, moved, imported and attached to the chat', asy
   await person.press('Model', 'treeitem');
   await person.press('Report.docx', 'treeitem');
   await person.key('F2');
-  await person.isOn('Report.docx');
+  await person.hasFocusOn('Report.docx');
   await person.page.keyboard.type('Overview');
   await person.key('Enter');
   // The open tab also has the new name.
@@ -70,7 +70,7 @@ test('tabs keep working after their folder is renamed, and are restored after a 
 
   await app.person.press('Survey', 'treeitem');
   await app.person.key('F2');
-  await app.person.isOn('Survey');
+  await app.person.hasFocusOn('Survey');
   await app.person.page.keyboard.type('Site');
   await app.person.key('Enter');
   await expect.poll(() => existsSync(join(folder, 'Site', 'notes.txt'))).toBe(true);

@@ -35,7 +35,7 @@ async function startApp(name: string) {
     await person.page.keyboard.up('Control');
   };
   const hides = (text: string) =>
-    person.page.waitForFunction((gone) => !document.body.innerText.includes(gone), {}, text);
+    person.page.waitForFunction((hidden) => !document.body.innerText.includes(hidden), {}, text);
   return { app: started, person, press, undo, hides, project: join(machine.home, 'Harbour House', name) };
 }
 

@@ -15,13 +15,13 @@ test('a confirmation dialog stays open while its action runs or after it fails, 
   await person.key('Tab');
   // Both keys are pressed together, so that the dialog is busy when it receives the second one.
   await Promise.all([person.key('Enter'), person.key('Escape')]);
-  await person.isOn('Delete');
+  await person.hasFocusOn('Delete');
   await person.press('Cancel');
-  await person.isOn('Delete and fail');
+  await person.hasFocusOn('Delete and fail');
 
   await person.press('Delete project');
   await person.press('Delete');
-  await person.isOn('Delete project');
+  await person.hasFocusOn('Delete project');
 });
 
 test('menus and hints opened from a dialog are shown above it', async () => {
@@ -31,7 +31,7 @@ test('menus and hints opened from a dialog are shown above it', async () => {
   await person.press('Menu in a dialog');
   await person.seesOnTop('dropdown-menu-content');
   await person.key('Escape');
-  await person.isOn('Menu in a dialog');
+  await person.hasFocusOn('Menu in a dialog');
   await person.key('Tab', 'Tab');
   await person.seesOnTop('tooltip-content');
 });
@@ -141,9 +141,9 @@ test('a context menu stays within the window, and its submenu opens where there 
     );
   await expect.poll(gaps).toMatchObject([{ right: 8, bottom: 8 }]);
   await person.key('ArrowDown');
-  await person.isOn('New file');
+  await person.hasFocusOn('New file');
   await person.key('ArrowRight');
-  await person.isOn('Text file.txt');
+  await person.hasFocusOn('Text file.txt');
   // The submenu opens to the left of the menu, which is 212 px wide.
   expect((await gaps())[1]?.right).toBeGreaterThan(212);
   await person.key('Escape');
@@ -162,10 +162,10 @@ test('a menu opened at a point has the focus until it is closed', async () => {
   await person.press('Edit');
   // "Paste" is disabled, so the arrow keys skip it.
   await person.key('ArrowDown', 'ArrowDown');
-  await person.isOn('Delete⌫');
+  await person.hasFocusOn('Delete⌫');
   await person.key('Enter');
   await person.sees('delete chosen');
-  await person.isOn('Edit');
+  await person.hasFocusOn('Edit');
 
   await person.press('Layers in the corner');
   const box = await page.$eval('[role=menu]', (menu) => menu.getBoundingClientRect().toJSON());
@@ -215,17 +215,17 @@ test('instructions typed for a built-in command are kept, and Escape closes the 
   await person.press('Add instructions');
   await person.page.keyboard.type('Be strict.');
   await person.key('Escape');
-  await person.isOn('Edit');
+  await person.hasFocusOn('Edit');
   await person.sees('Instructions added');
 
   await person.key('Enter');
   await person.page.keyboard.type(' Be quick.');
   await person.press('Close settings');
-  await person.isOn('Open settings');
+  await person.hasFocusOn('Open settings');
   await person.press('Open settings');
   await person.sees('Be strict. Be quick.');
   await person.key('Escape');
-  await person.isOn('Open settings');
+  await person.hasFocusOn('Open settings');
 });
 
 test('elements of a model can be selected with the mouse and the keyboard, also below the cut of a plan', async () => {

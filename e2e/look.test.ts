@@ -73,9 +73,9 @@ test('the agent sees the plans of a Revit project as drawings and its other view
   const gallery = await Gallery.start();
   end.push(() => gallery.end());
   await gallery.show('look/testing/revit');
-  const shown = await gallery.person.page.waitForSelector('[data-told]');
-  const told = await shown?.evaluate((element) => element.getAttribute('data-told'));
-  expect(JSON.parse(told ?? '')).toMatchObject([
+  const shown = await gallery.person.page.waitForSelector('[data-results]');
+  const results = await shown?.evaluate((element) => element.getAttribute('data-results'));
+  expect(JSON.parse(results ?? '')).toMatchObject([
     { title: 'Floor plan · A101 Ground', visible_by_type: { Wall: 8 }, frame: { units: 'm' } },
     {
       title: 'Floor plan · A101 Ground · 4 in focus',

@@ -37,7 +37,7 @@ test.skipIf(process.platform === 'win32')(
     app = await App.start();
     const { machine, person } = app;
     const followed = `tail -f ${join(machine.userData, 'dolva.json')}`;
-    const held = person.page.evaluate(async (command) => {
+    const stopRequest = person.page.evaluate(async (command) => {
       const opened = await dolva.pty.open({ cols: 80, rows: 24 });
       if ('id' in opened) dolva.pty.write(opened.id, `nohup ${command} &\r`);
       dolva.runs.reportActive(1);
@@ -46,7 +46,7 @@ test.skipIf(process.platform === 'win32')(
     await expect.poll(() => processesOf(machine).join(), { timeout: 10_000 }).toContain(followed);
 
     process.kill(app.process.pid, 'SIGTERM');
-    await held;
+    await stopRequest;
     await app.process.stop();
     await expect.poll(() => processesOf(machine), { timeout: 5000 }).toEqual([]);
   },

@@ -145,7 +145,7 @@ test('a wall with a door, a column and a level are created', async () => {
   await person.key('Escape');
 
   await person.key('KeyL', 'KeyL');
-  await person.isOn('8400');
+  await person.hasFocusOn('8400');
   await person.page.keyboard.type('9000,5 mm');
   await person.key('Enter');
   await person.sees('Level 4 created with its floor plan');
@@ -215,7 +215,7 @@ test('a dimension, a line and a text are added to a plan, the text is edited, an
   await person.press('Aligned');
   for (const y of [0.05, 8.4, 4]) await plan.click({ x: 9.3, y });
   await person.sees('This view is on sheet A101');
-  await person.isOn('Continue');
+  await person.hasFocusOn('Continue');
   await person.key('Enter');
   await person.sees('81 elements');
   await person.key('Escape');

@@ -34,7 +34,7 @@ test("a user's own command can be created and renamed, and is kept after a resta
   await person.press('Open');
   await person.press('Create command');
   await person.sees(/\/door-schedule\s+List every door\.\s+1 file/);
-  await person.isOn('New command');
+  await person.hasFocusOn('New command');
 
   await person.press('Edit');
   await person.fill('Name', 'Doors');

@@ -105,8 +105,8 @@ test("instructions in a file don't bypass the approvals, and the key of the mode
   await person.sees('The answer breaks off here.');
 
   expect(model.lastRequest).toContain('PRINTED');
-  const told = [JSON.stringify(model.requests), app.process.printed, await person.shown()].join();
-  expect(told).not.toMatch(/hunter2|sk-secret/);
+  const output = [JSON.stringify(model.requests), app.process.printed, await person.shown()].join();
+  expect(output).not.toMatch(/hunter2|sk-secret/);
   for (const name of readdirSync(machine.folder, { recursive: true, encoding: 'utf8' })) {
     const path = join(machine.folder, name);
     if (name.endsWith('.profile') || !statSync(path, { throwIfNoEntry: false })?.isFile()) continue;

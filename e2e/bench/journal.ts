@@ -26,9 +26,9 @@ export const journal: Figure = {
     const journal = await journals.acquireJournal(join(home, 'Followed.pln'), 'viewer');
     await journal.reconnect();
 
-    let told = 0;
+    let reported = 0;
     journal.onSet(({ modified }) => {
-      told += modified.length;
+      reported += modified.length;
     });
     const changing = setInterval(() => {
       for (const { act, house, archicad } of [followed, alone]) {
@@ -54,7 +54,7 @@ export const journal: Figure = {
     await journals.stopAllJournals();
     await Promise.all([followed.stop(), alone.stop()]);
     rmSync(home, { recursive: true });
-    if (told === 0) throw new Error('the journal saw none of the changes');
+    if (reported === 0) throw new Error('the journal saw none of the changes');
     return times;
   },
 };

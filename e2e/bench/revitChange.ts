@@ -29,10 +29,10 @@ export const revitChange: Figure = {
     withSimulated('revit', 'Large.rvt', ELEMENTS, async ({ port, home, path }) => {
       const facts = testFacts({ home, ports: [port] });
       const bridge = createRevitBridge(facts);
-      const held = await bridge.documents.find(path);
-      if (held.status !== 'open') throw new Error('the document is not open');
+      const found = await bridge.documents.find(path);
+      if (found.status !== 'open') throw new Error('the document is not open');
       // The tested code calls only this method.
-      const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...held.holder }) };
+      const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...found.holder }) };
       const known = { bridge, opener: opener as RevitOpener, pages: createDocumentPages() };
       const plans = createRevitPlans(facts, known);
       const models = createRevitModels(facts, { ...known, plans });
@@ -60,9 +60,9 @@ export const revitChange: Figure = {
           page.pushed.length = 0;
           await act('move', { ids: [id], by: [0.1, 0] });
           return timed(async () => {
-            const isTold = () =>
+            const isReported = () =>
               page.pushed.some(([, record]) => (record as { readonly pending3d?: boolean }).pending3d);
-            while (!isTold()) await wait(1);
+            while (!isReported()) await wait(1);
             await draw();
           });
         },

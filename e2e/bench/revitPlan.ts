@@ -16,9 +16,9 @@ export const revitPlan: Figure = {
     withSimulated('revit', 'Large.rvt', ELEMENTS, async ({ port, home, path }) => {
       const facts = testFacts({ home, ports: [port] });
       const bridge = createRevitBridge(facts);
-      const held = await bridge.documents.find(path);
-      if (held.status !== 'open') throw new Error('the document is not open');
-      const opener: PlanParts['opener'] = { openRevitDocument: async () => ({ ok: true, ...held.holder }) };
+      const found = await bridge.documents.find(path);
+      if (found.status !== 'open') throw new Error('the document is not open');
+      const opener: PlanParts['opener'] = { openRevitDocument: async () => ({ ok: true, ...found.holder }) };
       const plans = createRevitPlans(facts, { bridge, opener, pages: createDocumentPages() });
       const sender = new ScriptedPage(1, new ScriptedShell());
 

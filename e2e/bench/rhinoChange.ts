@@ -54,9 +54,9 @@ export const rhinoChange: Figure = {
           page.pushed.length = 0;
           await act('move', { ids: [id], by: [0.1, 0] });
           return timed(async () => {
-            const isTold = () =>
+            const isReported = () =>
               page.pushed.some(([, record]) => (record as { readonly has3d?: boolean }).has3d);
-            while (!isTold()) await wait(1);
+            while (!isReported()) await wait(1);
             await draw();
           });
         },

@@ -109,9 +109,9 @@ export class AppProcess {
     await this.ends();
   }
 
-  async until(what: string, isSo: () => boolean, whileRunning = true): Promise<void> {
+  async until(what: string, condition: () => boolean, whileRunning = true): Promise<void> {
     const latest = Date.now() + PATIENCE_MS;
-    while (!isSo()) {
+    while (!condition()) {
       if (Date.now() > latest || (whileRunning && this.hasEnded)) {
         throw new Error(`Waited in vain until ${what}. The terminal shows:\n${this.#printed}`);
       }

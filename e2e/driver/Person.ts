@@ -108,7 +108,7 @@ export class Person {
   }
 
   /** Waits until the focused element has this text or value. */
-  async isOn(text: string): Promise<void> {
+  async hasFocusOn(text: string): Promise<void> {
     await this.page.waitForFunction(
       (wanted) => {
         const { activeElement: element } = document;

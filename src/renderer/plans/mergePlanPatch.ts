@@ -13,17 +13,21 @@ export function mergePlanPatch(
 ): PlanDocument {
   // Revit elements may appear on several stories, and a patch may contain only some of the copies.
   const keyOf = ({ guid, story }: PlanElement) => (document.app === 'revit' ? `${guid}@${story}` : guid);
-  const gone = new Set(removed);
-  const fresh = new Map(changed.map((element) => [keyOf(element), element]));
-  const told = new Set(isOnAllStories ? changed.map(({ guid }) => guid) : []);
+  const removedGuids = new Set(removed);
+  const changedByKey = new Map(changed.map((element) => [keyOf(element), element]));
+  const completeGuids = new Set(isOnAllStories ? changed.map(({ guid }) => guid) : []);
   const replaced = new Set<string>();
   const kept = document.elements
-    .filter((element) => !gone.has(element.guid) && (!told.has(element.guid) || fresh.has(keyOf(element))))
+    .filter(
+      (element) =>
+        !removedGuids.has(element.guid) &&
+        (!completeGuids.has(element.guid) || changedByKey.has(keyOf(element))),
+    )
     .map((element) => {
       const key = keyOf(element);
       replaced.add(key);
-      return fresh.get(key) ?? element;
+      return changedByKey.get(key) ?? element;
     });
-  const added = [...fresh].filter(([key, { guid }]) => !replaced.has(key) && !gone.has(guid));
+  const added = [...changedByKey].filter(([key, { guid }]) => !replaced.has(key) && !removedGuids.has(guid));
   return { ...document, elements: [...kept, ...added.map(([, element]) => element)] };
 }

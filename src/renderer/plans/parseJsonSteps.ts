@@ -27,7 +27,7 @@ export function* parseJsonSteps(
   const start = indexIn(file, head, 0) + head.length;
   if (start < head.length) return parse(textOf(0, file.length));
   const items: unknown[] = [];
-  const take = (from: number, to: number) => {
+  const addItems = (from: number, to: number) => {
     for (const item of parse(`[${textOf(from, to)}]`)) items.push(item);
   };
   let from = start;
@@ -39,13 +39,13 @@ export function* parseJsonSteps(
     else if (byte === RECORD || byte === LIST) depth += 1;
     else if (byte === RECORD_END || byte === LIST_END) depth -= 1;
     else if (byte === COMMA && depth === 0 && at - from > STEP) {
-      take(from, at);
+      addItems(from, at);
       from = at + 1;
       yield;
     }
   }
   const end = at - 1;
-  take(from, end);
+  addItems(from, end);
   yield;
   const rest = parse(textOf(0, start) + textOf(end, file.length));
   // Another object in the file may have a list of the same name. The file is then parsed in one piece.

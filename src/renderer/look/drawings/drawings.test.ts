@@ -16,12 +16,12 @@ import { openDrawingSource } from './openDrawingSource';
 beforeEach(releaseDrawingSet);
 afterEach(() => void vi.useRealTimers());
 
-const told = ({ source: _source, ...entry }: DrawingEntry) => entry;
+const withoutSource = ({ source: _source, ...entry }: DrawingEntry) => entry;
 
 test('lists the plans of a Revit project, and its other views and sheets while Revit responds', async () => {
   globalThis.dolva = fakeRevit().api;
   const { drawings } = await loadDrawingSet('/House.rvt', false);
-  expect(drawings.map(told)).toEqual([
+  expect(drawings.map(withoutSource)).toEqual([
     {
       id: 'floor-plan:0',
       kind: 'floor_plan',

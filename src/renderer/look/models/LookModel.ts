@@ -45,7 +45,7 @@ export interface LookModelSource {
  */
 export class LookModel {
   readonly elements: readonly LookElement[];
-  readonly #places: ReadonlyMap<string, number>;
+  readonly #indexes: ReadonlyMap<string, number>;
   readonly #named = new Map<string, number[]>();
   /** Shapes that belong to no element. */
   readonly rest: readonly SceneElement[];
@@ -60,13 +60,13 @@ export class LookModel {
   ) {
     const shapes = new Map(merged.elements.map((shape) => [shape.id, shape]));
     this.elements = model.elements.map((element) => ({ ...element, shape: shapes.get(element.id) }));
-    this.#places = new Map(model.elements.map(({ id }, place) => [id, place]));
+    this.#indexes = new Map(model.elements.map(({ id }, place) => [id, place]));
     model.elements.forEach(({ name = '' }, place) => {
       const same = this.#named.get(nameKey(name));
       if (same) same.push(place);
       else this.#named.set(nameKey(name), [place]);
     });
-    this.rest = merged.elements.filter(({ id }) => !this.#places.has(id));
+    this.rest = merged.elements.filter(({ id }) => !this.#indexes.has(id));
     for (const { box } of merged.elements) this.bounds.union(box);
     this.#writeElementCodes();
   }
@@ -92,11 +92,11 @@ export class LookModel {
    * Returns the index of an element by its id. Also accepts the GUID that Archicad uses instead of the IFC
    * id.
    */
-  placeOf(id: string): number | undefined {
-    return this.#places.get(id) ?? this.#places.get(uuidToIfcGuid(id) ?? '');
+  indexOf(id: string): number | undefined {
+    return this.#indexes.get(id) ?? this.#indexes.get(uuidToIfcGuid(id) ?? '');
   }
 
-  placesNamed(name: string): readonly number[] {
+  indexesNamed(name: string): readonly number[] {
     const key = nameKey(name);
     return key === '' ? [] : (this.#named.get(key) ?? []);
   }

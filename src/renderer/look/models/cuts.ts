@@ -8,7 +8,7 @@ import type { ShotLevel } from './selection';
  * Distance in metres by which every cut is shifted. Faces often lie exactly in the cutting plane and would be
  * drawn only partly.
  */
-const HAIR = 0.001;
+const CUT_OFFSET = 0.001;
 
 /** A plane that cuts the model along an axis of the scene. */
 export interface CutPlane {
@@ -49,7 +49,7 @@ export function planCut(
   const name = level?.name ?? model.model.storeys[0]?.name;
   const height = base + cut_height;
   return {
-    planes: [cutPlane('y', height - HAIR, -1)],
+    planes: [cutPlane('y', height - CUT_OFFSET, -1)],
     text: `plan cut ${metres(cut_height)} m above ${name ?? 'the lowest point'} (z = ${metres(height)}); everything above it is removed`,
     title: `Plan · ${name ?? 'model'} · cut ${metres(cut_height)} m`,
   };
@@ -61,10 +61,10 @@ export function planCut(
  */
 export function levelCut({ name, floor, next }: ShotLevel): ShotCut {
   const from = floor - 0.02;
-  const planes = [cutPlane('y', from - HAIR, 1)];
+  const planes = [cutPlane('y', from - CUT_OFFSET, 1)];
   if (next === undefined) return { planes, text: `only ${name}: z from ${metres(from)} up` };
   const to = next - 0.02;
-  planes.push(cutPlane('y', to - HAIR, -1));
+  planes.push(cutPlane('y', to - CUT_OFFSET, -1));
   return { planes, text: `only ${name}: z from ${metres(from)} to ${metres(to)}` };
 }
 
@@ -74,7 +74,7 @@ export function sectionCut({ x, y, look: wanted }: ShotSection, visible: Box3, n
     if (wanted && wanted !== look) notes.push(`a cut at x looks east or west; looking ${look}`);
     const keeps = look === 'east' ? 1 : -1;
     return {
-      planes: [cutPlane('x', x + keeps * HAIR, keeps)],
+      planes: [cutPlane('x', x + keeps * CUT_OFFSET, keeps)],
       text: `section at x = ${metres(x)}, looking ${look}; the part ${look === 'east' ? 'west' : 'east'} of it is removed`,
       title: `Section x = ${metres(x)} · looking ${look}`,
       direction: new Vector3(-keeps, 0, 0),
@@ -89,7 +89,7 @@ export function sectionCut({ x, y, look: wanted }: ShotSection, visible: Box3, n
   // North is the negative Z direction of the scene.
   const keeps = look === 'north' ? -1 : 1;
   return {
-    planes: [cutPlane('z', -at + keeps * HAIR, keeps)],
+    planes: [cutPlane('z', -at + keeps * CUT_OFFSET, keeps)],
     text: `section at y = ${metres(at)}, looking ${look}; the part ${look === 'north' ? 'south' : 'north'} of it is removed`,
     title: `Section y = ${metres(at)} · looking ${look}`,
     direction: new Vector3(0, 0, -keeps),

@@ -30,7 +30,7 @@ export async function drawModelShot(
   const noLines = style === 'wireframe' ? null : await model.buildShotEdges();
   if (noLines !== null) notes.push(`outlines are off: ${noLines}`);
   const framing = frameShot(model, shot, selection, { width, height }, notes);
-  const { camera, told, planes, cut, northUp, metresPerPixel } = framing;
+  const { camera, cameraInfo, planes, cut, northUp, metresPerPixel } = framing;
   const title = focus.size > 0 ? `${framing.title} · ${focus.size} in focus` : framing.title;
 
   const studio = openStudio();
@@ -80,7 +80,7 @@ export async function drawModelShot(
       title,
       width,
       height,
-      camera: told,
+      camera: cameraInfo,
       ...(cut && { cut }),
       elements: tags.map((tag) => describeElement(model, tag)),
       visible_elements: visible.length,

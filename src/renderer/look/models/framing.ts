@@ -21,7 +21,7 @@ export interface ShotFraming {
   readonly title: string;
   readonly camera: PerspectiveCamera | OrthographicCamera;
   /** Description of the camera for the agent. */
-  readonly told: NonNullable<ShotResult['camera']>;
+  readonly cameraInfo: NonNullable<ShotResult['camera']>;
   readonly planes: readonly CutPlane[];
   readonly cut?: string;
   readonly northUp: boolean;
@@ -49,13 +49,13 @@ export function frameShot(
   const fromSide = (box: Box3, direction: Vector3, up: Vector3) => {
     const camera = new OrthographicCamera();
     const metresPerPixel = frameOrthographic(camera, box, direction, up, aspect, height);
-    const told = {
+    const cameraInfo = {
       projection: 'orthographic',
       position: toModel(camera.position),
       look_at: toModel(box.getCenter(new Vector3())),
       metres_per_pixel: roundTo(metresPerPixel, 4),
     } as const;
-    return { camera, told, metresPerPixel };
+    return { camera, cameraInfo, metresPerPixel };
   };
 
   switch (shot.view) {
@@ -85,7 +85,7 @@ export function frameShot(
 
 function perspectiveView(model: LookModel, shot: LookShot, frame: Box3, aspect: number) {
   const { position, look_at, zoom, ...turn } = shot.camera ?? {};
-  const told = (camera: PerspectiveCamera, target: Vector3) =>
+  const describeCamera = (camera: PerspectiveCamera, target: Vector3) =>
     ({
       projection: 'perspective',
       position: toModel(camera.position),
@@ -99,13 +99,13 @@ function perspectiveView(model: LookModel, shot: LookShot, frame: Box3, aspect: 
     camera.position.copy(toScene(position));
     camera.lookAt(target);
     const label = `eye at ${position.map(metres).join(', ')}`;
-    return { label, camera, told: told(camera, target), northUp: false };
+    return { label, camera, cameraInfo: describeCamera(camera, target), northUp: false };
   }
   const { direction, elevation, label } = presetDirection(turn);
   const camera = new PerspectiveCamera(50, aspect);
   framePerspective(camera, frame, direction, zoom);
   const target = frame.getCenter(new Vector3());
-  return { label, camera, told: told(camera, target), northUp: elevation > STEEP };
+  return { label, camera, cameraInfo: describeCamera(camera, target), northUp: elevation > STEEP };
 }
 
 function visibleBox(model: LookModel, { shown, rest }: ShotSelection, notes: string[]): Box3 {

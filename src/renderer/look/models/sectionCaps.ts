@@ -29,7 +29,7 @@ import type { Studio } from './Studio';
 const MOST_CAPPED = 2000;
 const OFFSET = 0.0005;
 const MARGIN = 0.01;
-const SKIN = 0.005;
+const THIN_LAYER = 0.005;
 
 const UNSEEN = { colorWrite: false, depthWrite: false, depthTest: false, stencilWrite: true } as const;
 const FILLED = { side: DoubleSide, stencilWrite: true, stencilFunc: NotEqualStencilFunc } as const;
@@ -87,7 +87,7 @@ export class SectionCaps {
       for (const material of [colour, code]) material.clippingPlanes = others;
 
       const through = capped.filter(({ shape }) => isThrough(plane, shape));
-      for (const group of groupsApart(through, camera)) {
+      for (const group of groupsWithoutOverlap(through, camera)) {
         const shapes = group.map(({ shape }) => shape);
         const faces = sliceElements(model.merged.buckets, shapes);
         this.#add(faces, back);
@@ -126,14 +126,17 @@ export class SectionCaps {
 function isThrough({ axis, at, keeps }: CutPlane, { box }: SceneElement): boolean {
   const below = at - box.min[axis];
   const above = box.max[axis] - at;
-  return Math.min(below, above) > 0 && (keeps > 0 ? above : below) > SKIN;
+  return Math.min(below, above) > 0 && (keeps > 0 ? above : below) > THIN_LAYER;
 }
 
 /**
  * Groups elements that don't overlap in the image. If two elements overlap, the later one belongs to a later
  * group.
  */
-function groupsApart(elements: readonly CutElement[], camera: Camera): readonly (readonly CutElement[])[] {
+function groupsWithoutOverlap(
+  elements: readonly CutElement[],
+  camera: Camera,
+): readonly (readonly CutElement[])[] {
   camera.updateMatrixWorld();
   const groups: CutElement[][] = [];
   const placed: { readonly area: Box3; readonly group: number }[] = [];

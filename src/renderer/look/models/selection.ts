@@ -33,8 +33,8 @@ export function selectElements(model: LookModel, shot: LookShot, notes: string[]
   const focus = new Set<number>();
   const focusMissing: string[] = [];
   for (const entry of shot.focus ?? []) {
-    const place = model.placeOf(entry.trim());
-    const places = place === undefined ? model.placesNamed(entry) : [place];
+    const place = model.indexOf(entry.trim());
+    const places = place === undefined ? model.indexesNamed(entry) : [place];
     if (places.length === 0) focusMissing.push(entry);
     for (const place of places) focus.add(place);
   }
@@ -70,14 +70,14 @@ function matchModelElements(
   const found = new Set<number>();
   const types = model.elements.map(({ type = '' }) => normaliseTypeName(type));
   const unmatched = entries.filter((entry) => {
-    const place = model.placeOf(entry.trim());
+    const place = model.indexOf(entry.trim());
     if (place !== undefined) {
       found.add(place);
       return false;
     }
     const wanted = normaliseTypeName(entry);
     const ofType = [...types.keys()].filter((at) => matchesType(wanted, types[at] ?? ''));
-    const places = ofType.length > 0 ? ofType : model.placesNamed(entry);
+    const places = ofType.length > 0 ? ofType : model.indexesNamed(entry);
     for (const at of places) found.add(at);
     return places.length === 0;
   });
@@ -95,7 +95,7 @@ function resolveShotLevel(
   level: string | number,
   notes: string[],
 ): ShotLevel | null {
-  const at = typeof level === 'number' ? level : placeOfLevel(storeys, levelKey(level));
+  const at = typeof level === 'number' ? level : indexOfLevel(storeys, levelKey(level));
   const storey = storeys[at];
   if (!storey) {
     const known = storeys.map(({ name }, index) => `${index}: ${name}`).join(', ');
@@ -107,7 +107,7 @@ function resolveShotLevel(
   return { name, floor, next: later?.elevation };
 }
 
-function placeOfLevel(storeys: readonly { readonly name: string }[], wanted: string): number {
+function indexOfLevel(storeys: readonly { readonly name: string }[], wanted: string): number {
   const names = storeys.map(({ name }) => levelKey(name));
   const same = names.indexOf(wanted);
   if (same >= 0) return same;

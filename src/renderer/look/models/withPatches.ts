@@ -16,25 +16,25 @@ export async function withPatches(
 
 async function withPatch(model: PreparedModel, patch: ModelPatch): Promise<PreparedModel> {
   const { path, ids, empty, removed } = patch;
-  const gone = new Set([...ids, ...empty, ...removed]);
+  const removedIds = new Set([...ids, ...empty, ...removed]);
   const objects = new Map(model.objectsByElement);
-  for (const id of gone) {
+  for (const id of removedIds) {
     for (const object of objects.get(id) ?? []) object.removeFromParent();
     objects.delete(id);
   }
-  const kept = model.elements.filter(({ id }) => !gone.has(id));
+  const kept = model.elements.filter(({ id }) => !removedIds.has(id));
   const loader = ids.length > 0 ? loaderForPath(pathExtension(path)) : undefined;
   if (!loader) return { ...model, elements: kept, objectsByElement: objects };
 
-  const news = await loader.load(await readFileBytes(path), { path });
-  model.root.add(news.root);
+  const added = await loader.load(await readFileBytes(path), { path });
+  model.root.add(added.root);
   return {
     ...model,
-    elements: [...kept, ...news.elements],
-    objectsByElement: new Map([...objects, ...news.objectsByElement]),
-    meshCount: model.meshCount + news.meshCount,
+    elements: [...kept, ...added.elements],
+    objectsByElement: new Map([...objects, ...added.objectsByElement]),
+    meshCount: model.meshCount + added.meshCount,
     dispose() {
-      news.dispose();
+      added.dispose();
       model.dispose();
     },
   };

@@ -36,9 +36,9 @@ function Drawings() {
       });
   }, []);
   if (!result?.ok) return <p>{result?.error ?? 'Drawing …'}</p>;
-  const told = result.shots.map(({ png: _png, ...shot }) => shot);
+  const results = result.shots.map(({ png: _png, ...shot }) => shot);
   return (
-    <div className="grid grid-cols-3 gap-2" data-told={JSON.stringify(told)}>
+    <div className="grid grid-cols-3 gap-2" data-results={JSON.stringify(results)}>
       {result.shots.map(({ shot, title, png, notes }) => (
         <figure key={shot}>
           {png && <img src={png} alt={title} />}

@@ -65,15 +65,15 @@ export class InteractivePlan implements PlanCanvasHandle {
   /** The view that shows the whole plan, while the user has not panned or zoomed. Compared by identity. */
   #fittedView: PlanView | null = null;
   /** Whether to fit the plan once the tool is finished, because the canvas was resized during its use. */
-  #fitsLater = false;
+  #needsFit = false;
 
   /** Position of the canvas in the window, once it has a size. */
-  #corner: ScreenPoint | null = null;
+  #position: ScreenPoint | null = null;
   /**
    * Whether the pointer has moved over the canvas. Until then, a resize may fit the plan even while a tool is
    * active.
    */
-  #hasHand = false;
+  #hasPointer = false;
 
   #gesture: GestureState = AT_REST;
   #box: OpenBox | null = null;
@@ -83,7 +83,7 @@ export class InteractivePlan implements PlanCanvasHandle {
   #frame = 0;
   #hover: PlanPointer | null = null;
   /** Whether a cross marks the centre of the canvas, where the Enter key selects. */
-  #marksMiddle = false;
+  #showsCross = false;
   #boxChanged = false;
   #needsDrawing = false;
 
@@ -108,7 +108,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     );
     canvas.addEventListener('keydown', (event) => this.#pressKey(event), { signal });
     for (const type of ['pointerdown', 'blur']) {
-      canvas.addEventListener(type, () => this.#showMiddle(false), { signal });
+      canvas.addEventListener(type, () => this.#setCross(false), { signal });
     }
     window.addEventListener('keydown', (event) => event.key === 'Escape' && this.#escape(event), {
       signal,
@@ -142,7 +142,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     if (changed('paper')) this.#choosePaper();
     // The first element drawn on an empty plan must not change the view.
     if (changed('scene') && last.scene && boundsIsEmpty(last.scene.bounds)) this.#fittedView = null;
-    const canFit = this.#fitsLater && !this.#rules.tool && this.#view === this.#fittedView;
+    const canFit = this.#needsFit && !this.#rules.tool && this.#view === this.#fittedView;
     if (props.scene && (!this.#hasFitted || canFit)) this.fit();
     else if (changed('scene', 'selected', 'overlay', 'highlight', 'grid')) this.redraw();
   }
@@ -159,7 +159,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     this.#view = view;
     this.#fittedView = view;
     this.#hasFitted = true;
-    this.#fitsLater = false;
+    this.#needsFit = false;
     this.#draw();
   }
 
@@ -202,7 +202,7 @@ export class InteractivePlan implements PlanCanvasHandle {
 
   redraw(): void {
     this.#needsDrawing = true;
-    this.#soon();
+    this.#requestFrame();
   }
 
   cancelBox(): void {
@@ -229,7 +229,7 @@ export class InteractivePlan implements PlanCanvasHandle {
 
   // Drawing
 
-  #soon(): void {
+  #requestFrame(): void {
     this.#frame ||= requestAnimationFrame(() => {
       try {
         this.#followPointer();
@@ -281,7 +281,7 @@ export class InteractivePlan implements PlanCanvasHandle {
       const box = boxOnScreen(this.#box, view);
       drawMarquee(ctx, box, ratio, paper, highlight, areaLine?.(directionOf(box)));
     }
-    if (this.#marksMiddle && !this.#rules.tool) {
+    if (this.#showsCross && !this.#rules.tool) {
       drawCross(ctx, canvas.clientWidth / 2, canvas.clientHeight / 2, paper);
     }
     onViewChange?.();
@@ -290,17 +290,17 @@ export class InteractivePlan implements PlanCanvasHandle {
 
   #resize(): void {
     const { left, top, width } = this.#canvas.getBoundingClientRect();
-    const before = this.#corner;
+    const before = this.#position;
     // In a background tab the canvas has neither size nor position.
-    if (width > 0) this.#corner = { x: left, y: top };
+    if (width > 0) this.#position = { x: left, y: top };
     const isWhole = !this.#hasFitted || this.#view === this.#fittedView;
-    const isDrawing = this.#hasHand && (this.#rules.tool || this.#gesture.drag);
+    const isDrawing = this.#hasPointer && (this.#rules.tool || this.#gesture.drag);
     if (this.#hasFitted && before && width > 0 && isDrawing) {
       // A notice that appears beside the plan must not shift the plan under the pointer while the user draws.
       const { scale, ox, oy } = this.#view;
       this.#view = { scale, ox: ox + before.x - left, oy: oy + before.y - top };
       if (isWhole) this.#fittedView = this.#view;
-      this.#fitsLater = isWhole;
+      this.#needsFit = isWhole;
       this.#draw();
     } else if (isWhole && this.#props.scene) this.fit();
     // Drawn immediately, because the browser would stretch the old image until the next frame.
@@ -336,7 +336,7 @@ export class InteractivePlan implements PlanCanvasHandle {
   #followBox(): void {
     if (!this.#boxChanged || !this.#box) return;
     this.#boxChanged = false;
-    this.setPreview(new Set(this.#take(this.#box, false)));
+    this.setPreview(new Set(this.#elementsIn(this.#box, false)));
   }
 
   // Pointer, wheel and keyboard
@@ -385,7 +385,7 @@ export class InteractivePlan implements PlanCanvasHandle {
   }
 
   #move(event: PointerEvent): void {
-    this.#hasHand = true;
+    this.#hasPointer = true;
     const pointer = this.#pointerOf(event);
     const takesDrag = (press: PlanPointer) =>
       this.#props.onDragStart?.({ ...press, button: 0, hit: null }) === true;
@@ -403,7 +403,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     }
     if (step.kind === 'hover') {
       this.#hover = pointer;
-      this.#soon();
+      this.#requestFrame();
     }
   }
 
@@ -420,7 +420,7 @@ export class InteractivePlan implements PlanCanvasHandle {
         return;
       }
       case 'take': {
-        const taken = this.#take(step.box, true);
+        const taken = this.#elementsIn(step.box, true);
         this.#clearBox(state);
         onPickMany?.(taken, step.additive);
         return;
@@ -504,18 +504,18 @@ export class InteractivePlan implements PlanCanvasHandle {
       this.#view = zoomedAbout(this.#view, middle, factor);
       this.redraw();
     } else if (key === 'Home') this.fit();
-    else if (key === 'Enter' && !this.#rules.tool && this.#marksMiddle) {
+    else if (key === 'Enter' && !this.#rules.tool && this.#showsCross) {
       const plan = this.screenToPlan(middle.x, middle.y);
       const at = { screen: middle, plan, button: 0, buttons: 0, hit: null };
       this.#click({ ...at, shift: shiftKey, ctrl: false, alt: false }, shiftKey);
     } else if (key !== 'Enter' || this.#rules.tool) return;
-    this.#showMiddle(!this.#rules.tool);
+    this.#setCross(!this.#rules.tool);
     event.preventDefault();
   }
 
-  #showMiddle(marks: boolean): void {
-    if (marks === this.#marksMiddle) return;
-    this.#marksMiddle = marks;
+  #setCross(shows: boolean): void {
+    if (shows === this.#showsCross) return;
+    this.#showsCross = shows;
     this.redraw();
   }
 
@@ -554,7 +554,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     this.redraw();
   }
 
-  #take(open: OpenBox, final: boolean): readonly string[] {
+  #elementsIn(open: OpenBox, final: boolean): readonly string[] {
     const { scene, areaTake } = this.#props;
     if (!scene) return [];
     const box = boxOnScreen(open, this.#view);

@@ -126,10 +126,10 @@ function finishes({ steps, ctx }: Work<unknown>, deadline: number): boolean {
 }
 
 function isSame(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
-  return isSameButForPlace(a, b) && a.view.ox === b.view.ox && a.view.oy === b.view.oy;
+  return isSameExceptPosition(a, b) && a.view.ox === b.view.ox && a.view.oy === b.view.oy;
 }
 
-function isSameButForPlace(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
+function isSameExceptPosition(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
   return (
     a.content === b.content &&
     a.paper === b.paper &&
@@ -145,7 +145,7 @@ function isSameButForPlace(a: Wanted<unknown>, b: Wanted<unknown>): boolean {
  * is not enough.
  */
 function shiftBetween(from: Wanted<unknown>, to: Wanted<unknown>): ScreenPoint | null {
-  if (!isSameButForPlace(from, to)) return null;
+  if (!isSameExceptPosition(from, to)) return null;
   const x = (to.view.ox - from.view.ox) * to.ratio;
   const y = (to.view.oy - from.view.oy) * to.ratio;
   const wholeX = Math.round(x);

@@ -29,8 +29,8 @@ export class PlanPictures {
 
   /** Draws until `deadline`. Returns whether everything is up to date. */
   paint(ctx: DrawingContext, { scene, grid, look }: PlanPicture, place: Place, deadline: number): boolean {
-    this.#lastGround = kept(this.#lastGround, { scene, grid });
-    this.#lastHighlights = kept(this.#lastHighlights, { scene, ...look });
+    this.#lastGround = lastIfEqual(this.#lastGround, { scene, grid });
+    this.#lastHighlights = lastIfEqual(this.#lastHighlights, { scene, ...look });
     const isGroundDone = this.#ground.prepare({ ...place, content: this.#lastGround }, deadline);
 
     const hasHighlights = scene !== null && look.selected.size + look.preview.size > 0;
@@ -48,7 +48,7 @@ export class PlanPictures {
 }
 
 /** Returns the last record if its fields are unchanged, because images compare their content by identity. */
-function kept<Content extends object>(last: Content | null, next: Content): Content {
+function lastIfEqual<Content extends object>(last: Content | null, next: Content): Content {
   const isSame = (Object.keys(next) as (keyof Content)[]).every((key) => last?.[key] === next[key]);
   return last && isSame ? last : next;
 }

@@ -157,7 +157,7 @@ export function drawPlanGrid(
 const HANDLE_ROOM_PX = 8;
 
 /** Returns the nodes that don't overlap on the screen. Of overlapping nodes, the first is kept. */
-function apart(nodes: PlanRing, view: PlanView): PlanRing {
+function withoutOverlaps(nodes: PlanRing, view: PlanView): PlanRing {
   const taken = new Set<string>();
   return nodes.filter((node) => {
     const [x, y] = planToScreen(view, node).map((at) => Math.floor(at / HANDLE_ROOM_PX)) as [number, number];
@@ -181,7 +181,7 @@ export function drawVertexHandles(
 ): void {
   toScreenPixels(ctx, ratio);
   ctx.fillStyle = muted ? 'rgb(84,84,84)' : inkOf(paper);
-  for (const node of apart(nodes, view)) {
+  for (const node of withoutOverlaps(nodes, view)) {
     traceDot(ctx, view, node, 3);
     ctx.fill();
   }

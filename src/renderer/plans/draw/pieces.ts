@@ -63,7 +63,7 @@ function makePieces(drawable: PlanDrawable): readonly Piece[] {
     case 'edges':
       return drawable.edges.length === 0
         ? []
-        : neighbourhoods(drawable.edges).map((edges) =>
+        : splitEdges(drawable.edges).map((edges) =>
             makePiece(drawable, endsOf(edges), (pen) => {
               for (const { a, b } of edges) pen.line([a, b], false);
             }),
@@ -125,7 +125,7 @@ function endsOf(edges: readonly Segment[]): PlanRing {
 }
 
 /** Splits the edges at the middle of the longer side until each part is small enough. */
-function neighbourhoods(edges: readonly Segment[]): readonly (readonly Segment[])[] {
+function splitEdges(edges: readonly Segment[]): readonly (readonly Segment[])[] {
   if (edges.length <= MOST_EDGES) return [edges];
   const { minX, minY, maxX, maxY } = extendBounds(
     EMPTY_BOUNDS,
@@ -138,7 +138,7 @@ function neighbourhoods(edges: readonly Segment[]): readonly (readonly Segment[]
   for (const edge of edges) ((isWide ? edge.a.x : edge.a.y) < middle ? before : behind).push(edge);
   // All edges start at the same point, so they can't be split.
   if (before.length === 0) return [edges];
-  return [...neighbourhoods(before), ...neighbourhoods(behind)];
+  return [...splitEdges(before), ...splitEdges(behind)];
 }
 
 const piecesOfElements = new WeakMap<object, ReadonlyMap<string, readonly Piece[]>>();

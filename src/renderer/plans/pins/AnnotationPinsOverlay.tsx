@@ -8,7 +8,7 @@ import { Hint } from '../../kit/Tooltip';
 import type { ScreenBox } from '../planTypes';
 import { AnnotationNoteBox } from './AnnotationNoteBox';
 import type { AnnotationPin, AnnotationPinStore } from './annotations';
-import { notePlace, pinPlace, type Size, type TakenEdges } from './placement';
+import { type CoveredEdges, notePosition, pinPosition, type Size } from './placement';
 
 export interface AnnotationPinsOverlayProps {
   readonly store: AnnotationPinStore;
@@ -27,7 +27,7 @@ export interface AnnotationPinsOverlayProps {
   onClearSelection(): void;
   readonly autoFocus?: boolean;
   /** Space that toolbars and notices cover at the edges of the view. The note field avoids it. */
-  readonly taken?: TakenEdges;
+  readonly taken?: CoveredEdges;
 }
 
 /** Shows the pins of the next message over a view of a model, and a field for a note on the selection. */
@@ -36,7 +36,7 @@ export function AnnotationPinsOverlay(props: AnnotationPinsOverlayProps) {
   const { pins, editingId, setEditingPin } = useStore(store);
   const layer = useRef<HTMLDivElement>(null);
   const size = useSizeOf(layer);
-  useMoves(subscribe);
+  useViewChanges(subscribe);
   useEffect(() => {
     if (selected.length > 0) setEditingPin(null);
   }, [selected.length, setEditingPin]);
@@ -102,7 +102,7 @@ function Note({
   return (
     <AnnotationNoteBox
       key={`${key} ${sent}`}
-      style={notePlace(boundsOf(guids), size, taken)}
+      style={notePosition(boundsOf(guids), size, taken)}
       isEditing={editing !== undefined}
       count={guids.length}
       text={drafts.current.get(key) ?? editing?.note ?? ''}
@@ -128,7 +128,7 @@ interface MarkerProps {
 }
 
 function AnnotationPinMarker({ pin: { note }, box, size, isEditing, onPress }: MarkerProps) {
-  const { x, y } = pinPlace(box, size);
+  const { x, y } = pinPosition(box, size);
   return (
     <>
       <SelectionOutline box={box} isDashed />
@@ -162,7 +162,7 @@ function SelectionOutline({ box, isDashed }: { readonly box: ScreenBox; readonly
 }
 
 /** Renders again in the same frame in which the view moves. Pins would lag behind the plan otherwise. */
-function useMoves(subscribe: AnnotationPinsOverlayProps['subscribe']): void {
+function useViewChanges(subscribe: AnnotationPinsOverlayProps['subscribe']): void {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
     let isWaiting = false;

@@ -8,7 +8,7 @@ import {
   createAnnotationPinStore,
   type ElementsComposerAttachment,
 } from './annotations';
-import { notePlace, pinPlace } from './placement';
+import { notePosition, pinPosition } from './placement';
 
 /** A message composer that accepts attachments while its chat is open. */
 class Composer implements AttachmentChat {
@@ -29,8 +29,8 @@ class Composer implements AttachmentChat {
   }
   setAnnotationNote(_chat: string, wanted: string, note: string) {
     this.#set(
-      this.attachments.map((held) =>
-        held.id === wanted ? { ...held, elements: { ...held.elements, note } } : held,
+      this.attachments.map((attachment) =>
+        attachment.id === wanted ? { ...attachment, elements: { ...attachment.elements, note } } : attachment,
       ),
     );
   }
@@ -119,17 +119,17 @@ test('elements that a closed chat rejects are not reported as added', async () =
 
 test('pins and notes stay within the view, and a note is placed above the elements if there is no space below', () => {
   const size = { width: 800, height: 600 };
-  expect(pinPlace({ x0: 700, y0: 0, x1: 800, y1: 50 }, size)).toEqual({ x: 784, y: 16 });
-  expect(notePlace({ x0: 300, y0: 100, x1: 500, y1: 200 }, size)).toEqual({
+  expect(pinPosition({ x0: 700, y0: 0, x1: 800, y1: 50 }, size)).toEqual({ x: 784, y: 16 });
+  expect(notePosition({ x0: 300, y0: 100, x1: 500, y1: 200 }, size)).toEqual({
     left: 124,
     top: 214,
     width: 380,
   });
-  expect(notePlace({ x0: 0, y0: 400, x1: 100, y1: 580 }, size)).toMatchObject({ left: 8, top: 346 });
-  expect(notePlace({ x0: 0, y0: 0, x1: 800, y1: 600 }, size)).toMatchObject({ top: 552 });
-  expect(notePlace(null, size)).toEqual({ left: 210, top: 552, width: 380 });
+  expect(notePosition({ x0: 0, y0: 400, x1: 100, y1: 580 }, size)).toMatchObject({ left: 8, top: 346 });
+  expect(notePosition({ x0: 0, y0: 0, x1: 800, y1: 600 }, size)).toMatchObject({ top: 552 });
+  expect(notePosition(null, size)).toEqual({ left: 210, top: 552, width: 380 });
   // Toolbars cover the top and the bottom edge.
   const taken = { top: 40, bottom: 50 };
-  expect(notePlace({ x0: 0, y0: 80, x1: 100, y1: 500 }, size, taken)).toMatchObject({ top: 502 });
-  expect(notePlace({ x0: 0, y0: 120, x1: 100, y1: 500 }, size, taken)).toMatchObject({ top: 66 });
+  expect(notePosition({ x0: 0, y0: 80, x1: 100, y1: 500 }, size, taken)).toMatchObject({ top: 502 });
+  expect(notePosition({ x0: 0, y0: 120, x1: 100, y1: 500 }, size, taken)).toMatchObject({ top: 66 });
 });

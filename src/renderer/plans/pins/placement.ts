@@ -9,7 +9,7 @@ export interface Size {
 }
 
 /** Returns the centre of a pin's button: the upper right corner of its elements, kept within the view. */
-export function pinPlace(
+export function pinPosition(
   box: ScreenBox,
   { width, height }: Size,
 ): { readonly x: number; readonly y: number } {
@@ -20,7 +20,7 @@ export function pinPlace(
 }
 
 /** Height that toolbars and notices cover at the top and bottom edges of the view. */
-export interface TakenEdges {
+export interface CoveredEdges {
   readonly top: number;
   readonly bottom: number;
 }
@@ -33,10 +33,10 @@ const GAP = 14;
  * Returns the position of the note field: below the elements, above them if there is no space below, or else
  * at the bottom of the view.
  */
-export function notePlace(
+export function notePosition(
   box: ScreenBox | null,
   { width, height }: Size,
-  taken: TakenEdges = { top: 0, bottom: 0 },
+  taken: CoveredEdges = { top: 0, bottom: 0 },
 ): { readonly left: number; readonly top: number; readonly width: number } {
   const own = Math.min(380, Math.max(160, width - 2 * EDGE));
   const highest = taken.top + EDGE;

@@ -72,9 +72,9 @@ function simplifyRing(points: PlanRing, tolerance: number): PlanRing {
     const distance = pointDistance(first, point);
     if (distance > farthest) [split, farthest] = [at, distance];
   });
-  const there = simplifyPolyline(points.slice(0, split + 1), tolerance);
-  const back = simplifyPolyline([...points.slice(split), first], tolerance);
-  return [...there, ...back.slice(1)];
+  const firstHalf = simplifyPolyline(points.slice(0, split + 1), tolerance);
+  const secondHalf = simplifyPolyline([...points.slice(split), first], tolerance);
+  return [...firstHalf, ...secondHalf.slice(1)];
 }
 
 /** Removes points that lie within the tolerance of the simplified line. */

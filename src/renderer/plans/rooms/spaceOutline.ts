@@ -86,13 +86,13 @@ function cornersBetween(
     const crossing = turn < PARALLEL ? null : segmentIntersection(a, b, { a: true, b: true });
     // The trace doesn't reach into narrow corners, so the corner may lie some distance away from it.
     if (!crossing || pointDistance(crossing, change) > (3 * reach) / turn)
-      return besideEachOther(one, other, at);
+      return cornersOfParallelSides(one, other, at);
     at = crossing;
   }
   return [at];
 }
 
-function besideEachOther(one: Side, other: Side, at: PlanPoint): readonly [PlanPoint, PlanPoint?] {
+function cornersOfParallelSides(one: Side, other: Side, at: PlanPoint): readonly [PlanPoint, PlanPoint?] {
   const from = projected(one, at);
   const to = projected(other, at);
   if (pointDistance(from, to) > SAME_CORNER) return [from, to];

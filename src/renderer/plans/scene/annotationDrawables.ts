@@ -171,7 +171,7 @@ class Annotation {
    * letters is left out.
    */
   #leaderArrow(block: PlanRing): void {
-    const leader = beyondRing(this.#annotation.leader ?? [], block);
+    const leader = lineOutsideRing(this.#annotation.leader ?? [], block);
     const from = leader.at(-2);
     const tip = leader.at(-1);
     if (!from || !tip) return;
@@ -203,7 +203,7 @@ class Annotation {
 }
 
 /** Returns the end of a line, starting where the line last leaves a ring. */
-function beyondRing(line: PlanRing, ring: PlanRing): PlanRing {
+function lineOutsideRing(line: PlanRing, ring: PlanRing): PlanRing {
   for (let at = line.length - 1; at > 0; at -= 1) {
     const a = line[at - 1];
     const b = line[at];

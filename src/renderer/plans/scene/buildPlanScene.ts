@@ -12,10 +12,10 @@ import type {
   Segment,
 } from '../planTypes';
 import { annotationDrawables } from './annotationDrawables';
+import { cachedDrawing } from './cachedDrawing';
 import { planClassOf } from './classify';
 import type { ElementDrawing } from './ElementDrawing';
 import { elementDrawables } from './elementDrawables';
-import { keptDrawing } from './keptDrawing';
 import { missingPartDot, missingPartPoint, openingGap, openingSymbol, openingSymbolLines } from './openings';
 import { planStyleMaps } from './planStyleMaps';
 import { primitiveDrawables } from './primitiveDrawables';
@@ -101,7 +101,7 @@ export function buildViewScene(view: ViewDrawing, maps: PlanStyleMaps, filter: S
   for (const element of view.elements) {
     const { primitives } = element;
     if (isFiltered(element, filter) || !primitives?.length) continue;
-    const drawing = keptDrawing(element, maps, ['view', mmToMetres], (into) =>
+    const drawing = cachedDrawing(element, maps, ['view', mmToMetres], (into) =>
       primitiveDrawables(into, element, primitives, mmToMetres, styles),
     );
     scene.add(drawing);
@@ -249,8 +249,8 @@ class StoryPlan {
     return isLeftOut ? planClassOf(owner, this.#story) : null;
   }
 
-  #add(element: PlanElement, circumstances: readonly unknown[], draw: (into: ElementDrawing) => void): void {
-    const drawing = keptDrawing(element, this.#maps, circumstances, draw);
+  #add(element: PlanElement, dependencies: readonly unknown[], draw: (into: ElementDrawing) => void): void {
+    const drawing = cachedDrawing(element, this.#maps, dependencies, draw);
     this.#scene.add(drawing, this.#levelOf(element));
     const level = element.drawIndex;
     for (const { ring, group } of drawing.cuts) this.#outlines.add({ ring, group, level });

@@ -113,7 +113,7 @@ class Resolution {
   }
 
   #add(found: Found): void {
-    const point = this.#held(found.point);
+    const point = this.#onAxis(found.point);
     if (!point) return;
     const label = found.label ?? SNAP_KIND_LABELS[found.kind];
     const candidate = { ...found, point, label, dist: this.#distance(point) * this.#scale };
@@ -124,7 +124,7 @@ class Resolution {
    * Projects a point onto the axis while Shift is pressed. Returns null if the point is too far from the
    * axis.
    */
-  #held(point: PlanPoint): PlanPoint | null {
+  #onAxis(point: PlanPoint): PlanPoint | null {
     const { anchor } = this.#context;
     if (!this.#ortho || !anchor) return point;
     const isAcross = this.#ortho.y === anchor.y;

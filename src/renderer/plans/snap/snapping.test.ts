@@ -157,13 +157,13 @@ function GUIDES() {
 }
 
 test('Shift keeps the point on an axis, on which it still snaps', () => {
-  const held = { ...USUAL, anchor: at(-3, 0.05), ortho: true };
-  const result = resolveSnap(index, at(0.02, 0.5), held);
+  const withShift = { ...USUAL, anchor: at(-3, 0.05), ortho: true };
+  const result = resolveSnap(index, at(0.02, 0.5), withShift);
   expect(result).toMatchObject({ kind: 'endpoint', point: at(0, 0.05) });
   expect(result.guides.at(-1)).toEqual({ a: at(-3, 0.05), b: at(0, 0.05) });
-  expect(resolveSnap(index, at(-60, 0.5), held)).toMatchObject({ kind: 'ortho', point: at(-60, 0.05) });
+  expect(resolveSnap(index, at(-60, 0.5), withShift)).toMatchObject({ kind: 'ortho', point: at(-60, 0.05) });
   const override: SnapOverride = 'endpoint';
-  expect(resolveSnap(index, at(-60, 0.5), { ...held, override }).point).toEqual(at(-60, 0.5));
+  expect(resolveSnap(index, at(-60, 0.5), { ...withShift, override }).point).toEqual(at(-60, 0.5));
 });
 
 test('a direction close to an angle increment snaps to it, except near the anchor', () => {

@@ -38,7 +38,7 @@ interface Progress {
   published: ToolUiState | null;
 }
 
-const atStart = (): Progress => ({
+const initialProgress = (): Progress => ({
   typed: null,
   override: null,
   cycle: 0,
@@ -58,7 +58,7 @@ export class DrawingToolSession<State> {
   readonly #context: ToolContext;
   #tool: DrawingTool<State> | null = null;
   #canvas: ToolCanvasBinding | null = null;
-  #progress = atStart();
+  #progress = initialProgress();
   #unsubscribe: Stop | null = null;
 
   constructor(host: ToolHost<State>) {
@@ -86,7 +86,7 @@ export class DrawingToolSession<State> {
     this.stop('cancel');
     const tool = host.makeTool(spec, this.#context);
     this.#tool = tool;
-    this.#progress = atStart();
+    this.#progress = initialProgress();
     this.#follow();
     host.setTool(spec.tool);
     const refusal = tool.start();
@@ -106,7 +106,7 @@ export class DrawingToolSession<State> {
     const { placed } = this.#progress;
     // Reset first, because the calls below change the store, which would stop the tool a second time.
     this.#tool = null;
-    this.#progress = atStart();
+    this.#progress = initialProgress();
     tool.dispose();
     this.#host.setLastPlaced([]);
     if (reason !== 'external') this.#host.setTool(null);
@@ -213,7 +213,7 @@ export class DrawingToolSession<State> {
       if (wasEnded) this.stop('external');
       else {
         this.#tool.onStoreChange?.(state, previous);
-        this.#tellChanges();
+        this.#publishChanges();
       }
     });
   }
@@ -222,7 +222,7 @@ export class DrawingToolSession<State> {
    * Publishes the tool's state again, because a newly chosen method or another active view can change its
    * hint.
    */
-  #tellChanges(): void {
+  #publishChanges(): void {
     const { published } = this.#progress;
     // The first state is published once the tool has started.
     if (!published) return;
@@ -241,7 +241,7 @@ export class DrawingToolSession<State> {
     // A click needs the current snap index, not one from before the last change.
     const snapped = this.#snapped(tool, pointer, what !== 'move');
     const value = this.#typedValue;
-    const aimed = value === null ? snapped : this.#aimed(tool, snapped, value);
+    const aimed = value === null ? snapped : this.#atTypedDistance(tool, snapped, value);
     if (what === 'down' && value !== null) {
       // With a typed value, the click only sets the direction.
       tool.move(aimed);
@@ -263,7 +263,7 @@ export class DrawingToolSession<State> {
   /**
    * Moves the pointer to the typed distance from the anchor, so that the preview shows the result of Enter.
    */
-  #aimed(tool: DrawingTool<State>, pointer: ToolPointer, value: number): ToolPointer {
+  #atTypedDistance(tool: DrawingTool<State>, pointer: ToolPointer, value: number): ToolPointer {
     const from = tool.anchor();
     if (tool.types === 'angle' || !from) return pointer;
     const target = tool.typedTowards ? tool.typedTowards(pointer.point) : pointer.point;

@@ -71,7 +71,7 @@ export function RhinoCommandLine() {
             onKeyDown={onKeyDown}
           />
         </div>
-        {isRhinoBusy && <RhinoAnswers />}
+        {isRhinoBusy && <RunningCommandButtons />}
       </div>
     </section>
   );
@@ -116,7 +116,7 @@ function History() {
 }
 
 /** Buttons for a command that is waiting in Rhino's own window. */
-function RhinoAnswers() {
+function RunningCommandButtons() {
   const { src, store } = useRhino();
   const isLive = useRhinoState(({ tier }) => tier === 'live');
   const hasDialog = useRhinoState(({ command }) => command?.dialog === true);

@@ -25,9 +25,9 @@ export function RhinoConnectionBanner({ opened }: Pick<RhinoTabEditor, 'opened'>
   }, [isOpening]);
 
   if (!isShown) return null;
-  return <AwayNote text={textOf(answer, isSlow, fallback)} mend={mend()} />;
+  return <AwayNote text={textOf(answer, isSlow, fallback)} mend={actionFor()} />;
 
-  function mend() {
+  function actionFor() {
     switch (answer?.status) {
       case 'no_addon':
         return {

@@ -40,7 +40,7 @@ interface Run {
   last: RhinoPoint | null;
   question: Question | null;
   /** Rejects the pending question. */
-  refuse: () => void;
+  reject: () => void;
 }
 
 type Prompt = Pick<RhinoRunnerState, 'prompt'> & Partial<Pick<RhinoRunnerState, 'base' | 'preview'>>;
@@ -71,7 +71,7 @@ export class RhinoCommandRunner implements RhinoRunner {
 
   async run(name: string, procedure: (ask: RhinoQuestions) => Promise<void>): Promise<void> {
     this.cancel();
-    const run: Run = { name, last: null, question: null, refuse() {} };
+    const run: Run = { name, last: null, question: null, reject() {} };
     this.#run = run;
     this.#publish({ ...idleRunner, name });
     try {
@@ -89,9 +89,9 @@ export class RhinoCommandRunner implements RhinoRunner {
       question: (answer: (value: Answer) => void) => Question,
     ): Promise<Answer> =>
       new Promise((resolve, reject) => {
-        run.refuse = () => reject(new CommandCancelled());
+        run.reject = () => reject(new CommandCancelled());
         if (this.#run !== run) {
-          run.refuse();
+          run.reject();
           return;
         }
         run.question = question((value) => {
@@ -197,7 +197,7 @@ export class RhinoCommandRunner implements RhinoRunner {
     if (!run) return;
     this.#run = null;
     run.question = null;
-    run.refuse();
+    run.reject();
     this.#publish(idleRunner);
   }
 }

@@ -36,7 +36,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   const { src } = state();
   const owner = new Owner(`edits of ${src}`);
   /** Revision reached by this tab's own edits. The connection may not have reported it yet. */
-  let reached = { session: null as string | null, counter: 0 };
+  let ownRevision = { session: null as string | null, counter: 0 };
 
   async function ask<Result>(request: Promise<RhinoOpsResult<Result>>): Promise<RhinoOpsResult<Result>> {
     return request.catch((error: unknown) => ({ status: 'unknown', message: coreErrorMessage(error) }));
@@ -45,10 +45,10 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   async function send({ id, label, operations }: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
     const { live } = state();
     const session = live?.session ?? null;
-    const counter = Math.max(live?.counter ?? 0, reached.session === session ? reached.counter : 0);
+    const counter = Math.max(live?.counter ?? 0, ownRevision.session === session ? ownRevision.counter : 0);
     const batch = { key: id, label, operations, ...(live && { expected: { session, counter } }) };
     const answer = await repeatIfLost(() => ask(dolva.rhino.ops(src, batch)), isLost);
-    if (answer.status === 'ok') reached = { session, counter: answer.result?.counter ?? counter };
+    if (answer.status === 'ok') ownRevision = { session, counter: answer.result?.counter ?? counter };
     return answer;
   }
 
@@ -73,12 +73,12 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   }
 
   /** Sends an edit, and hides the objects that it deletes before Rhino responds. */
-  async function carryOut(edit: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
+  async function apply(edit: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
     const deleted = deletedBy(edit.operations);
     state().hideOptimistically(deleted);
     const answer = await send(edit);
     if (answer.status !== 'ok') state().clearOptimistic(deleted);
-    else if (deleted.length > 0) showWhatIsLeft(deleted);
+    else if (deleted.length > 0) showUndeleted(deleted);
     return answer;
   }
 
@@ -97,7 +97,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   }
 
   /** Shows deleted objects again if Rhino has kept them, because no patch reports that. */
-  function showWhatIsLeft(ids: readonly string[]): void {
+  function showUndeleted(ids: readonly string[]): void {
     const stop = () => {
       clearTimeout(timer);
       unfollow();
@@ -119,7 +119,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     // A command in Rhino ends soon and rarely changes anything that affects the waiting edit. Only edits that
     // waited for the agent need a confirmation.
     asks: (edits) => edits.some(({ waitsFor }) => waitsFor === 'agent'),
-    send: async (edit, again) => outcomeOf(edit, await carryOut(edit), again),
+    send: async (edit, again) => outcomeOf(edit, await apply(edit), again),
   });
   owner.own(queue.end);
   owner.own(store.subscribe(() => queue.offer()));
@@ -132,7 +132,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
       else tellFailure({ document: owner, src, label }, NOT_OPEN);
       return refusedEdit(NOT_OPEN, true);
     }
-    const answer = await carryOut(edit);
+    const answer = await apply(edit);
     if (answer.status === 'busy') queue.hold(edit);
     else if (answer.status === 'command_running') {
       queue.hold({ ...edit, waitsFor: 'command' }, 'the command in Rhino ends');
@@ -140,7 +140,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     return outcomeOf(edit, answer, () => void run(edit));
   }
 
-  async function steer(
+  async function runAction(
     label: string,
     request: (path: string) => Promise<RhinoOpsResult>,
   ): Promise<EditOutcome> {
@@ -159,9 +159,9 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   return {
     run: (label, operations) =>
       run({ id: crypto.randomUUID(), createdAt: Date.now(), label, operations, waitsFor: 'agent' }),
-    undo: () => steer('Undo', dolva.rhino.undo),
-    redo: () => steer('Redo', dolva.rhino.redo),
-    save: () => steer('Save', dolva.rhino.save),
+    undo: () => runAction('Undo', dolva.rhino.undo),
+    redo: () => runAction('Redo', dolva.rhino.redo),
+    save: () => runAction('Save', dolva.rhino.save),
     applyPending: () => queue.apply(),
     offerRetry,
     end: owner.end,

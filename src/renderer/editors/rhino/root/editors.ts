@@ -8,10 +8,10 @@ import { createRhinoEdits } from '../edits/createRhinoEdits';
 import { parts } from '../parts';
 import type { DrawnModel } from '../scene/DrawnModel';
 import { identityFrame } from '../scene/frame';
-import { waitingLines } from '../scene/waitingLines';
+import { queuedLines } from '../scene/queuedLines';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { rhinoVisibilityFilter } from '../store/visibility';
-import type { RhinoViewportEngine, ViewPlaces } from '../viewports/RhinoViewportEngine';
+import type { RhinoViewportEngine, SavedViews } from '../viewports/RhinoViewportEngine';
 import { rhinoViewCPlanes } from '../viewports/viewPresets';
 import { type FollowedDocument, followDocument } from './followDocument';
 import { type OpenedInRhino, openInRhino } from './openInRhino';
@@ -23,7 +23,7 @@ export interface RhinoTabEditor extends RhinoEditor, Pick<FollowedDocument, 'loa
   /** Draws the document in the given views. The returned function detaches them. */
   bindEngine(engine: RhinoViewportEngine): Stop;
   /** Returns the camera positions from the last time the tab was shown. */
-  places(): ViewPlaces | null;
+  savedViews(): SavedViews | null;
   /** Selects the objects for which the tab was opened, once per request. */
   selectWanted(data: DocumentTab['data']): void;
   focusCommandInput(): void;
@@ -48,7 +48,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
   const sceneChanged = new Notice();
   const engineChanged = new Notice();
   let engine: RhinoViewportEngine | null = null;
-  let places: ViewPlaces | null = null;
+  let savedViews: SavedViews | null = null;
   let input: HTMLInputElement | null = null;
   let wanted: DocumentTab['data'];
   /**
@@ -74,7 +74,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
       const isShown = rhinoVisibilityFilter(state());
       drawn.layered.setFilter(({ id }) => isShown(id));
       drawn.wires.setFilter(isShown);
-      drawn.wires.setWaiting(waitingLines(state().pending, drawn.wires.wires, drawn.frame));
+      drawn.wires.setQueuedLines(queuedLines(state().pending, drawn.wires.wires, drawn.frame));
       highlight(drawn);
     }
     engine?.requestRender();
@@ -115,7 +115,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
         ['tier', 'objects', 'catalog', 'localHiddenLayers', 'optimisticHidden', 'pending'] as const
       ).some((key) => next[key] !== before[key]);
       // Marks the document as open. If the user closes Rhino later, the "Opening" message must not reappear.
-      if (next.tier === 'live' && before.tier !== 'live') opened.getState().noteOpen();
+      if (next.tier === 'live' && before.tier !== 'live') opened.getState().markOpen();
       if (changes) show();
       else if (next.selected !== before.selected || next.hovered !== before.hovered) {
         const drawn = document.drawn();
@@ -162,13 +162,13 @@ function createRhinoEditor(src: string): RhinoTabEditor {
     scene: () => document.drawn() ?? NOTHING,
     engine: () => engine,
     drawn: document.drawn,
-    places: () => places,
+    savedViews: () => savedViews,
     bindEngine(shown) {
       engine = shown;
       draw();
       engineChanged.emit();
       return () => {
-        places = shown.places;
+        savedViews = shown.savedViews;
         // The next views use a different renderer, so the resources of this one are released.
         const drawn = document.drawn();
         if (drawn) for (const { root } of [drawn.layered, drawn.wires]) releaseDrawing(root);

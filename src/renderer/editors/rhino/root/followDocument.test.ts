@@ -11,7 +11,7 @@ import { PATH, rhinoLive, rhinoObject, rhinoPackage, rhinoPatch } from '../testi
 import { type FollowedDocument, followDocument } from './followDocument';
 
 /** Waits up to 10 seconds, because the machine may be busy. */
-const soon = (isSo: () => void) => vi.waitFor(isSo, 10_000);
+const soon = (assertion: () => void) => vi.waitFor(assertion, 10_000);
 
 let page: FakeDolva;
 let store: RhinoDocStore;

@@ -56,17 +56,17 @@ export function followDocument(
   const setWarning = (warning: string | null) => load.setState({ warning });
   let drawn: DrawnModel | null = null;
   /** Revision from which the 3D model was exported. Null for the model of the saved file. */
-  let drawnFrom: string | null = null;
+  let modelRevision: string | null = null;
   /**
    * Session for which the document was last read. Further attempts for the same session show no loading
    * state.
    */
-  let readFor: string | null = null;
+  let lastReadSession: string | null = null;
   let run: AbortController | null = null;
   /** Patches that arrive while the document is being read. The result may or may not contain them. */
-  let meanwhile: RhinoPatch[] = [];
+  let pendingPatches: RhinoPatch[] = [];
   let isPatching = false;
-  let lacksPatch = false;
+  let needsPatch = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const current = keepCurrent({
@@ -75,8 +75,8 @@ export function followDocument(
     goal: () => sessionIn(state().live),
     read() {
       const goal = sessionIn(state().live);
-      const isQuiet = goal === readFor;
-      readFor = goal;
+      const isQuiet = goal === lastReadSession;
+      lastReadSession = goal;
       return read({ isQuiet });
     },
   });
@@ -96,10 +96,10 @@ export function followDocument(
    * Whether the 3D model comes from another session. Rhino can only patch models that its current session has
    * exported.
    */
-  const isModelBehind = () => sessionOf(drawnFrom) !== sessionOf(state().revision);
+  const isModelBehind = () => sessionOf(modelRevision) !== sessionOf(state().revision);
 
   async function readPackage(signal: AbortSignal): Promise<void> {
-    meanwhile = [];
+    pendingPatches = [];
     const answer = await dolva.rhino.read(src).catch((error: unknown) => ({
       status: 'failed' as const,
       message: coreErrorMessage(error),
@@ -108,7 +108,7 @@ export function followDocument(
     if (answer.status === 'ready') {
       const { revision } = answer.package;
       state().setPackage(answer.package);
-      for (const patch of meanwhile) if (canTakePatch(revision, patch.reach)) state().applyPatch(patch);
+      for (const patch of pendingPatches) if (canTakePatch(revision, patch.reach)) state().applyPatch(patch);
     } else if (drawn) setWarning(`The model is shown as it was read last. ${answer.message}`);
     else state().setError(answer.message);
   }
@@ -126,7 +126,7 @@ export function followDocument(
         refusalOf(_bytes, { revision = null, warning = '' }) {
           from = revision;
           // Rhino has exported no model, and the one from the saved file is already shown.
-          const isShown = drawn !== null && drawnFrom === null && revision === null && warning !== '';
+          const isShown = drawn !== null && modelRevision === null && revision === null && warning !== '';
           return isShown ? { phase: 'error', error: warning } : null;
         },
         async show(model, { patches = [], warning = null }, build) {
@@ -141,7 +141,7 @@ export function followDocument(
       if (end.phase === 'ready') end.model.dispose();
     } else if (end.phase === 'ready') {
       const last = drawn;
-      [drawn, drawnFrom] = [end.model, from];
+      [drawn, modelRevision] = [end.model, from];
       onDrawn();
       last?.dispose();
       tell(end);
@@ -158,9 +158,9 @@ export function followDocument(
    */
   async function read({ force = false, isQuiet = false } = {}): Promise<void> {
     stopReading();
-    const mine = new AbortController();
-    const { signal } = mine;
-    run = mine;
+    const controller = new AbortController();
+    const { signal } = controller;
+    run = controller;
     const reading = (async () => {
       if (!isQuiet) {
         load.setState({ state: { phase: 'preparing' } });
@@ -174,14 +174,14 @@ export function followDocument(
         load.setState({ state: { phase: 'ready', model: drawn } });
         if (!areRecordsBehind()) setWarning(null);
         // If patches of the records were missed, those of the 3D model were missed as well.
-        lacksPatch = state().live?.state === 'live';
+        needsPatch = state().live?.state === 'live';
       }
     })();
     // An aborted read must not wait for the core.
     await Promise.race([reading, new Promise((resolve) => signal.addEventListener('abort', resolve))]);
     if (signal.aborted) return;
     run = null;
-    if (lacksPatch) void patch3d();
+    if (needsPatch) void patch3d();
     current.look();
   }
 
@@ -197,13 +197,13 @@ export function followDocument(
   const reload = () => void read({ force: true });
 
   async function patch3d(): Promise<void> {
-    lacksPatch = true;
+    needsPatch = true;
     // The model that is being loaded may or may not contain the change, so the patch waits for it.
     if (isPatching || run) return;
     isPatching = true;
     try {
-      while (lacksPatch && !run) {
-        lacksPatch = false;
+      while (needsPatch && !run) {
+        needsPatch = false;
         const answer = await dolva.models.patchRhino3D(src);
         if (answer.status === 'rebuild') reload();
         else if (answer.status === 'failed') throw new Error(answer.message);
@@ -219,7 +219,7 @@ export function followDocument(
           state().log(`The 3D view did not update: ${coreErrorMessage(error)}`, 'error');
         }
         setWarning(UNPATCHED);
-        lacksPatch = true;
+        needsPatch = true;
         clearTimeout(timer);
         timer = setTimeout(() => void patch3d(), PATCH_AGAIN_MS);
       }
@@ -240,7 +240,7 @@ export function followDocument(
   }
 
   function takePatch(patch: RhinoPatch): void {
-    if (run) meanwhile.push(patch);
+    if (run) pendingPatches.push(patch);
     snaps.forget([...patch.objects.map(({ id }) => id), ...patch.removed]);
     state().applyPatch(patch);
     current.look();
@@ -256,13 +256,13 @@ export function followDocument(
     if (!truncated || ids.some((id) => !selected.has(id))) state().setSelected(ids);
   }
 
-  function noteEvent({ kind, source, label, ids }: RhinoEvent): void {
+  function logEvent({ kind, source, label, ids }: RhinoEvent): void {
     if (kind !== 'change' || source === 'editor') return;
     const objects = ids.length === 1 ? '1 object' : `${ids.length} objects`;
     state().log(`${source === 'agent' ? 'Dolva' : 'Rhino'} changed ${objects}${label ? ` (${label})` : ''}`);
   }
 
-  const ours =
+  const ofThisDocument =
     <Event extends { readonly path: string }>(take: (event: Event) => void) =>
     (event: Event) => {
       if (event.path === src) take(event);
@@ -275,18 +275,18 @@ export function followDocument(
   });
   owner.own(() => clearTimeout(timer));
   owner.own(() => void models.unwatchRhino(src));
-  owner.own(models.onRhinoLive(ours(takeLive)));
-  owner.own(models.onRhinoPatch(ours(takePatch)));
-  owner.own(models.onRhinoSelection(ours(takeSelection)));
-  owner.own(models.onRhinoCommand(ours(({ command }) => state().setCommand(command))));
+  owner.own(models.onRhinoLive(ofThisDocument(takeLive)));
+  owner.own(models.onRhinoPatch(ofThisDocument(takePatch)));
+  owner.own(models.onRhinoSelection(ofThisDocument(takeSelection)));
+  owner.own(models.onRhinoCommand(ofThisDocument(({ command }) => state().setCommand(command))));
   owner.own(
     models.onRhinoCommandFinished(
-      ours(({ output }) => {
+      ofThisDocument(({ output }) => {
         for (const line of output.slice(-OUTPUT_LINES)) state().log(line);
       }),
     ),
   );
-  owner.own(models.onRhinoEvent(ours(noteEvent)));
+  owner.own(models.onRhinoEvent(ofThisDocument(logEvent)));
   models.watchRhino(src).then(
     (live) => {
       if (!owner.ended) takeLive(live);

@@ -13,7 +13,7 @@ export interface OpenedInRhino {
   /** Opens the document again after the user has closed it in Rhino. */
   openAgain(): Promise<void>;
   /** Records that the document is open in Rhino. */
-  noteOpen(): void;
+  markOpen(): void;
 }
 
 /** Opens a document in Rhino when its tab is created. */
@@ -34,7 +34,7 @@ export function openInRhino(src: string): ReadonlyStore<OpenedInRhino> {
       }
     },
     openAgain: () => ask({ force: true }),
-    noteOpen: () => set({ answer: { status: 'held' } }),
+    markOpen: () => set({ answer: { status: 'held' } }),
   }));
   const ask = async (options?: { readonly force: true }): Promise<void> => {
     const answer = await dolva.rhino.open(src, options).catch(

@@ -15,7 +15,7 @@ import {
 import { showRanges } from '../../../models/elements/showRanges';
 import type { RhinoWireHit, RhinoWires } from '../editorTypes';
 import { closestPass, liesInRect, type PixelRect, ScreenProjection, vectorAt } from './wirePicking';
-import { joined, type RhinoWireKind, rhinoWireKinds, type WireRecord } from './wireRecords';
+import { concatenate, type RhinoWireKind, rhinoWireKinds, type WireRecord } from './wireRecords';
 
 const PICK_PIXELS = 6;
 const OTHER_COLORS = 'otherColors';
@@ -42,7 +42,7 @@ export class RhinoWireOverlay implements RhinoWires {
   readonly #kinds: Readonly<Record<RhinoWireKind, LineSegments>>;
   readonly #selectedLines = highlight('#f5c400', 2);
   readonly #hoveredLines = highlight('#ff5a1f', 3);
-  readonly #waitingLines = highlight('#2f6bff', 1);
+  readonly #queuedLines = highlight('#2f6bff', 1);
   /** Vertex range of each object. */
   readonly #ranges = new Map<string, VertexRange>();
   #colors = new BufferAttribute(new Float32Array(), 3);
@@ -52,7 +52,7 @@ export class RhinoWireOverlay implements RhinoWires {
    */
   #otherColors: BufferAttribute | null = null;
   #dark = false;
-  #keep: (id: string) => boolean = () => true;
+  #isShown: (id: string) => boolean = () => true;
   #selected: ReadonlySet<string> = new Set();
   #hovered: readonly string[] = [];
 
@@ -67,17 +67,17 @@ export class RhinoWireOverlay implements RhinoWires {
       ...rhinoWireKinds.map((kind) => this.#kinds[kind]),
       this.#selectedLines,
       this.#hoveredLines,
-      this.#waitingLines,
+      this.#queuedLines,
     );
     this.#take(records);
     this.#rebuild();
   }
 
   /** Replaces the lines of changed objects and removes those of deleted ones. */
-  applyPatch(records: ReadonlyMap<string, WireRecord>, gone: readonly string[]): void {
-    for (const id of gone) this.wires.delete(id);
+  applyPatch(records: ReadonlyMap<string, WireRecord>, replaced: readonly string[]): void {
+    for (const id of replaced) this.wires.delete(id);
     // The new lines are already at the position to which the objects were dragged.
-    if (gone.some((id) => this.#selected.has(id))) this.setSelectionMatrix(null);
+    if (replaced.some((id) => this.#selected.has(id))) this.setSelectionMatrix(null);
     this.#take(records);
     this.#rebuild();
   }
@@ -97,7 +97,7 @@ export class RhinoWireOverlay implements RhinoWires {
       this.#ranges.set(id, [start, count]);
       start += count;
     }
-    const all = joined(Array.from(this.wires.values(), ({ positions }) => positions));
+    const all = concatenate(Array.from(this.wires.values(), ({ positions }) => positions));
     const positions = new BufferAttribute(all, 3);
     this.#colors = new BufferAttribute(new Float32Array(all.length), 3);
     this.#otherColors = null;
@@ -127,7 +127,7 @@ export class RhinoWireOverlay implements RhinoWires {
 
   #filter(): void {
     for (const kind of rhinoWireKinds) {
-      const shown = [...this.wires].filter(([id, wire]) => wire.kind === kind && this.#keep(id));
+      const shown = [...this.wires].filter(([id, wire]) => wire.kind === kind && this.#isShown(id));
       showRanges(
         this.#kinds[kind].geometry,
         shown.map(([id]) => this.#ranges.get(id) ?? NOTHING),
@@ -140,11 +140,14 @@ export class RhinoWireOverlay implements RhinoWires {
   #highlight(lines: LineSegments, ids: Iterable<string>): void {
     const parts: Float32Array[] = [];
     for (const id of ids) {
-      const wire = this.#keep(id) && this.wires.get(id);
+      const wire = this.#isShown(id) && this.wires.get(id);
       if (wire) parts.push(wire.positions);
     }
     lines.geometry.dispose();
-    lines.geometry = new BufferGeometry().setAttribute('position', new BufferAttribute(joined(parts), 3));
+    lines.geometry = new BufferGeometry().setAttribute(
+      'position',
+      new BufferAttribute(concatenate(parts), 3),
+    );
   }
 
   setDark(dark: boolean): void {
@@ -166,7 +169,7 @@ export class RhinoWireOverlay implements RhinoWires {
   }
 
   setFilter(keep: (id: string) => boolean): void {
-    this.#keep = keep;
+    this.#isShown = keep;
     this.#filter();
   }
 
@@ -188,8 +191,8 @@ export class RhinoWireOverlay implements RhinoWires {
   }
 
   /** Shows lines that preview queued edits. */
-  setWaiting(positions: Float32Array): void {
-    const lines = this.#waitingLines;
+  setQueuedLines(positions: Float32Array): void {
+    const lines = this.#queuedLines;
     lines.geometry.dispose();
     lines.geometry = new BufferGeometry().setAttribute('position', new BufferAttribute(positions, 3));
   }
@@ -198,7 +201,7 @@ export class RhinoWireOverlay implements RhinoWires {
   box(ids: Iterable<string> = this.wires.keys()): Box3 {
     const box = new Box3();
     for (const id of ids) {
-      const wire = this.#keep(id) && this.wires.get(id);
+      const wire = this.#isShown(id) && this.wires.get(id);
       if (wire) box.union(wire.box);
     }
     return box;
@@ -217,7 +220,7 @@ export class RhinoWireOverlay implements RhinoWires {
     let best = tolerance;
     let hit: RhinoWireHit | null = null;
     for (const [id, { positions, sphere }] of this.wires) {
-      if (!this.#keep(id) || !projection.mayReach(sphere, x, y, tolerance)) continue;
+      if (!this.#isShown(id) || !projection.mayReach(sphere, x, y, tolerance)) continue;
       for (let at = 0; at < positions.length; at += 6) {
         const pass = closestPass(projection, positions, at, x, y);
         if (!pass || pass.distance >= best) continue;
@@ -241,14 +244,14 @@ export class RhinoWireOverlay implements RhinoWires {
   ): string[] {
     const projection = new ScreenProjection(camera, width, height);
     return [...this.wires]
-      .filter(([id, { positions }]) => this.#keep(id) && liesInRect(projection, positions, rect, mode))
+      .filter(([id, { positions }]) => this.#isShown(id) && liesInRect(projection, positions, rect, mode))
       .map(([id]) => id);
   }
 
   dispose(): void {
     for (const { geometry } of Object.values(this.#kinds)) geometry.dispose();
     this.#material.dispose();
-    for (const lines of [this.#selectedLines, this.#hoveredLines, this.#waitingLines]) {
+    for (const lines of [this.#selectedLines, this.#hoveredLines, this.#queuedLines]) {
       lines.geometry.dispose();
       lines.material.dispose();
     }

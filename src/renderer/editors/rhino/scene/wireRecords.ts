@@ -70,12 +70,12 @@ function wireOf({ lines, meshes }: DrawnObject): WireRecord | null {
   if (first) {
     return {
       kind: rhinoWireKindOf(inherited(first, 'type')),
-      positions: joined(lines.map(pointsOf)),
+      positions: concatenate(lines.map(pointsOf)),
       color: colorOf(first.material) ?? new Color('#444444'),
     };
   }
   const small = meshes.filter((mesh) => triangleCount(mesh) <= MOST_TRIANGLES);
-  const positions = joined(small.map(edgesOf));
+  const positions = concatenate(small.map(edgesOf));
   if (positions.length === 0) return null;
   const color = (colorOf(small[0]?.material) ?? new Color('#777777')).multiplyScalar(MESH_EDGE_SHADE);
   return { kind: 'edge', positions, color };
@@ -131,7 +131,7 @@ function edgesOf({ geometry, matrixWorld }: Mesh): Float32Array {
   return finder.points;
 }
 
-export function joined(parts: readonly Float32Array[]): Float32Array {
+export function concatenate(parts: readonly Float32Array[]): Float32Array {
   const [first] = parts;
   if (parts.length === 1 && first) return first;
   const all = new Float32Array(parts.reduce((sum, { length }) => sum + length, 0));

@@ -131,9 +131,9 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
 /** Returns whether a loaded document is shown from Rhino or from its file. */
 const tierOf = ({ state }: NonNullable<RhinoDocState['live']>) => (state === 'live' ? 'live' : 'file');
 
-function without<Value>(values: ReadonlySet<Value>, gone: Iterable<Value>): ReadonlySet<Value> {
+function without<Value>(values: ReadonlySet<Value>, removed: Iterable<Value>): ReadonlySet<Value> {
   const rest = new Set(values);
-  for (const value of gone) rest.delete(value);
+  for (const value of removed) rest.delete(value);
   return rest;
 }
 

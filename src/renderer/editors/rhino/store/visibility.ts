@@ -1,5 +1,5 @@
 import type { RhinoDocState } from '../editorTypes';
-import { queuedObjectChanges } from '../scene/waitingLines';
+import { queuedObjectChanges } from '../scene/queuedLines';
 
 type Layers = Pick<RhinoDocState, 'tier' | 'catalog' | 'localHiddenLayers'>;
 

@@ -124,7 +124,7 @@ export class RhinoGumball implements RhinoHandles {
    * Whether a handle is usable in a view. An arrow that points at the viewer can't be dragged, and an arc
    * seen from its edge would cover an arrow.
    */
-  #isOfUse({ camera }: RhinoView, kind: RhinoGumballHandle['kind'], { drawn }: Axis): boolean {
+  #isUsable({ camera }: RhinoView, kind: RhinoGumballHandle['kind'], { drawn }: Axis): boolean {
     const look =
       camera instanceof OrthographicCamera
         ? camera.getWorldDirection(new Vector3())
@@ -152,7 +152,7 @@ export class RhinoGumball implements RhinoHandles {
   scaleFor(view: RhinoView): void {
     if (!this.#group.visible) return;
     this.#group.scale.setScalar(this.engine.pixelAt(view, this.#center));
-    for (const { object, kind, axis } of this.#parts) object.visible = this.#isOfUse(view, kind, axis);
+    for (const { object, kind, axis } of this.#parts) object.visible = this.#isUsable(view, kind, axis);
   }
 
   hit(view: RhinoView, x: number, y: number): RhinoGumballHandle | null {
@@ -169,16 +169,16 @@ export class RhinoGumball implements RhinoHandles {
       isNear(drawn.clone().multiplyScalar(at), reach);
 
     for (const { axis } of AXES) {
-      if (!this.#isOfUse(view, 'move', axis)) continue;
+      if (!this.#isUsable(view, 'move', axis)) continue;
       if (isNearAxis(axis, BOX.at, BOX.reach)) return { kind: 'scale', axis: axis.index };
       if (isNearAxis(axis, ARROW.at, ARROW.reach)) return { kind: 'move', axis: axis.index };
     }
     for (const each of AXES) {
       const { axis } = each;
-      for (let k = 0; k <= 12 && this.#isOfUse(view, 'rotate', axis); k++) {
+      for (let k = 0; k <= 12 && this.#isUsable(view, 'rotate', axis); k++) {
         if (isNear(arcPoint(each, k / 12), ARC.reach)) return { kind: 'rotate', axis: axis.index };
       }
-      for (let k = 1; k <= 8 && this.#isOfUse(view, 'move', axis); k++) {
+      for (let k = 1; k <= 8 && this.#isUsable(view, 'move', axis); k++) {
         if (isNearAxis(axis, (k / 8) * SHAFT, SHAFT_REACH)) return { kind: 'move', axis: axis.index };
       }
     }

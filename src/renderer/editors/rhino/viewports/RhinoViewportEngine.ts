@@ -34,7 +34,7 @@ import { DisplayLook, modeMaterials } from './DisplayLook';
 import {
   aimCamera,
   fillRect,
-  isDrawn,
+  hasSize,
   newCamera,
   pixelAt,
   planePoint,
@@ -53,15 +53,15 @@ interface EngineView extends RhinoView {
 }
 
 /** State of the views, which is restored when their tab is shown again. */
-export interface ViewPlaces {
+export interface SavedViews {
   /** Bounding sphere of the model, which determines the size of the grids. */
   readonly sphere: Sphere;
-  readonly cameras: ReadonlyMap<RhinoViewName, ViewPlace>;
+  readonly cameras: ReadonlyMap<RhinoViewName, SavedCamera>;
   /** The maximised view, or null if all four are shown. */
   readonly maximised: RhinoViewName | null;
 }
 
-interface ViewPlace {
+interface SavedCamera {
   readonly camera: ViewCamera;
   readonly target: Vector3;
 }
@@ -103,7 +103,7 @@ export class RhinoViewportEngine implements RhinoEngine {
   readonly #moved = new Notice();
   readonly #dirty = new Set<RhinoViewName>();
   /** Whether the canvas still shows the views at their previous positions. */
-  #hasOldPlaces = false;
+  #needsClearing = false;
   #grids: ReadonlyMap<RhinoViewName, Group> = new Map();
   #zAxis: LineSegments | null = null;
   #sphere = new Sphere(new Vector3(), DEFAULT_RADIUS);
@@ -164,7 +164,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     this.#owner.own(() => screen.removeEventListener('change', onChange));
   }
 
-  get places(): ViewPlaces {
+  get savedViews(): SavedViews {
     const cameras = Array.from(
       this.views.values(),
       ({ name, camera, controls }) => [name, { camera, target: controls.target }] as const,
@@ -172,7 +172,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     return { sphere: this.#sphere, cameras: new Map(cameras), maximised: this.#maximised };
   }
 
-  addView(name: RhinoViewName, element: HTMLElement, place?: ViewPlace): void {
+  addView(name: RhinoViewName, element: HTMLElement, place?: SavedCamera): void {
     const camera = place?.camera ?? newCamera(name);
     const view: EngineView = {
       name,
@@ -262,9 +262,9 @@ export class RhinoViewportEngine implements RhinoEngine {
     for (const view of this.views.values()) {
       const cell = view.element.getBoundingClientRect();
       view.rect = { x: cell.left - left, y: cell.top - top, width: cell.width, height: cell.height };
-      if (isDrawn(view)) fillRect(view);
+      if (hasSize(view)) fillRect(view);
     }
-    this.#hasOldPlaces = true;
+    this.#needsClearing = true;
     this.requestRender();
     this.#moved.emit();
   }
@@ -379,12 +379,12 @@ export class RhinoViewportEngine implements RhinoEngine {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     if (this.#renderer.getPixelRatio() !== pixelRatio()) this.layout();
-    let left = this.#hasOldPlaces ? this.views.size : most;
-    if (this.#hasOldPlaces) {
+    let left = this.#needsClearing ? this.views.size : most;
+    if (this.#needsClearing) {
       // Clears the gaps between the views, where nothing is drawn.
       this.#renderer.setScissor(0, 0, this.container.clientWidth, this.container.clientHeight);
       this.#renderer.clear();
-      this.#hasOldPlaces = false;
+      this.#needsClearing = false;
     }
     for (const name of this.#dirty) {
       if (left === 0) {
@@ -393,7 +393,7 @@ export class RhinoViewportEngine implements RhinoEngine {
       }
       this.#dirty.delete(name);
       const view = this.views.get(name);
-      if (!view || !isDrawn(view) || (this.#maximised ?? name) !== name) continue;
+      if (!view || !hasSize(view) || (this.#maximised ?? name) !== name) continue;
       this.#drawView(view);
       left -= 1;
     }
@@ -450,7 +450,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     const view = this.views.get(name ?? this.#maximised ?? 'Perspective');
     const { clientWidth, clientHeight } = this.container;
     if (!view || clientWidth === 0 || clientHeight === 0) throw new Error('The view is not ready');
-    if (!isDrawn(view)) {
+    if (!hasSize(view)) {
       // A view hidden by a maximised one has no size, so it temporarily uses the whole canvas.
       view.rect = { x: 0, y: 0, width: clientWidth, height: clientHeight };
       fillRect(view);

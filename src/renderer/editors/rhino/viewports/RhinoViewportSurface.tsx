@@ -20,7 +20,7 @@ export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEdit
   const [pointer, setPointer] = useState<ViewPointer | null>(null);
   const [marks, setMarks] = useState(noMarks);
   const [failed, setFailed] = useState(false);
-  const [maximised, setMaximised] = useState(() => editor.places()?.maximised ?? null);
+  const [maximised, setMaximised] = useState(() => editor.savedViews()?.maximised ?? null);
   const tool = useRhinoState(({ runner }) => runner.name);
 
   useLayoutEffect(() => {
@@ -36,13 +36,13 @@ export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEdit
     bound.current = engine;
     const owner = new Owner('Rhino viewport surface');
     owner.own(() => engine.dispose());
-    const places = editor.places();
+    const savedViews = editor.savedViews();
     for (const name of rhinoViewNames) {
       const cell = cells.current.get(name);
-      if (cell) engine.addView(name, cell, places?.cameras.get(name));
+      if (cell) engine.addView(name, cell, savedViews?.cameras.get(name));
     }
     engine.frame = editor.scene().frame;
-    if (places) engine.buildGrids(places.sphere);
+    if (savedViews) engine.buildGrids(savedViews.sphere);
     const handles = parts.createHandles(engine);
     owner.own(() => handles.dispose());
     const made = new ViewPointer(editor, engine, handles, setMarks);

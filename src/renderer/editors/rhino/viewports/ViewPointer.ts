@@ -133,7 +133,7 @@ export class ViewPointer {
       wires?.setSelectionMatrix(this.#dragged && rhinoMatrixToViewer(frame, this.#dragged));
       this.engine.requestRender();
     } else if (this.#press) {
-      this.#press = pulledTo(this.#press, x, y);
+      this.#press = draggedTo(this.#press, x, y);
       if (this.#press.moved) this.#mark({ band: this.#press });
     } else {
       // Finding the object under the pointer searches the whole model, so this runs only once per frame.
@@ -231,7 +231,7 @@ export class ViewPointer {
       return;
     }
     const place = this.#placeOf(name, event);
-    const press = place && this.#press && pulledTo(this.#press, place.x, place.y);
+    const press = place && this.#press && draggedTo(this.#press, place.x, place.y);
     this.cancel();
     if (!press) return;
     const found = press.moved ? this.#objectsIn(place.view, press) : [this.#objectAt(place) ?? []].flat();
@@ -242,7 +242,7 @@ export class ViewPointer {
   cancel(): void {
     if (this.handles.dragging) {
       this.handles.end();
-      this.#settle();
+      this.#resetDraggedLines();
     }
     this.#press = null;
     this.#mark({ band: null });
@@ -255,17 +255,17 @@ export class ViewPointer {
     this.handles.end();
     clearTimeout(this.#timer);
     if (matrix === null || ids.length === 0) {
-      this.#settle();
+      this.#resetDraggedLines();
       return;
     }
     const transform = { op: 'rh.transform', ids, matrix: toRhinoMatrix(matrix), copy } as const;
     const { status } = await this.editor.edits.run('Transform', [transform]);
     // The dragged lines keep their position until the new shape arrives.
-    if (status === 'done' && !copy) this.#timer = setTimeout(() => this.#settle(), DRAGGED_MS);
-    else this.#settle();
+    if (status === 'done' && !copy) this.#timer = setTimeout(() => this.#resetDraggedLines(), DRAGGED_MS);
+    else this.#resetDraggedLines();
   }
 
-  #settle(): void {
+  #resetDraggedLines(): void {
     if (this.handles.dragging) return;
     this.#dragged = null;
     this.editor.scene().wires?.setSelectionMatrix(null);
@@ -314,7 +314,7 @@ export class ViewPointer {
   }
 }
 
-function pulledTo<Pulled extends SelectionBand & { readonly moved: boolean }>(
+function draggedTo<Pulled extends SelectionBand & { readonly moved: boolean }>(
   press: Pulled,
   x1: number,
   y1: number,
@@ -332,8 +332,8 @@ export function selectionAfter(
   { shiftKey, ctrlKey, metaKey, moved }: Keys & { readonly moved: boolean },
 ): readonly string[] {
   if (ctrlKey || metaKey) {
-    const gone = new Set(found);
-    return [...selected].filter((id) => !gone.has(id));
+    const removed = new Set(found);
+    return [...selected].filter((id) => !removed.has(id));
   }
   if (shiftKey) return [...new Set([...selected, ...found])];
   // The first click outside the selection only clears it, even if it hits another object.

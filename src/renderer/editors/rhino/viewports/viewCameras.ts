@@ -21,9 +21,9 @@ function setHeight(camera: OrthographicCamera, half: number, aspect: number): vo
 }
 
 /** Whether a view has a size. Its cell is hidden while another view is maximised. */
-export const isDrawn = ({ rect }: RhinoView): boolean => rect.width >= 1 && rect.height >= 1;
+export const hasSize = ({ rect }: RhinoView): boolean => rect.width >= 1 && rect.height >= 1;
 
-const aspectOf = (view: RhinoView) => (isDrawn(view) ? view.rect.width / view.rect.height : 1);
+const aspectOf = (view: RhinoView) => (hasSize(view) ? view.rect.width / view.rect.height : 1);
 
 /**
  * Adapts the camera to the proportions of the view's cell. The shorter side keeps showing the same extent, so

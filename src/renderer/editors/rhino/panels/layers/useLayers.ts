@@ -130,14 +130,14 @@ export function useLayers() {
         parent === null
           ? await send('New layer', [operation])
           : await send('New sublayer', [{ ...operation, parent }]);
-      const made = replyOf(outcome)?.results?.[0]?.layer;
-      if (made === undefined) return;
-      choose(new Set([made]));
-      setAnchor(made);
+      const createdId = replyOf(outcome)?.results?.[0]?.layer;
+      if (createdId === undefined) return;
+      choose(new Set([createdId]));
+      setAnchor(createdId);
     },
 
-    remove(doomed: readonly RhinoLayer[]): void {
-      const ids = new Set(doomed.map(({ id }) => id));
+    remove(removed: readonly RhinoLayer[]): void {
+      const ids = new Set(removed.map(({ id }) => id));
       // Deletes sublayers first, because deleting a layer also deletes its sublayers.
       const operations = rows.flatMap(({ layer: { id } }) =>
         ids.has(id) ? [{ op: 'rh.layer.delete', id } as const] : [],

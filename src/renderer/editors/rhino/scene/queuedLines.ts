@@ -29,7 +29,7 @@ type Wires = ReadonlyMap<string, { readonly positions: Float32Array }>;
  * Returns line segments that preview queued edits: moved objects at their new position, and new objects that
  * consist of lines.
  */
-export function waitingLines(
+export function queuedLines(
   pending: readonly RhinoQueuedEdit[],
   wires: Wires,
   frame: RhinoFrame,
