@@ -3,58 +3,65 @@ import type { Notice, Question } from '../shared/lifecycle';
 import type { MenuEntry, ShellPage } from './shell';
 
 /**
- * The built-in browser: web pages shown inside the app's own. They have a browser of their own without any way
- * to the app, and share one profile, whose cookies and storage outlive the app.
+ * Built-in browser that shows web pages inside the app's own pages. Web pages run in a separate browser
+ * without any
+ * access to the app. They share one profile, whose cookies and storage are persistent.
  */
 export interface ShellBrowser {
-  /** What web pages may do beyond showing themselves, by the web's own names. Everything else is refused. */
+  /** Permissions that web pages have, by their names in the Permissions API. All others are denied. */
   permissions: readonly string[];
   readonly onDownload: Notice<[BrowserDownload]>;
-  /** A page of the app wants to show this address, which may be empty. A refusal leaves the place blank. */
+  /**
+   * Emitted before a page of the app shows an address, which may be empty. After a refusal, nothing is shown.
+   */
   readonly onEmbed: Notice<[address: string, question: Question]>;
   readonly onViewCreated: Notice<[WebView]>;
 }
 
 export interface BrowserDownload {
   readonly suggestedName: string;
-  /** The address of the web page that started it; empty when that was only framed in another. */
+  /**
+   * Address of the web page that started the download. Empty if the download was started by an embedded
+   * frame.
+   */
   readonly startedBy: string;
-  /** Saves it there without a dialog. */
+  /** Saves the file at this path without asking the user. */
   saveAs(path: string): void;
 }
 
 export interface WebView {
-  /** By which the hosting page knows it, too. */
+  /** Id of the view, which the hosting page uses as well. */
   readonly contentsId: number;
   readonly host: ShellPage;
   readonly canGoBack: boolean;
   readonly canGoForward: boolean;
-  /** 0 shows the page at its own size. */
+  /** Zoom level, where 0 is the original size. */
   zoomLevel: number;
   /**
-   * The web page asked for a window of its own and got none. `askedBy` is the page's address, and empty when
-   * another site that is framed in it asked.
+   * Emitted when a web page tried to open a window, which is never allowed. `askedBy` is the address of the
+   * page, or empty
+   * if a frame of another site asked.
    */
   readonly onNewWindowRefused: Notice<[address: string, askedBy: string]>;
-  /** A refusal keeps the view where it is. */
+  /** Emitted before the view loads another page. A refusal cancels the navigation. */
   readonly onNavigate: Notice<[address: string, question: Question]>;
-  /** A refusal keeps the key from the web page. */
+  /** Emitted for each key press. After a refusal, the web page doesn't receive the key. */
   readonly onKeyDown: Notice<[key: KeyPress, question: Question]>;
   readonly onContextMenu: Notice<[GuestClick]>;
   goBack(): void;
   goForward(): void;
   reload(): void;
-  /** At the pointer. */
+  /** Shows a menu at the pointer. */
   showMenu(menu: readonly MenuEntry[]): void;
   copyText(text: string): void;
-  /** The image that the last menu was opened on. */
+  /** Copies the image on which the last menu was opened. */
   copyImage(): void;
-  /** Opens the engine's inspector for the page. */
+  /** Opens the developer tools for the web page. */
   inspect(): void;
 }
 
 export interface KeyPress {
-  /** As in a page's own key events. */
+  /** Value of `KeyboardEvent.key`. */
   readonly key: string;
   readonly alt: boolean;
   readonly control: boolean;

@@ -1,4 +1,6 @@
-/** A file handed to a page as its bytes: the shell streams it from the disk and never holds it whole. */
+/**
+ * File whose content is sent to a page. The shell streams it from the disk instead of loading it into memory.
+ */
 export class FileBytes {
   constructor(readonly path: string) {}
 }

@@ -4,9 +4,12 @@ import { Notice } from '../../shared/lifecycle';
 import { type ChromiumOptions, ChromiumProcess, type OpenedTarget, type Params } from './ChromiumProcess';
 
 interface WindowsOptions extends ChromiumOptions {
-  /** Opens the browser's inspection port, for tests and for looking into the pages. */
+  /** Whether to open a debugging port, for tests and for inspecting the pages. */
   readonly inspect: boolean;
-  /** Whether the windows are dark on a light system. Asked at each start. */
+  /**
+   * Returns whether the windows are dark although the system uses a light theme. Called at each start of the
+   * browser.
+   */
   readonly isDarkByChoice: () => boolean;
 }
 
@@ -14,7 +17,7 @@ interface TargetInfo {
   readonly targetId: string;
   readonly type: string;
   readonly url: string;
-  /** The page that asked for this one. */
+  /** Id of the page that opened this one. */
   readonly openerId?: string;
 }
 
@@ -24,17 +27,19 @@ interface Size {
 }
 
 /**
- * The browser paints new windows light, and has no hidden ones: until the page has its own colour, a window is
- * too narrow to be seen.
+ * Initial size of a window. The browser can't create hidden windows and paints new ones white, so a window
+ * stays
+ * almost invisible until the page has its own background.
  */
 export const SLIVER: Size = { width: 1, height: 1 };
 
-/** A cold start from a slow disk takes long; a browser that shows nothing by then never will. */
+/** Time in ms after which opening a window fails. A cold start from a slow disk may take almost as long. */
 const WINDOW_PATIENCE_MS = 60_000;
 
 /**
- * These two systems count a window as hidden while another covers it. Its timers would then fire once a minute, which
- * breaks the connection to the service.
+ * macOS and Windows treat a covered window as hidden. Its timers would then run only once a minute, which
+ * breaks the
+ * connection to the service.
  */
 const AWAKE_WHILE_COVERED = [
   '--disable-backgrounding-occluded-windows',
@@ -43,8 +48,9 @@ const AWAKE_WHILE_COVERED = [
 ];
 
 /**
- * The installed browser as the maker of our windows: started with `--app`, it draws them without tabs and
- * address bar. Nothing secret ever stands on its command line.
+ * Runs the installed browser to create the app's windows. The option `--app` opens them without tabs and
+ * address bar.
+ * The command line never contains secrets, because other programs can read it.
  */
 export class ChromiumBrowser extends ChromiumProcess {
   readonly onTargetGone = new Notice<[targetId: string]>();
@@ -67,19 +73,23 @@ export class ChromiumBrowser extends ChromiumProcess {
     return this.#options.headless;
   }
 
-  /** It was told that the system is dark, and its pages would believe it. */
+  /**
+   * Whether the browser was started in dark mode on a light system. Its pages then also report a dark system.
+   */
   get isMadeDark(): boolean {
     return this.#isMadeDark;
   }
 
-  /** Starts the browser with a window that nobody has asked for yet. The next one that is asked for is this. */
+  /** Starts the browser with a window in advance. The next call of `openWindow` returns this window. */
   openAhead(address: string): void {
     this.#ahead = this.#openNew(address, SLIVER);
-    // Whoever asks for a window then hears why there is none.
+    // The error is reported by the next call of `openWindow`.
     this.#ahead.catch(() => {});
   }
 
-  /** Opens a window that begins at this address, which no other window may share. */
+  /**
+   * Opens a window with this initial address. The address must be unique, because it identifies the window.
+   */
   openWindow(address: string, size: Size): Promise<OpenedTarget> {
     const ahead = this.#ahead;
     this.#ahead = null;
@@ -98,11 +108,11 @@ export class ChromiumBrowser extends ChromiumProcess {
   async #ask(address: string, size: Size): Promise<void> {
     const appArguments = [`--app=${address}`, `--window-size=${size.width},${size.height}`];
     if (!this.runs) {
-      // Draws 3D also where there is no graphics card. Only for our own pages: it isn't safe with foreign ones.
+      // Enables WebGL without a graphics card. This software renderer is only safe for the app's own pages.
       const drawing = '--enable-unsafe-swiftshader';
-      // The first start shows a film with music before anybody has touched the window.
+      // The first start shows a film with music, before any user interaction.
       const sound = '--autoplay-policy=no-user-gesture-required';
-      // Where a window grows, the browser's own colour shows until the page is drawn there.
+      // While a window grows, the browser shows its own background until the page is painted.
       this.#isMadeDark = this.#options.isDarkByChoice();
       this.start(
         [
@@ -113,18 +123,18 @@ export class ChromiumBrowser extends ChromiumProcess {
           ...(this.#isMadeDark ? ['--force-dark-mode'] : []),
           ...(this.#options.inspect ? ['--remote-debugging-port=0'] : []),
         ],
-        // On Linux it takes that colour from the desktop's.
+        // On Linux, the browser takes this background from the GTK theme.
         this.#isMadeDark ? { GTK_THEME: 'Adwaita:dark' } : {},
       );
-      // Should it fail, the closed pipe tells why.
+      // If this fails, the closed pipe reports the reason.
       this.call('Target.setDiscoverTargets', { discover: true }).catch(() => {});
     } else if (this.#options.headless) {
-      // A second start can't join a browser without a display.
+      // Without a display, a second process can't connect to the running browser.
       await this.call('Target.createTarget', { url: address, newWindow: true, ...size });
     } else {
-      // Two that start at once would both want to be the one that runs.
+      // Waits until the browser is running. Otherwise the second process could become the main one.
       await this.call('Browser.getVersion');
-      // This one hands its address to the running browser and ends.
+      // This process passes the address to the running browser and exits.
       const messenger = spawn(this.#options.program, [...this.arguments, ...appArguments], {
         stdio: 'ignore',
         env: this.environment,
@@ -160,7 +170,7 @@ export class ChromiumBrowser extends ChromiumProcess {
       case 'Target.targetInfoChanged': {
         const target = params.targetInfo as TargetInfo;
         if (target.type !== 'page') return;
-        // Pages get no windows of their own; the window that asked is told so by its session.
+        // Pages can't open windows. The session of the opener reports the attempt.
         if (target.openerId) this.call('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
         else this.#waiting.get(target.url)?.(target);
       }

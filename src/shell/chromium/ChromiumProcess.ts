@@ -13,7 +13,7 @@ export interface OpenedTarget {
 export interface ChromiumOptions {
   readonly program: string;
   readonly profileFolder: string;
-  /** Without a display, windows exist all the same; tests drive them like any other. */
+  /** Whether to run without a display. Windows then exist but are invisible, which tests use. */
   readonly headless: boolean;
 }
 
@@ -33,19 +33,22 @@ const QUIET = [
 ];
 
 /**
- * Started by an administrator, the browser would otherwise start itself again without those rights, and the new process
- * hasn't our pipe. Nor would it print why it can't start.
+ * If an administrator starts the browser, it restarts itself with fewer rights, and the new process isn't
+ * connected to our
+ * pipe. The first option prevents this. The second one prints the reason when the browser can't start.
  */
 const ON_WINDOWS = ['--do-not-de-elevate', '--enable-logging=stderr'];
 
-/** The installed browser as a program of ours: it is told everything over its pipe, and has no port. */
+/**
+ * Runs the installed browser as a child process. The app controls it through a pipe, without any open port.
+ */
 export class ChromiumProcess {
-  /** Of the browser itself; what a session tells goes to whoever follows it. */
+  /** Emitted for events of the browser itself. Events of a session go to its listener in `followSession`. */
   readonly onEvent = new Notice<[method: string, params: Params]>();
   readonly onGone = new Notice<[reason: string]>();
   readonly #sessions = new Map<string, SessionListener>();
   readonly #options: ChromiumOptions;
-  /** What every process of this browser is started with. */
+  /** Environment variables for all processes of this browser. */
   readonly environment: NodeJS.ProcessEnv = { ...process.env, ...localeForPaths() };
   #pipe: DevtoolsPipe | null = null;
 
@@ -61,7 +64,7 @@ export class ChromiumProcess {
     return this.#pipe?.process.pid ?? null;
   }
 
-  /** Those that every start with this profile needs. */
+  /** Arguments for every process that uses this profile. */
   get arguments(): readonly string[] {
     const { profileFolder, headless } = this.#options;
     return [
@@ -69,8 +72,8 @@ export class ChromiumProcess {
       ...(process.platform === 'win32' ? ON_WINDOWS : []),
       `--user-data-dir=${profileFolder}`,
       ...(headless ? ['--headless'] : []),
-      // Chromium won't start as root without giving up its sandbox; nobody else should. The second flag
-      // keeps its warning about the first out of the window.
+      // As root, Chromium only starts without its sandbox. `--test-type` hides the warning about this in the
+      // window.
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ];
   }
@@ -95,12 +98,12 @@ export class ChromiumProcess {
     return this.#pipe.call<Result>(method, params, sessionId);
   }
 
-  /** Until the target of the session goes. */
+  /** Sends the events of a session to the listener, until the target of the session is closed. */
   followSession(sessionId: string, listener: SessionListener): void {
     this.#sessions.set(sessionId, listener);
   }
 
-  /** Ends the browser with all its processes. */
+  /** Quits the browser with all its processes. */
   async close(): Promise<void> {
     const pipe = this.#pipe;
     if (!pipe || pipe.process.exitCode !== null || pipe.process.signalCode !== null) return;
@@ -113,8 +116,9 @@ export class ChromiumProcess {
 }
 
 /**
- * On Linux the browser reads paths in the encoding of the locale. Where that isn't UTF-8, or the locale isn't installed,
- * an umlaut in the home folder's path makes its processes crash over and over.
+ * On Linux, the browser decodes paths with the encoding of the locale. If this isn't UTF-8, or the locale
+ * isn't installed,
+ * an umlaut in the path of the home folder makes the browser's processes crash repeatedly.
  */
 function localeForPaths(): NodeJS.ProcessEnv {
   if (process.platform !== 'linux') return {};

@@ -24,18 +24,21 @@ export interface ChromiumWindowOptions extends MainWindowOptions {
   readonly maximized: boolean;
 }
 
-/** The part of the screen that panels and the like leave to windows. */
+/** Area of the screen that windows can use, without panels and the like. */
 type WorkArea = readonly [x: number, y: number, width: number, height: number];
 
 const FIRST_FRAME_MS = 1000;
 const WORK_AREA = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
-/** Number of crashes within a minute after which a page would only crash again. */
+/** Number of crashes within a minute after which a page isn't loaded again. */
 const MOST_CRASHES = 3;
 const CRASHED_OFTEN =
   'Its page has crashed three times within a minute, so Dolva has stopped loading it. Close this window and start Dolva again. If that doesn’t help, update the browser that Dolva draws its windows with.';
 const CRASHES_FORGOTTEN_MS = 60_000;
 
-/** Resizing by hand reports many times a second; the browser is asked once it rests. */
+/**
+ * Time in ms without a resize event after which the browser is asked for the new size. Dragging an edge
+ * causes many events per second.
+ */
 const RESIZE_REST_MS = 60;
 
 export class ChromiumWindow implements ShellWindow {
@@ -50,10 +53,10 @@ export class ChromiumWindow implements ShellWindow {
   #state: WindowState = 'normal';
   #bounds: Rectangle;
   #background: string;
-  /** Where the page is being taken, from the start of a navigation to its end. */
+  /** Address of the running navigation, or null if there is none. */
   #destination: string | null = null;
   #restTimer: NodeJS.Timeout | undefined;
-  /** Once the window stands where it belongs. */
+  /** Resolves when the window has its final position and size. */
   readonly #placed: Promise<Opened>;
   #crashes: readonly number[] = [];
 
@@ -68,13 +71,13 @@ export class ChromiumWindow implements ShellWindow {
     this.#background = options.background;
     this.#opened = this.#open();
     this.#opened.catch((error: unknown) => {
-      // The app may quit before its window stands.
+      // The app may quit before the window has opened.
       if (!this.destroyed) console.error('[shell] the window could not be opened:', error);
       this.gone();
     });
     const painted = this.browser.headless ? null : this.#firstFrame();
     this.#placed = this.#opened.then((opened) => this.#place(opened, painted));
-    // Nobody may have anything more to do with it.
+    // Errors are reported above. This handler only prevents an unhandled rejection.
     this.#placed.catch(() => {});
     page.onCrashed.on(() => this.#loadAgain());
     page.onLoaded.on(() => this.onReadyToShow.emit());
@@ -104,7 +107,7 @@ export class ChromiumWindow implements ShellWindow {
     return this.#targetId === targetId;
   }
 
-  /** The browser says that the window is no more. */
+  /** Called when the browser has closed the window. */
   gone(): void {
     if (this.destroyed) return;
     clearTimeout(this.#restTimer);
@@ -119,7 +122,10 @@ export class ChromiumWindow implements ShellWindow {
     });
   }
 
-  /** Where the files lie that the page holds out; the empty text for one that is not on the disk. */
+  /**
+   * Returns the paths of the files that the page has selected. Files without a path on disk have an empty
+   * string.
+   */
   async pathsOfFiles(count: number): Promise<readonly string[]> {
     const { sessionId } = await this.#opened;
     const pathOf = async (index: number): Promise<string> => {
@@ -136,12 +142,12 @@ export class ChromiumWindow implements ShellWindow {
     const paths = await Promise.all(
       Array.from({ length: count }, (_, index) => pathOf(index).catch(() => '')),
     );
-    // Else the page could never forget its files.
+    // Without this, the page could never release its file objects.
     await this.browser.call('Runtime.releaseObjectGroup', { objectGroup: HANDED_FILES }, sessionId);
     return paths;
   }
 
-  // A window of this browser can't be made hidden: it stands as soon as it has a page.
+  // Windows of this browser can't be hidden. They are visible as soon as they have a page.
   show(): void {}
 
   focus(): void {
@@ -193,7 +199,7 @@ export class ChromiumWindow implements ShellWindow {
       this.browser.call<{ windowId: number }>('Browser.getWindowForTarget', {
         targetId: target.targetId,
       }),
-      // Asked before the page is taken elsewhere, or the answer might be lost.
+      // Evaluated before the page navigates, because the navigation could discard the result.
       this.browser.call<{ result: { value: WorkArea } }>(
         'Runtime.evaluate',
         { expression: WORK_AREA, returnByValue: true },
@@ -205,7 +211,7 @@ export class ChromiumWindow implements ShellWindow {
       this.#paint(target.sessionId),
       this.browser.isMadeDark && this.#showLightSystem(target.sessionId),
     ]);
-    // Without a word from the user the page may take what they copied elsewhere, as any program may.
+    // Grants access to the clipboard without asking the user, as any other program has it.
     const permission = { name: 'clipboard-read' };
     this.browser
       .call('Browser.setPermission', { permission, setting: 'granted', origin: this.door.origin })
@@ -223,7 +229,7 @@ export class ChromiumWindow implements ShellWindow {
   async #place(opened: Opened, painted: Promise<void> | null): Promise<Opened> {
     const { windowId, workArea } = opened;
     const { width, height } = this.options.bounds;
-    // Without a display, the screen that the browser makes up is smaller than our windows.
+    // Without a display, the browser simulates a screen that is smaller than our windows.
     const area: WorkArea = this.browser.headless ? [0, 0, width, height] : workArea;
     const bounds = boundsIn(area, this.options.bounds);
     await painted;
@@ -237,7 +243,10 @@ export class ChromiumWindow implements ShellWindow {
     return opened;
   }
 
-  /** In place of the browser's own page about a crash. */
+  /**
+   * Loads the page again after a crash, instead of showing the browser's own error page. Stops after repeated
+   * crashes.
+   */
   #loadAgain(): void {
     const now = Date.now();
     this.#crashes = [...this.#crashes.filter((time) => time > now - CRASHES_FORGOTTEN_MS), now];
@@ -251,7 +260,9 @@ export class ChromiumWindow implements ShellWindow {
     this.#whenOpen(({ sessionId }) => this.browser.call('Page.navigate', { url }, sessionId));
   }
 
-  /** The app's own window has no use for the browser's question whether to trust it. */
+  /**
+   * Grants the microphone permission. Otherwise the browser would ask whether to trust the app's own window.
+   */
   #allowMicrophone(): Promise<unknown> {
     return this.browser
       .call('Browser.setPermission', {
@@ -263,11 +274,11 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   #notice({ targetId, sessionId }: OpenedTarget, method: string, params: Params): void {
-    // Framed pages tell of themselves here, too; the top frame has its target's id.
+    // Embedded frames cause the same events. The id of the top frame equals the id of its target.
     const isOwn = params.frameId === targetId;
     switch (method) {
       case 'Page.frameRequestedNavigation':
-        // The page's other wishes to leave end in its bridge.
+        // Other attempts to leave the page are handled in its bridge.
         if (isOwn && params.reason === 'reload') this.#destination = params.url as string;
         return;
       case 'Page.frameStartedNavigating':
@@ -275,7 +286,7 @@ export class ChromiumWindow implements ShellWindow {
           this.#destination = params.url as string;
         }
         return;
-      // The second is for what never arrives, such as a download.
+      // The second event also covers navigations that load no page, such as downloads.
       case 'Page.frameNavigated':
       case 'Page.frameStoppedLoading':
         if (isOwn || (params.frame as { id?: string } | undefined)?.id === targetId) this.#destination = null;
@@ -293,7 +304,10 @@ export class ChromiumWindow implements ShellWindow {
     }
   }
 
-  /** The browser asks this before a close, but also before it loads the page anew or takes it elsewhere. */
+  /**
+   * Returns whether the page may be unloaded. The browser asks this before it closes, reloads or navigates
+   * the page.
+   */
   #mayUnload(): boolean {
     const destination = this.#destination;
     this.#destination = null;
@@ -315,14 +329,14 @@ export class ChromiumWindow implements ShellWindow {
     ready
       .then((opened) => (this.destroyed ? undefined : work(opened)))
       .catch((error: unknown) => {
-        // Whatever is asked of a window while it goes away no longer matters.
+        // Errors don't matter if the window is being closed.
         if (!this.destroyed) console.error('[shell] the window did not follow:', error);
       });
   }
 
   #setState(windowState: WindowState): void {
     this.#whenPlaced(async ({ windowId }) => {
-      // The browser goes from one special state to another only by way of the normal one.
+      // The browser can only switch between minimized and maximized through the normal state.
       if (windowState !== 'normal' && this.#state !== 'normal') {
         await this.browser.call('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
       }
@@ -337,7 +351,7 @@ export class ChromiumWindow implements ShellWindow {
     return this.browser.call('Emulation.setDefaultBackgroundColorOverride', { color }, sessionId);
   }
 
-  /** For pages that follow the system once the user wants that. */
+  /** Reports a light system to pages that follow the system theme, although the browser runs in dark mode. */
   #showLightSystem(sessionId: string): Promise<unknown> {
     const features = [{ name: 'prefers-color-scheme', value: 'light' }];
     return this.browser.call('Emulation.setEmulatedMedia', { features }, sessionId);
@@ -382,7 +396,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 }
 
-/** Where a window begins, until its page arrives. */
+/** Returns the initial address of a window, which it shows until its page has loaded. */
 export function startingAddress(
   { origin }: Pick<Door, 'origin'>,
   window: number,
@@ -391,7 +405,7 @@ export function startingAddress(
   return `${origin}/starting?window=${window}&background=${background.replace('#', '')}`;
 }
 
-/** Where the window wants to be, else in the middle; never larger than the screen. */
+/** Returns the bounds of a window: at the wanted position or centred, and never larger than the screen. */
 function boundsIn(
   [left, top, ...area]: WorkArea,
   wanted: MainWindowOptions['bounds'],

@@ -22,8 +22,9 @@ interface Waiting {
 const LAST_WORDS = 400;
 
 /**
- * Chromium's own protocol over a pipe of its process: no port is open, so nothing else on the machine can
- * steer the window. The browser ends by itself when the pipe closes, also when this process is killed.
+ * Controls Chromium with its DevTools protocol over a pipe. Without an open port, no other program on this
+ * computer can
+ * control the windows. The browser exits when the pipe closes, even if this process is killed.
  */
 export class DevtoolsPipe {
   readonly onEvent = new Notice<[method: string, params: Params, sessionId: string | undefined]>();
@@ -34,26 +35,27 @@ export class DevtoolsPipe {
   #lastId = 0;
   #closed = false;
   #rest: Buffer[] = [];
-  /** What the browser said last on its error output, where it also tells why it can't start. */
+  /** Last error output of the browser, which contains the reason if it can't start. */
   #lastWords = '';
 
   constructor(program: string, args: readonly string[], env: NodeJS.ProcessEnv) {
     this.process = spawn(program, [...args, '--remote-debugging-pipe'], {
       env,
-      // The browser reads its commands from descriptor 3 and answers on 4.
+      // The browser reads commands from file descriptor 3 and writes responses to 4.
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-      // Ctrl+C in the terminal reaches the whole process group. The core decides when its windows go.
+      // Ctrl+C in a terminal signals the whole process group. The core decides itself when to close the
+      // windows.
       detached: process.platform !== 'win32',
     });
     this.#input = this.process.stdio[3] as Writable;
     const output = this.process.stdio[4] as Readable;
     output.on('data', (chunk: Buffer) => this.#read(chunk));
     output.on('close', () => this.#close(this.#lastWords.trim() || 'it gave no reason'));
-    // It must be read in any case: a browser whose output nobody takes stops working.
+    // The output must always be read, because a full buffer blocks the browser.
     this.process.stderr?.on('data', (chunk: Buffer) => {
       this.#lastWords = (this.#lastWords + chunk.toString()).slice(-LAST_WORDS);
     });
-    // A write into a pipe that has just closed; the close tells the rest.
+    // Writing fails if the pipe has just closed. The `close` event handles this.
     this.#input.on('error', () => {});
     this.process.on('error', (error) => this.#close(error.message));
   }
@@ -101,7 +103,7 @@ export class DevtoolsPipe {
     else waiting?.resolve(reply.result);
   }
 
-  /** A target that has gone leaves its calls without an answer. */
+  /** Rejects the pending calls of a closed target, which would never get a response. */
   #giveUp(sessionId: string): void {
     for (const [id, waiting] of this.#waiting) {
       if (waiting.sessionId !== sessionId) continue;

@@ -1,14 +1,15 @@
 const POLICY = 'RemoteDebuggingAllowed';
 
-/** Where administrators of Windows keep their rules for each browser, keyed by its program. */
+/** Registry keys in which Windows administrators configure each browser, keyed by its program file. */
 const POLICY_KEYS: Readonly<Record<string, readonly [name: string, key: string] | undefined>> = {
   'chrome.exe': ['Chrome', 'Google\\Chrome'],
   'msedge.exe': ['Edge', 'Microsoft\\Edge'],
 };
 
 /**
- * Returns why the browser may not draw our windows, or null. Where this rule is set, it opens a bare window that nobody
- * can steer, or none.
+ * Returns the reason why the browser can't show our windows, or null. If this policy forbids remote
+ * debugging, the browser
+ * opens an empty window that can't be controlled, or none.
  */
 export async function reasonAgainst(
   program: string,

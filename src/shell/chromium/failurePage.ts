@@ -4,7 +4,7 @@ const STYLE = `
   h1 { font-size: 18px; margin: 0 0 8px }
   p { margin: 0 }`;
 
-/** Returns the address of a page that says what went wrong, for people who don't see a terminal. */
+/** Returns the address of an error page, for users who don't see the terminal. */
 export function failurePage(title: string, reason: string): string {
   const text = reason.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
   const page = `<title>Dolva</title><style>${STYLE}</style><h1>${title}</h1><p>${text}</p>`;

@@ -10,20 +10,21 @@ type Bytes = Uint8Array | FileBytes;
 const LARGEST_UPLOAD = 512 * 1024 * 1024;
 
 /**
- * Byte arrays on their way between a page and the core: each passes once, over HTTP, beside its message. They
- * wait as long as the page lives, which may have many to fetch and does so a few at a time.
+ * Transfers byte arrays between a page and the core over HTTP, separately from their messages. Each array is
+ * fetched
+ * once. Arrays are kept as long as the page exists, because it may fetch many of them, a few at a time.
  */
 export class ByteExchange {
   readonly #kept = new Map<string, Bytes>();
 
-  /** Puts bytes out for the page to fetch. */
+  /** Provides bytes for the page and returns a ticket with which it can fetch them. */
   offer(bytes: Bytes): ByteTicket {
     const id = randomUUID();
     this.#kept.set(id, bytes);
     return { $bytes: id };
   }
 
-  /** The value with the bytes that the page sent ahead put back into their places. */
+  /** Returns the value with all tickets replaced by the bytes that the page has uploaded. */
   restore(value: unknown): unknown {
     if (isByteTicket(value)) {
       const bytes = this.#take(value.$bytes);
@@ -87,7 +88,7 @@ async function sendFile(request: IncomingMessage, response: ServerResponse, path
     response.writeHead(404).end();
     return;
   }
-  // Measured once it is open: another file may have taken its place since the page asked for it.
+  // Measured after opening, because the file may have been replaced since the request.
   const { size } = await file.stat();
   startAnswer(response, size);
   if (size === 0) {
@@ -97,7 +98,8 @@ async function sendFile(request: IncomingMessage, response: ServerResponse, path
   }
   const stream = file.createReadStream({ end: size - 1, highWaterMark: 1024 * 1024 });
   pipeline(stream, response, () => {
-    // The file shrank meanwhile. The page would wait for the rest as long as the connection stands.
+    // The file has shrunk during the transfer. Closing the connection tells the page that the rest won't
+    // arrive.
     if (stream.bytesRead < size) request.socket.destroy();
   });
 }

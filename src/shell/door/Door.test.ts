@@ -41,7 +41,7 @@ interface Answer {
   readonly body: Buffer;
 }
 
-/** A request as any program on this machine could make it. */
+/** Sends a request as any program on this computer could do. */
 function ask(path: string, headers: Record<string, string> = {}, body?: Buffer): Promise<Answer> {
   return new Promise((resolve, reject) => {
     const asked = request(
@@ -156,7 +156,7 @@ describe('strangers', () => {
   });
 });
 
-/** Asks on the page's own socket, as the bridge does. */
+/** Opens a page and sends requests over its socket, as the bridge does. */
 async function openPage(answer: (channel: string, args: readonly unknown[]) => unknown) {
   const { path, cookie } = await enter();
   page.receiver = { send: () => {}, request: async (_sender, channel, args) => answer(channel, args) };

@@ -7,26 +7,29 @@ import { Entrances, WINDOW_TICKET_MS } from './entrances';
 import { PageConnection, type PageSurface } from './PageConnection';
 import { type DocumentFacts, sendDocument, sendFile } from './pageFiles';
 
-/** Every page shares one origin, so that what it keeps in its storage is there after a restart. */
+/** All pages share one origin with a fixed host name, so that their storage persists across restarts. */
 const HOST_NAME = 'dolva.localhost';
 const COOKIE = 'dolva_page';
 const LARGEST_MESSAGE = 256 * 1024 * 1024;
 
 export interface DoorOptions {
-  /** Taken when it is free; otherwise any other is. */
+  /** Preferred port. If it is in use, any free port is chosen. */
   readonly wantedPort: number;
-  /** Folders with the built pages and their plain scripts. */
+  /** Folders with the built pages and their scripts. */
   readonly pageFolders: readonly string[];
   readonly facts: DocumentFacts;
-  /** Shows a web page inside the page, over this connection of its own. */
+  /** Shows a web page inside the page over a separate socket. */
   readonly embed?: (page: PageConnection, socket: WebSocket, request: EmbedRequest) => void;
 }
 
 type PageAddress = { readonly key: string; readonly rest: string };
 
 /**
- * The one way into the core. Behind it lies a shell on the user's machine, so it listens on the loopback
- * address only, knows every page by a cookie of its own, and checks host, origin and cookie at each request.
+ * HTTP and WebSocket server for the app's pages, and the only access to the core. Since the core can run
+ * commands on the
+ * user's computer, the server only listens on the loopback address. It gives each page its own cookie and
+ * checks host,
+ * origin and cookie of every request.
  */
 export class Door {
   readonly #server: Server;
@@ -63,10 +66,13 @@ export class Door {
     return door;
   }
 
-  /** Browsers ask there first, and Windows takes a good part of a second to say that nobody listens. */
+  /**
+   * Also listens on the IPv6 loopback address. Browsers try it first, and on Windows a refused connection
+   * takes almost a second.
+   */
   #listenOnIpv6(): void {
     this.#onIpv6 = createNetServer((socket) => void this.#server.emit('connection', socket));
-    // The machine may have no such address, or another program the port.
+    // The computer may not support IPv6, or another program may use the port.
     this.#onIpv6.on('error', () => {}).listen(this.port, '::1');
   }
 
@@ -78,7 +84,7 @@ export class Door {
     return `http://${HOST_NAME}:${this.port}`;
   }
 
-  /** A page that may come in once it has a ticket. */
+  /** Adds a page. It can connect after it has used a ticket from `entranceOf`. */
   addPage(surface: PageSurface): PageConnection {
     this.#lastPageId += 1;
     const page = new PageConnection(this.#lastPageId, surface);
@@ -90,7 +96,7 @@ export class Door {
     return page;
   }
 
-  /** An address that lets its opener in as this page, once. */
+  /** Returns an address that gives access to the page once. */
   entranceOf(page: PageConnection, query: string, lifetimeMs = WINDOW_TICKET_MS): string {
     return `${this.origin}/enter?ticket=${this.#entrances.issueTicket(page.key, query, lifetimeMs)}`;
   }
@@ -124,7 +130,7 @@ export class Door {
       return connection.bytes.answer(request, response, page.rest.slice('bytes'.length + 1));
     }
     if (page.rest === '') {
-      // Whatever still waits was meant for the page that this one replaces.
+      // Pending bytes belong to the document that this one replaces.
       connection.bytes.clear();
       const path = `${pageFolders[0]}/${connection.document}.html`;
       return sendDocument(response, path, { ...facts, proof: connection.proof }, embed !== undefined);
@@ -144,8 +150,9 @@ export class Door {
     }
     const path = `/page/${entry.page}/`;
     const next = entry.query === '' ? path : `${path}?${entry.query}`;
-    // A browser keeps the cookie back along a redirect that began with a link of another site, such as a
-    // terminal in a web page. It is sent when this answer itself leads on.
+    // After a click on a link of another site, such as a terminal in a web page, browsers don't send the new
+    // cookie with a
+    // redirect. They do send it if this response loads the next page itself.
     const isForeign = request.headers['sec-fetch-site'] === 'cross-site';
     response.writeHead(isForeign ? 200 : 303, {
       ...(isForeign ? { refresh: `0;url=${next}` } : { location: next }),
@@ -156,7 +163,7 @@ export class Door {
   }
 
   #upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
-    // The server has let go of the socket: an error that nobody hears would end the whole core.
+    // The server no longer handles errors of this socket. An unhandled error would crash the core.
     socket.on('error', () => socket.destroy());
     const address = this.#addressOf(request);
     const page = pageAddressOf(address?.pathname ?? '');
@@ -177,7 +184,9 @@ export class Door {
     });
   }
 
-  /** Null for what is no address at all; anyone on this machine may send anything. */
+  /**
+   * Returns the URL of a request, or null if it is invalid. Any program on this computer may send requests.
+   */
   #addressOf({ url = '' }: IncomingMessage): URL | null {
     return URL.canParse(url, this.origin) ? new URL(url, this.origin) : null;
   }
@@ -222,7 +231,7 @@ function refuse(response: ServerResponse, status: number, sentence = ''): void {
   response.end(sentence);
 }
 
-/** Fills a new window with its background until the page itself arrives. */
+/** Sends an empty page with the background of a new window, until the real page loads. */
 function sendStartingPage(response: ServerResponse, address: URL): void {
   const asked = address.searchParams.get('background') ?? '';
   const colour = /^[0-9a-f]{6}$/i.test(asked) ? asked : 'EDEEF2';

@@ -16,11 +16,11 @@ import { FileBytes } from '../fileBytes';
 import type { PageReceiver, ShellPage } from '../shell';
 import { ByteExchange } from './ByteExchange';
 
-/** What carries the page: a window of the browser, or a visitor's own. */
+/** Displays a page: a window of the app, or a browser that the user has opened. */
 export interface PageSurface {
-  /** Brings the page's document in; it needs a ticket from the door to be let in. */
+  /** Loads the document of the page, for which it needs a ticket from the door. */
   open(query: string): void;
-  /** Serves the shell's own surfaces that the page draws. */
+  /** Handles calls for parts of the user interface that the page draws instead of the system. */
   answer(call: SurfaceCall): Promise<unknown>;
 }
 
@@ -28,16 +28,18 @@ const ROWS: ReadonlyMap<string, ChannelRow> = new Map(
   Object.values(CHANNELS).map((row) => [row.channel, row as ChannelRow]),
 );
 
-/** A page and its one socket. Reloading the page brings a new socket to the same page. */
+/** Page of the app with its socket. After a reload, a new socket is attached to the same page. */
 export class PageConnection implements ShellPage {
   /**
-   * Part of the page's address. Browsers send a cookie to every port of its host; another program that
-   * listens there gets this one only if it knows the path.
+   * Secret part of the page's address. Browsers send cookies to all ports of a host, but this one only to
+   * addresses with
+   * this path, which other local programs don't know.
    */
   readonly key = randomBytes(16).toString('base64url');
   /**
-   * By which the page knows this core again. After a crash another program may listen on the port, and a page
-   * that is still open would tell it all.
+   * Secret by which the page recognizes this core. After a crash, another program may listen on the port, and
+   * an open
+   * page must not send its data there.
    */
   readonly proof = randomBytes(16).toString('base64url');
   readonly onLoaded = new Notice();
@@ -47,13 +49,13 @@ export class PageConnection implements ShellPage {
   readonly onNewWindowRefused = new Notice<[address: string]>();
   readonly onSurroundings = new Notice<[Surroundings]>();
   readonly onDetached = new Notice();
-  /** Somebody came with a ticket of this page that no longer opens. */
+  /** Emitted when a ticket of this page is used that has expired or was used before. */
   readonly onTurnedAway = new Notice();
   readonly onWindowChange = new Notice<[WindowChange]>();
   readonly bytes = new ByteExchange();
   readonly onAccelerator = new Notice<[accelerator: string]>();
   receiver: PageReceiver | null = null;
-  /** The keys of the menu's items, which the page listens for. */
+  /** Keyboard shortcuts of the menu items. The page listens for them. */
   accelerators: readonly string[] = [];
   document: 'index' | 'overlay' = 'index';
 
@@ -75,7 +77,7 @@ export class PageConnection implements ShellPage {
     return this.#socket?.bufferedAmount ?? 0;
   }
 
-  /** A page is there and listens. */
+  /** Whether a page is connected. */
   get attached(): boolean {
     return this.#socket !== null;
   }
@@ -89,7 +91,10 @@ export class PageConnection implements ShellPage {
     this.#post(['push', CHANNELS[key].channel, args]);
   }
 
-  /** Shows a file dialog in the page; empty when it is cancelled, and when the page is loaded anew or goes. */
+  /**
+   * Shows a file dialog in the page. Returns an empty array if the user cancels it, or if the page is
+   * reloaded or closed.
+   */
   showDialog(dialog: Omit<DialogRequest, 'id'>): Promise<readonly string[]> {
     if (this.#socket === null) return Promise.resolve([]);
     this.#lastDialogId += 1;
@@ -186,12 +191,15 @@ export class PageConnection implements ShellPage {
     }
   }
 
-  /** Answers on the socket that asked: a reloaded page counts its requests from one again. */
+  /**
+   * Sends the response to the socket that made the request, because a reloaded page starts its request ids
+   * from 1 again.
+   */
   #answer(socket: WebSocket, id: number, work: () => Promise<unknown>): void {
     const post = (message: ShellMessage) => socket.send(JSON.stringify(message), () => {});
     work()
       .then((value) => post(value === undefined ? ['answer', id] : ['answer', id, value]))
-      // Also when the answer can't be written as a message.
+      // Also handles values that can't be serialized.
       .catch((error: unknown) => post(['failure', id, String(error)]));
   }
 
@@ -212,7 +220,7 @@ export class PageConnection implements ShellPage {
   #cancelDialogs(): void {
     for (const [id, answer] of this.#dialogs) {
       answer([]);
-      // After a broken connection the page still shows it.
+      // After a lost connection, the page still shows the dialog.
       this.#post(['dialog-gone', id]);
     }
     this.#dialogs.clear();

@@ -1,8 +1,8 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
 
-/** Long enough for the window that the core opens itself; it asks within a second. */
+/** Lifetime in ms of a ticket for a window that the core opens. The window uses it within a second. */
 export const WINDOW_TICKET_MS = 30_000;
-/** A person has to copy an address from the terminal. */
+/** Lifetime in ms of a ticket that a user copies from the terminal. */
 export const PERSON_TICKET_MS = 180_000;
 
 interface Ticket {
@@ -13,13 +13,14 @@ interface Ticket {
 
 export type Entry =
   | { readonly kind: 'entered'; readonly page: string; readonly query: string; readonly cookie: string }
-  /** The ticket was a good one, but it has been used or has run out. */
+  /** The ticket is known, but it has expired or was used before. */
   | { readonly kind: 'spent'; readonly page: string }
   | { readonly kind: 'unknown' };
 
 /**
- * Who may come in, and as which page. A ticket opens the door once, within its time; after that the page's
- * cookie does, which no script can read and which is sent to this one page's addresses only.
+ * Controls access to the pages. A ticket is valid once and for a limited time. After that, the page uses a
+ * cookie that
+ * scripts can't read and that is only sent to the addresses of this page.
  */
 export class Entrances {
   readonly #tickets = new Map<string, Ticket>();
@@ -31,7 +32,7 @@ export class Entrances {
     return secret;
   }
 
-  /** Takes the ticket in. */
+  /** Uses up a ticket and returns the cookie for its page. */
   redeem(secret: string): Entry {
     const key = digestOf(secret).toString('hex');
     const ticket = this.#tickets.get(key);
@@ -59,7 +60,7 @@ function newSecret(): string {
   return randomBytes(32).toString('base64url');
 }
 
-// Only digests are kept, and equal lengths are what a comparison in constant time needs.
+// Only hashes are stored. They also have equal lengths, which `timingSafeEqual` requires.
 function digestOf(secret: string): Buffer {
   return createHash('sha256').update(secret).digest();
 }

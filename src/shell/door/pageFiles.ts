@@ -24,11 +24,12 @@ const POLICY: Readonly<Record<string, string>> = {
   'frame-src': 'https: http:',
   'style-src': "'self' 'unsafe-inline'",
   'font-src': "'self' data:",
-  // A picture's address can carry away what a planted text had the agent read.
+  // External images are blocked, because injected text could make the agent send data as part of an image's
+  // address.
   'img-src': "'self' data: blob:",
   'connect-src': "'self' https: wss: ws: http://localhost:* http://127.0.0.1:* data: blob:",
   'media-src': "'self' data: blob:",
-  // A page that can reach a shell must never be drawn inside another page.
+  // The page has access to a shell, so it must never be embedded in another page.
   'frame-ancestors': "'none'",
 };
 
@@ -36,12 +37,12 @@ const CONTENT_POLICY = Object.entries(POLICY)
   .map(([directive, sources]) => `${directive} ${sources}`)
   .join('; ');
 
-/** What the core tells a page by its document, before any script of it runs. */
+/** Facts that the core writes into the document of a page, so that they are available to its first script. */
 export interface DocumentFacts {
   readonly platform: string;
   readonly frame: 'system' | 'page';
   readonly asksBeforeClose: boolean;
-  /** Awaited, since a service on this machine may still be starting while the window opens. */
+  /** Asynchronous, because a local service may still be starting when the window opens. */
   readonly settings: () => Promise<Readonly<Record<string, string>>>;
 }
 
@@ -70,7 +71,10 @@ function escapeText(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;');
 }
 
-/** Sends a file of one of the folders; false when none has it. Documents go by `sendDocument` alone. */
+/**
+ * Sends a file from one of the folders. Returns false if none contains it. Excludes HTML files, which only
+ * `sendDocument` sends.
+ */
 export async function sendFile(
   response: ServerResponse,
   folders: readonly string[],
@@ -86,7 +90,7 @@ export async function sendFile(
     response.writeHead(200, {
       'content-type': MIME[extname(path)] ?? 'application/octet-stream',
       'content-length': found.size,
-      // Names under assets/ carry a digest of their content, so the engine may keep them and their compiled code.
+      // File names in this folder contain a hash of their content, so the browser can cache them forever.
       'cache-control': relative.startsWith('assets') ? 'public, max-age=31536000, immutable' : 'no-cache',
       'x-content-type-options': 'nosniff',
     });
@@ -100,7 +104,7 @@ function relativePathOf(address: string): string {
   try {
     return normalize(decodeURIComponent(address)).replace(/^[/\\]+/, '');
   } catch {
-    // No browser writes such an address.
+    // The address is malformed. Browsers never send such an address.
     return '';
   }
 }

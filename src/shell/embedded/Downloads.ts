@@ -10,11 +10,11 @@ import { ignored } from './ignored';
 interface Running {
   readonly view: EmbeddedView;
   readonly name: string;
-  /** Where it goes; null when the user wants it no more. */
+  /** Chosen path, or null if the user has cancelled the download. */
   readonly path: Promise<string | null>;
 }
 
-/** The engine loads a file while the user still says where it goes. */
+/** Manages downloads. The browser already loads the file while the user chooses where to save it. */
 export class Downloads {
   readonly onDownload = new Notice<[BrowserDownload]>();
   readonly #running = new Map<string, Running>();
@@ -30,7 +30,7 @@ export class Downloads {
   }
 
   async prepare(): Promise<void> {
-    // What an earlier run of the app didn't finish.
+    // Removes unfinished downloads of an earlier run.
     await rm(this.folder, { recursive: true, force: true });
     await this.browser.call('Browser.setDownloadBehavior', {
       behavior: 'allowAndName',
@@ -45,7 +45,7 @@ export class Downloads {
     let chosen: string | null = null;
     this.onDownload.emit({
       suggestedName: name,
-      // A frame may be of another site than the page around it.
+      // A frame may belong to another site than the page.
       startedBy: frameId === view.sessions.target.targetId ? view.progress.document : '',
       saveAs: (path) => {
         chosen = path;
@@ -95,7 +95,8 @@ async function move(from: string, to: string): Promise<void> {
   try {
     await rename(from, to);
   } catch {
-    // Another disk. It may be full before the end.
+    // Renaming fails if the target is on another disk. That disk may be full, so the file is first copied
+    // under a temporary name.
     const part = `${to}.part`;
     try {
       await copyFile(from, part);

@@ -18,12 +18,12 @@ import { writeFirstPreferences } from './preferences';
 
 export interface EmbeddedOptions {
   readonly program: string;
-  /** Holds the cookies, caches and storage of all embedded pages. */
+  /** Folder with the cookies, caches and storage of all embedded pages. */
   readonly profileFolder: string;
   readonly platform: NodeJS.Platform;
-  /** Holds the built scripts that run in the browser. */
+  /** Folder with the built scripts that run in the browser. */
   readonly scriptFolder: string;
-  /** Where the user is asked to save downloads. */
+  /** Returns the folder that the save dialog suggests for downloads. */
   readonly downloadFolder: () => string;
   readonly dialogs: ShellDialogs;
   readonly windowOf: (page: ShellPage) => ShellWindow | null;
@@ -31,15 +31,18 @@ export interface EmbeddedOptions {
 
 export interface EmbedRequest {
   readonly address: string;
-  /** The view whose inspector is wanted instead of an address. */
+  /** Id of the view to inspect with the developer tools. Replaces `address`. */
   readonly inspected: number | null;
-  /** As the app's own page calls its browser: the same program as this one, but without a display. */
+  /**
+   * User agent of the app's own page. It belongs to the same browser as this one, which runs without a
+   * display.
+   */
   readonly userAgent: string;
 }
 
 const REST_MS = 5 * 60_000;
 
-/** What the engine calls these. Filling the screen needs no permission, only a click. */
+/** Names of the permissions in the DevTools protocol. Full screen needs no permission, only a click. */
 const PERMISSION_NAMES: Readonly<Record<string, string | undefined>> = {
   'clipboard-sanitized-write': 'clipboardSanitizedWrite',
   pointerLock: 'pointerLock',
@@ -53,8 +56,9 @@ async function setScreenScale(sessions: PageSessions, devicePixelRatio: number):
 }
 
 /**
- * The second browser, which shows web pages inside the app's own. It has no display and no port, and starts
- * with the first page.
+ * Runs a second browser that shows web pages inside the app's own. It has no display and no open port, and
+ * starts with
+ * the first web page.
  */
 export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
   permissions: readonly string[] = [];
@@ -66,7 +70,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
   readonly #opener: PageOpener;
   readonly #downloads: Downloads;
   readonly #clipboard: HiddenClipboard;
-  /** By contents id. */
+  /** Views, keyed by their contents id. */
   readonly #views = new Map<number, EmbeddedView>();
   readonly #inspectors: Inspectors;
   #started: Promise<string> | null = null;
@@ -103,7 +107,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     });
   }
 
-  /** Shows a web page over this connection, for as long as it stands. */
+  /** Shows a web page over a socket. The page is closed together with the socket. */
   async embed(host: PageConnection, socket: WebSocket, request: EmbedRequest): Promise<void> {
     const { address, inspected } = request;
     const question = new Question();
@@ -112,7 +116,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
       socket.close(VIEW_REFUSED);
       return;
     }
-    // What the page says before there is a view must wait for it.
+    // Messages from the page must wait until the view exists.
     socket.pause();
     clearTimeout(this.#restTimer);
     await this.#ending;
@@ -143,7 +147,10 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     return this.#process.close();
   }
 
-  /** It takes much memory, and whoever has closed the last web page may soon open another. */
+  /**
+   * Quits the browser after some time without web pages, because it uses much memory. The delay avoids a
+   * restart if the user soon opens another one.
+   */
   #endAfterRest(): void {
     clearTimeout(this.#restTimer);
     this.#restTimer = setTimeout(() => {
@@ -167,8 +174,9 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
       return;
     }
     this.#scale = scale;
-    // The engine takes no larger pictures than its screen would show. A new screen brings all windows back to
-    // measures of its own.
+    // The browser limits screenshots to the resolution of its simulated screen. Changing this screen resets
+    // the sizes of all
+    // views, so they must be set again.
     await setScreenScale(view.sessions, scale).catch(() => {});
     for (const each of views) each.fit();
   }
@@ -200,9 +208,9 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     this.#process.start([
       '--no-startup-window',
       `--user-agent=${userAgent.replace('Headless', '')}`,
-      // A person steers these pages.
+      // Pages see a normal browser and not an automated one, because a user controls them.
       '--disable-blink-features=AutomationControlled',
-      // No web page finds the way to the app's door, whose host it would have to name.
+      // Web pages can't resolve the host name of the app's own server.
       '--host-resolver-rules=MAP dolva.localhost ~NOTFOUND',
     ]);
     const permissions = this.permissions.flatMap((name) => PERMISSION_NAMES[name] ?? []);

@@ -23,24 +23,27 @@ import type { GuestWorld, PageSessions } from './PageSessions';
 import { pictureAddress } from './pictureAddress';
 import { type CastFrame, Screencast } from './Screencast';
 
-/** What a view asks of the browser that it is a part of. */
+/** Operations of the browser that its views need. */
 export interface ViewKeeper {
   readonly platform: NodeJS.Platform;
-  /** Gives the view its measures, once the browser's screen is fine enough for it. */
+  /** Sets the size and scale of the view, after adapting the browser's screen to this scale. */
   fitView(view: EmbeddedView): Promise<void>;
-  /** Minimises the window that nobody sees, by which the web page knows that it is out of sight. */
+  /** Minimizes the view's invisible window or restores it. This tells the web page whether it is visible. */
   setVisible(view: EmbeddedView, isVisible: boolean): Promise<void>;
   fillClipboard(content: ClipboardContent): Promise<void>;
   chooseFiles(view: EmbeddedView, params: Params, sessionId: string): Promise<void>;
   inspect(view: EmbeddedView): Promise<void>;
 }
 
-/** Time in ms after a click or key in which a web page may open a window. */
+/** Time in ms after a click or key press in which a web page may open a window. */
 const WINDOW_MS = 5_000;
-/** 20 % larger or smaller with each level. */
+/** Zoom factor between two levels. */
 const ZOOM_STEP = 1.2;
 
-/** A web page and its connection with the page of the app that shows it. It ends with that. */
+/**
+ * Web page with its connection to the page of the app that shows it. It is closed together with this
+ * connection.
+ */
 export class EmbeddedView implements WebView {
   readonly onNewWindowRefused = new Notice<[address: string, askedBy: string]>();
   readonly onNavigate = new Notice<[address: string, question: Question]>();
@@ -52,12 +55,12 @@ export class EmbeddedView implements WebView {
   surface: Surface = { width: 800, height: 600, scale: 1, isDark: false };
   hasFocus = false;
   menu: readonly MenuEntry[] = [];
-  /** What the last menu was opened on, and where. */
+  /** Element on which the last menu was opened, with the frame that contains it. */
   clicked: { readonly click: GuestClick; readonly world: GuestWorld } | null = null;
-  /** Where the field is that the app's page is filling. */
+  /** Frame that contains the field which the app's page is filling. */
   fieldWorld: GuestWorld | undefined;
   #zoomLevel = 0;
-  /** Times of the clicks and keys in the web page for which it has opened no window yet. */
+  /** Times of clicks and key presses in the web page that haven't been used to open a window yet. */
   #presses: readonly number[] = [];
 
   constructor(
@@ -73,7 +76,7 @@ export class EmbeddedView implements WebView {
     this.screencast = new Screencast(sessions, (picture) => socket.send(picture, () => {}));
     this.progress.onChange.on((state) => {
       this.post('state', state);
-      // A new document knows nothing of it.
+      // A new document doesn't know yet whether it has the focus.
       if (!state.loading) this.tellFocus();
     });
     sessions.onEvent.on((method, params, sessionId) => this.#notice(method, params, sessionId));
@@ -104,22 +107,25 @@ export class EmbeddedView implements WebView {
     this.keeper.fitView(this).catch(ignored);
   }
 
-  /** The device's pixels for each of the web page's own. */
+  /** Number of device pixels per CSS pixel of the web page. */
   get scale(): number {
     return this.surface.scale * this.input.zoom;
   }
 
-  /** The user clicks or presses a key in the web page, which may open one window then. */
+  /** Records a click or key press in the web page, which allows it to open one window. */
   press(): void {
     this.#presses = [...this.#recentPresses(), Date.now()];
   }
 
-  /** The browser opens no window. The app may show the address in a tab. */
+  /**
+   * Reports that a web page tried to open a window. The browser opens none, but the app may show the address
+   * in a tab.
+   */
   refuseWindow(address: string, sessionId: string): void {
     const presses = this.#recentPresses();
     if (presses.length === 0) return;
     this.#presses = presses.slice(1);
-    // A frame of another site has a session of its own.
+    // Frames of other sites have separate sessions.
     const isPage = sessionId === this.sessions.target.sessionId;
     this.onNewWindowRefused.emit(address, isPage ? this.progress.document : '');
   }
@@ -163,7 +169,10 @@ export class EmbeddedView implements WebView {
     });
   }
 
-  /** Zoomed in, a page has fewer points of its own on the same pixels. */
+  /**
+   * Sends the size and colour scheme to the web page. When zoomed in, the page has fewer CSS pixels on the
+   * same area.
+   */
   readonly fit = (): void => {
     const { width, height, isDark } = this.surface;
     const { zoom } = this.input;
@@ -194,7 +203,7 @@ export class EmbeddedView implements WebView {
   #notice(method: string, params: Params, sessionId: string): void {
     switch (method) {
       case 'Page.screencastFrame':
-        // As the engine sends it.
+        // Parameters of this event, as defined by the DevTools protocol.
         this.screencast.take(params as unknown as CastFrame);
         return;
       case 'Page.windowOpen':
@@ -227,7 +236,7 @@ export class EmbeddedView implements WebView {
     const question = new Question();
     this.onNavigate.emit(url as string, question);
     if (question.refused) this.sessions.tell('Page.stopLoading');
-    // The user has not touched the next page yet.
+    // Clicks on the previous page don't allow the next one to open windows.
     else this.#presses = [];
   }
 }

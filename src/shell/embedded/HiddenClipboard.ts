@@ -6,13 +6,15 @@ import type { ClipboardContent } from '../../shared/webViewWire';
 import type { ChromiumProcess, Params } from '../chromium/ChromiumProcess';
 
 /**
- * Without windows the browser keeps a clipboard to itself, and lets no one but pages reach it. So a hidden page
- * of ours looks after it, apart from the web pages and with rights that they don't have.
+ * Connects web pages with the system clipboard. A browser without a display has a clipboard of its own, which
+ * only pages
+ * can access. A hidden page accesses it for the app, separate from the web pages and with permissions that
+ * they don't have.
  */
 export class HiddenClipboard {
-  /** A web page has copied something. */
+  /** Emitted when a web page has copied something. */
   readonly onCopied = new Notice<[ClipboardContent]>();
-  /** The session of the hidden page. */
+  /** Session of the hidden page. */
   #opened: Promise<string> | null = null;
 
   constructor(
@@ -24,7 +26,10 @@ export class HiddenClipboard {
     });
   }
 
-  /** Only a browser that shows a page already can have hidden ones. */
+  /**
+   * Opens the hidden page. The browser must already show another page, because it can't open a hidden one
+   * first.
+   */
   open(): Promise<string> {
     this.#opened ??= this.#open();
     return this.#opened;
@@ -63,7 +68,7 @@ export class HiddenClipboard {
       ['Runtime.addBinding', { name: GUEST_BINDING }],
       ['Emulation.setFocusEmulationEnabled', { enabled: true }],
       ['Page.enable', {}],
-      // Its document may be there by now, or still to come.
+      // The script runs immediately if the document already exists, or else when it is created.
       ['Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true }],
     ];
     await Promise.all(steps.map(([method, params]) => browser.call(method, params, sessionId)));

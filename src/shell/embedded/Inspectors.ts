@@ -3,7 +3,7 @@ import type { EmbeddedView } from './EmbeddedView';
 
 interface ClickedNode {
   readonly frameId: string;
-  /** The engine's own id, which is the same for all who look into the page. */
+  /** Id of the node in the browser's backend. It is the same for all DevTools sessions. */
   readonly nodeId: number;
 }
 
@@ -12,7 +12,9 @@ interface OpenedInspector {
   readonly clicked: ClickedNode | null;
 }
 
-/** Runs in the inspector, which has to find the page's frames first. */
+/**
+ * Runs in the developer tools. It waits until they have found the frame and then selects the clicked element.
+ */
 const REVEAL = `async ({ frameId, nodeId }) => {
   const load = (name) => import(new URL('core/' + name + '/' + name + '.js', location.href));
   const [{ FrameManager, DOMModel }, { Revealer }] = await Promise.all([load('sdk'), load('common')]);
@@ -25,9 +27,9 @@ const REVEAL = `async ({ frameId, nodeId }) => {
   }
 }`;
 
-/** The engine's inspector is a page, too, and is shown like one. */
+/** Manages the browser's developer tools, which are web pages and are shown in a view like any other page. */
 export class Inspectors {
-  /** Those that are open and not shown yet, by the view that they look into. */
+  /** Developer tools that are open but not shown yet, keyed by the inspected view. */
   readonly #opened = new Map<number, OpenedInspector>();
   readonly #shown = new Map<number, EmbeddedView>();
 
@@ -57,7 +59,7 @@ export class Inspectors {
     return { targetId, sessionId };
   }
 
-  /** The engine hides it until it has a window of its own. */
+  /** Shows the developer tools in a view. They must be undocked, because the browser hides docked ones. */
   show(inspector: EmbeddedView, contentsId: number): void {
     const clicked = this.#opened.get(contentsId)?.clicked ?? null;
     this.#opened.delete(contentsId);
@@ -66,7 +68,7 @@ export class Inspectors {
     sessions.onEvent.on((method) => {
       if (method !== 'Page.loadEventFired') return;
       run(inspector, 'new Promise((done) => InspectorFrontendHost.setIsDocked(false, done))')
-        // The window has brought measures of its own.
+        // Undocking changes the size of the window.
         .then(fit)
         .then(() => reveal(inspector, clicked))
         .catch(() => {});
@@ -86,7 +88,7 @@ async function reveal(inspector: EmbeddedView, clicked: ClickedNode | null): Pro
   if (clicked) await run(inspector, `(${REVEAL})(${JSON.stringify(clicked)})`);
 }
 
-/** What the menu was opened on, unless it has gone since. */
+/** Returns the element on which the menu was opened, or null if it was removed since. */
 async function clickedNode({ clicked, sessions }: EmbeddedView): Promise<ClickedNode | null> {
   if (!clicked) return null;
   const { contextId, frameId, sessionId } = clicked.world;

@@ -12,9 +12,9 @@ const EDIT_COMMANDS: Readonly<Record<StandardEdit, string>> = {
   'select-all': 'selectAll',
 };
 
-/** Does in the web page what the user does to its picture. */
+/** Forwards the user's input to the web page. */
 export class PageInput {
-  /** How much larger than its own size the page is shown. */
+  /** Zoom factor of the page. */
   zoom = 1;
 
   constructor(

@@ -2,17 +2,18 @@ import type { ChromiumProcess, OpenedTarget, Params } from '../chromium/Chromium
 import { ignored } from './ignored';
 
 /**
- * Opens pages for the app, and none for anyone else. The engine holds every new page back until it is told to
- * go on, so a window that a web page asked for has loaded nothing when it is closed.
+ * Opens web pages for the app, and closes those that other pages try to open. The browser pauses each new
+ * page, so a
+ * rejected one is closed before it has loaded anything.
  */
 export class PageOpener {
-  /** The sessions of pages that have just come, by target. */
+  /** Sessions of new pages, keyed by their target. */
   readonly #arrived = new Map<string, string>();
   #opening: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly browser: ChromiumProcess) {
     browser.onEvent.on((method, params) => {
-      // Those that go on already were attached on purpose.
+      // Pages that aren't paused were attached deliberately.
       if (method !== 'Target.attachedToTarget' || !params.waitingForDebugger) return;
       const { targetId } = params.targetInfo as { targetId: string };
       void this.#receive(targetId, params.sessionId as string);
@@ -28,7 +29,7 @@ export class PageOpener {
     });
   }
 
-  /** The page goes on once it is told `Runtime.runIfWaitingForDebugger`. */
+  /** Opens a page. The page stays paused until it receives `Runtime.runIfWaitingForDebugger`. */
   async open(params: Params): Promise<OpenedTarget> {
     const opening = this.browser.call<{ targetId: string }>('Target.createTarget', params);
     this.#opening = opening.catch(ignored);
@@ -41,11 +42,11 @@ export class PageOpener {
 
   async #receive(targetId: string, sessionId: string): Promise<void> {
     this.#arrived.set(targetId, sessionId);
-    // Only then is it known whose page this is.
+    // Only after a running `open` has finished is it clear whether the app opened this page.
     await this.#opening;
     if (!this.#arrived.delete(targetId)) return;
     const steps: readonly (readonly [string, Params, string?])[] = [
-      // It has to go on to be closed. Whatever it asks for by then is held back.
+      // A paused page can't be closed, so it is resumed with all its network requests blocked.
       ['Fetch.enable', {}, sessionId],
       ['Runtime.runIfWaitingForDebugger', {}, sessionId],
       ['Target.closeTarget', { targetId }],

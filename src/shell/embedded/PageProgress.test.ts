@@ -14,7 +14,7 @@ test('a page that failed before its session could tell of it is known as that', 
     call: async (method: string) => answers[method],
     ask: async () => 'ERR_CONNECTION_REFUSED',
   };
-  // It asks for nothing else.
+  // The code under test uses only these members.
   const progress = new PageProgress(sessions as unknown as PageSessions, ADDRESS);
   await progress.follow('Page.frameStoppedLoading', { frameId: 'page' });
   const failure = { address: ADDRESS, reason: 'ERR_CONNECTION_REFUSED' };

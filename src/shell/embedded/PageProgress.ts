@@ -16,12 +16,12 @@ interface FrameFacts {
 
 const PASSWORD_WANTED =
   'This site asks for a name and a password in a window of the browser’s own, which Dolva can’t show. Open the page in your system browser.';
-/** The engine's error page names the reason in an element of its own, but none when a password is missing. */
+/** The browser's error page contains the reason in an element. It contains none if a password is required. */
 const READ_REASON = `performance.getEntriesByType('navigation')[0]?.responseStatus === 401
   ? ${JSON.stringify(PASSWORD_WANTED)}
   : document.querySelector('.error-code, #error-code')?.textContent ?? ''`;
 
-/** Where the web page is in its history, and how far its loading has come. */
+/** Tracks the loading state and the history of a web page. */
 export class PageProgress {
   readonly onChange = new Notice<[ViewState]>();
   #state: ViewState;
@@ -38,18 +38,19 @@ export class PageProgress {
     return this.#state;
   }
 
-  /** The address of the page that can act now. The history tells of a new one a moment later. */
+  /** Address of the current document. The history is only updated a moment later. */
   get document(): string {
     return this.#document;
   }
 
-  /** Takes in what the page's own session tells. */
+  /** Handles an event of the page's session. */
   async follow(method: string, params: Params): Promise<void> {
     const { targetId } = this.sessions.target;
     switch (method) {
       case 'Page.frameStartedLoading':
         if (params.frameId !== targetId) return;
-        // The browser tries a failed page again by itself: until another one is there, the failure stands.
+        // The failure remains visible until another page has loaded, because the browser retries failed pages
+        // automatically.
         this.#change({ loading: true });
         return;
       case 'Page.frameNavigated': {
@@ -97,7 +98,7 @@ export class PageProgress {
   }
 
   async #failure(): Promise<ViewState['failure']> {
-    // A page that nobody serves has failed before its session can tell of it.
+    // If nothing responds at the address, the page fails before its session reports events.
     const { frameTree } = await this.sessions.call<{ frameTree: { frame: FrameFacts } }>('Page.getFrameTree');
     const { url, unreachableUrl: address } = frameTree.frame;
     this.#document = url;

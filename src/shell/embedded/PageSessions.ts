@@ -3,7 +3,7 @@ import { Notice } from '../../shared/lifecycle';
 import type { ChromiumProcess, OpenedTarget, Params } from '../chromium/ChromiumProcess';
 import { ignored } from './ignored';
 
-/** Where a guest script runs: one in each frame of the web page. */
+/** Isolated JavaScript context of a guest script. Each frame of the web page has one. */
 export interface GuestWorld {
   readonly sessionId: string;
   readonly frameId: string;
@@ -16,14 +16,17 @@ interface ContextDescription {
   readonly auxData: { readonly frameId: string };
 }
 
-/** The session of a web page with those of its frames, as one of another site has a process of its own. */
+/**
+ * Sessions of a web page and its frames. Frames of other sites run in separate processes and have sessions of
+ * their own.
+ */
 export class PageSessions {
   readonly onEvent = new Notice<[method: string, params: Params, sessionId: string]>();
   readonly onGuest = new Notice<[message: GuestMessage, world: GuestWorld]>();
   readonly #sessions = new Set<string>();
-  /** By session and context. */
+  /** JavaScript contexts of the guest scripts, keyed by session and context id. */
   readonly #worlds = new Map<string, GuestWorld>();
-  /** What was asked of all frames, for those that are still to come. */
+  /** Latest parameters of each `tellAll` call, which are also applied to frames that are added later. */
   readonly #wishes = new Map<string, Params>();
 
   constructor(
@@ -34,12 +37,14 @@ export class PageSessions {
     this.#add(target.sessionId);
   }
 
-  /** Asks the page itself, or one of its frames. */
+  /** Calls a method of the page or, with a `sessionId`, of one of its frames. */
   call<Result>(method: string, params?: Params, sessionId = this.target.sessionId): Promise<Result> {
     return this.browser.call<Result>(method, params, sessionId);
   }
 
-  /** Tells the page itself; it may go at any moment, and then nothing matters any more. */
+  /**
+   * Calls a method and ignores the result. Errors don't matter, because the page may be closed at any time.
+   */
   tell(method: string, params?: Params): void {
     this.call(method, params).catch(ignored);
   }
@@ -49,7 +54,7 @@ export class PageSessions {
     for (const sessionId of this.#sessions) this.browser.call(method, params, sessionId).catch(ignored);
   }
 
-  /** Calls the guest script, in the frame that has this world or in the page itself. */
+  /** Calls a function of the guest script, in the given frame or by default in the main frame. */
   async guest<Method extends keyof GuestApi>(
     method: Method,
     args: Parameters<GuestApi[Method]>,
@@ -58,7 +63,7 @@ export class PageSessions {
     return world ? this.#evaluate(`guest.${method}(...${JSON.stringify(args)})`, world) : null;
   }
 
-  /** Runs an expression beside the page. */
+  /** Evaluates an expression in the main frame, in a context that the page's scripts can't access. */
   async ask(expression: string): Promise<unknown> {
     const world = this.#mainWorld();
     return world ? this.#evaluate(expression, world) : null;

@@ -15,7 +15,7 @@ beforeEach(() => {
     void asked.push(
       `${method.replace(/Page\.|Screencast|screencast/g, '')} ${params?.format ?? params?.sessionId ?? ''}`,
     );
-  // Nothing else of it is used.
+  // The code under test uses only this method.
   screencast = new Screencast({ tell } as unknown as PageSessions, () => {
     sent += 1;
   });

@@ -3,18 +3,22 @@ import type { PageSessions } from './PageSessions';
 
 export interface CastFrame {
   readonly data: string;
-  /** What the engine calls it in the answer. */
+  /** Number of the frame, with which its receipt is confirmed. */
   readonly sessionId: number;
 }
 
-/** What changes more often than this moves. */
+/** Time in ms. Frames that follow each other faster than this count as movement. */
 const PAUSE_MS = 250;
-/** Text and drawings take less; what takes more is a photograph, which takes long as a PNG. */
+/**
+ * Bytes per pixel that a PNG of text and drawings needs at most. Larger frames contain photos, which are slow
+ * to encode as PNG.
+ */
 const PLAIN_BYTES_PER_PIXEL = 0.6;
 
 /**
- * Pictures of the web page, only while it changes and only as fast as they are drawn. They are exact, so that
- * text is sharp; photographs are so once they rest.
+ * Sends screenshots of the web page when it changes, and only as fast as they are drawn. They are lossless,
+ * so that text
+ * is sharp. Moving photos are compressed until they stop moving.
  */
 export class Screencast {
   #format: 'png' | 'jpeg' = 'png';
@@ -73,7 +77,7 @@ export class Screencast {
       quality: 80,
       ...this.#pixels,
       maxFramesInFlight: 2,
-      // Else the last change of many could stay out of sight.
+      // Without this, the last one of several changes might not be shown.
       sendLastFrame: true,
     });
   }

@@ -3,7 +3,7 @@ import type { Params } from '../chromium/ChromiumProcess';
 import type { OpenDialog } from '../shell';
 import type { PageSessions } from './PageSessions';
 
-/** Fills a file field of a web page by the app's own dialog. */
+/** Opens the app's file dialog for a file input of a web page, and passes the chosen files to the page. */
 export async function fillFileField(
   sessions: PageSessions,
   sessionId: string,
@@ -15,7 +15,7 @@ export async function fillFileField(
     { backendNodeId },
     sessionId,
   );
-  // Names and values by turns.
+  // The array contains names and values alternately.
   const attributeOf = (name: string) => {
     const at = node.attributes.findIndex((text, index) => index % 2 === 0 && text === name);
     return at < 0 ? undefined : node.attributes[at + 1];
@@ -32,7 +32,10 @@ export async function fillFileField(
   if (files.length > 0) await sessions.call('DOM.setFileInputFiles', { files, backendNodeId }, sessionId);
 }
 
-/** Null where the page accepts kinds that no extension tells for sure. */
+/**
+ * Returns the file filter for an `accept` attribute, or null if it contains types that can't be expressed as
+ * extensions.
+ */
 export function filterOf(accept: string): FileFilter | null {
   const types = accept.split(',').map((type) => type.trim());
   if (!types.every((type) => /^\.\w+$/.test(type))) return null;

@@ -4,7 +4,7 @@ import type { EmbeddedView } from './EmbeddedView';
 import { ignored } from './ignored';
 import type { GuestWorld } from './PageSessions';
 
-/** What becomes of the things that a web page's guest script tells. */
+/** Returns the handlers for messages from the guest script of a web page. */
 export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<GuestMessage> {
   const { zoom } = view.input;
   const zoomed = ({ x, y, width, height }: Box): Box => ({

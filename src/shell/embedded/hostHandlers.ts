@@ -10,7 +10,7 @@ const LEAVING = {
   'pointer-lock': 'document.exitPointerLock()',
 } as const;
 
-/** What the page of the app may ask of a web page that it shows. */
+/** Returns the handlers for messages from the app's page that shows the web page. */
 export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
   const { sessions, input, screencast, keeper } = view;
   return {
@@ -67,7 +67,7 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
       const entry = view.menu[line];
       if (entry?.kind === 'item') entry.run();
       if (entry?.kind !== 'edit') return;
-      // Only the app's page can read the system's clipboard.
+      // Only the app's page can read the system clipboard.
       if (entry.role === 'paste') view.post('paste-wanted');
       else input.edit(entry.role);
     },

@@ -1,2 +1,2 @@
-/** For what is asked of a page that may go at any moment; then it no longer matters. */
+/** Error handler for calls to a page that may be closed at any time. Their failure doesn't matter. */
 export const ignored = () => {};

@@ -7,7 +7,7 @@ test.each([
   ['ArrowUp', COMMAND | SHIFT, 'darwin', ['moveToBeginningOfDocumentAndModifySelection']],
   ['ArrowUp', ALT, 'darwin', []],
   ['a', CONTROL, 'darwin', []],
-  // The engine knows these by itself.
+  // Except on macOS, the browser handles these shortcuts itself.
   ['a', CONTROL, 'linux', []],
 ] as const)('%s with %i on %s', (key, modifiers, platform, commands) => {
   expect(editingCommandsOf(key, modifiers, platform)).toEqual(commands);

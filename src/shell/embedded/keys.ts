@@ -15,7 +15,10 @@ export function keyPressOf({ key, modifiers }: KeyInput): KeyPress {
   };
 }
 
-/** What a key does to a text on a Mac, where the system tells the engine; elsewhere the engine knows. */
+/**
+ * Editing commands of shortcuts on macOS. There, the browser relies on the system for them; on other
+ * platforms, it handles them itself.
+ */
 const MAC_COMMANDS: Readonly<Record<string, string>> = {
   a: 'selectAll',
   c: 'copy',
@@ -44,13 +47,13 @@ export function editingCommandsOf(
 export function keyParams(input: KeyInput, platform: NodeJS.Platform) {
   const { type, key, code, keyCode, location, isRepeat, modifiers, text } = input;
   return {
-    // A key that writes nothing is "raw" to the engine.
+    // The DevTools protocol uses `rawKeyDown` for keys that produce no text.
     type: type === 'keyDown' && text === '' ? 'rawKeyDown' : type,
     key,
     code,
     modifiers,
     text,
-    // What the key would write without Control or Alt; the engine finds shortcuts by it.
+    // Text of the key without Control or Alt. The browser uses it to detect shortcuts.
     unmodifiedText: text,
     windowsVirtualKeyCode: keyCode,
     location: location === 3 ? 0 : location,

@@ -10,7 +10,7 @@ const EDIT_LABELS: Readonly<Record<StandardEdit, string>> = {
   'select-all': 'Select All',
 };
 
-/** A menu as the page draws it, a line for each entry. */
+/** Converts a menu into the lines that the page draws. */
 export function linesOf(menu: readonly MenuEntry[]): readonly MenuLine[] {
   return menu.map((entry) => {
     if (entry.kind === 'edit') return { label: EDIT_LABELS[entry.role], isEnabled: entry.enabled };

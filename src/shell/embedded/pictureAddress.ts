@@ -1,6 +1,6 @@
 import type { GuestWorld, PageSessions } from './PageSessions';
 
-/** A picture that the page shows as a `data:` address, out of what the engine has loaded already. */
+/** Returns an image of the web page as a `data:` URL. Uses the data that the browser has already loaded. */
 export async function pictureAddress(
   sessions: PageSessions,
   source: string,
@@ -12,7 +12,7 @@ export async function pictureAddress(
     { frameId, url: source },
     sessionId,
   );
-  // Whoever draws it finds out by itself which kind of pixels they are; only drawings are text.
+  // The type of a bitmap doesn't matter, because decoders detect it. Only SVG images are returned as text.
   if (base64Encoded) return `data:image/png;base64,${content}`;
   return `data:image/svg+xml;charset=utf-8,${encodeURIComponent(content)}`;
 }

@@ -1,20 +1,22 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** What would open windows of the browser's own, which nobody could see or close. */
+/**
+ * Preferences that prevent the browser from opening windows of its own. Users couldn't see or close these.
+ */
 const PREFERENCES = {
-  // The inspector stands in a page of its own instead of beside the one that it inspects.
+  // The developer tools open in a separate page instead of next to the inspected one.
   devtools: { preferences: { currentDockState: '"undocked"' } },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
 };
 
-/** Before the first start; later on the browser keeps them itself. */
+/** Writes the preferences before the first start. After that, the browser manages the file itself. */
 export function writeFirstPreferences(profileFolder: string): void {
   const folder = join(profileFolder, 'Default');
   const path = join(folder, 'Preferences');
   if (existsSync(path)) return;
-  // The cookies of all web sites will lie here.
+  // Only accessible to the user, because the folder will contain the cookies of all websites.
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   writeFileSync(path, JSON.stringify(PREFERENCES));
 }

@@ -28,7 +28,7 @@ test('a quit cleans up once, and goes on when that fails; the data is nobody els
     pageSettings: async () => ({}),
   });
   const cleanUp = vi.fn(() => {
-    // As the last window does when it closes on the way out.
+    // The last window also calls `quit` when it closes during a quit.
     app.quit();
     throw new Error('stuck');
   });

@@ -39,19 +39,21 @@ export interface HostOptions {
   readonly packaged: boolean;
   readonly platform: NodeJS.Platform;
   readonly folders: ShellApp['folders'];
-  /** The built pages first, then the plain scripts that they load. */
+  /** Folder with the built pages, followed by folders with the scripts that they load. */
   readonly pageFolders: readonly string[];
-  /** Null where there is no display: the pages then open in a browser of the user's own. */
+  /**
+   * Browser that shows the windows. Null without a display: users then open the pages in their own browser.
+   */
   readonly browser: {
     readonly program: string;
     readonly headless: boolean;
     readonly inspect: boolean;
-    /** Holds the built scripts that run beside web pages. */
+    /** Folder with the built scripts that run in web pages. */
     readonly scriptFolder: string;
   } | null;
   /** Null unless the app is a packaged build with a release feed. */
   readonly updates: Omit<SingleFileBuild, 'version' | 'quit'> | null;
-  /** Written into every page's document. */
+  /** Returns the settings that are written into the document of each page. */
   readonly pageSettings: () => Promise<Readonly<Record<string, string>>>;
 }
 
@@ -64,7 +66,10 @@ const UNKNOWN_DISPLAY: Display = {
   scale: 1,
 };
 
-/** The names of projects and their files stand in there, which are no business of other users of the computer. */
+/**
+ * Creates a folder that other users of the computer can't read, because it contains the names of projects and
+ * files.
+ */
 function makePrivate(folder: string): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   try {
@@ -74,7 +79,7 @@ function makePrivate(folder: string): void {
   }
 }
 
-/** By its share of red, as "#121216". */
+/** Whether a colour such as "#121216" is dark, judged by its red component. */
 const isDark = (colour: string): boolean => Number.parseInt(colour.slice(1, 3), 16) < 0x80;
 
 function holdsMiddle(outer: Rectangle, { x, y, width, height }: Rectangle): boolean {
@@ -83,12 +88,15 @@ function holdsMiddle(outer: Rectangle, { x, y, width, height }: Rectangle): bool
   return left >= 0 && top >= 0 && left < outer.width && top < outer.height;
 }
 
-/** The desktop shell that people use: windows of the installed browser over a door of our own. */
+/**
+ * Creates the desktop shell of the app. It shows windows of the installed browser, whose pages connect to a
+ * local server.
+ */
 export function openHostShell(options: HostOptions): DesktopShell {
   const { folders, platform } = options;
   makePrivate(folders.userData);
   try {
-    // All that was read from people's models lies in there, and their chats.
+    // This folder contains the user's chats and all data that was read from models.
     makePrivate(join(folders.home, 'Dolva'));
   } catch (error) {
     console.warn('[shell] no folder for projects and chats:', error);
@@ -101,10 +109,10 @@ export function openHostShell(options: HostOptions): DesktopShell {
   let isLeaving = false;
   let display = UNKNOWN_DISPLAY;
   let themeSource: Theme = 'system';
-  // The window shows no menu; its items are reached by their keys.
+  // The windows show no menu, but its shortcuts work.
   let menuItems: ReadonlyMap<string, MenuKey> = new Map();
   const windows = new Set<ShellWindow>();
-  /** The screens that the windows stand on. Pages know only their own. */
+  /** Screens of the windows. Each page only reports its own screen. */
   const screens = new Map<ShellWindow, Display>();
   const pointerWatch = new PointerWatch(platform);
   const onDisplaysChanged = new Notice();
@@ -121,7 +129,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
 
   const pageOf = (window: ShellWindow | null): PageConnection | null => {
     const asked = window ?? [...windows].at(-1);
-    // Every window of this shell was made below, around a connection of the door.
+    // All windows are created below, with a page from the door.
     return asked && !asked.destroyed ? (asked.page as PageConnection) : null;
   };
   const dialogs = makeDialogs(pageOf, folders.home, memory);
@@ -146,7 +154,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     runtimeVersion: process.versions.node,
     packaged: options.packaged,
     folders,
-    // The icon there is the browser's, which knows nothing of the app.
+    // The dock shows the browser's icon, which isn't connected to the app.
     standsInDock: false,
     ready,
     onSecondStart: new Notice(),
@@ -156,7 +164,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     setName: (name: string) => {
       process.title = name;
     },
-    // These need a shell that is built into the system; without one they change nothing.
+    // These functions require a native shell. Here they do nothing.
     setWindowsModelId: () => {},
     setDockIcon: () => {},
     setAboutPanel: () => {},
@@ -165,7 +173,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
       return locked;
     },
     quit() {
-      // The windows that close on the way out ask for it again.
+      // Windows that close during a quit call this function again.
       if (isLeaving) return;
       const question = new Question();
       try {
@@ -183,7 +191,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     lock = await takeInstanceLock(folders.userData, platform, () => {
       if (isLeaving) return false;
       app.onSecondStart.emit();
-      // Without a dock icon of its own, starting the app again is the way back to it.
+      // The app has no dock icon, so users start it again to return to it.
       app.onActivate.emit();
       if (platform === 'win32' && chromium?.processId) {
         void runSystemProgram(powerShellRun(activateScript(chromium.processId), process.env));
@@ -196,10 +204,12 @@ export function openHostShell(options: HostOptions): DesktopShell {
         ? await reasonAgainst(options.browser.program, queryRegistry)
         : null;
     if (reason !== null) throw new Error(reason);
-    // Only now: another instance's door and its remembered port must stay as they are.
+    // Opened after the lock was taken, so that the server and the stored port of a running instance aren't
+    // affected.
     door = await openDoor();
     chromium?.openAhead(startingAddress(door, 0, memory.now.background));
-    // What the pages will ask for starts beside the browser. A failure shows when they ask.
+    // Starts the services for the pages in parallel with the browser. Errors are reported when a page
+    // requests the settings.
     options.pageSettings().catch(() => {});
     markReady();
     return true;
@@ -225,7 +235,10 @@ export function openHostShell(options: HostOptions): DesktopShell {
     leave();
   }
 
-  /** Before the browser goes: it would end its pages at once, and what they save as they leave would be lost. */
+  /**
+   * Closes the windows before the browser, which would otherwise end its pages immediately, without letting
+   * them save their data.
+   */
   function closeWindows(): Promise<void> {
     return new Promise((resolve) => {
       setTimeout(resolve, WINDOWS_CLOSE_MS);
@@ -240,7 +253,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
   chromium?.onTargetGone.on((targetId) => windowOf(targetId)?.gone());
   chromium?.onTargetCrashed.on((targetId) => windowOf(targetId)?.page.onCrashed.emit());
   chromium?.onGone.on((reason) => {
-    // With its last window it goes by itself.
+    // The browser exits by itself when its last window closes.
     if (windows.size > 0 && !isLeaving) {
       console.error(`[shell] The browser that draws the windows has ended: ${reason}`);
       process.exitCode = 1;
@@ -263,11 +276,11 @@ export function openHostShell(options: HostOptions): DesktopShell {
       facts: {
         platform,
         frame: 'system',
-        // Only this shell's own browser lets it answer the question that the page raises.
+        // Only the shell's own browser lets the app answer the `beforeunload` question of the page.
         asksBeforeClose: chromium !== null,
         settings: () =>
           options.pageSettings().catch((error: unknown) => {
-            // The page then says itself that it has no service.
+            // The page then shows that its service is unavailable.
             console.error('[shell] no service for the pages:', error);
             return { problem: error instanceof Error ? error.message : String(error) };
           }),
@@ -309,7 +322,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     const window = chromium
       ? new ChromiumWindow(chromium, openedDoor, page, {
           ...windowOptions,
-          // Further windows stand beside the first.
+          // Only the first window is maximized. Further windows open next to it.
           maximized: windows.size === 0 && memory.now.maximized,
         })
       : new VisitorWindow(openedDoor, page, windowOptions);
@@ -352,7 +365,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
         return display;
       },
       get areas() {
-        // Pages know only their own.
+        // Falls back to the screen of the last page, because pages only report their own screen.
         return pointerWatch.view?.screens ?? [display.bounds];
       },
       get pointer() {
@@ -371,7 +384,8 @@ export function openHostShell(options: HostOptions): DesktopShell {
     browser: embedded,
     loadUpdates: updates && (async () => updates),
     setMenu(menu) {
-      // Windows has no key for it, and in a browser of the user's own the key ends that.
+      // On Windows there is no shortcut to quit, and in the user's own browser the shortcut would quit the
+      // browser.
       const hasQuitKey = chromium !== null && platform !== 'win32';
       menuItems = menuKeysOf(menu, hasQuitKey ? app.quit : null);
     },

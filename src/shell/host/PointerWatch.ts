@@ -3,16 +3,22 @@ import type { Rectangle } from '../shell';
 
 export interface PointerView {
   readonly pointer: { readonly x: number; readonly y: number };
-  /** In the same units as the pointer. */
+  /** Bounds of all screens, in the same units as the pointer. */
   readonly screens: readonly Rectangle[];
 }
 
 export type StartProgram = (program: string, args: readonly string[]) => ChildProcess;
 
-/** Starting the program takes a second, so it stays for a while after the last question. */
+/**
+ * Time in ms without a request after which the helper program is stopped. It isn't stopped earlier, because
+ * starting it takes a second.
+ */
 const IDLE_MS = 30_000;
 
-/** Prints the pointer's place and then every screen's, all in one line. Cocoa counts from the bottom. */
+/**
+ * Prints the position of the pointer and the bounds of all screens in one line. The y axis is flipped,
+ * because Cocoa's origin is at the bottom.
+ */
 const MAC_SCRIPT = `
   ObjC.import('AppKit');
   const output = $.NSFileHandle.fileHandleWithStandardOutput;
@@ -55,7 +61,10 @@ const PROGRAMS: Partial<Record<NodeJS.Platform, readonly [program: string, ...ar
 const startProgram: StartProgram = (program, args) =>
   spawn(program, args, { stdio: ['ignore', 'pipe', 'ignore'], windowsHide: true });
 
-/** Knows where the pointer is for as long as somebody keeps asking. A small program of the system tells it. */
+/**
+ * Tracks the position of the pointer with a small helper program of the system, as long as `view` is read
+ * regularly.
+ */
 export class PointerWatch {
   #program: ChildProcess | null = null;
   #view: PointerView | null = null;
@@ -67,13 +76,13 @@ export class PointerWatch {
     private readonly idleMs = IDLE_MS,
   ) {}
 
-  /** Null until the program has told, and where there is none. */
+  /** Latest position. Null until the program has reported one, and on unsupported platforms. */
   get view(): PointerView | null {
     const [program, ...args] = PROGRAMS[this.platform] ?? [];
     if (program === undefined) return null;
     clearTimeout(this.#idle);
     this.#idle = setTimeout(() => this.stop(), this.idleMs).unref();
-    // One that fails is left alone until the next time that somebody begins to ask.
+    // A program that has failed isn't started again until the idle timeout has passed.
     this.#program ??= this.#follow(this.start(program, args));
     return this.#view;
   }

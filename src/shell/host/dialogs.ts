@@ -4,7 +4,10 @@ import type { PageConnection } from '../door/PageConnection';
 import type { OpenDialog, SaveDialog, ShellDialogs, ShellWindow } from '../shell';
 import type { MemoryKeeper } from './memory';
 
-/** File dialogs that the asking window's page draws: this shell's browser has none that a page may open. */
+/**
+ * Creates the file dialogs. The page of the requesting window draws them, because pages can't open the
+ * browser's native dialogs for the app.
+ */
 export function makeDialogs(
   pageOf: (window: ShellWindow | null) => PageConnection | null,
   home: string,
@@ -19,14 +22,14 @@ export function makeDialogs(
         title: dialog.title ?? titleOf(dialog),
         confirmLabel: 'Open',
         folder: await folderAt(dialog.defaultPath ?? memory.now.chosenIn, home),
-        // Asked for neither, a system's own dialog picks files.
+        // Without either option, the dialog selects files, like a native one.
         files: dialog.files || !dialog.folders,
         folders: dialog.folders,
         several: dialog.several,
         createFolder: dialog.createFolder,
         filters: dialog.filters ?? [],
       });
-      // Where one project lies, the next is likely to be.
+      // Remembers the folder, because other projects are probably nearby.
       if (paths[0]) memory.remember({ chosenIn: dirname(paths[0]) });
       return paths;
     },
@@ -57,7 +60,9 @@ function titleOf({ files, folders }: OpenDialog): string {
   return folders ? 'Open a folder' : 'Open a file';
 }
 
-/** The wanted folder, or the one that holds the wanted file, as long as it exists. */
+/**
+ * Returns the given folder, or the folder of the given file. Falls back to the home folder if neither exists.
+ */
 async function folderAt(path: string | undefined, home: string): Promise<string> {
   if (!path) return home;
   const found = await stat(path).catch(() => null);

@@ -1,12 +1,13 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** Time in ms that reads and writes have left. */
+/** Time in ms that running reads and writes get to finish. */
 const LAST_READS_MS = 2000;
 const CHECK_EVERY_MS = 50;
 
 /**
- * Ends this process with `process.exitCode`. `process.exit` alone waits for ever for a thread that is stuck in a read,
- * as from a named pipe or from a network drive that is gone.
+ * Ends this process with `process.exitCode`. Used instead of `process.exit` alone, which never returns if a
+ * thread is blocked
+ * in a read, for example from a named pipe or a disconnected network drive.
  */
 export async function endProcess(): Promise<never> {
   const isReading = () => process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq'));

@@ -8,21 +8,24 @@ import { failurePage } from '../chromium/failurePage';
 
 export const FAILURE_TITLE = 'Dolva could not start';
 
-/** Returns the command that shows the reason on a Mac. It ends once the user has closed the dialog. */
+/** Returns the command that shows an error dialog on macOS. It exits when the user closes the dialog. */
 export function macAlert(reason: string): readonly [program: string, ...args: string[]] {
   const script = ['on run {theTitle, theReason}', 'display alert theTitle message theReason', 'end run'];
   return ['osascript', ...script.flatMap((line) => ['-e', line]), FAILURE_TITLE, reason];
 }
 
-/** Shows people who don't see a terminal why the app can't start. Returns once they have closed the window. */
+/**
+ * Shows why the app can't start, for users who don't see the terminal. Resolves when they have closed the
+ * window.
+ */
 export async function showStartFailure(program: string, reason: string): Promise<void> {
   if (process.platform === 'darwin') {
-    // Chrome doesn't end with its last window there.
+    // On macOS, Chrome keeps running after its last window was closed, so a native dialog is used.
     const [dialog, ...args] = macAlert(reason);
     await once(spawn(dialog, args, { stdio: 'ignore' }), 'exit');
     return;
   }
-  // The app's own folders may be what is wrong.
+  // Uses a temporary folder, because the app's own folders may be the cause of the failure.
   const profileFolder = await mkdtemp(join(tmpdir(), 'dolva-failure-'));
   try {
     const { arguments: flags, environment } = new ChromiumProcess({
@@ -41,7 +44,7 @@ export async function showStartFailure(program: string, reason: string): Promise
   }
 }
 
-/** In words for people, where the system has only a code. */
+/** Returns a readable message for a startup error. Replaces system error codes by an explanation. */
 export function startFailureIn(error: unknown, userData: string): string {
   const { code } = error as NodeJS.ErrnoException;
   if (code === 'ENOSPC') return `The disk with Dolva’s data is full: ${userData}`;

@@ -12,7 +12,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, maxRetries: 10 }));
 
-// Wine reads the whole folder for each new file.
+// Skipped under Wine, which reads the whole folder for each new file.
 test.skipIf(isUnderWine)(
   'a dialog for folders gets all of them, and of very many files only some',
   async () => {

@@ -14,7 +14,7 @@ import { findPlaces } from './places';
 const STATS_AT_ONCE = 64;
 const SOME_FILES = 500;
 
-/** What the file dialogs, which the page draws, need to know of the disk. */
+/** Handles requests of the file dialogs, which the page draws, for information about the disk. */
 export function answerSurfaceCall(
   call: Exclude<SurfaceCall, { readonly call: 'file-paths' }>,
   folders: ShellApp['folders'],
@@ -44,7 +44,7 @@ async function viewOf(path: string, files: ListedFiles): Promise<FolderView> {
     if (files !== 'all' && entry.isFile()) {
       return { name: entry.name, path: itemPath, kind: 'file', size: null, mtimeMs: 0 };
     }
-    // Follows links, so that a link to a folder can be entered.
+    // `stat` follows links, so that users can enter a linked folder.
     const found = await stat(itemPath).catch(() => null);
     const isFolder = (found ?? entry).isDirectory() && !isMacPackage(entry.name);
     return {
@@ -64,7 +64,10 @@ async function viewOf(path: string, files: ListedFiles): Promise<FolderView> {
   };
 }
 
-/** In the order of their names, since the disk has none. */
+/**
+ * Returns all folders but only the first files by name, and the number of files left out. `readdir` returns
+ * files in no particular order.
+ */
 function withSomeFiles(entries: readonly Dirent[]) {
   const files = entries.filter((entry) => entry.isFile() && !entry.name.startsWith('.'));
   if (files.length <= SOME_FILES) return { listed: entries, unlisted: 0 };

@@ -44,7 +44,7 @@ posixTest('of many starts after a crash one runs, and hears of the others', asyn
   expect(await start()).toBeNull();
 });
 
-// Wine lets two programs listen on one pipe, so a second start isn't noticed there.
+// Skipped under Wine, where two programs can listen on the same pipe, so a second start isn't detected.
 const lockTest = test.skipIf(isUnderWine);
 
 lockTest('a start while the first is leaving waits for its end and runs', async () => {

@@ -4,14 +4,18 @@ import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** A running instance may be busy, or on its way out, before it answers. */
+/** Time in ms to wait for the response of a running instance, which may be busy or quitting. */
 const ANSWER_MS = 10_000;
 const LONGEST_SOCKET_PATH = 100;
 
 /**
- * One instance of the app for each user-data folder: the first listens on a local socket, and a later start
- * that reaches it has told it so. The first answers false while it is leaving; the later one then waits for
- * its end and takes its place. A socket that nobody listens on was left by a process that died.
+ * Ensures that only one instance of the app runs for each user-data folder. The first instance listens on a
+ * local socket,
+ * and later ones connect to it. `onSecondStart` returns false while the first instance is quitting. The later
+ * one then
+ * waits for its end and replaces it. If nothing listens on an existing socket, its process has crashed.
+ *
+ * Returns the server that holds the lock, or null if another instance is running.
  */
 export async function takeInstanceLock(
   userData: string,
@@ -20,7 +24,7 @@ export async function takeInstanceLock(
   answerMs = ANSWER_MS,
 ): Promise<Server | null> {
   const address = socketAddress(userData, platform);
-  // Windows takes a pipe away with its process.
+  // Windows removes a pipe when its process ends.
   const leavesFile = platform !== 'win32';
   for (let attempt = 0; attempt < 5; attempt += 1) {
     const server = await listen(address, onSecondStart);
@@ -38,7 +42,7 @@ export async function takeInstanceLock(
         'Dolva is running already, but does not answer. End its process in the system’s task manager, then start it again.',
       );
     }
-    // Another start may have put a living socket in the place of the dead one by now.
+    // Removes the stale socket, unless another instance has replaced it in the meantime.
     if (leavesFile && madeAt(address) === found) rmSync(address, { force: true });
   }
   throw new Error(`Nobody answers at ${address}, and it can't be taken either.`);
@@ -48,7 +52,7 @@ function socketAddress(userData: string, platform: NodeJS.Platform): string {
   const name = createHash('sha1').update(userData).digest('hex').slice(0, 16);
   if (platform === 'win32') return `\\\\.\\pipe\\dolva-${name}`;
   const inside = join(userData, 'instance.sock');
-  // The system cuts longer paths of sockets off.
+  // The system limits the length of socket paths.
   return Buffer.byteLength(inside) <= LONGEST_SOCKET_PATH ? inside : join(tmpdir(), `dolva-${name}.sock`);
 }
 
@@ -60,7 +64,8 @@ function listen(address: string, onSecondStart: () => boolean): Promise<Server |
   return new Promise((resolve, reject) => {
     const server = createServer((socket) => {
       socket.on('error', () => {});
-      // Otherwise the end of this process closes it.
+      // Without a response, the socket stays open until this process ends, which signals the end to the
+      // second instance.
       if (onSecondStart()) socket.end('here');
     });
     server.once('error', (error: NodeJS.ErrnoException) => {
@@ -84,7 +89,7 @@ function ask(address: string, answerMs: number): Promise<Answer> {
     };
     socket.setTimeout(answerMs, () => finish('hangs'));
     socket.once('data', () => finish('runs'));
-    // Windows lets no program into the pipe of one with more rights.
+    // Windows denies access to pipes of programs with higher privileges.
     socket.once('error', ({ code }: NodeJS.ErrnoException) =>
       finish(process.platform === 'win32' && (code === 'EPERM' || code === 'EACCES') ? 'refuses' : 'gone'),
     );

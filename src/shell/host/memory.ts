@@ -1,20 +1,20 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** What the shell remembers between starts. All of it can be lost without harm. */
+/** State that the shell keeps between starts. Losing it does no harm. */
 export interface ShellMemory {
-  /** The pages' origin holds this port, and with it whatever they keep in their own storage. */
+  /** Port of the pages. It is part of their origin, so their browser storage depends on it. */
   port: number;
   prefersDark: boolean;
-  /** Of the last window, with which the next start begins. */
+  /** Background colour of the last window, used for the first window of the next start. */
   background: string;
-  /** Whether the last window filled the screen. */
+  /** Whether the last window was maximized. */
   maximized: boolean;
-  /** Where the person last chose something in a file dialog; empty at first. */
+  /** Folder in which the user last selected something in a file dialog. Initially empty. */
   chosenIn: string;
 }
 
-/** Browsers open no page at some ports, all of which lie up to here. */
+/** Highest port that browsers block. They refuse to open pages on certain ports up to this one. */
 const LAST_REFUSED_PORT = 10_080;
 
 const FIRST: ShellMemory = {

@@ -1,11 +1,13 @@
 import type { MenuEntry, ShellWindow } from '../shell';
 
-/** What a key does, in the window in which it was pressed. */
+/** Action of a shortcut. Receives the window in which it was pressed. */
 export type MenuKey = (window: Pick<ShellWindow, 'close'>) => void;
 
 /**
- * What each key of a menu does. A browser's window knows the keys of the standard items by itself, but not that
- * of Quit, which would end the browser alone, nor that of closing the window, where its own closes a tab.
+ * Returns the actions of all shortcuts in a menu. The browser handles those of most standard items itself.
+ * The exceptions
+ * are Quit, which would only quit the browser, and closing the window, for which browsers use another
+ * shortcut.
  */
 export function menuKeysOf(
   menu: readonly MenuEntry[],

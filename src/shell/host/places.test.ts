@@ -17,7 +17,7 @@ test('network drives of Windows are listed without waiting for them', async () =
   );
   expect(drives.map(({ name }) => name)).toEqual(['C:', 'P:', 'S:', 'T:']);
   expect(asked).not.toContain('P:\\');
-  // One that doesn't answer may hold a thread, a second one may not.
+  // A drive that doesn't respond blocks a thread, so no further drives are checked.
   expect(asked.at(-1)).toBe('T:\\');
 });
 

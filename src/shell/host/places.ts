@@ -11,7 +11,7 @@ const LETTERS = [...'CDEFGHIJKLMNOPQRSTUVWXYZAB'];
 
 const computerPlace = (name: string, path: string): Place => ({ name, path, kind: 'computer' });
 
-/** Returns where file dialogs can begin. */
+/** Returns the places that file dialogs offer as starting points. */
 export async function findPlaces(
   platform: NodeJS.Platform,
   { home, desktop, documents, downloads }: ShellApp['folders'],
@@ -37,8 +37,10 @@ export async function findPlaces(
 }
 
 /**
- * Network drives are listed unasked: each question to one that is out of reach holds one of Node's few threads for
- * minutes. The others are asked in turn, and none after one that doesn't answer.
+ * Returns the drives of a Windows computer. Network drives are listed without a check, because an unreachable
+ * one would
+ * block one of Node's few threads for minutes. Other drives are checked one by one, until one doesn't
+ * respond.
  */
 export async function windowsDrives(
   query: (key: string) => Promise<string>,
@@ -68,7 +70,7 @@ export async function macDisks(home: string, volumes = '/Volumes'): Promise<read
   const iCloud = join(library, 'Mobile Documents', 'com~apple~CloudDocs');
   const inside = async (folder: string) => {
     const entries = await readdir(folder, { withFileTypes: true }).catch((): Dirent[] => []);
-    // The disk of the system stands there as a link to itself.
+    // Excludes links: the system disk appears here as a link to the root.
     return entries.flatMap((entry) =>
       entry.isDirectory() ? computerPlace(entry.name, join(folder, entry.name)) : [],
     );
@@ -81,7 +83,7 @@ export async function macDisks(home: string, volumes = '/Volumes'): Promise<read
   ];
 }
 
-/** Returns null for a drive that doesn't answer. */
+/** Whether a path is a folder, or null if its drive doesn't respond in time. */
 function isFolderSoon(path: string): Promise<boolean | null> {
   const found = stat(path).then(
     (it) => it.isDirectory(),

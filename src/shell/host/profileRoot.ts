@@ -3,8 +3,10 @@ import { closeSync, lstatSync, openSync, readlinkSync, readSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path';
 
 /**
- * Where the browser keeps its profiles. One that was installed as a snap may not write into hidden folders of
- * the home, which is where the app's data lies on Linux; its own folder is open to it.
+ * Returns the folder for the browser's profiles. A browser that was installed as a snap can't write to hidden
+ * folders in
+ * the home folder, which is where the app stores its data on Linux. It can only write to the folder of its
+ * snap.
  */
 export function profileRoot(program: string, home: string, userData: string): string {
   const name = snapNameOf(program);
@@ -13,7 +15,10 @@ export function profileRoot(program: string, home: string, userData: string): st
   return join(home, 'snap', name, 'common', `dolva-${digest}`);
 }
 
-/** Null for any other program. Ubuntu's own `chromium-browser` is a script that calls the snap. */
+/**
+ * Returns the name of the snap that contains a program, or null. Ubuntu's `chromium-browser` is a script that
+ * starts a snap.
+ */
 function snapNameOf(program: string): string | null {
   const [, name] = /^\/snap\/bin\/([\w-]+)$/.exec(program) ?? [];
   if (name !== undefined) return name;

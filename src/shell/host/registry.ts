@@ -1,6 +1,9 @@
 import { execFile } from 'node:child_process';
 
-/** Returns what Windows prints of a key or of one of its values, or an empty text where there is none. */
+/**
+ * Returns the output of `reg query` for a key or one of its values. Returns an empty string if it doesn't
+ * exist.
+ */
 export function queryRegistry(key: string, value?: string): Promise<string> {
   const args = ['query', key, ...(value === undefined ? [] : ['/v', value])];
   return new Promise((resolve) => {

@@ -44,13 +44,13 @@ posixTest('what is still on its way to the trash is not called trashed', async (
   vi.useFakeTimers();
   const { moveToTrash } = makeSystem('linux', runSystemProgram);
   const moved = moveToTrash([join(folder, 'scans')]);
-  // A large folder takes longer than any program takes to open a file.
+  // Moving a large folder takes longer than the time limit for opening files.
   vi.advanceTimersByTime(60_000);
   writeFileSync(join(folder, 'full'), '');
   expect(await moved).toEqual(['disk is full']);
 });
 
-/** A system of which only the programs' output is known. */
+/** Returns system functions whose programs are only recorded and return the given output. */
 function recorded(platform: NodeJS.Platform, end: SystemProgramEnd) {
   const programs: SystemProgram[] = [];
   const run = async (program: SystemProgram) => {
