@@ -9,15 +9,15 @@ import { PortOwners } from '../cad/portOwner';
 import { portRange } from '../cad/portRequest';
 import type { RevitBridge, RevitFacts, RevitInstance } from './parts';
 
-/** Each running Revit with the extension serves its bridge on one of them. */
+/** Ports on which a running Revit may serve its bridge: each Revit uses one. */
 export const REVIT_PORTS = portRange(48884, 11);
 
 const REQUEST_MS = 30_000;
 const STATUS_MS = 4000;
-/** A command that has run for longer holds up everything else. */
+/** Time in s after which a running command counts as long, and the Revit as busy. */
 const LONG_COMMAND_S = 20;
 
-/** What pages are told when no Revit holds the document. */
+/** Message for pages when no running Revit has the document open. */
 export const NOT_OPEN_IN_REVIT = 'The document is not open in a Revit with the Dolva bridge.';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -29,7 +29,7 @@ export interface RevitRequest {
   readonly token?: string | null;
 }
 
-/** One request to the bridge of a Revit. Throws `BridgeError`. */
+/** Sends one request to the bridge of a Revit. Throws `BridgeError`. */
 export async function revitRequest(
   port: number,
   method: 'GET' | 'POST',
@@ -72,7 +72,10 @@ export async function revitRequest(
   return fieldsOf(reply);
 }
 
-/** Undefined for what is no JSON. A long answer may come as a text inside a small record. */
+/**
+ * Returns undefined for text that isn't JSON. The bridge may send a long response as a string inside a small
+ * record.
+ */
 function parseReply(text: string): unknown {
   if (text.trim() === '') return {};
   try {
@@ -84,13 +87,13 @@ function parseReply(text: string): unknown {
   }
 }
 
-/** What to tell the user of a Revit that takes no requests, without a full stop. */
+/** Returns the message for a Revit that accepts no requests, without a full stop. */
 export function revitBusyMessage({ message, detail }: BridgeError): string {
   const title = revitDialogTitle(detail);
   return title === null ? message || 'Revit is busy' : `Revit is waiting in a dialog: ${title}`;
 }
 
-/** Of the dialog that Revit has open, from the detail of an error. */
+/** Returns the title of the dialog that Revit has open, from the detail of an error. */
 export function revitDialogTitle(detail: unknown): string | null {
   const modal = fieldsOf(fieldsOf(detail).modal);
   return typeof modal.title === 'string' && modal.title !== '' ? modal.title : null;
@@ -99,8 +102,8 @@ export function revitDialogTitle(detail: unknown): string | null {
 const locks = new PortLocks();
 
 /**
- * For what concerns a Revit, but no document that a person has open there: all else goes through `documents`. Not
- * re-entrant.
+ * Runs a task on a Revit when it concerns no document that the user has open. Tasks on open documents go
+ * through `documents`. Not re-entrant.
  */
 export function withRevitLock<Result>(
   port: number,
@@ -167,7 +170,7 @@ export function createRevitBridge(facts: RevitFacts): RevitBridge {
     notOpen: NOT_OPEN_IN_REVIT,
     async look(port) {
       const status = await revitRequest(port, 'GET', 'status', { timeoutMs: STATUS_MS });
-      // Anything else may listen on such a port.
+      // Another program may listen on this port.
       return status.bridge ? revitInstanceFromStatus(port, status) : null;
     },
   });

@@ -7,7 +7,7 @@ import { RevitPlanFiles, revitCacheDirFor, revitCacheFile } from './cache';
 
 const FILE = '/home/ada/House.rvt';
 const story = { index: 0, name: 'L1', level: 0, height: 3, revitId: 7 };
-// Only what matters to the files.
+// The cast is safe, because the files need only these fields.
 const planOf = (stories: readonly object[]) =>
   ({ version: 1, elements: [], stories }) as unknown as PlanDocument;
 

@@ -8,37 +8,39 @@ import { PlanFiles } from '../cad/PlanFiles';
 import { replaceFile } from '../files/replaceFile';
 import { createTaskQueue, type TaskQueue } from '../taskQueue';
 
-/** Where all that is read from a document lies. `path` is the expanded one, here and in the whole file. */
+/**
+ * Returns the folder with everything read from a document. `path` is the expanded path, in this whole file.
+ */
 export const revitCacheDirFor = (path: string, home: string): string => documentFolder(path, home, '');
 
 export const revitCacheFile = (path: string, home: string, name: string): string =>
   join(revitCacheDirFor(path, home), name);
 
-/** The old content is there or the new one, never half of either. */
+/** Writes a file so that a crash leaves either the old or the new content, never a part of one. */
 export async function writeFileAtomic(file: string, text: string): Promise<void> {
   await mkdir(dirname(file), { recursive: true });
   await replaceFile(file, Buffer.from(text));
 }
 
-/** What is known of a plan beside the plan itself. */
+/** State of a cached plan, stored in a file beside it. */
 export interface RevitPlanMeta {
-  /** Every level has been read, or given up. */
+  /** Whether every level has been read or given up. */
   readonly complete: boolean;
   readonly levelsDone: readonly number[];
   readonly writtenAt: string;
-  /** Each story says through which view it was read, which earlier versions didn't keep. */
+  /** Whether each story names the view through which it was read. Earlier versions didn't store it. */
   readonly views: boolean;
 }
 
 export interface RevitPlanCache {
-  /** Of `plan.json`. */
+  /** Path of `plan.json`. */
   readonly path: string;
   readonly ageMs: number;
-  /** Null when it can't be read. */
+  /** Null if the file can't be read. */
   readonly meta: RevitPlanMeta | null;
 }
 
-/** The plans on disk, and whose turn it is to change one. */
+/** Reads and writes the cached plans, and queues the changes to each. */
 export class RevitPlanFiles {
   readonly #files: PlanFiles;
   readonly #queues = new Map<string, TaskQueue>();
@@ -47,7 +49,7 @@ export class RevitPlanFiles {
     this.#files = new PlanFiles(home, '', 'plan.json');
   }
 
-  /** Null without a plan. */
+  /** Returns null if no plan is cached. */
   async readPlanCache(path: string): Promise<RevitPlanCache | null> {
     const readAt = await this.#files.readAt(path);
     if (!readAt) return null;
@@ -63,7 +65,7 @@ export class RevitPlanFiles {
     return this.#files.writeAhead();
   }
 
-  /** Answers the plan's file. */
+  /** Returns the path of the plan's file. */
   async writePlanPackage(
     path: string,
     plan: PlanDocument,
@@ -74,7 +76,8 @@ export class RevitPlanFiles {
     );
     const written: RevitPlanMeta = { ...meta, writtenAt: new Date().toISOString(), views };
     const writeMeta = () => writeFileAtomic(this.#metaFile(path), JSON.stringify(written));
-    // Were it all to end between the two, a plan must not pass for more than it is.
+    // An incomplete plan gets its state first, so that it can't pass for complete after a crash between the
+    // two writes.
     if (!meta.complete) await writeMeta();
     const file = await this.#files.write(path, plan);
     if (meta.complete) await writeMeta();
@@ -82,8 +85,8 @@ export class RevitPlanFiles {
   }
 
   /**
-   * Keeps what is known of the plan, and adds to it. False when the disk refuses it: what was read is shown all the
-   * same.
+   * Writes a changed plan, keeping its stored state and adding to it. Returns false if the disk refuses the
+   * plan, which can still be shown.
    */
   async rewritePlan(
     path: string,
@@ -105,8 +108,8 @@ export class RevitPlanFiles {
   }
 
   /**
-   * Whoever reads a file of the document's folder to write it anew does both in here, or changes get lost.
-   * Not re-entrant.
+   * Runs a task that reads and rewrites files in the document's folder. Tasks run one after the other, so
+   * that no change is lost. Not re-entrant.
    */
   serializePlanWrite<Result>(path: string, task: () => Promise<Result>): Promise<Result> {
     const folder = revitCacheDirFor(path, this.home);
@@ -136,7 +139,7 @@ function parseMeta(text: string): RevitPlanMeta | null {
   }
 }
 
-/** Finds the story of what Revit sends, by its level or by the view that owns it. */
+/** Maps the levels and views of Revit to the stories of the plan. */
 export interface PlanContext {
   readonly storyByLevel: ReadonlyMap<number, number>;
   readonly storyByView: ReadonlyMap<number, number>;

@@ -10,12 +10,15 @@ import type { RevitHolder } from './parts';
 const CHANGES_MS = 30_000;
 
 interface RevitHistory extends Changes<number> {
-  /** Of the last change that it has. */
+  /** Revision after the latest change in this history. */
   readonly revision: string | null;
   readonly sets: readonly HistorySet<number>[];
 }
 
-/** Everything that has changed since a moment of this session. Null when Revit doesn't know it all any more. */
+/**
+ * Returns everything that has changed since a moment of this session, or null if Revit no longer has the
+ * complete history.
+ */
 export async function readRevitChanges(
   { port, document }: RevitHolder,
   { session, counter }: { readonly session: string; readonly counter: number },
@@ -28,7 +31,7 @@ export async function readRevitChanges(
   });
   if (reply.complete !== true || !Array.isArray(reply.sets)) return null;
   const revision = textOr(reply.revision, null);
-  // The document was opened again meanwhile.
+  // A different session means that the document was opened again meanwhile.
   if ((parseRevision(revision)?.session ?? session) !== session) return null;
   const ids = new ChangedIds<number>();
   const sets = reply.sets.filter(isRecord).map((set) => {
@@ -45,11 +48,11 @@ export async function readRevitChanges(
   return { ...ids.take(), revision, sets };
 }
 
-/** Older bridges keep no history. */
+/** Whether the bridge lacks the route: older bridges keep no history. */
 const isUnknownRoute = (error: unknown): boolean =>
   error instanceof BridgeError &&
   (error.status === 501 || (error.status === 404 && error.code !== 'document_not_found'));
 
-/** The index names elements by texts. */
+/** Converts ids to numbers, because the index routes send them as strings. */
 const numbers = (ids: unknown): readonly number[] =>
   Array.isArray(ids) ? ids.map(Number).filter(Number.isSafeInteger) : [];

@@ -14,7 +14,7 @@ import { openRevit } from './simulated/openRevit';
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
-/** A page that shows the plan of the house and follows it. */
+/** Opens a house whose plan is shown and followed by a page. */
 async function begin() {
   const open = await openRevit();
   const { facts, bridge, journals, pages, opener, path, home, revit } = open;
@@ -35,7 +35,7 @@ async function begin() {
     plan?.elements.find(({ guid }) => guid === String(chair))?.box?.xMin ?? Number.NaN;
   const first = boxIn(await files.readPlan(path));
   const start = revit.document.elements.get(chair);
-  /** Whether the chair was moved, in Revit and in the plan. */
+  /** Whether the chair was moved in Revit. */
   const isMoved = () => revit.document.elements.get(chair)?.shape !== start?.shape;
   const isMovedInPlan = async () => Math.abs(boxIn(await files.readPlan(path)) - first) > 0.5;
   const revisions = async () => [(await files.readPlan(path))?.revision, revit.document.revision];
@@ -55,7 +55,7 @@ const undo = ({ calls, live, path }: World) => {
   return calls.revitEditCall(path, 'undo', { key: 'u', steps: 1, expected }, [], 'revit.undo');
 };
 
-/** The plan has the change, and says of itself that it has everything. */
+/** Waits until the plan has the change and reports the latest revision. */
 async function settled({ isMoved, isMovedInPlan, revisions }: World) {
   await expect.poll(isMovedInPlan, { timeout: 8000 }).toBe(isMoved());
   const [shown, now] = await revisions();
@@ -66,7 +66,7 @@ async function expectTruth({ journals, path }: World, { status }: RevitOpsResult
   if (status !== 'unknown') expect(status === 'ok').toBe(isDone);
   const own = (await journals.readRevitJournal(path)).filter(({ result }) => result !== 'observed');
   const told = { ok: ['applied', 'replayed', 'posted'], unknown: ['unknown'] }[String(status)] ?? ['failed'];
-  // Before Revit was asked for the change there is nothing to write down.
+  // The journal stays empty if the edit failed before Revit was asked for it.
   if (status !== 'offline' && own.length > 0) expect(told).toContain(own.at(-1)?.result);
 }
 
@@ -76,7 +76,7 @@ test('whichever request of an edit gets lost, plan, journal, undo and Revit agre
     programOf: ({ revit }) => revit,
     async run(world) {
       const outcome = await move(world);
-      // What is read after it may get lost as well.
+      // Requests that follow the edit may get lost as well.
       await settled(world);
       return outcome;
     },
@@ -99,7 +99,7 @@ test.each([
   world.revit.act(action, fields);
   world.revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
   await settled(world);
-  // Once, whether Revit told it or its history did.
+  // The journal has the change once, whether it came from an event or from the history.
   await expect
     .poll(() => world.journals.readRevitJournal(world.path))
     .toMatchObject([{ kind: 'doc-changed', source: 'revit', revision_after: world.revit.document.revision }]);

@@ -10,7 +10,7 @@ export function createRevitJournals(facts: Pick<RevitFacts, 'home'>): RevitJourn
     appendRevitJournal: (path, fields) => fileOf(path).append(fields),
     async readRevitJournal(path, limit) {
       const lines = await fileOf(path).tail(limit);
-      // The link alone writes the other fields.
+      // The cast is safe, because only the link writes the other fields.
       return lines.map((line) => ({ ...line, ids: numbersOf(line.ids) }) as RevitJournalLine);
     },
   };

@@ -25,14 +25,14 @@ import type {
 import { createRevitPlans } from './plan/plans';
 import { createRevitPlugin } from './plugin/plugin';
 
-/** The link to the running Revits and the extension inside them. */
+/** Connects the app to running Revits and the extension inside them. */
 export interface Revit
   extends Pick<RevitPlans, 'prepareRevitPlan' | 'cancelRevitPrepare'>,
     Pick<RevitModels, 'prepareRevit3D'> {
   readonly handlers: HandlersOf<'revit'>;
   readonly plugin: RevitPlugin;
   readonly indexAdapter: IndexAdapter;
-  /** Ends all watches. */
+  /** Stops following all documents. */
   stop(): Promise<void>;
 }
 
@@ -79,7 +79,9 @@ export function revitHandlers(
   facts: Pick<RevitFacts, 'home' | 'env'>,
 ): HandlersOf<'revit'> {
   const fileOf = documentPaths(facts);
-  /** Revit refuses an edit that was made against an older state of the document. */
+  /**
+   * Returns the expected revision: Revit refuses an edit that was based on an older state of the document.
+   */
   const expected = (path: string) => ({ revision: parts.revitLiveState(path)?.revision ?? null });
 
   const stepHistory = (kind: 'undo' | 'redo', path: string, steps: unknown) => {

@@ -24,12 +24,15 @@ const CHANGES_MS = 30_000;
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** How a Revit is told which document is meant: copies that it opened unseen have no path of their own. */
+/**
+ * Tells Revit which document is meant. Documents opened in the background have no path of their own, so their
+ * serial is used.
+ */
 export type RevitSelector =
   | { readonly path: string; readonly serial?: undefined }
   | { readonly serial: number | string; readonly path?: undefined };
 
-/** Reads a model out of a running Revit, whose extension answers in the records of the index. */
+/** Reads a model from a running Revit. The extension responds with records in the format of the index. */
 export class RevitIndexSession implements IndexSession {
   readonly app = 'revit';
   readonly background: boolean;
@@ -78,7 +81,7 @@ export class RevitIndexSession implements IndexSession {
 
   async revision(): Promise<IndexRevision> {
     const options = { query: this.#query(), timeoutMs: REVISION_MS };
-    // Without the lock: it is asked every few seconds, names its document, and must not wait behind an export.
+    // Sent without the lock, because the index asks every few seconds and must not wait behind an export.
     const reply = await revitRequest(this.port, 'GET', 'revision', options);
     const { revision, counter, session } = reply;
     const { serial } = Object(reply.document) as { readonly serial?: unknown };
@@ -114,7 +117,10 @@ export class RevitIndexSession implements IndexSession {
     return as(await this.#inTurn((port) => revitRequest(port, 'POST', `index/${route}`, options)));
   }
 
-  /** What was opened unseen belongs to the session alone, and no person can close it. */
+  /**
+   * Documents opened in the background belong to this session alone, and the user can't close them. Only
+   * other documents have to be found among the open ones.
+   */
   #inTurn<Reply>(ask: (port: number) => Promise<Reply>): Promise<Reply> {
     const { port, document, bridge } = this;
     const doing = 'reading the model for its index';
@@ -123,5 +129,8 @@ export class RevitIndexSession implements IndexSession {
   }
 }
 
-/** The extension is made for the index: whatever does not fit its tables fails there. */
+/**
+ * Casts without a check: the extension produces these records for the index, and writing them to its tables
+ * fails if they don't fit.
+ */
 const as = <Reply>(reply: Fields): Reply => reply as unknown as Reply;

@@ -10,23 +10,25 @@ import { writeFileAtomic } from '../cache';
 import type { RevitBridge, RevitInstance } from '../parts';
 
 const CLOSE_MS = 60_000;
-/** Time in ms after which Revit has opened a model or given up. */
+/** Time in ms after which Revit has either opened a model or given up. */
 const OPENED_MS = 30 * 60_000;
 
 interface UnseenModel {
   readonly port: number;
-  /** That of the Revit. Another one on the port knows nothing of the model. */
+  /**
+   * Session of the Revit that opened the model. Another Revit on the same port knows nothing of the model.
+   */
   readonly session: string | null;
   readonly path: string;
-  /** Null while Revit opens the model. */
+  /** Null while Revit is opening the model. */
   readonly serial: number | string | null;
   /** Time at which Revit was asked to open the model, in ms. */
   readonly since: number;
 }
 
 /**
- * The models that Revit has open unseen for their index. They are written down before Revit opens them, since after a
- * crash of the app no person could close them.
+ * Tracks the models that Revit has open in the background for their index. They are written to a file before
+ * Revit opens them, because the user can't close them after a crash of the app.
  */
 export class UnseenModels {
   readonly #file: string;
@@ -34,8 +36,8 @@ export class UnseenModels {
   #open: readonly UnseenModel[] = [];
   readonly #closings = createTaskQueue();
   /**
-   * Models that nobody reads any more and that could not be closed yet, also by an earlier start of the app. Null until
-   * they have been read from the file.
+   * Models that are no longer read but couldn't be closed yet, including those of earlier runs of the app.
+   * Null until the file has been read.
    */
   #left: readonly UnseenModel[] | null = null;
 
@@ -47,8 +49,8 @@ export class UnseenModels {
   }
 
   /**
-   * Has Revit open a model unseen. Returns its serial, or null if a person has the model open. `open` returns what Revit
-   * answers.
+   * Opens a model in the background. Returns its serial, or null if the user has the model open. `open`
+   * returns the response of Revit.
    */
   async open(
     model: Omit<UnseenModel, 'serial' | 'since'>,
@@ -64,7 +66,7 @@ export class UnseenModels {
       await this.#keep(isUnseen ? [...without(), { ...opening, serial }] : without());
       return isUnseen ? serial : null;
     } catch (error) {
-      // Revit may still be opening it.
+      // Without a response, Revit may still be opening the model.
       if (isAnswerLost(error)) this.#left = [...(this.#left ?? []), opening];
       await this.#keep(without());
       throw error;
@@ -84,7 +86,10 @@ export class UnseenModels {
     }
   }
 
-  /** Closes what could not be closed before, as far as Revit takes requests now. Has to be called before `open`. */
+  /**
+   * Closes models that couldn't be closed before, if Revit accepts requests now. Must be called before
+   * `open`.
+   */
   closeLeft(): Promise<void> {
     return this.#closings(async () => {
       this.#left ??= modelsIn(await readFile(this.#file, 'utf8').catch(() => ''));
@@ -99,11 +104,12 @@ export class UnseenModels {
 
   async #isClosed(model: UnseenModel, running: readonly RevitInstance[]): Promise<boolean> {
     const revit = running.find(({ port }) => port === model.port);
-    // Revit may have hung for a moment, so only another Revit in its place is a proof that it has ended.
+    // Revit may only have stopped responding for a moment. It has certainly ended once another Revit uses its
+    // port.
     if (!revit) return false;
     if (revit.session !== model.session) return true;
     const listed = revit.documents.find(({ path }) => sameDocument(path, model.path));
-    // A person has opened the model meanwhile, and works in it.
+    // The user has opened the model meanwhile and works in it.
     if (listed?.active) return true;
     const serial = model.serial ?? listed?.serial ?? null;
     if (serial === null) return Date.now() - model.since > OPENED_MS;
@@ -116,7 +122,7 @@ export class UnseenModels {
     );
   }
 
-  /** Revit keeps open what a person has opened meanwhile. */
+  /** Asks Revit to close a model. Revit keeps it open if the user has opened it meanwhile. */
   async #close(port: number, serial: UnseenModel['serial']): Promise<void> {
     const body = { document: { serial }, serial };
     await withRevitLock(port, () => this.bridge.revitPost(port, 'index/close', body, CLOSE_MS));

@@ -9,7 +9,7 @@ import { UnseenModels } from './UnseenModels';
 const OPEN_MS = 300_000;
 const POLL_MS = 3000;
 const START_MS = 240_000;
-/** Revit numbers the earlier states that it keeps beside a model. */
+/** Matches the numbered backups that Revit keeps beside a model. */
 const BACKUP = /\.\d{4}\.rvt$/i;
 
 interface IndexedRevit {
@@ -22,7 +22,8 @@ const waiting = (error: string): IndexConnectResult => ({ ok: false, error, wait
 
 export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit): IndexAdapter {
   const unseen = new UnseenModels(home, bridge);
-  // Connecting tries again. Until then, Revit may have nothing to do with models of other projects.
+  // Errors are ignored here, because `connect` tries again. Without this call, models would stay open until a
+  // project with Revit models is indexed.
   void unseen.closeLeft();
 
   const sessionOn = (path: string, port: number, document: RevitSelector): IndexConnectResult => ({
@@ -33,7 +34,7 @@ export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit):
   const firstIdle = async (): Promise<RevitInstance | undefined> =>
     (await bridge.listRevitInstances()).find(({ busy }) => !busy);
 
-  /** Why there is none, else. */
+  /** Returns a Revit that was started for the model, or the reason why there is none. */
   const startedRevit = async (
     path: string,
     { allowLaunch, report, signal }: IndexConnectOptions,

@@ -82,7 +82,7 @@ test('what was opened unseen before a crash is closed at the next start, once', 
   const [unseen] = revit.revit.documents;
   expect(unseen?.path).toBe(path);
 
-  // Whatever was in memory is gone.
+  // A new adapter has nothing in memory, as after a crash.
   const next = createRevitIndexAdapter({ home, bridge, opener });
   const look = { allowLaunch: false, allowBackground: false, report: () => {} };
   expect(await next.connect(path, look)).toMatchObject({ ok: false });
@@ -97,7 +97,7 @@ test('a model is closed although the app died while Revit opened it, and Revit s
   revit.act('delay', { command: 'index/open', ms: 200 });
   const connecting = connect({ allowBackground: true });
   await vi.waitFor(() => expect(existsSync(join(home, 'Dolva/revit-unseen.json'))).toBe(true));
-  // As it was when the app died.
+  // Content of the file at the moment when the app dies.
   const noted = readFileSync(join(home, 'Dolva/revit-unseen.json'));
   await connecting;
   writeFileSync(join(home, 'Dolva/revit-unseen.json'), noted);
@@ -136,7 +136,7 @@ test.each([
   ['/House.12.rvt', true],
   ['/House.rfa', false],
 ])('%s is a model: %s', async (path, isModel) => {
-  // Nobody is asked for the name of a file.
+  // The adapter needs only the home folder to check a file name.
   const { accepts } = createRevitIndexAdapter({ home: '/home/ada' } as Parameters<
     typeof createRevitIndexAdapter
   >[0]);

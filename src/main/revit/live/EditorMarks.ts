@@ -3,22 +3,22 @@ const UNDO_LINGERS_MS = 15_000;
 
 interface EditorOp {
   readonly ids: Set<number>;
-  /** Null while it runs. */
+  /** Null while the edit runs. */
   doneAt: number | null;
 }
 
 type Route = 'undo' | 'redo';
 
 /**
- * What the editor has asked Revit for lately. Revit reports each change without saying who made it, often after
- * it has answered, so the marks outlast the requests.
+ * Remembers what the editor recently asked Revit to do. Revit reports changes without their author, often
+ * after it has responded, so the marks outlast the requests.
  */
 export class EditorMarks {
   #ops: readonly EditorOp[] = [];
   #undo: { readonly route: Route; readonly at: number } | null = null;
   #save: { doneAt: number | null } | null = null;
 
-  /** The answer is called at the end of the edit, with what it has created. */
+  /** Returns a function to call when the edit ends, with the ids of the created elements. */
   beginOp(ids: readonly number[]): (created: readonly number[]) => void {
     const op: EditorOp = { ids: new Set(ids), doneAt: null };
     this.#ops = [...this.#recentOps(), op];
@@ -43,12 +43,12 @@ export class EditorMarks {
   isEditorChange(ids: readonly number[]): boolean {
     this.#ops = this.#recentOps();
     return this.#ops.some((op) =>
-      // Only Revit knows what an edit creates, until it has answered.
+      // Until Revit responds, the ids of created elements are unknown, so any change may be the editor's.
       op.ids.size === 0 ? op.doneAt === null : ids.some((id) => op.ids.has(id)),
     );
   }
 
-  /** Each undo and each save explains one report. */
+  /** Whether the editor caused this undo or redo. Each request accounts for one report only. */
   takeUndo(route: Route): boolean {
     const undo = this.#undo;
     const isRecent = undo !== null && Date.now() - undo.at <= UNDO_LINGERS_MS;

@@ -31,7 +31,7 @@ function begin(port: () => number | null = () => 1) {
     read.push([Date.now() - start, changed, deleted]);
     return patch(file, changed, deleted, reach);
   });
-  // Only what it asks of them.
+  // The cast is safe, because the follower uses only these members.
   const bridge = {};
   const parts = { plans, pages, models, bridge } as unknown as {
     readonly bridge: RevitBridge;

@@ -15,28 +15,34 @@ export interface FollowerParts {
   readonly models: RevitModels;
 }
 
-/** What the follower asks of the link that it works for. */
+/** The follower's view of the link that owns it. */
 interface Link {
-  /** Of the Revit that has the document; null while none has. */
+  /** Returns the port of the Revit that has the document open, or null. */
   readonly port: () => number | null;
   readonly onRevision: (revision: string) => void;
-  /** Called with each change that Revit's history has, and of which no event came. */
+  /** Called with each change that is in Revit's history but for which no event arrived. */
   readonly onUntold: (change: HistorySet<number>) => void;
-  /** Called after each reading, when `patchedTo` may have changed, with what is wrong with the plans now. */
+  /**
+   * Called after each attempt to read changes, with the current problem of the plans. `patchedTo` may have
+   * changed.
+   */
   readonly onTried: (problem: PlanProblem | null) => void;
 }
 
-/** Changes wait until Revit answers, could not be read and are asked for again, or are not kept on the disk. */
+/**
+ * Why plans are behind: Revit doesn't respond yet (`waiting`), changes couldn't be read and are requested
+ * again (`unread`), or the disk refused them (`unkept`).
+ */
 export type PlanProblem = 'waiting' | 'unread' | 'unkept';
 
 interface Told {
   readonly changed: readonly number[];
   readonly deleted: readonly number[];
-  /** Revit has left ids out. */
+  /** Whether Revit shortened the list of ids. */
   readonly isCut?: boolean;
 }
 
-/** Brings the plans and the 3D model of one document after what changes in Revit. */
+/** Updates the plans and the 3D model of one document when it changes in Revit. */
 export class RevitChangeFollower {
   readonly #unread = new UnreadChanges<number>();
   readonly #reader: BurstReader<Unread<number>>;
@@ -65,20 +71,23 @@ export class RevitChangeFollower {
     return this.#unread.patchedTo;
   }
 
-  /** What an edit has made, before Revit tells of it. */
+  /** Takes the ids that an edit created, before Revit reports the change. */
   noteEdited(ids: readonly number[]): void {
     if (ids.length === 0) return;
     this.#unread.add({ changed: ids, deleted: [] });
     this.#reader.noteNews(0);
   }
 
-  /** A change that Revit tells of. */
+  /** Takes a change reported by Revit. */
   note({ isCut, ...changes }: Told, revision: string | null): void {
     this.#unread.add(changes, revision, isCut);
     this.#reader.noteNews();
   }
 
-  /** Takes the revision that Revit reports, by which more may have happened than it has told. */
+  /**
+   * Takes the current revision of the document. If it is ahead of the reported changes, the missing ones are
+   * read.
+   */
   noteRevision(revision: string | null): void {
     this.#unread.noteRevision(revision);
     if (!this.#unread.isEmpty) this.#reader.noteNews();
@@ -130,7 +139,7 @@ export class RevitChangeFollower {
   }
 }
 
-/** Behind a dialog or gone, Revit answers again some day; until then the changes wait. */
+/** Whether Revit shows a dialog or has ended. It may respond later, so the changes wait. */
 function isAway(error: unknown): boolean {
   if (!(error instanceof BridgeError)) return false;
   return error.status === 503 || ['busy', 'unreachable', 'offline', 'lost'].includes(error.code);

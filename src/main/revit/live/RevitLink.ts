@@ -45,7 +45,7 @@ export interface LinkParts extends FollowerParts {
 type LinkFacts = Pick<RevitFacts, 'agentWork' | 'noteModelChanged'>;
 type LinkState = Omit<RevitLiveState, 'path'>;
 
-/** Another text for each time that a Revit opens the document. */
+/** Returns a text that differs each time a Revit opens the document. */
 const openingOf = ({ instance, document, port }: RevitHolder): string =>
   [port, instance.pid, instance.session, document.serial].join();
 
@@ -55,7 +55,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
   readonly #follower: RevitChangeFollower;
   #serial: RevitHolder['document']['serial'] = null;
   #subscriber: string | null = null;
-  /** Tells one opening of the document from another, also where Revit reports no revision that can be compared. */
+  /** Identifies the current opening of the document, even if Revit reports no comparable revision. */
   #opening: string | null = null;
   #problem: PlanProblem | null = null;
 
@@ -114,7 +114,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       this.#subscriber = textOr(reply.subscriber_id, null);
     } catch (error) {
       const isBusy = error instanceof BridgeError && error.code === 'busy';
-      // What was subscribed before lasts much longer than a dialog.
+      // The earlier subscription outlasts a dialog, so the link is still live.
       if (isBusy && this.state.state === 'live' && covers(document.revision, this.state.revision)) return;
       const reason = error instanceof Error ? error.message : String(error);
       const message = isBusy
@@ -124,18 +124,19 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       return;
     }
     if (this.owner.ended) return this.unsubscribe();
-    // Before it is said to be live, or pages would compare what they show with an earlier revision.
+    // Must come before the state becomes `live`, or pages would compare their content with an earlier
+    // revision.
     this.#follower.noteRevision(this.#comparableRevision({ instance, document, port }));
     const { revision, activeView, workshared, savedAt } = this.state;
     const savedSeconds = Math.max(document.saved_at ?? 0, document.synced_at ?? 0);
-    // The view in front may be another document's, whose ids mean nothing here.
+    // The active view may belong to another document, whose ids mean nothing here.
     const shown = document.active === false ? null : activeViewOf(instance.status.active_view);
     this.tell({
       state: 'live',
       ...this.#planState(),
       document: 'open',
       waitsFor: this.parts.bridge.documents.locks.longTaskAt(port),
-      // An event since Revit was asked knows better.
+      // An event may have brought a newer revision since Revit was asked.
       revision: covers(revision, document.revision) ? revision : (document.revision ?? revision),
       activeView: shown ?? activeView,
       workshared: document.is_workshared ?? workshared,
@@ -144,8 +145,9 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
   }
 
   /**
-   * Older bridges report no revision that can be compared. When the document was away or opened again, a session is made
-   * up, so that pages read everything again; the first opening needs none, since they read the document after it.
+   * Returns a revision that can be compared with later ones. Older bridges report none, so a new session is
+   * made up when the document was away or opened again: pages then read everything again. The first opening
+   * needs none, because pages read the document after it.
    */
   #comparableRevision(holder: RevitHolder): string | null {
     const { document } = holder;
@@ -179,7 +181,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     if (port === null) return;
     const listener = { host: '127.0.0.1', port: this.eventPort, path: this.eventPath };
     const body = this.#subscriber === null ? listener : { subscriber_id: this.#subscriber };
-    // It forgets by itself in the end.
+    // Failures are ignored, because the subscription expires anyway.
     await revitRequest(port, 'POST', 'notify/unsubscribe', { body, timeoutMs: UNSUBSCRIBE_MS }).catch(
       () => {},
     );
@@ -254,7 +256,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
   #noteSave(event: PostedEvent, kind: 'saved' | 'synced'): void {
     const source = this.marks.takeSave() ? 'editor' : 'revit';
     this.#write(event, { source, kind: `doc-${kind}`, ids: [] });
-    // Synchronizing brings what others have changed.
+    // Synchronizing also brings changes made by other users.
     this.#follower.noteRevision(event.revision);
     this.adoptRevision(event.revision);
     this.tell({ savedAt: Date.now(), workshared: event.isWorkshared ?? this.state.workshared });

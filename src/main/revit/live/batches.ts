@@ -1,7 +1,7 @@
 import { isRecord } from '../../../shared/isRecord';
 import { numbersOf, recordsOf } from '../../../shared/read';
 
-/** What batches of edits and Revit's answers to them name. Both come as they were sent. */
+/** Fields of edit batches and of Revit's responses to them. Both arrive unchecked. */
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -14,16 +14,19 @@ const READ_ONLY_OPS: ReadonlySet<unknown> = new Set([
   'revit.view_capture',
 ]);
 
-/** Such a batch may run while the agent works in the document, and leaves no trace. */
+/**
+ * Whether a batch only reads. Such a batch may run while the agent works in the document, and isn't written
+ * to the journal.
+ */
 export function isReadOnlyRevitBatch({ operations }: Fields): boolean {
   const isReadOnly = (operation: unknown) => isRecord(operation) && READ_ONLY_OPS.has(operation.op);
   return Array.isArray(operations) && operations.length > 0 && operations.every(isReadOnly);
 }
 
-/** Under these names the data of a new element holds the ids of others that it builds on. */
+/** Fields in the data of a new element that hold the ids of elements it builds on. */
 const REFERENCES: ReadonlySet<string> = new Set(['host_id', 'element_id', 'curve']);
 
-/** The elements that a batch changes or builds on. */
+/** Returns the ids of all elements that a batch changes or builds on. */
 export function revitOpIds(operations: readonly Fields[]): readonly number[] {
   const named = operations.flatMap(({ element_ids }) => numbersOf(element_ids));
   const creating = operations.filter(({ op }) => op === 'revit.create');
@@ -40,7 +43,7 @@ function* referencesIn(value: unknown, name: string): Generator<number> {
   }
 }
 
-/** With what Revit made beside the elements that were asked for, such as fittings. */
+/** Returns the ids of all created elements, including those that Revit added on its own, such as fittings. */
 export function revitCreatedIds(reply: Fields): readonly number[] {
   return unique(
     recordsOf(reply.results).flatMap(({ created, result }) => [
@@ -54,7 +57,7 @@ export function revitResultElementIds(reply: Fields): readonly number[] {
   return recordsOf(reply.results).flatMap(({ element_ids }) => numbersOf(element_ids));
 }
 
-/** Undefined without any. */
+/** Returns undefined if there are no warnings. */
 export function revitWarningTexts(warnings: unknown): readonly string[] | undefined {
   if (!Array.isArray(warnings) || warnings.length === 0) return undefined;
   return warnings.map((warning: unknown) => {

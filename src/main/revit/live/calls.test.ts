@@ -18,7 +18,7 @@ async function begin() {
     adoptRevitRevision: vi.fn(),
     noteRevitCreatedIds: vi.fn(),
   };
-  // Only what calls tell it.
+  // The cast is safe, because the calls use only these members.
   const calls = createRevitEditorCalls(facts, { bridge, journals, live: live as unknown as RevitLive });
   const send = (operation: object, more = {}) => {
     const operations = [{ key: 'one', ...operation }];
@@ -67,7 +67,7 @@ test('what Revit shows is changed in the document itself, which comes to the fro
   const select = { route: 'select', body: { ids: [chair] } } as const;
   expect(await calls.revitUiCall(path, select)).toMatchObject({ ok: true, data: { selected: 1 } });
   expect(sent('open')).toMatchObject([{ parameters: { path, activate: true } }]);
-  // Somebody brings the other one to the front between the two requests.
+  // The user brings the other document to the front between the two requests.
   const message = 'Revit is showing another document. Bring House to the front in Revit, then try again.';
   revit.act('open', { path: join(home, 'Barn.rvt') });
   vi.spyOn(revit.revit, 'show').mockImplementation(() => {});

@@ -13,10 +13,10 @@ import { createRevitEditCalls, type EditParts } from './edits';
 
 const CAPTURE_MS = 120_000;
 const UI_MS = 30_000;
-/** Revit loads a view before it shows it. */
+/** Longer than for other requests, because Revit loads a view before it shows it. */
 const ACTIVATE_MS = 90_000;
 
-/** All that pages may ask of Revit by its own names. */
+/** Routes that pages may call under the bridge's own names. */
 const REVIT_READ_ROUTES: ReadonlyMap<string, 'GET' | 'POST'> = new Map([
   ['status', 'GET'],
   ['revision', 'GET'],
@@ -34,7 +34,7 @@ const REVIT_READ_ROUTES: ReadonlyMap<string, 'GET' | 'POST'> = new Map([
   ['snapshot/plan', 'POST'],
 ]);
 const REVIT_UI_ROUTES: readonly unknown[] = ['activate_view', 'select'];
-/** Somebody waits for these with something selected, or in a menu. */
+/** Routes with high priority: the user waits for their response with a selection or an open menu. */
 const URGENT_READS = ['elements/details', 'types'];
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -53,7 +53,7 @@ export function createRevitEditorCalls(
 ): RevitEditorCalls {
   const { bridge } = parts;
 
-  /** Where the picture goes that nobody named a file for. */
+  /** Returns the file for a captured view when the request names none. */
   const captureFile = async (path: string, view: unknown) => {
     const folder = revitCacheFile(path, home, 'views');
     await mkdir(folder, { recursive: true });

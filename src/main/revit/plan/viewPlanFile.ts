@@ -17,20 +17,21 @@ import { rounded } from './values';
 
 export type NoViewPlan = Exclude<RevitViewPlan, { readonly status: 'ready' }>;
 
-/** Files of earlier ones serve only where Revit can't be asked. */
+/** Version of the file format. Files in an older format are used only if Revit can't be asked. */
 export const VIEW_PLAN_FORMAT = 2;
 
 export interface ViewPlanFile extends RevitViewPlanContent {
   readonly format: number;
 }
 
-/** Null for a file that is missing or cut off. */
+/** Returns null for a missing or incomplete file. */
 export async function readViewPlan(file: string): Promise<ViewPlanFile | null> {
   try {
     const view: unknown = JSON.parse(await readFile(file, 'utf8'));
     if (!isRecord(view) || !Array.isArray(view.elements)) return null;
     const { kind = 'ceiling', scale = null, sheet = null } = view;
-    // Only `writeViewPlan` writes such files, whole; what can differ is what earlier formats lack.
+    // The cast is safe, because only `writeViewPlan` writes these files. Older formats lack the fields that
+    // get defaults here.
     return {
       ...view,
       kind,
@@ -77,7 +78,7 @@ export const answerWith = (
   source,
 });
 
-/** What Revit has read, or why that is not the view that was asked for. */
+/** Returns the view that Revit has read, or the reason why it isn't the requested one. */
 export function viewPlanOf(
   { headers, elements, revision }: LevelReading,
   { index: story, revitId: levelId = 0, name }: PlanStory,

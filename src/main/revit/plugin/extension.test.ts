@@ -11,7 +11,7 @@ const LIB = 'Dolva.extension/lib/walls/tools.py';
 
 afterEach(() => void vi.useRealTimers());
 
-/** A user’s folder, and a service that answers what a test wants. */
+/** Creates a user's folder, and a service whose responses the test chooses. */
 function open() {
   const userData = temporaryFolder();
   const root = revitExtensionRoot(userData);

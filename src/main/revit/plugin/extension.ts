@@ -11,7 +11,7 @@ import { sha256Of } from '../../files/sha256';
 import { reasonOf } from '../../files/webReads';
 import { syncFolderTree } from './syncFolderTree';
 
-/** Registered with pyRevit, which loads the extension folder in it. */
+/** Returns the folder that is registered with pyRevit, which loads the extension folder inside it. */
 export const revitExtensionRoot = (userData: string) => join(userData, 'plugins', 'revit', 'extension');
 export const revitExtensionFolder = (userData: string) =>
   join(revitExtensionRoot(userData), 'Dolva.extension');
@@ -19,8 +19,9 @@ export const hasRevitExtension = (userData: string) =>
   existsSync(join(revitExtensionFolder(userData), 'startup.py'));
 
 /**
- * Gets the extension from the hosted service, unless the installed one is current; true when that changed
- * anything. What can't be had throws, and leaves the installed files as they were.
+ * Downloads the extension from the hosted service, unless the installed one is current. Returns whether
+ * anything changed. Throws if the download fails or is damaged, and then leaves the installed files as they
+ * were.
  */
 export async function downloadRevitExtension(
   { askBackend }: Pick<Backend, 'askBackend'>,
@@ -28,7 +29,7 @@ export async function downloadRevitExtension(
 ): Promise<boolean> {
   const root = revitExtensionRoot(userData);
   const versionFile = join(root, '.dolva-extension-version');
-  // A virus scanner or a clean-up may have taken the files and left the version.
+  // A virus scanner or a clean-up may have deleted the files but not the version.
   const known = hasRevitExtension(userData) ? await readFile(versionFile, 'utf8').catch(() => '') : '';
   const address = `plugins/revit/extension?known=${encodeURIComponent(known.trim())}`;
   const response = await askBackend(address).catch((error: unknown) => {
@@ -57,7 +58,7 @@ export async function downloadRevitExtension(
   }
 }
 
-/** Revit runs what this lets through. */
+/** Writes one file of the download. Its path and checksum are checked, because Revit will run it. */
 async function stage(folder: string, file: Readonly<Record<string, unknown>>): Promise<void> {
   const { path, content_b64, sha256 } = file;
   const bytes = Buffer.from(textOr(content_b64, ''), 'base64');

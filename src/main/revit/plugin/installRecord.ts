@@ -7,20 +7,20 @@ import { replaceFile } from '../../files/replaceFile';
 import { revitExtensionFolder } from './extension';
 import { type ChangedSetting, ROUTES_HOST, ROUTES_PORT } from './pyRevitConfig';
 
-/** The pyRevit that the extension was made for. */
+/** Version of pyRevit for which the extension was made. */
 export const PYREVIT_VERSION = '7.0.0.26278';
 
-/** How the plug-in was set up. */
+/** Describes how the plugin was set up. */
 export interface PyRevitInstallRecord {
-  /** Whether Dolva brought pyRevit, or found it. */
+  /** Whether Dolva installed pyRevit or found it. */
   readonly installedBy: 'dolva' | 'existing';
   readonly extensionPath: string;
   readonly routes: { readonly host: string; readonly port: number; readonly enabled: boolean };
-  /** A Revit was running at that time. */
+  /** Whether a Revit was running during the installation and has to be restarted. */
   readonly restartRequired: boolean;
   readonly installedAt: string;
   readonly warnings: readonly string[];
-  /** What has to be given back when the plug-in is switched off. */
+  /** Settings to restore when the plugin is turned off. */
   readonly settings: readonly ChangedSetting[];
 }
 
@@ -28,7 +28,7 @@ export const revitLibraryPath = (userData: string) =>
   join(userData, 'plugins', 'revit', `pyrevit-${PYREVIT_VERSION}`);
 const placeOf = (userData: string) => join(revitLibraryPath(userData), 'install.json');
 
-/** Null unless this version was installed. */
+/** Returns null unless this version was installed. */
 export async function readPyRevitInstallRecord(userData: string): Promise<PyRevitInstallRecord | null> {
   const stored = parsedJson(await readFile(placeOf(userData), 'utf8').catch(() => ''));
   if (!isRecord(stored) || stored.version !== PYREVIT_VERSION) return null;
@@ -44,7 +44,8 @@ export async function readPyRevitInstallRecord(userData: string): Promise<PyRevi
     },
     restartRequired: stored.restartRequired === true,
     installedAt: textOr(installedAt, ''),
-    // Only this file's `writePyRevitInstallRecord` writes them; earlier versions didn't.
+    // The cast is safe, because only `writePyRevitInstallRecord` writes the settings. Earlier versions wrote
+    // none.
     settings: Array.isArray(stored.settings) ? (stored.settings as readonly ChangedSetting[]) : [],
     warnings: textsOf(warnings),
   };

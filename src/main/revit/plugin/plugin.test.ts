@@ -12,7 +12,9 @@ import { createRevitPlugin } from './plugin';
 
 const OWN = '[core]\nuserextensions = ["C:\\\\Own"]\n';
 
-/** A Windows computer with Revit 2025, whose pyRevit keeps its settings as the real one does. */
+/**
+ * Simulates a Windows computer with Revit 2025 and a pyRevit that stores its settings as the real one does.
+ */
 function windows({ hasPyRevit = true } = {}) {
   const home = temporaryFolder();
   const at = (...parts: string[]) => join(home, ...parts);
@@ -39,7 +41,7 @@ function windows({ hasPyRevit = true } = {}) {
     revitRuns: false,
     answering: [] as readonly RevitInstance[],
     reply: (): Response | null => extensionReply('1', { 'Dolva.extension/startup.py': 'start' }),
-    /** In place of what a program would do. */
+    /** Replaces the result of a program. */
     answer: (_line: string): ProcessResult | undefined => undefined,
   };
   const work = (line: string): ProcessResult => {
@@ -70,7 +72,7 @@ function windows({ hasPyRevit = true } = {}) {
   const options = { userData: at('data') };
   const root = at('data/plugins/revit/extension');
   const legacy = at('Dolva/.skills/revit/extension');
-  /** What pyRevit was told, without the place where it lies. */
+  /** Returns the arguments of all calls to pyRevit since the last time. */
   const told = () =>
     calls
       .splice(0)
@@ -121,7 +123,7 @@ test('pyRevit is brought along, learns of the extension, and is left as it was f
   expect(env.PATH).toBe(`${dirname(cli)};C:\\W`);
   expect(readFileSync(config, 'utf8').startsWith(OWN)).toBe(true);
 
-  // Switched on once more, it still is what Dolva has brought.
+  // Turning the plugin on again doesn't change who installed pyRevit.
   await plugin.enable(options);
   told();
   expect(await plugin.disable(options)).toMatchObject({ enabled: false, installed: false });

@@ -33,7 +33,7 @@ import {
 
 const RELOAD_MS = 15_000;
 const EXTENSION = 'Dolva';
-/** What pyRevit has to be told, so that its server answers this app. */
+/** Settings of pyRevit that let its server respond to this app. */
 const SETTINGS: readonly string[] = [
   'routes enable',
   `routes port ${ROUTES_PORT}`,
@@ -43,7 +43,7 @@ const SETTINGS: readonly string[] = [
 
 type Warn = (warning: string) => void;
 
-/** Dolva's extension, which pyRevit loads into every Revit from a folder of this app's own. */
+/** Manages Dolva's extension, which pyRevit loads into every Revit from a folder that belongs to this app. */
 export function createRevitPlugin(
   facts: RevitFacts,
   bridge: Pick<RevitBridge, 'listRevitInstances' | 'revitPost'>,
@@ -51,7 +51,7 @@ export function createRevitPlugin(
   const { platform, home, backend } = facts;
   const onWindows = platform === 'win32';
   const pyRevit = createPyRevit(facts);
-  /** Earlier versions of the app kept the extension among the agent's scripts. */
+  /** Folder in which earlier versions of the app kept the extension, among the agent's scripts. */
   const legacyRevitExtensionRoot = join(home, 'Dolva', '.skills', 'revit', 'extension');
   const revitInstallQueue = createTaskQueue();
 
@@ -126,7 +126,7 @@ export function createRevitPlugin(
       warning = `Downloading the Revit extension failed: ${error instanceof Error ? error.message : error}`;
       warn(warning);
     });
-    // An earlier download serves as well.
+    // An extension from an earlier download works as well.
     if (hasRevitExtension(userData)) return;
     const failed = `The Revit extension could not be downloaded to ${revitExtensionFolder(userData)}.`;
     throw new Error(
@@ -159,7 +159,7 @@ export function createRevitPlugin(
     }
   };
 
-  /** Each running Revit takes the extension up as it is now. */
+  /** Makes each running Revit load the extension again. */
   const reloadBridges = async (): Promise<void> => {
     const instances = await bridge.listRevitInstances();
     await Promise.allSettled(instances.map(({ port }) => bridge.revitPost(port, 'reload', {}, RELOAD_MS)));
@@ -187,7 +187,7 @@ export function createRevitPlugin(
     const restartRequired = await isRevitRunning(facts);
     await reloadBridges();
     await writePyRevitInstallRecord(userData, {
-      // What Dolva has brought once it found by itself the next time.
+      // If Dolva installed pyRevit earlier, it is now found like any other.
       installedBy: isNew || before?.installedBy === 'dolva' ? 'dolva' : 'existing',
       extensionPath: revitExtensionFolder(userData),
       routes: { host: host ?? ROUTES_HOST, port: port ?? ROUTES_PORT, enabled },
@@ -199,7 +199,10 @@ export function createRevitPlugin(
     return readRevitPluginStatus(userData, true);
   };
 
-  /** Switched on once more, the plug-in finds its own settings: those of the user were written down before. */
+  /**
+   * Returns the settings to restore later. When the plugin is turned on again, the file already has Dolva's
+   * settings, so the user's own values come from the earlier record.
+   */
   const settingsToGiveBack = async (
     configPath: string,
     own: string | null,
@@ -232,7 +235,7 @@ export function createRevitPlugin(
         );
       }
     }
-    // What went wrong while it was set up is no longer worth telling.
+    // Warnings from the installation no longer matter.
     if (record)
       await writePyRevitInstallRecord(userData, {
         ...record,
@@ -247,7 +250,8 @@ export function createRevitPlugin(
     const hasChanged = await downloadRevitExtension(backend, userData);
     const { cli, configPath } = await pyRevit.findPyRevit();
     if (cli !== null && (await isRegistered(configPath, legacyRevitExtensionRoot))) {
-      // It has loaded the extension from the old place, which the next sign-in without a Revit leaves.
+      // The running Revit has loaded the extension from its old folder. The next sign-in without a running
+      // Revit moves it.
       if (await isRevitRunning(facts)) return;
       await registerRevitExtensionFolder(cli, userData);
       const record = await readPyRevitInstallRecord(userData);
@@ -269,7 +273,7 @@ export function createRevitPlugin(
   };
 }
 
-/** Also when the settings are there and can't be read. */
+/** Whether the settings name a folder. Also true if they exist but can't be read. */
 function mayName(configPath: string, folder: string): boolean {
   try {
     return matchesFolder(readFileSync(configPath, 'utf8'), folder);

@@ -14,10 +14,10 @@ const FIRST_YEAR = 2021;
 const LAST_YEAR = 2027;
 
 export interface PyRevitFound {
-  /** Its command line tool, or null without pyRevit. */
+  /** Path of the command line tool, or null if pyRevit isn't installed. */
   readonly cli: string | null;
   readonly version: string | null;
-  /** Of the settings that this pyRevit reads, or would. */
+  /** Path of the settings that pyRevit reads, or would read once installed. */
   readonly configPath: string;
 }
 
@@ -26,21 +26,24 @@ export interface PyRevitRun {
   readonly output: string;
 }
 
-/** pyRevit loads Dolva's extension into Revit, and serves it to this app. */
+/** Runs pyRevit, which loads Dolva's extension into Revit and serves it to this app. */
 export interface PyRevit {
-  /** The settings of all installations that there may be. */
+  /** Paths of the settings of all possible installations. */
   readonly configPaths: readonly string[];
   findPyRevit(): Promise<PyRevitFound>;
-  /** The installed Revits that pyRevit knows, the oldest first, and whether each loads it. */
+  /** Returns the installed Revits that pyRevit supports, oldest first, and whether each loads pyRevit. */
   listRevitAttachments(): Promise<RevitPluginStatus['revits']>;
-  /** Null, or why it could not be installed. */
+  /** Returns null, or the reason why pyRevit couldn't be installed. */
   installPyRevit(): Promise<string | null>;
   runPyRevit(cli: string, args: readonly string[], timeoutMs?: number): Promise<PyRevitRun>;
-  /** An installation changes the search path only of programs that start after it. */
+  /**
+   * Adds pyRevit to the search path of this process. An installation changes it only for programs that start
+   * later.
+   */
   addPyRevitToPath(): void;
 }
 
-/** The end of what a program said. */
+/** Returns the last lines of a program's output. */
 export function tailLines(text: string, count = 3): string {
   const lines = text.split('\n').flatMap((line) => line.trim() || []);
   return lines.slice(-count).join(' · ') || 'no output';

@@ -2,7 +2,10 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { replaceFile } from '../../files/replaceFile';
 
-/* pyRevit keeps its settings in an INI file that belongs to the user: only what Dolva needs there may change. */
+/*
+ * pyRevit keeps its settings in an INI file that belongs to the user, so only the keys that Dolva needs may
+ * change.
+ */
 
 export const ROUTES_HOST = '127.0.0.1';
 export const ROUTES_PORT = 48884;
@@ -10,7 +13,7 @@ const ROUTES = { enabled: 'true', host: ROUTES_HOST, port: String(ROUTES_PORT), 
 
 export interface RevitRoutes {
   readonly host: string | null;
-  /** Null without a readable file. */
+  /** Null if the settings can't be read. */
   readonly port: number | null;
   readonly enabled: boolean;
   readonly coreApi: boolean;
@@ -19,7 +22,7 @@ export interface RevitRoutes {
 const sectionIn = (line: string): string | null => /^\s*\[(.*)\]\s*$/.exec(line)?.[1]?.toLowerCase() ?? null;
 const linesOf = (text: string) => text.split(/\r?\n/);
 
-/** The values by their keys in lower case. */
+/** Returns the values of a section, keyed by their names in lower case. */
 export function readIniSection(text: string, section: string): ReadonlyMap<string, string> {
   const values = new Map<string, string>();
   let current: string | null = null;
@@ -33,7 +36,7 @@ export function readIniSection(text: string, section: string): ReadonlyMap<strin
   return values;
 }
 
-/** Leaves every other line as it is, and the way in which the changed ones are written. */
+/** Sets keys in a section. All other lines, and the spacing of the changed ones, stay as they are. */
 export function setIniKeys(text: string, section: string, values: Readonly<Record<string, string>>): string {
   const lines = linesOf(text);
   const missing = new Map(Object.entries(values));
@@ -63,7 +66,7 @@ export function setIniKeys(text: string, section: string, values: Readonly<Recor
 const entriesOf = (values: ReadonlyMap<string, string>) =>
   [...values].map(([key, value]) => `${key} = ${value}`);
 
-/** A setting that the plug-in has changed; null where there was none. */
+/** A setting that the plugin has changed. `before` is null if it didn't exist. */
 export interface ChangedSetting {
   readonly section: string;
   readonly key: string;
@@ -71,7 +74,7 @@ export interface ChangedSetting {
   readonly after: string;
 }
 
-/** What is otherwise in the second text. */
+/** Returns the settings that are new or different in the second text. */
 export function changedSettings(before: string, after: string): readonly ChangedSetting[] {
   const sections = new Set(linesOf(after).flatMap((line) => sectionIn(line) ?? []));
   return [...sections].flatMap((section) => {
@@ -82,7 +85,7 @@ export function changedSettings(before: string, after: string): readonly Changed
   });
 }
 
-/** Gives the user's own settings back, but for those that somebody has changed since. */
+/** Restores the user's own settings, except those that were changed again since. */
 export function restoreSettings(text: string, changes: readonly ChangedSetting[]): string {
   return changes.reduce((restored, { section, key, before, after }) => {
     if (readIniSection(restored, section).get(key) !== after) return restored;
@@ -102,10 +105,13 @@ function withoutKey(text: string, section: string, key: string): string {
   return kept.join(text.includes('\r\n') ? '\r\n' : '\n');
 }
 
-/** In this encoding every byte survives, whatever the user's editor has saved. Empty without a file. */
+/**
+ * Reads the settings as Latin-1, which preserves every byte whatever encoding the user's editor used. Returns
+ * an empty text if there is no file.
+ */
 export const readSettings = (configPath: string): Promise<string> =>
   readFile(configPath, 'latin1').catch((error: NodeJS.ErrnoException) => {
-    // Anything else that can't be read holds settings, which must not be written over.
+    // If an existing file can't be read, an empty text would lead to overwriting its settings.
     if (error.code === 'ENOENT') return '';
     throw error;
   });
@@ -113,13 +119,16 @@ export const readSettings = (configPath: string): Promise<string> =>
 export const writeSettings = (configPath: string, text: string): Promise<void> =>
   replaceFile(configPath, Buffer.from(text, 'latin1'));
 
-/** Whether a text from the settings names a folder: paths stand there with single, doubled or turned slashes. */
+/**
+ * Whether a text from the settings names a folder. Paths may contain single or doubled backslashes, or
+ * slashes.
+ */
 export function matchesFolder(text: string, folder: string): boolean {
   const plain = (path: string) => path.toLowerCase().replace(/\\+/g, '/');
   return plain(text).includes(plain(folder));
 }
 
-/** How pyRevit serves other programs; what can't be read counts as switched off. */
+/** Returns how pyRevit serves other programs. Settings that can't be read count as turned off. */
 export async function readRevitRoutes(configPath: string): Promise<RevitRoutes> {
   const text = await readFile(configPath, 'utf8').catch(() => null);
   if (text === null) return { host: null, port: null, enabled: false, coreApi: false };
@@ -137,7 +146,7 @@ export async function readRevitRoutes(configPath: string): Promise<RevitRoutes> 
   };
 }
 
-/** Null when pyRevit's server is switched on for Dolva, else a warning. */
+/** Turns on pyRevit's server for Dolva. Returns null, or a warning if that failed. */
 export async function enableRevitRoutes(configPath: string): Promise<string | null> {
   try {
     await mkdir(dirname(configPath), { recursive: true });

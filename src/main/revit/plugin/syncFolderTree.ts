@@ -21,8 +21,9 @@ export interface FolderSyncResult {
 }
 
 /**
- * Makes the files of one folder those of another. A manifest in the target tells which files were installed
- * there: others are left alone, and what the user has changed is kept in a backup before it goes.
+ * Makes the files of one folder match those of another. A manifest in the target lists the files that were
+ * installed: others are left alone. Files that the user has changed are backed up before they are replaced or
+ * deleted.
  */
 export async function syncFolderTree(source: string, target: string): Promise<FolderSyncResult> {
   const counts = { added: 0, updated: 0, removed: 0, unchanged: 0, backedUp: 0, failed: 0 };
@@ -33,7 +34,7 @@ export async function syncFolderTree(source: string, target: string): Promise<Fo
   const after = new Map<string, string>();
   const backup = join(target, BACKUPS, new Date().toISOString().replace(/[:.]/g, '-'));
 
-  /** Call it before a file goes. */
+  /** Backs up a file that the user has changed. Must be called before it is replaced or deleted. */
   const saveChanged = async (path: string, present: Content): Promise<void> => {
     if (present.sha256 === before.get(path)) return;
     await write(placeIn(backup, path), present.bytes);
@@ -68,7 +69,8 @@ export async function syncFolderTree(source: string, target: string): Promise<Fo
     });
   }
 
-  // Where letters in either case are the same, a renamed file lies in the place of the old one.
+  // On disks that ignore case, a file renamed only in case replaces the old one, which must then not be
+  // deleted.
   const wanted = new Set(paths.map((path) => path.toLowerCase()));
   for (const path of before.keys()) {
     if (wanted.has(path.toLowerCase())) continue;
@@ -92,7 +94,7 @@ interface Content {
   readonly sha256: string;
 }
 
-/** Null where no file is. */
+/** Returns null if there is no such file. */
 async function contentOf(path: string): Promise<Content | null> {
   try {
     const bytes = await readFile(path);
@@ -103,7 +105,7 @@ async function contentOf(path: string): Promise<Content | null> {
   }
 }
 
-/** Paths with "/" between their parts, in their order. */
+/** Returns the sorted paths of all files, with "/" between their parts. */
 async function filesIn(folder: string, prefix = ''): Promise<readonly string[]> {
   const entries = await readdir(join(folder, prefix), { withFileTypes: true });
   const found = await Promise.all(

@@ -9,7 +9,7 @@ import { createRevitJournals } from '../journal';
 import type { RevitFacts, RevitOpener } from '../parts';
 import { testFacts } from '../testing/facts';
 
-/** A simulated Revit with the house open, and what every part of the link to it needs. */
+/** Starts a simulated Revit with a house open, and creates what the parts of the link to Revit need. */
 export async function openRevit(facts: Partial<RevitFacts> = {}) {
   const home = temporaryFolder();
   const path = join(home, 'House.rvt');
@@ -22,7 +22,7 @@ export async function openRevit(facts: Partial<RevitFacts> = {}) {
     ...facts,
   });
   const bridge = createRevitBridge(all);
-  /** Knows only what is open already. */
+  /** Finds only documents that are already open. */
   const opener: Pick<RevitOpener, 'openRevitDocument'> = {
     async openRevitDocument(document) {
       const held = await bridge.documents.find(document);

@@ -9,29 +9,32 @@ afterEach(() => {
   for (const end of ends.splice(0)) end();
 });
 
-/** Whatever document is asked for, it is open on that port. */
+/** Returns an `inRevit` for which every document is open on the given port. */
 export const inRevitAt =
   (port: number): RevitBridge['inRevit'] =>
   (_path, task) =>
-    // Only what the callers ask of it.
+    // The cast is safe, because the callers use only the port.
     task({ port } as RevitHolder);
 
 export interface AskedRevit {
   readonly method: string;
-  /** With its query. */
+  /** Path with its query. */
   readonly address: string;
   readonly token: string | undefined;
   readonly body: unknown;
 }
 
-/** Sent as it stands when it is a text, else as JSON. Without an end half of it comes, and then nothing. */
+/**
+ * Response of the simulated bridge. A text body is sent as it is, any other as JSON. With `stalls`, the
+ * response never ends.
+ */
 export interface RevitAnswer {
   readonly status?: number;
   readonly body: unknown;
   readonly stalls?: boolean;
 }
 
-/** A bridge that says whatever a test wants to hear, until the test ends. */
+/** Starts a bridge that sends the responses a test chooses, until the test ends. */
 export async function answerAsRevit(answer: (asked: AskedRevit) => RevitAnswer) {
   const asked: AskedRevit[] = [];
   const server = createServer(async (request, response) => {

@@ -1,6 +1,9 @@
 import { sha256Of } from '../../files/sha256';
 
-/** What the hosted service answers with these files of the extension, which are current when there are none. */
+/**
+ * Returns the hosted service's response with these files of the extension. No files mean that the installed
+ * ones are current.
+ */
 export function extensionReply(version: string, contents: Readonly<Record<string, string>>): Response {
   const files = Object.entries(contents).map(([path, content]) => {
     const bytes = Buffer.from(content);

@@ -2,7 +2,10 @@ import { createBackend } from '../../backend';
 import { AgentWork } from '../../cad/AgentWork';
 import type { RevitFacts } from '../parts';
 
-/** A machine on which no Revit runs; hand in what a test needs, such as the port of a simulated one. */
+/**
+ * Returns the facts of a machine on which no Revit runs. A test overrides what it needs, such as the port of
+ * a simulated Revit.
+ */
 export function testFacts(facts: Partial<RevitFacts> = {}): RevitFacts {
   const home = facts.home ?? '/home/ada';
   return {
