@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket, WebSocketServer } from 'ws';
 import { Connection } from './Connection';
 
-/** As in a page, where a failed attempt only closes the socket. */
+/** Behaves like a browser's `WebSocket`, where a failed connection only closes the socket. */
 class PageWebSocket extends WebSocket {
   constructor(address: URL) {
     super(address);
@@ -54,7 +54,7 @@ test('a request is sent or refused, never both', async () => {
   connection.post(['send', 'kept', []]);
   await expect(ask('meanwhile')).rejects.toMatch('lost');
   await serve(port, 'guess');
-  // It leaves again at once.
+  // The page disconnects immediately, because the proof is wrong.
   await expect.poll(() => visits).toBe(2);
   await expect.poll(() => server.clients.size).toBe(0);
   expect(received).toHaveLength(1);

@@ -7,17 +7,17 @@ interface Waiting {
 }
 
 const RECONNECT_MS = 500;
-/** Why the core closes a socket for good. */
+/** Messages for the close codes with which the core ends a connection permanently. */
 const FINAL: ReadonlyMap<number, string> = new Map([
   [4000, 'Dolva has been opened in another window.'],
   [4001, 'Dolva has been closed.'],
 ]);
 
-/** The page's one socket to the core. What is asked before it is open waits for it. */
+/** Socket connection between the page and the core. Messages are queued until it is open. */
 export class Connection {
   readonly onPush = new Map<string, Notice<readonly unknown[]>>();
   readonly onShellMessage = new Notice<[ShellMessage]>();
-  /** The page can do nothing any more. */
+  /** Emitted when the connection has ended permanently. The page is then unusable. */
   readonly onEnd = new Notice<[reason: string]>();
   readonly #waiting = new Map<number, Waiting>();
   #unsent: PageMessage[] = [];
@@ -35,7 +35,7 @@ export class Connection {
       const message = JSON.parse(event.data) as ShellMessage;
       if (this.#socket) this.#take(message);
       else if (message[0] === 'here' && message[1] === this.proof) this.#begin(socket);
-      // Another program has taken the port, and gets nothing to hear.
+      // Another program is using the port. It must not receive any data.
       else socket.close();
     };
     socket.onclose = ({ code }) => {
@@ -92,7 +92,7 @@ export class Connection {
   }
 
   #refuseRequests(reason: string): void {
-    // What is refused here must not reach the core later on.
+    // Rejected requests must not be sent when the connection is restored.
     this.#unsent = this.#unsent.filter(([kind]) => kind !== 'request' && kind !== 'surface-request');
     for (const waiting of this.#waiting.values()) waiting.reject(reason);
     this.#waiting.clear();
@@ -105,7 +105,7 @@ export class Connection {
   }
 }
 
-/** Sends every byte array ahead over HTTP and leaves a ticket in its place. */
+/** Uploads every byte array over HTTP and replaces it with a ticket. */
 export async function sendBytesAhead(value: unknown): Promise<unknown> {
   if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) {
     const response = await fetch('bytes', { method: 'POST', body: value as BodyInit });
@@ -123,7 +123,7 @@ export async function sendBytesAhead(value: unknown): Promise<unknown> {
 export async function fetchBytes(ticket: ByteTicket): Promise<Uint8Array> {
   const response = await fetch(`bytes/${ticket.$bytes}`);
   if (!response.ok || !response.body) throw new Error('The bytes are no longer there.');
-  // Piece by piece: where the browser puts a large file together by itself, the page stands still meanwhile.
+  // Read in chunks, because the browser blocks the page while it assembles a large file itself.
   const bytes = new Uint8Array(Number(response.headers.get('content-length')));
   let end = 0;
   for await (const piece of response.body) {

@@ -1,6 +1,6 @@
 import type { ClipboardContent } from '../shared/webViewWire';
 
-/** The system's clipboard as a record that can travel. */
+/** Returns the content of the system clipboard in a serializable form. */
 export async function readClipboard(): Promise<ClipboardContent> {
   const [item] = await navigator.clipboard.read();
   const take = async (type: string) => (item?.types.includes(type) ? item.getType(type) : null);
@@ -30,7 +30,7 @@ function addressOf(blob: Blob): Promise<string> {
   });
 }
 
-/** The clipboard takes pictures of this one kind. */
+/** Converts an image to PNG, the only image format that the clipboard accepts. */
 async function pngOf(address: string): Promise<Blob> {
   const picture = new Image();
   picture.src = address;

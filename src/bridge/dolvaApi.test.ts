@@ -3,7 +3,7 @@ import { Notice } from '../shared/lifecycle';
 import type { PageMessage } from '../shared/pageWire';
 import { makeDolvaApi } from './dolvaApi';
 
-/** A connection whose core answers every request in the same way. */
+/** Returns a fake connection whose core gives the same response to every request. */
 function connect(answer: () => Promise<unknown> = async () => null) {
   const posted: PageMessage[] = [];
   const notices = new Map<string, Notice<readonly unknown[]>>();
@@ -23,7 +23,7 @@ function connect(answer: () => Promise<unknown> = async () => null) {
 test('a few methods shape what they pass', async () => {
   const { dolva, posted } = connect();
   dolva.sync.runEnded('c1');
-  // What a page without types might pass.
+  // Invalid value that a page without type checking might pass.
   const yes = 'yes' as unknown as boolean;
   const ceiling = { story: 0, kind: 'ceiling', viewId: null } as const;
   await dolva.models.readArchicadView('a.pln', 'view', yes, true);

@@ -6,7 +6,7 @@ import { type Connection, fetchBytes, sendBytesAhead } from './Connection';
 
 type Method = (...args: readonly unknown[]) => unknown;
 
-/** The `dolva` object: a method for every row of the channel table, and nothing beside it. */
+/** Creates the `dolva` object with a method for each row of the channel table. */
 export function makeDolvaApi(
   connection: Pick<Connection, 'post' | 'request' | 'follow'>,
   platform: string,
@@ -16,13 +16,13 @@ export function makeDolvaApi(
   for (const row of Object.values(CHANNELS) as readonly ChannelRow[]) {
     if (row.namespace === null || row.method === null) continue;
     namespaces[row.namespace] ??= {};
-    // The line above made it.
+    // Cast, because the namespace was created in the previous line.
     (namespaces[row.namespace] as Record<string, Method>)[row.method] = methodOf(row, connection);
   }
   const fs = { ...namespaces.fs, pathForFile };
   const api = { platform, ...namespaces, fs };
   for (const part of Object.values(api)) Object.freeze(part);
-  // Every method was made from the row that its type comes from.
+  // Cast, because the methods were created from the same table as their types.
   return Object.freeze(api) as unknown as DolvaApi;
 }
 
@@ -54,7 +54,7 @@ function methodOf(row: ChannelRow, connection: Pick<Connection, 'post' | 'reques
   }
 }
 
-/** Arguments left out at the end stay out: as a message they would arrive as null. */
+/** Removes undefined arguments at the end, because JSON would turn them into null. */
 function withoutMissing(args: readonly unknown[]): readonly unknown[] {
   return args.slice(0, args.findLastIndex((argument) => argument !== undefined) + 1);
 }

@@ -2,14 +2,16 @@ import { HANDED_FILES } from '../shared/pageWire';
 import type { Connection } from './Connection';
 
 /**
- * A browser hides where a dropped, pasted or picked file lies; the shell can ask its own browser. That takes a
- * moment, so the event is held back and given to the page again once the paths are known: `pathForFile` has to
- * answer at once.
+ * Returns a function that returns the path of a dropped, pasted or selected file. Browsers hide these paths
+ * from pages,
+ * but the shell can request them from its browser. This takes a moment, while `pathForFile` must respond
+ * immediately.
+ * Therefore the original event is stopped, and dispatched again when the paths are known.
  */
 export function trackFilePaths(connection: Pick<Connection, 'request'>): (file: object) => string {
   const paths = new WeakMap<object, string>();
   const replayed = new WeakSet<Event>();
-  // One after the other: the page holds out the files of one event at a time.
+  // Events are handled one after the other, because the page exposes only one list of files at a time.
   let turn = Promise.resolve();
 
   const hold = (event: Event, files: readonly File[], again: Event) => {
@@ -39,7 +41,7 @@ export function trackFilePaths(connection: Pick<Connection, 'request'>): (file: 
 
   const holdPicked = (event: Event) => {
     const { target, type, bubbles, composed } = event;
-    // Only a file picker has a list of files.
+    // Only file inputs have a list of files.
     if (replayed.has(event) || !(target instanceof HTMLInputElement) || !target.files?.length) return;
     hold(event, [...target.files], new Event(type, { bubbles, composed }));
   };
@@ -48,7 +50,7 @@ export function trackFilePaths(connection: Pick<Connection, 'request'>): (file: 
   return (file) => paths.get(file) ?? '';
 }
 
-/** The event's own data is empty as soon as its listeners have returned. */
+/** Copies the data of an event, because the browser clears the original after its listeners have returned. */
 function copyOf(data: DataTransfer, files: readonly File[]): DataTransfer {
   const copy = new DataTransfer();
   for (const file of files) copy.items.add(file);

@@ -4,8 +4,10 @@ import { screenScale } from './screenScale';
 import { followMenuKeys, hideBrowserFeatures } from './windowKeys';
 
 /**
- * Tells the shell what only the page can notice, and keeps the page where it is. A window of the app's own
- * also behaves like one; a tab in the user's browser stays a tab.
+ * Reports changes that only the page can detect to the shell, and prevents navigation to other pages. In a
+ * window of the
+ * app, it also disables browser features that desktop apps don't have. A tab in the user's own browser keeps
+ * them.
  */
 export function followWindow(connection: Connection, isOwnWindow: boolean): void {
   const dark = matchMedia('(prefers-color-scheme: dark)');
@@ -20,12 +22,13 @@ export function followWindow(connection: Connection, isOwnWindow: boolean): void
     tellBounds();
     tellSurroundings();
   });
-  // Nothing else tells a page that it was minimised, or that a pointer has moved its window.
+  // Pages get no direct event when their window is minimized or moved.
   document.addEventListener('visibilitychange', tellBounds);
   document.documentElement.addEventListener('mouseenter', tellBounds);
   followMenuKeys(connection);
   if (isOwnWindow) {
-    // The browser then asks, and the shell answers for the user: agent runs may have to stop first.
+    // This makes the browser ask before it closes the page. The shell answers for the user, because running
+    // agents may have to be stopped first.
     addEventListener('beforeunload', (event) => event.preventDefault());
     hideBrowserFeatures();
   }
@@ -34,7 +37,7 @@ export function followWindow(connection: Connection, isOwnWindow: boolean): void
 }
 
 function surroundings(prefersDark: boolean): Surroundings {
-  // The origin of the work area is known to Chromium alone.
+  // Only Chromium provides the origin of the work area.
   const { availLeft = 0, availTop = 0 } = screen as Screen & { availLeft?: number; availTop?: number };
   return {
     screen: {
@@ -50,7 +53,7 @@ function surroundings(prefersDark: boolean): Surroundings {
   };
 }
 
-/** Part of the browser's Navigation API, as far as it is used here. */
+/** The properties of the Navigation API's event that are used here. */
 interface LeavingEvent extends Event {
   readonly destination: { readonly url: string };
   readonly hashChange: boolean;

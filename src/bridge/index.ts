@@ -6,7 +6,8 @@ import { trackFilePaths } from './filePaths';
 import { followWindow } from './followWindow';
 import { isMenuKey } from './windowKeys';
 
-// Runs as a plain script before any module of the page. The core wrote these marks into the document.
+// Runs as a plain script before any module of the page. The core has written these attributes into the
+// document.
 const { platform = '', frame, proof = '', asksBeforeClose, embedsPages } = document.documentElement.dataset;
 
 const connection = new Connection(proof);
@@ -35,7 +36,7 @@ const shell: DolvaShellApi = Object.freeze({
   makeFolder: (parent, name) => ask<FolderView>({ call: 'make-folder', parent, name }),
   places: () => ask<readonly Place[]>({ call: 'places' }),
   embedsPages: embedsPages !== undefined,
-  // Only key events of the page come here.
+  // Cast, because pages only pass keyboard events.
   isMenuKey: (event) => isMenuKey(event as KeyboardEvent),
   readClipboard,
   writeClipboard,

@@ -1,9 +1,12 @@
-/** The steps in which browsers zoom. */
+/** Zoom levels of browsers. */
 const ZOOMS = [0.25, 1 / 3, 0.5, 2 / 3, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3, 4, 5];
 
-/** The device's pixels for each point of the screen. The ratio that the browser tells has its zoom in it. */
+/**
+ * Returns the number of device pixels per point of the screen. `devicePixelRatio` also includes the zoom of
+ * the page, which is removed here.
+ */
 export function screenScale(pixelRatio: number, outerWidth: number, innerWidth: number): number {
-  // The window's frame makes it a little more.
+  // Estimated zoom. The window frame makes it slightly too large.
   const seen = outerWidth / innerWidth;
   const distance = (zoom: number) => Math.abs(Math.log(zoom / seen));
   const zoom = ZOOMS.reduce((best, next) => (distance(next) < distance(best) ? next : best), 1);

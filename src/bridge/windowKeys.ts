@@ -2,7 +2,7 @@ import type { Connection } from './Connection';
 
 const isMac = /mac/i.test(navigator.platform);
 
-/** The event's keys as a menu writes them, such as `CmdOrCtrl+Shift+N`. */
+/** Returns the shortcut of a key event in the notation of menus, such as `CmdOrCtrl+Shift+N`. */
 function acceleratorOf(event: KeyboardEvent): string {
   const command = isMac ? event.metaKey : event.ctrlKey;
   const parts = [command && 'CmdOrCtrl', event.altKey && 'Alt', event.shiftKey && 'Shift'].filter(Boolean);
@@ -16,7 +16,7 @@ export function isMenuKey(event: KeyboardEvent): boolean {
   return accelerators.has(acceleratorOf(event));
 }
 
-/** Hears of keys after everything in the page had its chance at them, also whatever listens to the window. */
+/** Calls the listener after all other listeners of the page, including those on the window. */
 function onKeyAfterPage(listener: (event: KeyboardEvent) => void): void {
   const goLast = () => {
     removeEventListener('keydown', listener);
@@ -25,7 +25,7 @@ function onKeyAfterPage(listener: (event: KeyboardEvent) => void): void {
   addEventListener('keydown', goLast, true);
 }
 
-/** Passes on the keys of the menu's items. */
+/** Sends the shortcuts of menu items to the shell. */
 export function followMenuKeys(connection: Connection): void {
   connection.onShellMessage.on((message) => {
     if (message[0] === 'accelerators') accelerators = new Set(message[1]);
@@ -37,9 +37,9 @@ export function followMenuKeys(connection: Connection): void {
   });
 }
 
-// New windows and tabs, closing and loading them anew, files, printing, searching, the address bar, menus,
-// history, help: what a browser does on these keys, and no desktop app. Its search would know only what is drawn
-// at the moment. Its developer tools stay on their own key.
+// Browser shortcuts that make no sense in a desktop app: for windows, tabs, reloading, files, printing,
+// searching, the address bar, menus, history and help. The browser's search would only find text that is
+// currently rendered. The shortcut of the developer tools stays available.
 const BROWSER_KEYS = new Set([
   'F1',
   'F3',
@@ -54,18 +54,18 @@ const BROWSER_KEYS = new Set([
   ...['F4', 'F5', 'Tab', 'PageUp', 'PageDown', '[', ']'].map((key) => `CmdOrCtrl+${key}`),
   ...[...'DEFGJKLNOPRSTUW123456789'].map((key) => `CmdOrCtrl+${key}`),
   ...[...'ABCDGJMNOPRTWY', 'Tab', 'Delete'].map((key) => `CmdOrCtrl+Shift+${key}`),
-  // On macOS these hide the app, move in a text and write signs.
+  // On macOS, these keys hide the app, move the caret or type special characters.
   ...(isMac ? ['CmdOrCtrl+Y'] : ['CmdOrCtrl+H', 'Shift+Escape']),
   ...(isMac ? [] : ['ArrowLeft', 'ArrowRight', 'Home', 'D', 'E', 'F'].map((key) => `Alt+${key}`)),
 ]);
 
-/** Keeps the browser that draws the window out of sight. */
+/** Disables the shortcuts and the context menu of the browser that shows the window. */
 export function hideBrowserFeatures(): void {
   onKeyAfterPage((event) => {
     if (BROWSER_KEYS.has(acceleratorOf(event))) event.preventDefault();
   });
   addEventListener('contextmenu', (event) => {
-    // Its menu is still the best one for text: copy, paste, spelling.
+    // For text, the browser's menu stays available, because it offers copying, pasting and spelling.
     const isText =
       event.target instanceof Element &&
       event.target.closest('input, textarea, [contenteditable]:not([contenteditable="false"])') !== null;

@@ -1,6 +1,6 @@
 type Events = WindowEventMap;
 
-/** Hears what the user does once all of the page's own listeners have, and only if none of them took it. */
+/** Calls the listener after all listeners of the page, and only if none of them has handled the event. */
 export function afterPage<Type extends keyof Events>(
   type: Type,
   listener: (event: Events[Type]) => void,
@@ -11,7 +11,7 @@ export function afterPage<Type extends keyof Events>(
   addEventListener(
     type,
     () => {
-      // Whoever is added last is called last.
+      // The listener that was added last is called last.
       removeEventListener(type, last);
       addEventListener(type, last, { once: true });
     },
@@ -19,13 +19,13 @@ export function afterPage<Type extends keyof Events>(
   );
 }
 
-/** The innermost element under the event, in whatever shadow tree. */
+/** Returns the innermost element of an event, even inside shadow trees. */
 export function elementOf(event: Event): Element | null {
   const [inner] = event.composedPath();
   return inner instanceof Element ? inner : null;
 }
 
-/** The link that the event is on. */
+/** Returns the URL of the link that contains the event's target, or an empty string. */
 export function linkOf(event: Event): string {
   const link = event
     .composedPath()

@@ -4,7 +4,7 @@ import { sendToHost } from './tell';
 
 let lastClicked: WeakRef<Element> | null = null;
 
-/** What the last menu was opened on. */
+/** Returns the element on which the last menu was opened. */
 export function clicked(): Element | null {
   return lastClicked?.deref() ?? null;
 }
@@ -26,7 +26,7 @@ export function followClicks(): void {
     });
   });
 
-  // The engine would have asked for the page already before its new window can be refused.
+  // Handled here, because the browser would request the page before its new window can be rejected.
   const openApart = (event: MouseEvent) => {
     const link = linkOf(event);
     const asksForTab = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;

@@ -3,13 +3,13 @@ import type { ClipboardContent } from '../shared/webViewWire';
 
 let isFilling = false;
 
-// Runs in a page of its own that nobody sees: headless, a browser keeps a clipboard to itself.
+// Runs in a hidden page. A browser without a display has a clipboard of its own, which only pages can access.
 (navigator.clipboard as Clipboard & EventTarget).addEventListener('clipboardchange', async () => {
   if (!isFilling) dolvaGuest?.(JSON.stringify(await readClipboard()));
   isFilling = false;
 });
 
-/** Gives the web pages what the system's clipboard holds. */
+/** Copies the content of the system clipboard into the browser's clipboard. */
 async function fillClipboard(content: ClipboardContent): Promise<void> {
   if (Object.keys(content).length === 0) return;
   isFilling = true;

@@ -3,7 +3,10 @@ import { sendToHost } from './tell';
 
 let told = '';
 
-/** The engine keeps its cursor to itself, so it is worked out as the engine does it. */
+/**
+ * Reports the cursor to the app. Pages can't read the cursor that the browser shows, so it is computed by the
+ * same rules.
+ */
 export function followCursor(): void {
   const look = (event: MouseEvent) => {
     const cursor = cursorAt(event);
@@ -12,7 +15,7 @@ export function followCursor(): void {
     sendToHost('cursor', cursor);
   };
   for (const type of ['mousemove', 'mouseover'] as const) addEventListener(type, look, { capture: true });
-  // The next frame that the pointer enters says its own.
+  // When the pointer enters another frame, this frame reports its own cursor.
   document.addEventListener('mouseleave', () => {
     told = '';
   });
@@ -22,7 +25,7 @@ function cursorAt(event: MouseEvent): string {
   const element = elementOf(event);
   if (!element) return 'default';
   const { cursor, userSelect } = getComputedStyle(element);
-  // Pictures come from the web; the app's own page must not load them.
+  // Ignores cursor images, because the app's page must not load files from the web.
   if (cursor !== 'auto') return cursor.split(',').at(-1)?.trim() ?? 'default';
   if (element instanceof HTMLElement && element.isContentEditable) return 'text';
   return userSelect !== 'none' && isOverText(event.clientX, event.clientY) ? 'text' : 'default';

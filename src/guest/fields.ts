@@ -6,12 +6,15 @@ type Field = HTMLSelectElement | HTMLInputElement;
 
 const PICKED = /^(?:color|date|datetime-local|month|time|week)$/;
 const LIMITS = ['min', 'max', 'step'] as const;
-/** The button at the end of a date field. */
+/** Width in px of the button at the end of a date field. */
 const PICKER_BUTTON = 28;
 
 let asked: Field | null = null;
 
-/** The lists and pickers that the engine opens are windows of their own, of which nobody would see anything. */
+/**
+ * Reports lists and pickers to the app, which shows its own. The browser would open them in separate,
+ * invisible windows.
+ */
 export function followFields(): void {
   afterPage('mousedown', (event) => {
     const field = fieldOf(event);
@@ -22,7 +25,7 @@ export function followFields(): void {
     event.preventDefault();
     ask(field, event.clientX - x, event.clientY - y);
   });
-  // A click opens the list of colours, and a press alone the others.
+  // Colour pickers open on a click, all others on `mousedown`.
   afterPage('click', (event) => {
     const field = fieldOf(event);
     if (field instanceof HTMLInputElement && field.type === 'color') event.preventDefault();
@@ -50,7 +53,7 @@ function fieldOf(event: Event): Field | null {
   }
   const select = element?.closest('select');
   if (!select || select.disabled || select.multiple || select.size > 1) return null;
-  // Such a select opens within the page.
+  // Selects with this appearance open inside the page.
   return getComputedStyle(select).getPropertyValue('appearance') === 'base-select' ? null : select;
 }
 

@@ -2,7 +2,7 @@ import type { FindWay, Found } from '../shared/guestWire';
 
 interface Piece {
   readonly node: Text;
-  /** Where it begins in the whole text. */
+  /** Position of this node's first character in the whole text. */
   readonly start: number;
 }
 
@@ -11,16 +11,21 @@ const ACTIVE = 'dolva-found-active';
 const STYLE = `
   ::highlight(${MARKS}) { background: #ffe14d; color: #000 }
   ::highlight(${ACTIVE}) { background: #ff9632; color: #000 }`;
-/** Stands between blocks; no text that is searched for goes across it. */
+/** Separates blocks in the text, so that no match extends over two of them. */
 const BREAK = '\0';
 const SKIPPED = new Set(['SCRIPT', 'STYLE', 'NOSCRIPT', 'TEMPLATE', 'TEXTAREA', 'SELECT']);
 
-/** Static, since the page would have to keep thousands of others up to date. */
+/**
+ * Static ranges, because the browser would have to update thousands of live ones on each change of the page.
+ */
 let places: readonly StaticRange[] = [];
 let active = 0;
 let isStyled = false;
 
-/** The engine's own search can't be reached from outside. An empty text ends the search. */
+/**
+ * Searches the page and highlights the matches, because the browser's own search isn't accessible. An empty
+ * text ends the search.
+ */
 export function find(text: string, way: FindWay): Found {
   if (way === 'anew') {
     places = text === '' ? [] : placesOf(text);
@@ -44,7 +49,7 @@ export function find(text: string, way: FindWay): Found {
 
 function placesOf(text: string): StaticRange[] {
   const { whole, pieces } = textOf(document.body);
-  // A line of the source ends where the text has but a space.
+  // Spaces also match line breaks in the HTML source.
   const pattern = text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/\s+/g, '\\s+');
   return [...whole.matchAll(new RegExp(pattern, 'gi'))].map(({ index, 0: match }) => {
     const from = pieceAt(pieces, index);
@@ -96,7 +101,10 @@ function pieceAt(pieces: readonly Piece[], place: number): Piece {
   return pieces[low] as Piece;
 }
 
-/** The page may have changed since, and a place may lie beyond the end of its text. */
+/**
+ * Converts a static range. The page may have changed since, so the offsets are limited to the length of the
+ * text.
+ */
 function rangeOf({ startContainer, startOffset, endContainer, endOffset }: StaticRange): Range {
   const range = document.createRange();
   range.setStart(startContainer, Math.min(startOffset, startContainer.textContent?.length ?? 0));
@@ -119,6 +127,6 @@ function show(range: Range): void {
   };
   if (isShown()) return;
   range.startContainer.parentElement?.scrollIntoView({ block: 'center', inline: 'nearest' });
-  // The element around it may be longer than the window.
+  // The parent element may be larger than the window.
   if (!isShown()) scrollBy({ top: range.getBoundingClientRect().top - innerHeight / 2 });
 }

@@ -7,7 +7,8 @@ import { focus } from './focus';
 import { keepToWeb } from './keepToWeb';
 import { followStates } from './states';
 
-// Runs in every frame of every embedded web page, in a world that the page can't see into.
+// Runs in every frame of every embedded web page, in an isolated context that the page's scripts can't
+// access.
 followCursor();
 followClicks();
 followFields();

@@ -5,8 +5,9 @@ interface NavigateEvent extends Event {
 const STAYS_HERE = /^(?:https?|file|about|data|blob|mailto):/i;
 
 /**
- * For any other address the engine asks whether a program may open it, in a window that nobody sees, and the
- * page takes no more clicks until somebody answers.
+ * Blocks links that open other programs. The browser would ask the user in an invisible window, and the page
+ * would not
+ * respond to clicks until then.
  */
 export function keepToWeb(): void {
   const { navigation } = globalThis as { navigation?: EventTarget };

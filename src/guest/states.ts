@@ -3,7 +3,8 @@ import { sendToHost } from './tell';
 
 export function followStates(): void {
   document.addEventListener('fullscreenchange', () => {
-    // The frames around one that fills the screen do, too.
+    // Only reported by the top frame, because the event also fires in all parent frames of a full-screen
+    // frame.
     if (self === top) sendToHost('full-screen', document.fullscreenElement !== null);
   });
   document.addEventListener('pointerlockchange', () =>

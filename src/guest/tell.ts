@@ -1,7 +1,7 @@
 import { GUEST_BINDING, type GuestMessage } from '../shared/guestWire';
 
 declare global {
-  /** The shell's ear; only this script's world has it. */
+  /** Sends a message to the shell. Only available in the isolated context of this script. */
   var dolvaGuest: ((message: string) => void) | undefined;
 }
 

@@ -16,7 +16,10 @@ export type Connect = (target: Target) => Promise<Duplex>;
 
 const CONNECT_MS = 10_000;
 
-/** Connects as the browser does: through the proxy of the office, and trusting what the system trusts. */
+/**
+ * Creates a function that connects like the browser does: through the configured proxy, and with the
+ * certificates that the system trusts.
+ */
 export function createConnect(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): Connect {
   const findProxy = createProxyFinder(platform, env);
   let trust: Promise<tls.SecureContext> | undefined;
@@ -76,7 +79,7 @@ function refusal(proxy: string, status: number | undefined, methods = ''): strin
   return `The proxy ${proxy} lets in only programs that sign in with an account of Windows, which Dolva can’t do. Ask your administrator for an exception.`;
 }
 
-/** Has the proxy pass everything on to the host, unread. */
+/** Opens a tunnel through the proxy, which forwards all data unchanged. */
 function tunnel(proxy: URL, host: string): Promise<Duplex> {
   const { username, password } = proxy;
   const name = `${decodeURIComponent(username)}:${decodeURIComponent(password)}`;

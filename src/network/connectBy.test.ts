@@ -8,7 +8,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { createConnect } from './connect';
 import { connectBy } from './connectBy';
 
-/** Of `service.test`, signed by nobody but itself. */
+/** Private key of the self-signed certificate for `service.test`. */
 const KEY = `-----BEGIN PRIVATE KEY-----
 MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgILiS8amWv5QWzQ5E
 lkMldVfK101KUfhYomQ4ALxMTvShRANCAAQAKYsBwnywefMZOkdDX28PKxVsKFEM
@@ -65,6 +65,6 @@ test('requests go by the proxy of the office and trust what the system trusts', 
   const credentials = `Basic ${Buffer.from('ada:secret').toString('base64')}`;
   expect(asked).toEqual(['service.test:443', credentials, 'service.test:443', credentials]);
 
-  // Another name than that of the certificate.
+  // The certificate isn't valid for this name.
   await expect(fetch('https://stranger.test/')).rejects.toThrow();
 });

@@ -3,19 +3,21 @@ import type { Duplex } from 'node:stream';
 import type { Connect, Target } from './connect';
 
 type Callback = (error: Error | null, socket: Duplex | null) => void;
-/** Milliseconds of silence, 0 for any; five minutes unless told. */
+/** Timeouts in ms without any data. 0 disables a timeout. The default is five minutes. */
 type Patience = Partial<Record<'headersTimeout' | 'bodyTimeout', number>>;
 type Dispatcher = new (
   options: Patience & { readonly connect: (target: Target, done: Callback) => void },
 ) => object;
 
 /**
- * Where Node keeps what carries out each `fetch`, the newest first; there is no other way to it without a second
- * copy of it. Newer Nodes have something else at the old place.
+ * Symbols under which Node stores the global dispatcher that handles `fetch`, the newest version first.
+ * Without them, a
+ * second copy of the library would be necessary. Newer versions of Node store an incompatible object under
+ * the old symbol.
  */
 const DISPATCHERS = [2, 1].map((version) => Symbol.for(`undici.globalDispatcher.${version}`));
 
-/** Has every request of this process, by `fetch` or by `https`, connect in this way. */
+/** Makes all requests of this process, with `fetch` or `https`, use the given function to connect. */
 export async function connectBy(connect: Connect, patience: Patience = {}): Promise<void> {
   const answer = (target: Target, done: Callback) => {
     connect(target).then(
@@ -23,14 +25,14 @@ export async function connectBy(connect: Connect, patience: Patience = {}): Prom
       (error: Error) => done(error, null),
     );
   };
-  // Its first use makes it.
+  // Node creates the dispatcher when `fetch` is first used.
   await fetch('data:,');
   const place = globalThis as unknown as Record<symbol, object | undefined>;
   const dispatcher = DISPATCHERS.find((name) => place[name]);
   const made = dispatcher && place[dispatcher];
   if (made) place[dispatcher] = new (made.constructor as Dispatcher)({ ...patience, connect: answer });
   else console.warn('[network] requests can’t take the way of the browser with this version of Node.');
-  // Large files are uploaded without `fetch`.
+  // Large files are uploaded with `https` instead of `fetch`.
   Object.assign(https.globalAgent, {
     createConnection: ({ host, port }: { readonly host: string; readonly port: number }, done: Callback) =>
       answer({ protocol: 'https:', hostname: host, port: String(port) }, done),

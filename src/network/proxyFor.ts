@@ -1,6 +1,9 @@
 import { escapeRegExp } from '../shared/escapeRegExp';
 
-/** The proxy that the environment names for an address, in the way that browsers and command-line tools read it. */
+/**
+ * Returns the proxy for an address from the environment variables, by the same rules as browsers and
+ * command-line tools.
+ */
 export function proxyFor(
   { protocol, hostname, port }: Pick<URL, 'protocol' | 'hostname' | 'port'>,
   env: NodeJS.ProcessEnv,
@@ -25,8 +28,10 @@ export function isLoopback(host: string): boolean {
 }
 
 /**
- * `example.com` and `.example.com` stand for the host and all below it; a port narrows that. Windows also has `10.*`, and
- * `<local>` for names without a dot.
+ * Whether an exception from `no_proxy` matches a host. `example.com` and `.example.com` match the host and
+ * all its
+ * subdomains, optionally only for one port. Windows also supports `10.*`, and `<local>` for names without a
+ * dot.
  */
 function covers(exception: string, host: string, port: string): boolean {
   if (exception === '*') return true;

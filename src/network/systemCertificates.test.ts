@@ -7,7 +7,7 @@ import { systemCertificates } from './systemCertificates';
 
 const certificate = (name: string) => `-----BEGIN CERTIFICATE-----\n${name}\n-----END CERTIFICATE-----`;
 
-// Newer versions of Node ask the system themselves.
+// Newer versions of Node can read the certificates themselves.
 test.skipIf('getCACertificates' in tls || process.platform === 'win32')(
   'on a Mac, certificates in the user’s own keychain count if the user trusts them',
   async () => {

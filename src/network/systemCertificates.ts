@@ -22,15 +22,16 @@ const MOST_BYTES = 32 * 1024 * 1024;
 const run = promisify(execFile);
 
 /**
- * Those that the system trusts beside the well-known ones: offices whose firewall looks into every connection
- * have one of their own. Null when they can't be found.
+ * Returns the root certificates that the system trusts in addition to the well-known ones. Offices whose
+ * firewall
+ * inspects encrypted connections have their own. Returns an empty array if they can't be read.
  */
 export async function systemCertificates(
   platform: NodeJS.Platform,
   env: NodeJS.ProcessEnv,
 ): Promise<readonly string[]> {
-  // Newer versions of Node read them by themselves, but know fewer of their places on Linux. The types here are
-  // those of the oldest.
+  // Newer versions of Node can read the certificates themselves, but find fewer of them on Linux. The cast is
+  // necessary because the types are those of the oldest supported version.
   const { getCACertificates } = tls as { getCACertificates?: (type: 'system') => string[] };
   if (getCACertificates && platform !== 'linux') return getCACertificates('system');
   const text = await certificateText(platform, env).catch((error: unknown) => {
@@ -43,7 +44,10 @@ export async function systemCertificates(
 const certificatesIn = (text: string): readonly string[] =>
   text.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----/g) ?? [];
 
-/** The user's own keychain also has certificates that nobody trusts, such as those of other people. */
+/**
+ * Returns those certificates that the user trusts. The user's keychain also contains others, such as those of
+ * other people.
+ */
 async function trustedOnMac(certificates: readonly string[]): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'dolva-certificates-'));
   try {

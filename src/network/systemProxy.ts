@@ -2,25 +2,25 @@ import { execFile } from 'node:child_process';
 import type { Target } from './connect';
 import { isLoopback, proxyFor } from './proxyFor';
 
-/** Laptops move between the office and home. */
+/** Time in ms for which settings are cached. It is short, because laptops move between networks. */
 const KNOWN_MS = 60_000;
 const INTERNET_SETTINGS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings';
 const ASK_WINDOWS = '[Net.WebRequest]::GetSystemWebProxy().GetProxy($env:DOLVA_TARGET).AbsoluteUri';
 
 export interface Way {
   readonly proxy: URL | null;
-  /** What to do if the server can't be reached this way. */
+  /** What the user can do if the server can't be reached this way. */
   readonly advice?: string;
 }
 
 interface ProxySettings {
-  /** As the environment would name them. */
+  /** Settings in the form of the environment variables `http_proxy`, `https_proxy` and `no_proxy`. */
   readonly variables: NodeJS.ProcessEnv;
   /** Address of the script that chooses a proxy for each request. */
   readonly script: string | null;
 }
 
-/** Returns what a program prints, or an empty text if it fails. */
+/** Runs a program and returns its output, or an empty string if it fails. */
 export type Ask = (file: string, args: readonly string[], env?: NodeJS.ProcessEnv) => Promise<string>;
 
 const ask: Ask = (file, args, env = {}) =>
@@ -30,8 +30,9 @@ const ask: Ask = (file, args, env = {}) =>
   });
 
 /**
- * Finds the proxy for an address: the one that the environment names, else that of the system's settings, where Windows
- * and macOS keep it for browsers.
+ * Creates a function that finds the proxy for an address. Environment variables take precedence over the
+ * system settings,
+ * which only exist on Windows and macOS.
  */
 export function createProxyFinder(
   platform: NodeJS.Platform,
@@ -72,7 +73,7 @@ export function createProxyFinder(
   };
 }
 
-/** Keeps each answer for a while, also for those who ask before it is there. */
+/** Creates a cache for results of asynchronous functions. Concurrent callers share a running call. */
 function createMemory() {
   const known = new Map<string, { readonly value: Promise<unknown>; readonly at: number }>();
   return <Value>(key: string, find: () => Promise<Value>): Promise<Value> => {
@@ -84,14 +85,14 @@ function createMemory() {
   };
 }
 
-/** Reads what `reg query` prints. */
+/** Parses the output of `reg query`. */
 function windowsSettings(printed: string): ProxySettings {
   const value = (name: string) =>
     new RegExp(`^\\s+${name}\\s+REG_\\w+\\s+(.*?)\\s*$`, 'm').exec(printed)?.[1] ?? '';
   const script = value('AutoConfigURL') || null;
   if (Number(value('ProxyEnable')) !== 1) return { variables: {}, script };
   const server = value('ProxyServer');
-  // Either one for everything, or a list such as "http=proxy:80;https=proxy:443".
+  // The value is a single proxy for all protocols, or a list such as "http=proxy:80;https=proxy:443".
   const serverOf = (protocol: string) =>
     server.includes('=') ? new RegExp(`(?:^|;)${protocol}=([^;]+)`).exec(server)?.[1] : server;
   return {
@@ -104,7 +105,7 @@ function windowsSettings(printed: string): ProxySettings {
   };
 }
 
-/** Reads what `scutil --proxy` prints. */
+/** Parses the output of `scutil --proxy`. */
 function macSettings(printed: string): ProxySettings {
   const value = (name: string) => new RegExp(`^\\s+${name} : (.*)$`, 'm').exec(printed)?.[1];
   const proxy = (name: string) =>

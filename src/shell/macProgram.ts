@@ -5,13 +5,14 @@ const NAMES: Readonly<Record<string, string | undefined>> = {
 };
 
 /**
- * Returns the program that macOS lists in its privacy settings in place of the app: the one that started it, such as
- * Terminal.
+ * Returns the name under which macOS lists the app in its privacy settings. This is the program that started
+ * the app,
+ * such as Terminal.
  */
 export function macProgram({ TERM_PROGRAM }: NodeJS.ProcessEnv = process.env): string {
   return TERM_PROGRAM ? (NAMES[TERM_PROGRAM] ?? TERM_PROGRAM.replace(/\.app$/, '')) : 'Dolva';
 }
 
-/** Returns what to do when macOS refuses to open a folder, such as Documents. */
+/** Returns instructions for the case that macOS denies access to a folder such as Documents. */
 export const macFolderAdvice = (program = macProgram()): string =>
   `macOS keeps this folder closed. Allow ${program} under System Settings → Privacy & Security → Files and Folders, then start it again.`;

@@ -3,18 +3,22 @@ import fs from 'node:fs';
 const HELD: ReadonlySet<unknown> = new Set(['EPERM', 'EACCES', 'EBUSY']);
 const PAUSE_MS = 100;
 
-/** Whether somebody else may have a file open: Windows then refuses to move or replace it. */
+/**
+ * Whether an error may mean that another program has the file open. Windows then refuses to move or replace
+ * it.
+ */
 export const isHeld = (error: unknown): boolean => HELD.has((error as NodeJS.ErrnoException).code);
 
 interface Patience {
   readonly patienceMs?: number;
-  /** Called after each failure. Returns whether another try would be in vain. */
+  /** Called after each failure. Returns true if further attempts would be useless. */
   readonly isSettled?: () => boolean;
 }
 
 /**
- * Moves a file or folder, also over another file. Virus scanners and backups hold new files for a moment on Windows, so
- * it is tried again for a while, 2 s by default. Blocks the thread meanwhile.
+ * Moves a file or folder, and replaces an existing file. On Windows, virus scanners and backups may briefly
+ * lock new
+ * files, so this retries for 2 s by default. Blocks the thread in the meantime.
  */
 export function moveOverSync(
   from: string,

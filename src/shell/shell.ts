@@ -6,8 +6,9 @@ import type { FileFilter } from '../shared/records/files';
 import type { ShellBrowser } from './browser';
 
 /**
- * Everything that the core needs of the desktop. Only this folder knows how windows are made; the rest of
- * the core is written against these interfaces, and its tests run on `ScriptedShell`.
+ * Interface between the core and the desktop. Only this folder contains the implementation; the rest of the
+ * core uses
+ * these interfaces, and its tests use `ScriptedShell`.
  */
 export interface DesktopShell {
   readonly app: ShellApp;
@@ -17,12 +18,12 @@ export interface DesktopShell {
   readonly dialogs: ShellDialogs;
   readonly system: ShellSystem;
   readonly capture: ShellCapture;
-  /** Null where this shell can't show web pages inside the app's own. */
+  /** Null if this shell can't show web pages inside the app's own pages. */
   readonly browser: ShellBrowser | null;
-  /** Null where the build has no release feed. */
+  /** Null if the build has no release feed. */
   readonly loadUpdates: (() => Promise<ShellUpdates>) | null;
   setMenu(menu: readonly MenuEntry[]): void;
-  /** The one receiver of everything that pages ask and send. */
+  /** Sets the receiver of all requests and messages from pages. */
   receive(receiver: PageReceiver): void;
 }
 
@@ -38,20 +39,20 @@ export interface ShellApp {
     readonly downloads: string;
     readonly resources: string;
   };
-  /** Whether the Dock of macOS holds an icon that brings the app back without any window. */
+  /** Whether the app has an icon in the macOS Dock, with which users can reopen it when no window is open. */
   readonly standsInDock: boolean;
   readonly ready: Promise<void>;
-  /** Another start of the app found this one running. */
+  /** Emitted when the app was started again while this instance is running. */
   readonly onSecondStart: Notice;
-  /** The user came back to the app, as by a click on its dock icon. */
+  /** Emitted when the user returns to the app, for example by a click on its Dock icon. */
   readonly onActivate: Notice;
   readonly onAllWindowsClosed: Notice;
-  /** Asked at every attempt to quit; a refusal keeps the app running. */
+  /** Emitted at each attempt to quit. A refusal keeps the app running. */
   readonly onBeforeQuit: Notice<[Question]>;
   setName(name: string): void;
-  /** How Windows groups the app's windows. */
+  /** Sets the id by which Windows groups the app's windows in the taskbar. */
   setWindowsModelId(id: string): void;
-  /** False when another instance of the app holds it. */
+  /** Returns false if another instance of the app is running. */
   takeSingleInstanceLock(): Promise<boolean>;
   setDockIcon(pngPath: string): void;
   setAboutPanel(panel: { readonly name: string; readonly version: string; readonly iconPath: string }): void;
@@ -66,24 +67,26 @@ export interface Rectangle {
 }
 
 export interface MainWindowOptions {
-  /** Without a position the shell centres the window. */
+  /** Position and size. Without a position, the window is centred. */
   readonly bounds: Partial<Rectangle> & Pick<Rectangle, 'width' | 'height'>;
   readonly minWidth: number;
   readonly minHeight: number;
   readonly background: string;
   readonly title: string;
-  /** Null leaves the icon to the system. */
+  /** Null for the default icon of the system. */
   readonly iconPath: string | null;
   readonly frame: 'none' | { readonly inset: { readonly x: number; readonly y: number } };
 }
 
 export interface ShellWindows {
-  /** To which process the system counts the windows; null while there is none that we know. */
+  /** Id of the process that owns the windows, or null if unknown. */
   readonly processId: number | null;
   createMain(options: MainWindowOptions): ShellWindow;
   /**
-   * Transparent, click-through, above everything, on all workspaces, never focused, not even by `show`, and
-   * never slowed down in the background. Null where the system has no such windows.
+   * Creates a transparent window that ignores clicks. It stays above all other windows on all workspaces,
+   * never gets the
+   * focus, not even by `show`, and isn't throttled in the background. Returns null on systems without such
+   * windows.
    */
   createOverlay(bounds: Rectangle): ShellWindow | null;
 }
@@ -98,7 +101,10 @@ export interface ShellWindow {
   readonly bounds: Rectangle;
   readonly onReadyToShow: Notice;
   readonly onFocus: Notice;
-  /** Asked before the window closes by the user's hand or by `close`; not by `destroy`. */
+  /**
+   * Emitted before the window is closed by the user or by `close`, but not by `destroy`. A refusal keeps it
+   * open.
+   */
   readonly onClose: Notice<[Question]>;
   readonly onClosed: Notice;
   readonly onStateChanged: Notice<[state: WindowState, before: WindowState]>;
@@ -116,31 +122,34 @@ export interface ShellWindow {
 export interface ShellPage {
   readonly id: number;
   readonly destroyed: boolean;
-  /** How many pushed bytes the page has not taken yet; whoever sends much waits while it is high. */
+  /**
+   * Number of bytes that the page hasn't received yet. Senders of large amounts of data should wait while it
+   * is high.
+   */
   readonly backlog: number;
   readonly onLoaded: Notice;
   readonly onDestroyed: Notice;
-  /** Its process has ended, though its window stands. The user may load it anew. */
+  /** Emitted when the process of the page has crashed. The window stays open, and the user may reload it. */
   readonly onCrashed: Notice;
-  /** A link or a script wanted to take the page elsewhere. It stayed. */
+  /** Emitted when a link or script tried to load another page in this window. This is never allowed. */
   readonly onLeaveRefused: Notice<[address: string]>;
-  /** The page asked for a window of its own and got none. */
+  /** Emitted when the page tried to open a window. This is never allowed. */
   readonly onNewWindowRefused: Notice<[address: string]>;
   load(page: 'workbench' | 'overlay', query?: Readonly<Record<string, string>>): void;
-  /** Skipped in silence when the page is gone. */
+  /** Sends a message to the page. Does nothing if the page was closed. */
   push<Key extends PushKey>(channel: Key, ...args: ChannelArguments<Key>): void;
 }
 
 export interface PageReceiver {
-  /** What it throws reaches the page as a rejection. */
+  /** Handles a request. Errors reject the promise in the page. */
   request(sender: ShellPage, channel: string, args: readonly unknown[]): Promise<unknown>;
   send(sender: ShellPage, channel: string, args: readonly unknown[]): void;
 }
 
 export interface ShellTheme {
-  /** Which theme the app asks the system to use; `system` follows the user's choice. */
+  /** Theme that the app requests from the system. `system` follows the user's choice. */
   source: Theme;
-  /** What the system prefers now, whatever the source. */
+  /** Whether the system currently prefers a dark theme, regardless of `source`. */
   readonly prefersDark: boolean;
   readonly onChanged: Notice;
 }
@@ -154,14 +163,14 @@ export interface Display {
 
 export interface ShellDisplays {
   readonly primary: Display;
-  /** What each display covers. */
+  /** Bounds of all displays. */
   readonly areas: readonly Rectangle[];
-  /** In the units of the areas. Null while it can't be told. */
+  /** Position of the pointer in the same units as `areas`, or null if unknown. */
   readonly pointer: { readonly x: number; readonly y: number } | null;
-  /** A display came or went, or its measures changed. */
+  /** Emitted when a display was added, removed or changed. */
   readonly onChanged: Notice;
   matching(area: Rectangle): Display;
-  /** Windows counts pixels where everything else counts points. */
+  /** Converts pixels to points. Windows reports some positions in pixels, and everything else uses points. */
   pointsOf(pixels: { readonly x: number; readonly y: number }): { readonly x: number; readonly y: number };
 }
 
@@ -185,19 +194,19 @@ export interface SaveDialog {
 }
 
 export interface ShellDialogs {
-  /** Empty when cancelled. */
+  /** Returns the chosen paths, or an empty array if the user cancels. */
   open(window: ShellWindow | null, dialog: OpenDialog): Promise<readonly string[]>;
-  /** Null when cancelled. */
+  /** Returns the chosen path, or null if the user cancels. */
   save(window: ShellWindow | null, dialog: SaveDialog): Promise<string | null>;
 }
 
 export interface ShellSystem {
-  /** Answers the empty text, or why it could not be opened. */
+  /** Opens a file in its default program. Returns an empty string, or the reason for a failure. */
   openPath(path: string): Promise<string>;
   openAddress(address: string): Promise<void>;
-  /** Rejects with the reason where nothing can be shown. */
+  /** Shows a file in the system's file manager. Rejects with the reason if this fails. */
   showInFolder(path: string): Promise<void>;
-  /** Returns for each path null, or the reason why it is still there. Nothing is ever deleted for good instead. */
+  /** Returns null for each moved path, or the reason for a failure. Never deletes anything permanently. */
   moveToTrash(paths: readonly string[]): Promise<readonly (string | null)[]>;
 }
 
@@ -207,7 +216,7 @@ export interface CaptureSource {
   readonly thumbnail: Picture;
 }
 
-/** Each pixel is four bytes: red, green, blue and alpha. */
+/** Image with four bytes per pixel: red, green, blue and alpha. */
 export interface Picture {
   readonly width: number;
   readonly height: number;
@@ -215,16 +224,22 @@ export interface Picture {
 }
 
 export interface ShellCapture {
-  /** Pictures of all programs' windows, none larger than `size`. Empty where this shell gets none. */
+  /**
+   * Returns images of all programs' windows, scaled down to fit into `size`. Returns an empty array if this
+   * is not supported.
+   */
   windows(size: { readonly width: number; readonly height: number }): Promise<readonly CaptureSource[]>;
 }
 
-/** Downloads what it finds by itself, and installs it at the latest when the app quits. */
+/** Downloads new versions automatically, and installs them at the latest when the app quits. */
 export interface ShellUpdates {
   readonly onNotice: Notice<[UpdateNotice]>;
-  /** After a failure, only a user who asks has the release feed asked again at once. */
+  /**
+   * Checks for a new version. After a failure, automatic checks are paused for a while, but users can always
+   * check again.
+   */
   check(isUserAsking: boolean): Promise<void>;
-  /** Installs without questions and starts the app again. */
+  /** Installs the update without asking and restarts the app. */
   quitAndInstall(): void;
 }
 
@@ -246,12 +261,12 @@ export type MenuEntry =
   | {
       readonly kind: 'item';
       readonly label: string;
-      /** `CmdOrCtrl` stands for the platform's own key. */
+      /** Keyboard shortcut. `CmdOrCtrl` stands for Command on macOS and for Ctrl on other platforms. */
       readonly accelerator?: string;
-      /** True unless told otherwise. */
+      /** Defaults to true. */
       readonly enabled?: boolean;
       readonly run: () => void;
     }
   | { readonly kind: 'menu'; readonly label: string; readonly entries: readonly MenuEntry[] }
-  /** A whole menu as the shell knows it. */
+  /** Standard menu whose entries the shell defines. */
   | { readonly kind: 'standard-menu'; readonly menu: 'edit' | 'view' | 'window' | 'help' };

@@ -15,19 +15,22 @@ export interface SystemProgram {
 }
 
 export interface SystemProgramEnd {
-  /** Null when the program did its work, else why not. */
+  /** Null if the program succeeded, or else the reason for its failure. */
   readonly failure: string | null;
   readonly stdout: string;
 }
 
-/** Returns once the program has ended. */
+/** Runs a program and resolves when it has ended. */
 export type RunSystemProgram = (program: SystemProgram) => Promise<SystemProgramEnd>;
 
-/** An opener may stay with the program that it started; by then the file is open. */
+/**
+ * Time in ms after which opening a file counts as successful. Some openers keep running as long as the
+ * program that they have started.
+ */
 const OPENER_MS = 5000;
-/** Files in a folder that are tried before the folder is moved. */
+/** Maximum number of files in a folder that are checked before the folder is moved to the recycle bin. */
 const MOST_TRIED = 5000;
-/** As .NET reports that another program has a file open. */
+/** Error code of .NET for a file that another program has open. */
 const SHARING_VIOLATION = -2147024864;
 const NO_PROGRAM = 'No program on this computer could open it.';
 
@@ -36,7 +39,7 @@ export const runSystemProgram: RunSystemProgram = ({ file, args, stdin }) =>
     const child = execFile(file, args, { windowsHide: true }, (error, stdout, said) => {
       resolve({ failure: error ? said.trim() || error.message : null, stdout });
     });
-    // A program may end without reading its input.
+    // Writing fails if the program ends without reading its input.
     child.stdin?.on('error', () => {}).end(stdin);
     child.unref();
   });
@@ -45,8 +48,10 @@ const opened = (opening: Promise<SystemProgramEnd>): Promise<string | null> =>
   Promise.race([opening.then(({ failure }) => failure), wait(OPENER_MS, null, { ref: false })]);
 
 /**
- * On Linux the opener becomes the program that it opens, or hands its outputs on to it. That program must
- * outlive this app, so it gets no pipe of ours, which would break, and leaves the terminal's process group.
+ * Opens a file or URL on Linux. There, the opener may become the program that it starts, or pass its outputs
+ * on to it.
+ * This program must outlive the app. It therefore gets no pipes, which would break, and a process group of
+ * its own.
  */
 const launch = (opener: string, target: string): Promise<string | null> =>
   new Promise((resolve) => {
@@ -57,12 +62,18 @@ const launch = (opener: string, target: string): Promise<string | null> =>
     child.unref();
   });
 
-/** Brings the foremost window of a process over those of all others, which Windows lets few programs do. */
+/**
+ * Returns a script that brings the window of a process to the front. Windows allows this only to few
+ * programs.
+ */
 export const activateScript = (processId: string | number): string => `
   Add-Type -AssemblyName Microsoft.VisualBasic;
   [Microsoft.VisualBasic.Interaction]::AppActivate(${processId})`;
 
-/** Windows opens what a hidden program starts behind the app. Where no new program starts, there is nothing to do. */
+/**
+ * Returns a script that starts a program and brings it to the front. Otherwise Windows would open it behind
+ * the app. The error is ignored, because some files open in a program that is already running.
+ */
 const startInFront = (program: string, line = "''") => `
   $process = [Diagnostics.Process]::Start(${program}, ${line});
   try {
@@ -70,14 +81,18 @@ const startInFront = (program: string, line = "''") => `
     ${activateScript('$process.Id')}
   } catch { }`;
 const openScript = (target: string) => startInFront(powerShellData(target));
-// Explorer reads its command line in its own way: only the path may stand in quotes.
+// Explorer parses its command line differently from other programs: only the path may be quoted.
 const selectScript = (path: string) =>
   startInFront("'explorer.exe'", `('/select,' + [char]34 + ${powerShellData(path)} + [char]34)`);
 
 /**
- * Prints a list with a text for each path: empty, or why the path is still there. Only built-in disks have a recycle
- * bin; elsewhere Windows would delete for good, without a question. For a file that is open in another program, Windows
- * would ask in a dialog, perhaps behind the app, and wait.
+ * Returns a script that moves files to the recycle bin. It prints an array with one string for each path:
+ * empty, or the
+ * reason for a failure. Only built-in disks have a recycle bin; on other drives, Windows would delete the
+ * files
+ * permanently without asking. Open files are detected first, because Windows would otherwise wait for the
+ * answer to a
+ * dialog, which may be hidden behind the app.
  */
 const recycleScript = (paths: readonly string[]) => String.raw`
   Add-Type -AssemblyName Microsoft.VisualBasic;
@@ -110,8 +125,9 @@ const recycleScript = (paths: readonly string[]) => String.raw`
   ConvertTo-Json -InputObject @($reasons) -Compress`;
 
 /**
- * JavaScript for Automation; prints a list as above. Finder would follow a link and take the folder behind it, and
- * macOS would ask whether it may be told to.
+ * Script in JavaScript for Automation with the same output as `recycleScript`. It doesn't use Finder, which
+ * would follow
+ * links and delete their target, and which requires the user's permission.
  */
 const MAC_TRASH_SCRIPT = `
   ObjC.import('Foundation');
@@ -145,13 +161,13 @@ export function makeSystem(
     if (platform === 'win32') return opened(runPowerShell(openScript(target)));
     return launch('xdg-open', target);
   };
-  /** File managers that can mark the file are asked first. */
+  /** Selects the file in the file manager. If this isn't supported, opens its folder. */
   const showOnLinux = async (path: string) => {
     const items = JSON.stringify([pathToFileURL(path).href]);
     const failure = await opened(run({ file: 'gdbus', args: [...SHOW_ITEMS, items, ''] }));
     return failure === null ? null : launch('xdg-open', dirname(path));
   };
-  /** Starting a program for each path would take seconds for a few files. */
+  /** Moves all paths with a single program, because starting one for each path would take seconds. */
   const trashAtOnce = async (paths: readonly string[]) => {
     const { failure, stdout } = await (platform === 'darwin'
       ? run({
@@ -168,12 +184,12 @@ export function makeSystem(
   };
   const trashOnLinux = async (path: string) => {
     const { failure } = await run({ file: 'gio', args: ['trash', '--', path] });
-    // gio puts its own name and the file's address before what it has to say.
+    // `gio` prints its own name and the URL of the file before the error.
     return failure?.replace(/^gio: \S+: /, '') ?? null;
   };
   return {
     async openPath(path) {
-      // An opener would take anything else for an address or an option.
+      // Openers treat any other text as a URL or an option.
       if (!isAbsolute(path)) return 'Only a whole path can be opened.';
       const found = await stat(path).catch(() => null);
       if (!found) return 'The file does not exist.';

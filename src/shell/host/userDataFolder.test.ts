@@ -25,6 +25,6 @@ test.each<[why: string, code: string | null]>([
   expect(findUserDataFolder('win32', home, {})).toBe(expected);
   expect(readFileSync(join(expected, 'dolva.json'), 'utf8')).toBe('{}');
   expect(existsSync(former)).toBe(expected === former);
-  // It stays there from then on.
+  // The next start uses the new folder again.
   expect(findUserDataFolder('win32', home, {})).toBe(folder);
 });

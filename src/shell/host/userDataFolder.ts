@@ -6,13 +6,17 @@ export function findUserDataFolder(platform: NodeJS.Platform, home: string, env:
   if (env.DOLVA_USER_DATA) return env.DOLVA_USER_DATA;
   if (platform === 'darwin') return join(home, 'Library', 'Application Support', 'Dolva');
   if (platform !== 'win32') return join(env.XDG_CONFIG_HOME || join(home, '.config'), 'Dolva');
-  // Offices keep %APPDATA% on a server, where databases break, and copy it at each sign-in.
+  // %APPDATA% isn't used, because offices often store it on a server, where databases break, and copy it at
+  // each sign-in.
   const folder = join(env.LOCALAPPDATA || join(home, 'AppData', 'Local'), 'Dolva', 'data');
   const former = join(env.APPDATA || join(home, 'AppData', 'Roaming'), 'Dolva');
   return existsSync(folder) || !existsSync(former) || moveFolder(former, folder) ? folder : former;
 }
 
-/** Returns false if the folder is still in its former place, as when an earlier version of the app runs from there. */
+/**
+ * Returns false if the folder could not be moved, for example because an earlier version of the app is using
+ * it.
+ */
 function moveFolder(from: string, to: string): boolean {
   mkdirSync(dirname(to), { recursive: true });
   try {
@@ -33,7 +37,7 @@ function moveFolder(from: string, to: string): boolean {
   try {
     rmSync(from, { recursive: true, force: true, maxRetries: 5 });
   } catch {
-    // What is left there is never read again.
+    // Files that remain there aren't used any more.
   }
   return true;
 }

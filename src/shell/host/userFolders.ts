@@ -24,7 +24,10 @@ const REGISTRY_NAMES: Readonly<Record<FolderName, string>> = {
   downloads: '{374DE290-123F-4565-9164-39C4925E467B}',
 };
 
-/** The system's own folders where they really lie: people move them to other disks, and their names are translated. */
+/**
+ * Returns the actual locations of the user's folders. Users may have moved them to other disks, and their
+ * names are localized.
+ */
 export function findUserFolders(
   platform: NodeJS.Platform,
   home: string,
@@ -42,12 +45,12 @@ function foldersOf(platform: NodeJS.Platform, home: string, env: NodeJS.ProcessE
     const settings = env.XDG_CONFIG_HOME || join(home, '.config');
     return foldersInSettings(readFileSync(join(settings, 'user-dirs.dirs'), 'utf8'), home);
   } catch {
-    // Nothing was moved, or nobody can say where to.
+    // The settings don't exist or can't be read, so the default locations are used.
     return {};
   }
 }
 
-/** Reads the lines of a shell script, such as `XDG_DOCUMENTS_DIR="$HOME/Dokumente"`. */
+/** Parses the settings file of Linux desktops, with lines such as `XDG_DOCUMENTS_DIR="$HOME/Dokumente"`. */
 export function foldersInSettings(text: string, home: string): Partial<UserFolders> {
   const place = (name: FolderName) => {
     const line = new RegExp(
@@ -60,7 +63,10 @@ export function foldersInSettings(text: string, home: string): Partial<UserFolde
   return withoutGaps(place);
 }
 
-/** Reads what `reg export` writes: plain texts in quotes, and those with variables as bytes. */
+/**
+ * Parses the output of `reg export`, which writes plain strings in quotes and strings with variables as
+ * bytes.
+ */
 export function foldersInRegistry(text: string, env: NodeJS.ProcessEnv): Partial<UserFolders> {
   const lines = text.replace(/\\\r?\n\s*/g, '').split(/\r?\n/);
   const place = (name: FolderName) => {
@@ -75,7 +81,10 @@ export function foldersInRegistry(text: string, env: NodeJS.ProcessEnv): Partial
   return withoutGaps(place);
 }
 
-/** By way of a file: what the program prints has lost the letters that the console doesn't know. */
+/**
+ * Exports the registry key to a file, because console output loses characters that its character set doesn't
+ * include.
+ */
 function exportRegistry(): string {
   const folder = mkdtempSync(join(tmpdir(), 'dolva-folders-'));
   try {

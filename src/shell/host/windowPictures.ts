@@ -8,13 +8,13 @@ interface Size {
   readonly height: number;
 }
 
-/** Answers what the script printed. */
+/** Runs a script and returns its output. */
 export type RunPowerShell = (script: string) => Promise<string>;
 
 const LONGEST_MS = 20_000;
 const MOST_OUTPUT = 512 * 1024 * 1024;
 
-/** Windows draws each window anew into a bitmap, so what covers one on the screen is not in its picture. */
+/** Captures windows by letting them draw themselves into a bitmap. This also works for covered windows. */
 const DOLVA_PICTURES = `
   using System;
   using System.Drawing;
@@ -65,7 +65,10 @@ const DOLVA_PICTURES = `
     }
   }`;
 
-/** A line for each window: its handle, its title in Base64, and what `DolvaPictures` answers. */
+/**
+ * Returns a script that prints one line for each window: its handle, its title in Base64 and the result of
+ * `DolvaPictures`.
+ */
 const pictureScript = ({ width, height }: Size) => `
   $ErrorActionPreference = 'Stop';
   try {
@@ -90,12 +93,12 @@ export const runPowerShell: RunPowerShell = async (script) => {
   const args = ['-NoProfile', '-NonInteractive', '-EncodedCommand', encoded];
   const options = { windowsHide: true, timeout: LONGEST_MS, maxBuffer: MOST_OUTPUT };
   const running = promisify(execFile)('powershell.exe', args, options);
-  // It may wait for the end of its input.
+  // PowerShell may wait for the end of its input.
   running.child.stdin?.end();
   try {
     return (await running).stdout;
   } catch (error) {
-    // Its own message repeats the whole script.
+    // The message of the error contains the whole script.
     const { stderr } = error as { readonly stderr?: string };
     throw new Error(stderr?.trim() || 'Windows did not hand out pictures of its windows.');
   }

@@ -24,7 +24,7 @@ const FULL_HD: Display = {
   scale: 1,
 };
 
-/** For tests that need a window and no more. */
+/** Default options for tests that only need a window. */
 const PLAIN_WINDOW: MainWindowOptions = {
   bounds: { width: 800, height: 600 },
   minWidth: 0,
@@ -37,14 +37,14 @@ const PLAIN_WINDOW: MainWindowOptions = {
 
 export interface Script {
   readonly folders?: Partial<ShellApp['folders']>;
-  /** False plays a second start of the app. */
+  /** Whether this is the first running instance of the app. False simulates a second start. */
   readonly firstInstance?: boolean;
   readonly standsInDock?: boolean;
   readonly displays?: readonly Display[];
   readonly packaged?: boolean;
 }
 
-/** A page without an engine: it remembers what it was sent, and asks what the test wants it to ask. */
+/** Page without a browser. It records what it receives, and tests can send requests from it. */
 export class ScriptedPage implements ShellPage {
   readonly onLoaded = new Notice();
   readonly onDestroyed = new Notice();
@@ -84,7 +84,7 @@ export class ScriptedWindow implements ShellWindow {
   readonly onClose = new Notice<[Question]>();
   readonly onClosed = new Notice();
   readonly onStateChanged = new Notice<[state: WindowState, before: WindowState]>();
-  /** What was done to the window, in order. */
+  /** Actions on the window, in chronological order. */
   readonly history: string[] = [];
   state: WindowState = 'normal';
   bounds: Rectangle;
@@ -156,12 +156,13 @@ export class ScriptedWindow implements ShellWindow {
 }
 
 /**
- * The desktop as a test writes it: no process, no browser. What the core asks of it is recorded, and what a
- * person or the system would do is a call here.
+ * Desktop shell for tests, without any process or browser. It records the calls of the core, and has methods
+ * for what the
+ * user or the system would do.
  */
 export class ScriptedShell implements DesktopShell {
   readonly opened: ScriptedWindow[] = [];
-  /** Answers to the coming file dialogs, first come first; an exhausted list cancels. */
+  /** Results of the next file dialogs, in order. When none is left, dialogs are cancelled. */
   readonly openAnswers: (readonly string[])[] = [];
   readonly saveAnswers: (string | null)[] = [];
   readonly dialogsShown: (OpenDialog | SaveDialog)[] = [];
@@ -274,7 +275,7 @@ export class ScriptedShell implements DesktopShell {
     this.menu = menu;
   }
 
-  /** The system goes dark or light. */
+  /** Simulates a change of the system theme. */
   setSystemDark(prefersDark: boolean): void {
     this.theme.prefersDark = prefersDark;
     this.theme.onChanged.emit();

@@ -3,16 +3,22 @@ import { expect, test } from 'vitest';
 
 const isWindows = process.platform === 'win32';
 
-/** A test that needs shell scripts, links or file modes. Windows lacks them, or keeps them for administrators. */
+/**
+ * Test that needs shell scripts, links or file modes. It is skipped on Windows, which lacks them or only
+ * allows them to administrators.
+ */
 export const posixTest: ReturnType<typeof test.skipIf> = test.skipIf(isWindows);
 
-/** Whether this user may make links, which Windows keeps for administrators. */
+/** Whether the user can create links. On Windows, only administrators can. */
 export const hasLinks = !isWindows;
 
-/** Whether `npm run test:windows` runs this test under Wine, which can do less than Windows. */
+/** Whether the test runs under Wine with `npm run test:windows`. Wine has fewer features than Windows. */
 export const isUnderWine = process.env.DOLVA_UNDER_WINE === '1';
 
-/** Checks who may use a file or folder. Windows has no such modes, but closes a user's folders to others. */
+/**
+ * Checks the permissions of a file or folder. Does nothing on Windows, which has no such modes and protects
+ * the user's folders itself.
+ */
 export function expectMode(path: string, mode: number): void {
   if (!isWindows) expect(statSync(path).mode & 0o777, path).toBe(mode);
 }

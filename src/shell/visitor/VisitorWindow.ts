@@ -4,13 +4,14 @@ import { PERSON_TICKET_MS } from '../door/entrances';
 import type { PageConnection } from '../door/PageConnection';
 import type { MainWindowOptions, Rectangle, ShellWindow, WindowState } from '../shell';
 
-/** Someone who only loads the page anew is back by then. */
+/** Time in ms without a connection after which the page counts as closed. Reloading the page takes less. */
 const AWAY_MS = 10_000;
 
 /**
- * A window on a machine without a display: the page opens in a browser of the user's own, wherever that is.
- * Its size and state belong to that browser. The way in is an address on the terminal; each works once, so a
- * new one follows whenever the last has become useless.
+ * Window on a computer without a display. Users open the page in their own browser, which controls its size
+ * and state.
+ * The terminal shows an address for this. Each address works once, so a new one is printed when the last one
+ * is no longer valid.
  */
 export class VisitorWindow implements ShellWindow {
   readonly onReadyToShow = new Notice();
@@ -58,7 +59,7 @@ export class VisitorWindow implements ShellWindow {
     );
   }
 
-  /** That browser tells nobody where its files lie. */
+  /** Returns nothing, because the user's browser doesn't reveal the paths of files. */
   async pathsOfFiles(): Promise<readonly string[]> {
     return [];
   }

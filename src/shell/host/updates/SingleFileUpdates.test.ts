@@ -127,7 +127,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-/** Programs of macOS, as far as updates use them. */
+/** Replacements for the macOS programs that updates use. */
 const MAC_PROGRAMS = {
   ditto: 'mkdir -p "$4/Dolva.app/Contents/MacOS" && cp -p "$3" "$4/Dolva.app/Contents/MacOS/Dolva"',
   codesign: 'test -e "$3/Contents/MacOS/Dolva" && ! grep -q unsigned "$3/Contents/MacOS/Dolva"',
@@ -217,7 +217,7 @@ test.each([
   await updates.check(false);
   await vi.waitFor(() => expect(kinds().at(-1)).toBe(kind));
   if (message) expect(notices.at(-1)).toMatchObject({ message: expect.stringMatching(message) });
-  // A broken release is not downloaded again and again.
+  // A broken release is not downloaded repeatedly.
   await updates.check(false);
   expect(downloads).toBeLessThanOrEqual(1);
   updates.install();

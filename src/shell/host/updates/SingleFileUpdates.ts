@@ -10,34 +10,43 @@ import { downloadRelease, isRelease, newerRelease, type Release, type ReleaseFee
 
 export interface SingleFileBuild {
   readonly version: string;
-  /** The running program: the one file that the app consists of, or the program in the bundle of a Mac. */
+  /** Path of the running program. On macOS, this is the executable inside the app bundle. */
   readonly program: string;
   readonly feed: ReleaseFeed;
   readonly quit: () => void;
-  /** Takes what only the user can put right. */
+  /** Reports a problem that only the user can solve. */
   readonly tell: (mishap: string) => void;
-  /** `DOLVA_UPDATE_FAILED`: the digest of a release that could not take the place of this one. */
+  /** Hash of a release that could not be installed, from the environment variable `DOLVA_UPDATE_FAILED`. */
   readonly failed?: string | undefined;
 }
 
 const REST_AFTER_FAILURE_MS = 10 * 60_000;
 
-/** Updates a packed build: the next version waits beside it and takes its place when the app quits. */
+/**
+ * Updates a packaged app. Downloads the next version to a file next to it, and replaces the app when it
+ * quits.
+ */
 export class SingleFileUpdates implements ShellUpdates {
   readonly onNotice = new Notice<[UpdateNotice]>();
   readonly #build: SingleFileBuild;
   readonly #app: InstalledApp;
   readonly #download: string;
-  /** Path of the next version, once it is ready. */
+  /** Path of the next version, or an empty string until it is ready. */
   #next = '';
   #state: 'looking' | 'downloading' | 'ready' = 'looking';
   #look: Promise<void> | null = null;
   #restarts = false;
-  /** A broken release must not be downloaded every few seconds by everybody. */
+  /**
+   * Time until which automatic checks are paused after a failure, so that a broken release isn't downloaded
+   * repeatedly.
+   */
   #restsUntil = 0;
-  /** The digest of the release that is to be installed. */
+  /** Hash of the release that will be installed. */
   #chosen = '';
-  /** That of one which would be installed for ever: it is this very file under another version, or has failed. */
+  /**
+   * Hash of a release that is skipped, because it is identical to the running program or could not be
+   * installed. Otherwise it would be installed again and again.
+   */
   #skipped: string;
   #hasTold = false;
 
@@ -47,7 +56,7 @@ export class SingleFileUpdates implements ShellUpdates {
     this.#download = `${this.#app.path}.update`;
     this.#skipped = build.failed ?? '';
     if (build.failed) build.tell(`The update could not take the place of ${build.program}, which runs on.`);
-    // Windows lets the last version be deleted only once it has ended, which may take it another moment.
+    // Windows can only delete the previous version after it has ended, which may take another moment.
     const deletion = { recursive: true, force: true, maxRetries: 10, retryDelay: 500 };
     rm(`${this.#app.path}.old`, deletion).catch(() => {});
   }
@@ -66,7 +75,7 @@ export class SingleFileUpdates implements ShellUpdates {
     this.#build.quit();
   }
 
-  /** The last thing that the leaving app does. */
+  /** Installs the downloaded version. Must be the last action before the app exits. */
   install(): void {
     if (this.#state !== 'ready') return;
     const env = { ...process.env };
@@ -86,7 +95,7 @@ export class SingleFileUpdates implements ShellUpdates {
       moveOverSync(this.#next, path);
       return;
     }
-    // Nothing can take the place of a running program on Windows, or of a folder, but both can be moved.
+    // A running program on Windows and a folder can't be replaced, but they can be renamed.
     const old = `${path}.old`;
     rmSync(old, { recursive: true, force: true });
     moveOverSync(path, old);
@@ -99,7 +108,7 @@ export class SingleFileUpdates implements ShellUpdates {
     try {
       for (const rest of [`${path}.new`, old]) rmSync(rest, { recursive: true, force: true });
     } catch {
-      // On Windows, the old version goes at the next start: it still runs.
+      // On Windows, the old version is still running. The next start deletes it.
     }
   }
 

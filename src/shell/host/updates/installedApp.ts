@@ -5,13 +5,14 @@ import { promisify } from 'node:util';
 
 const run = promisify(execFile);
 
-/** What differs between systems in how a packed build lies on the disk. */
+/** Platform-specific operations on an installed app. */
 export interface InstalledApp {
-  /** The file or folder that the next version replaces. */
+  /** File or folder that the next version replaces. */
   readonly path: string;
   /**
-   * Returns the path of the next version in a downloaded file, or null if it holds the very program that runs.
-   * Whatever it unpacks lies in a folder `${path}.new`.
+   * Returns the path of the next version in a downloaded file, or null if it is identical to the running
+   * program.
+   * Unpacked files are placed in the folder `${path}.new`.
    */
   unpack(download: string): Promise<string | null>;
   start(env: NodeJS.ProcessEnv): void;
@@ -32,7 +33,7 @@ export function installedApp(program: string): InstalledApp {
     : macBundle(bundle, program);
 }
 
-/** On macOS, the app is a folder that is signed as a whole, and a release is a ZIP archive of it. */
+/** On macOS, the app is a folder that is signed as a whole, and a release is a ZIP archive of this folder. */
 const macBundle = (path: string, program: string): InstalledApp => ({
   path,
   async unpack(download) {
@@ -53,6 +54,6 @@ const macBundle = (path: string, program: string): InstalledApp => ({
     await remove();
     return null;
   },
-  // It hands its own environment on to the app.
+  // `open` passes its environment to the app.
   start: (env) => startDetached('open', ['-n', path], env),
 });

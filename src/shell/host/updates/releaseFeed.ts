@@ -4,9 +4,12 @@ import { pipeline } from 'node:stream/promises';
 import { isRecord } from '../../../shared/isRecord';
 
 export interface ReleaseFeed {
-  /** Where `latest.json` lies: {`version`, `file`, `sha256`, `signature`}. */
+  /** URL of the folder with `latest.json`, which contains {`version`, `file`, `sha256`, `signature`}. */
   readonly address: string;
-  /** The publisher's Ed25519 key (SPKI, in Base64), which signs the text "version sha256" of each release. */
+  /**
+   * Ed25519 public key of the publisher (SPKI, Base64). Each release contains a signature of the text
+   * "version sha256".
+   */
   readonly publicKey: string;
 }
 
@@ -17,12 +20,15 @@ export interface Release {
 }
 
 const ANSWER_MS = 30_000;
-/** Time in ms without a byte after which a download is given up. */
+/** Time in ms without any data after which a download is aborted. */
 const SILENCE_MS = 30_000;
 /** Maximum size of an update in bytes, many times that of any release. */
 const LARGEST_UPDATE = 4 * 1024 ** 3;
 
-/** Null when there is none newer than this version. Throws for one that its publisher has not signed. */
+/**
+ * Returns the latest release, or null if it isn't newer than this version. Throws if it isn't signed by the
+ * publisher.
+ */
 export async function newerRelease(feed: ReleaseFeed, version: string): Promise<Release | null> {
   const address = new URL('latest.json', feed.address);
   const response = await fetch(address, { signal: AbortSignal.timeout(ANSWER_MS) });
@@ -42,14 +48,14 @@ export async function newerRelease(feed: ReleaseFeed, version: string): Promise<
   return release;
 }
 
-/** Whether the file is that release, whatever version it takes itself for. */
+/** Whether a file is identical to a release, regardless of its version number. */
 export async function isRelease(path: string, { sha256 }: Release): Promise<boolean> {
   const digest = createHash('sha256');
   await pipeline(createReadStream(path), digest);
   return digest.digest('hex') === sha256;
 }
 
-/** Ends well only when the file on the disk is the one that was signed. */
+/** Downloads a release to a file. Throws if the file doesn't match the signed hash. */
 export async function downloadRelease(
   { file, sha256 }: Release,
   path: string,
