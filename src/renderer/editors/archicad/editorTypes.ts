@@ -495,7 +495,7 @@ export interface ArchicadEditorActions {
   closeInPlaceText(text: InPlaceText): void;
   setDrawSettings(tool: string, settings: DrawSettings): void;
   /** Restores stored settings. Settings changed in the meantime take precedence. */
-  restoreDrawSettings(kept: ArchicadEditorState['drawSettings']): void;
+  restoreDrawSettings(stored: ArchicadEditorState['drawSettings']): void;
   /** Replaces the defaults of the given tools and keeps the others. */
   setToolDefaults(defaults: ArchicadEditorState['toolDefaults']): void;
   setAreaDraft(draft: ArchicadEditorState['areaDraft']): void;

@@ -98,7 +98,7 @@ interface ArchicadUiPrefsState extends ArchicadPrefs {
 const prefs = createStore<ArchicadUiPrefsState>()((set, get) => {
   const flip = (name: 'propertiesOpen' | 'folded', entry: string) =>
     setArchicadPref(name, { ...get()[name], [entry]: !get()[name][entry] });
-  const widthIn = ({ min, max }: PaletteWidth, wished: number) => clamp(Math.round(wished), min, max);
+  const widthIn = ({ min, max }: PaletteWidth, width: number) => clamp(Math.round(width), min, max);
   let loading: Promise<void> | null = null;
   return {
     ...KEPT.defaults(),
@@ -113,8 +113,8 @@ const prefs = createStore<ArchicadUiPrefsState>()((set, get) => {
         KEPT.save(name, get()[name]);
       }
     },
-    setToolboxW: (wished) => set({ toolboxW: widthIn(TOOLBOX_W, wished) }),
-    setNavigatorW: (wished) => set({ navigatorW: widthIn(NAVIGATOR_W, wished) }),
+    setToolboxW: (width) => set({ toolboxW: widthIn(TOOLBOX_W, width) }),
+    setNavigatorW: (width) => set({ navigatorW: widthIn(NAVIGATOR_W, width) }),
     setNavigatorSplit: (split) => set({ navigatorSplit: clampSplit(split) }),
     setPetPaletteAt: (place) => set({ petPaletteAt: clampPlace(place) }),
     toggleProperties: (map) => flip('propertiesOpen', map),

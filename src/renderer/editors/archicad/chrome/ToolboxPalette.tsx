@@ -26,7 +26,7 @@ export function ToolboxPalette() {
   const folded = useArchicadUiPrefs((prefs) => prefs.folded);
   const width = measured || preferred;
   const lastOpen = toolboxGroups.findLast(({ id }) => !folded[id]);
-  const isSlim = isSlimToolbox(width);
+  const isNarrow = isSlimToolbox(width);
   return (
     <Toolbar.Root
       ref={ref}
@@ -44,7 +44,7 @@ export function ToolboxPalette() {
       <div
         className={cn(
           'ac-toolbox-scroll mt-0.5 flex min-h-0 flex-1 flex-col overflow-y-auto',
-          isSlim && 'ac-slim',
+          isNarrow && 'ac-slim',
         )}
       >
         {toolboxGroups.map((group) => (
@@ -53,7 +53,7 @@ export function ToolboxPalette() {
             group={group}
             width={width}
             isOpen={!folded[group.id]}
-            mayShrink={group === lastOpen && !isSlim}
+            mayShrink={group === lastOpen && !isNarrow}
           />
         ))}
       </div>
@@ -76,21 +76,21 @@ interface GroupProps {
 }
 
 function Group({ group: { id, label, tools }, width, isOpen, mayShrink }: GroupProps) {
-  const isSlim = isSlimToolbox(width);
+  const isNarrow = isSlimToolbox(width);
   return (
     <div className={cn('flex flex-col', mayShrink ? 'min-h-[77px]' : 'shrink-0')}>
       <Toolbar.Button
         aria-expanded={isOpen}
         aria-label={label}
-        title={isSlim ? label : undefined}
+        title={isNarrow ? label : undefined}
         className={cn(
           'focus-inset flex shrink-0 items-center gap-1 border-(--ac-separator) border-y bg-(--ac-band) px-1.5 text-(--ac-text-2) text-xs hover:text-(--ac-text)',
-          isSlim ? 'h-3 justify-center' : 'h-[21px]',
+          isNarrow ? 'h-3 justify-center' : 'h-[21px]',
         )}
         onClick={() => ArchicadUiPrefs.getState().toggleFolded(id)}
       >
         <DisclosureIcon className={cn('shrink-0 transition-transform', isOpen && 'rotate-90')} />
-        {!isSlim && <span className="truncate">{label}</span>}
+        {!isNarrow && <span className="truncate">{label}</span>}
       </Toolbar.Button>
       {isOpen && (
         <div className={cn('py-0.5', mayShrink && 'ac-toolbox-scroll min-h-0 overflow-y-auto')}>

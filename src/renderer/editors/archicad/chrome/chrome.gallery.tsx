@@ -41,7 +41,7 @@ function Dialogs() {
       <ConfirmDialog
         open={open !== null}
         onOpenChange={() => setOpen(null)}
-        title={open === 'delete' ? 'Delete 3 elements?' : 'Apply the edits that waited?'}
+        title={open === 'delete' ? 'Delete 3 elements?' : 'Apply the queued edits?'}
         description="Archicad can take this back with its own Undo."
         confirmLabel={open === 'delete' ? 'Delete' : 'Apply'}
         destructive={open === 'delete'}

@@ -93,16 +93,19 @@ function moveReferenceLine(referenceLineLocation: string, elements: readonly Pla
 }
 
 export function flipOpenings(elements: readonly PlanElement[]): Arrangement {
-  const alike = new Map<string, { elementType: string; ids: string[]; fields: Record<string, boolean> }>();
+  const groupsByKey = new Map<
+    string,
+    { elementType: string; ids: string[]; fields: Record<string, boolean> }
+  >();
   for (const { guid, type, opening } of elements) {
     if (!opening || (type !== 'Door' && type !== 'Window')) continue;
     const { oSide, reflected } = flipOpeningSide(opening);
     const key = `${type} ${oSide} ${reflected}`;
-    const group = alike.get(key) ?? { elementType: type, ids: [], fields: { oSide, reflected } };
+    const group = groupsByKey.get(key) ?? { elementType: type, ids: [], fields: { oSide, reflected } };
     group.ids.push(guid);
-    alike.set(key, group);
+    groupsByKey.set(key, group);
   }
-  const groups = [...alike.values()];
+  const groups = [...groupsByKey.values()];
   const [type, ...others] = new Set(groups.map(({ elementType }) => elementType));
   if (type === undefined) return 'Select doors or windows first.';
   return {

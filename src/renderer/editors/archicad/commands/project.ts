@@ -84,11 +84,11 @@ async function runProjectFileAction(
 function askToLeave(
   { store, src }: ArchicadEditor,
   left: number,
-  goOn: (left: number) => Promise<void>,
+  proceed: (left: number) => Promise<void>,
 ): void {
   const { pending, ask } = store.getState();
   const { length } = pending;
-  const run = () => goOn(length);
+  const run = () => proceed(length);
   if (length <= left) {
     void run();
     return;

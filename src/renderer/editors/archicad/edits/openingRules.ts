@@ -42,7 +42,7 @@ const PASTE_ELSEWHERE = 'A door or window can only be pasted back into its own w
 const PASTE_STORY = 'A door or window stays in its wall, so it cannot be pasted on another story.';
 
 /** An opening that was pushed back into its wall does not land where it was sent. */
-const landsAt = (along: number, wanted: number) => Math.abs(along - wanted) <= 1e-6;
+const landsAt = (along: number, target: number) => Math.abs(along - target) <= 1e-6;
 
 /** Combines elements with the same movement into one operation. */
 function groupCopiesByVector(
@@ -196,7 +196,7 @@ export function applyOpeningRules(plan: PlanDocument, spec: EditSpec, ids: Ids):
   const requested = operationsOf(spec, ids, elementTypesOf(plan, ids));
   const transforms = requested.filter(isTransformOp);
   if (transforms.length === 0) return {};
-  const kept = new Set(dropOwnedIds(plan, [...new Set(transforms.flatMap((op) => op.ids))]));
+  const movedIds = new Set(dropOwnedIds(plan, [...new Set(transforms.flatMap((op) => op.ids))]));
 
   const operations: ArchicadOp[] = [];
   const offsets = new Map<string, OpPoint>();
@@ -205,7 +205,7 @@ export function applyOpeningRules(plan: PlanDocument, spec: EditSpec, ids: Ids):
       operations.push(op);
       continue;
     }
-    const own = { ...op, ids: op.ids.filter((id) => kept.has(id)) };
+    const own = { ...op, ids: op.ids.filter((id) => movedIds.has(id)) };
     if (own.ids.length === 0) continue;
     const result = applyOpeningRulesToOp(plan, own);
     if (result?.refusal) return result;

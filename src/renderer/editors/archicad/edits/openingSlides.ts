@@ -59,13 +59,13 @@ export interface OpeningMoves {
 }
 
 export function classifyOpeningMoves(plan: PlanDocument, ids: readonly string[]): OpeningMoves {
-  const kept = new Set(dropOwnedIds(plan, ids));
+  const movedIds = new Set(dropOwnedIds(plan, ids));
   const elements = new Map(plan.elements.map((element) => [element.guid, element]));
   const openings = plan.elements.filter(({ opening }) => opening);
   const slides: OpeningSlide[] = [];
   const free: string[] = [];
   const refusals: string[] = [];
-  for (const id of kept) {
+  for (const id of movedIds) {
     const el = elements.get(id);
     const opening = el?.opening;
     if (!opening || opening.kind === 'skylight') {

@@ -6,12 +6,12 @@ import type { PendingEdit } from '../editorTypes';
  * Converts an edit that has been held since an earlier version of the app. Those versions used a `type`
  * instead of `op`, other names for some arguments, and GUIDs in Archicad's spelling.
  */
-export function renewedEdit(kept: PendingEdit): PendingEdit {
-  const { spec, ids, databaseId } = kept;
-  if ('op' in spec) return kept;
+export function renewedEdit(stored: PendingEdit): PendingEdit {
+  const { spec, ids, databaseId } = stored;
+  if ('op' in spec) return stored;
   const { spec: old, ...named } = withUpperGuids({ spec, ids, databaseId });
   // The specs were type-checked by the version that created them.
-  return { ...kept, ...named, spec: renewedSpec(old) as PendingEdit['spec'] };
+  return { ...stored, ...named, spec: renewedSpec(old) as PendingEdit['spec'] };
 }
 
 /** Also replaces texts that consist of nothing but a GUID, which users hardly ever write. */

@@ -31,8 +31,8 @@ function refusalAt(
   if (!host?.wall) return null;
   const { arc, arcAngle } = host.wall;
   const hit = wallHitAt(host, host.wall, centerOffset);
-  const taken = arc || arcAngle ? [] : openingRangesOnWall(elements, hit);
-  const { problem, along } = checkOpeningPlacement(hit, width, 1, taken, 0);
+  const occupied = arc || arcAngle ? [] : openingRangesOnWall(elements, hit);
+  const { problem, along } = checkOpeningPlacement(hit, width, 1, occupied, 0);
   if (problem === 'too-wide') return OPENING_PROBLEMS[problem];
   if (Math.abs(along - centerOffset) > 1e-6) return 'That is off the wall';
   return problem && OPENING_PROBLEMS[problem];

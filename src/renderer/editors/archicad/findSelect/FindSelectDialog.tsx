@@ -88,12 +88,12 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
     toast.message(`${countLabel(now.length, 'element')} selected.`);
   }
 
-  const takeEntered = useEffectEvent(() => {
+  const selectFound = useEffectEvent(() => {
     setIsEntered(false);
     changeSelection('replace');
   });
   useEffect(() => {
-    if (isEntered && found !== 'looking') takeEntered();
+    if (isEntered && found !== 'looking') selectFound();
   }, [isEntered, found]);
 
   const buttonProps = { disabled: ids.length === 0, onTake: changeSelection };

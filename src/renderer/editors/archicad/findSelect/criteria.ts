@@ -92,7 +92,7 @@ export function criterionMatchesLocally(element: PlanElement, criterion: Criteri
 /** Whether a text meets a criterion. An element without the text never does, not even with "is not". */
 export function criterionTextMatch(text: string | undefined, { op, value }: Criterion): boolean {
   if (text === undefined) return false;
-  const [found, wanted] = [text, value].map((side) => side.trim().toLocaleLowerCase());
-  if (found === undefined || wanted === undefined) return false;
-  return op === 'contains' ? found.includes(wanted) : (found === wanted) === (op === 'is');
+  const [found, searched] = [text, value].map((side) => side.trim().toLocaleLowerCase());
+  if (found === undefined || searched === undefined) return false;
+  return op === 'contains' ? found.includes(searched) : (found === searched) === (op === 'is');
 }

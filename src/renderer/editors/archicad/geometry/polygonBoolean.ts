@@ -180,7 +180,7 @@ export function combineOutline({ pts, arcs }: CurvedRing, drawn: PlanRing, op: B
   if (!ring || more.length > 0 || ringTouchesItself(ring)) return null;
   if (Math.abs(Math.abs(signedArea(ring)) - Math.abs(signedArea(prepared))) < SMALLEST_AREA) return null;
   const restored = ringEdges(ring).flatMap(([a, b], at) => {
-    const isSame = (one: PlanPoint, other: PlanPoint) => one.x === other.x && one.y === other.y;
+    const isSame = (p: PlanPoint, q: PlanPoint) => p.x === q.x && p.y === q.y;
     const sameDirection = kept.find(({ from, to }) => isSame(from, a) && isSame(to, b));
     const reversed = sameDirection
       ? undefined

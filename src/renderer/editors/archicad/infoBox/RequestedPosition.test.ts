@@ -5,24 +5,24 @@ test('positions typed in quick succession are all reached exactly, even if the p
   const position = new RequestedPosition();
   let shown = { x: 1, y: 1 };
   const real = { x: 1, y: 1 };
-  const goTo = (change: { x?: number; y?: number }, isTaken = true) =>
+  const moveTo = (change: { x?: number; y?: number }, isAccepted = true) =>
     position.moveTo(
       () => shown,
       change,
       async ({ x, y }) => {
-        if (isTaken) Object.assign(real, { x: real.x + x, y: real.y + y });
-        return isTaken;
+        if (isAccepted) Object.assign(real, { x: real.x + x, y: real.y + y });
+        return isAccepted;
       },
     );
-  await Promise.all([goTo({ x: 3 }), goTo({ x: 9 }, false), goTo({ x: 5 })]);
+  await Promise.all([moveTo({ x: 3 }), moveTo({ x: 9 }, false), moveTo({ x: 5 })]);
   expect(real).toEqual({ x: 5, y: 1 });
   // The plan shows the result of the first move only.
   shown = { x: 3, y: 1 };
-  await goTo({ x: 6, y: 2 });
+  await moveTo({ x: 6, y: 2 });
   expect(real).toEqual({ x: 6, y: 2 });
   // The element has been moved in Archicad.
   Object.assign(real, { x: 20, y: 20 });
   shown = { x: 20, y: 20 };
-  await goTo({ x: 21 });
+  await moveTo({ x: 21 });
   expect(real).toEqual({ x: 21, y: 20 });
 });

@@ -104,7 +104,7 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
       </div>
       <div className="min-h-[129px] flex-1 basis-0 overflow-auto border-(--ac-separator) border-t">
         {message !== null && <p className="selectable px-3 py-2 text-(--ac-text-2)">{message}</p>}
-        {root && !found && <p className="px-3 py-2 text-(--ac-text-3)">Nothing here is called so.</p>}
+        {root && !found && <p className="px-3 py-2 text-(--ac-text-3)">No item matches the search.</p>}
         {found && (
           <NavigatorTree
             {...{ label, map, opened }}

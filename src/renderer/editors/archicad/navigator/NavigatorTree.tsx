@@ -56,7 +56,7 @@ export function NavigatorTree(props: NavigatorTreeProps) {
     const row = rows[at];
     if (!row || event.ctrlKey || event.metaKey || event.altKey) return;
     const { item, depth, isOpen } = row;
-    const goTo = (next: Row | undefined) => {
+    const focusRow = (next: Row | undefined) => {
       if (!next) return;
       onSelect(next.item);
       event.currentTarget.querySelector<HTMLElement>(`[data-row="${CSS.escape(next.item.id)}"]`)?.focus();
@@ -64,24 +64,24 @@ export function NavigatorTree(props: NavigatorTreeProps) {
     const toggle = () => item.children.length > 0 && !isSearch && onToggle(item, !isOpen);
     switch (event.key) {
       case 'ArrowDown':
-        goTo(rows[at + 1]);
+        focusRow(rows[at + 1]);
         break;
       case 'ArrowUp':
-        goTo(rows[at - 1]);
+        focusRow(rows[at - 1]);
         break;
       case 'Home':
-        goTo(rows[0]);
+        focusRow(rows[0]);
         break;
       case 'End':
-        goTo(rows.at(-1));
+        focusRow(rows.at(-1));
         break;
       case 'ArrowRight':
-        if (isOpen) goTo(rows[at + 1]);
+        if (isOpen) focusRow(rows[at + 1]);
         else toggle();
         break;
       case 'ArrowLeft':
         if (isOpen) toggle();
-        else goTo(rows.slice(0, at).findLast((above) => above.depth < depth));
+        else focusRow(rows.slice(0, at).findLast((above) => above.depth < depth));
         break;
       case 'Enter':
       case ' ':

@@ -142,7 +142,7 @@ export function followNavigator(
     if (!stories) {
       // The plan doesn't contain all settings of the stories, so using it would overwrite some with wrong
       // values.
-      toast.error('Archicad did not answer which stories the project has. Try again in a moment.');
+      toast.error('The stories could not be read from Archicad. Try again in a moment.');
       return false;
     }
     const index = storyIndexOfNode(item);

@@ -96,9 +96,9 @@ export function hitGeometryOf({ drawables, hits }: PlanScene): Geometries {
 export function elementsInArea(scene: PlanScene, area: PlanRing, mode: AreaMode): string[] {
   if (area.length < 3) return [];
   const bounds = extendBounds(EMPTY_BOUNDS, area);
-  const isTaken = mode === 'touch' ? touches : liesIn(area, bounds);
+  const isSelected = mode === 'touch' ? touches : liesIn(area, bounds);
   return [...hitGeometryOf(scene)]
-    .filter(([, geometry]) => overlap(geometry.bounds, bounds) && isTaken(geometry, area))
+    .filter(([, geometry]) => overlap(geometry.bounds, bounds) && isSelected(geometry, area))
     .map(([element]) => element);
 }
 

@@ -17,10 +17,10 @@ function isModelBehind({ live, modelReady, modelRevision }: State): boolean {
 /** Exports the 3D model again when it is outdated and the user is looking at it. */
 export function followModel3d(store: ArchicadEditorStore, model: ArchicadEditor['model']): Stop {
   const state = () => store.getState();
-  let quiet: ReturnType<typeof setTimeout> | undefined;
+  let quietTimer: ReturnType<typeof setTimeout> | undefined;
   const current = keepCurrent({
     isBehind: () => isModelBehind(state()),
-    mayRead: () => quiet === undefined && model() !== null && state().live?.agentBusy !== true,
+    mayRead: () => quietTimer === undefined && model() !== null && state().live?.agentBusy !== true,
     goal: () => parseRevision(state().live?.modelTo)?.session ?? null,
     read: async () => {
       await model()?.refresh();
@@ -28,9 +28,9 @@ export function followModel3d(store: ArchicadEditorStore, model: ArchicadEditor[
   });
   const stop = store.subscribe((now, before) => {
     if (before.live && now.live?.modelTo !== before.live.modelTo) {
-      clearTimeout(quiet);
-      quiet = setTimeout(() => {
-        quiet = undefined;
+      clearTimeout(quietTimer);
+      quietTimer = setTimeout(() => {
+        quietTimer = undefined;
         current.look();
       }, QUIET_MS);
     }
@@ -44,6 +44,6 @@ export function followModel3d(store: ArchicadEditorStore, model: ArchicadEditor[
   return () => {
     stop();
     current.end();
-    clearTimeout(quiet);
+    clearTimeout(quietTimer);
   };
 }

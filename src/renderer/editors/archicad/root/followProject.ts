@@ -31,7 +31,7 @@ export function followProject(
   });
   owner.own(plan.end);
 
-  function takeLive(live: ArchicadLiveState): void {
+  function applyLiveState(live: ArchicadLiveState): void {
     const wasLive = state().live?.state === 'live';
     state().setLive(live);
     plan.look();
@@ -45,7 +45,7 @@ export function followProject(
   const watch = () =>
     dolva.models.watchArchicad(src).then(
       (live) => {
-        if (!owner.ended) takeLive(live);
+        if (!owner.ended) applyLiveState(live);
       },
       // The editor itself then shows that the project isn't being followed.
       () => {},
@@ -63,7 +63,7 @@ export function followProject(
   );
   if (!isHttpUrl(src)) {
     owner.own(() => void dolva.models.unwatchArchicad(src));
-    owner.own(dolva.models.onArchicadLive(ours(takeLive)));
+    owner.own(dolva.models.onArchicadLive(ours(applyLiveState)));
     owner.own(
       dolva.models.onArchicadPatch(
         ours((patch) => {

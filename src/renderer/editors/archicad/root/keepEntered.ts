@@ -45,7 +45,7 @@ export function keepEntered(store: ArchicadEditorStore): Stop {
       if (!kept || owner.ended || dialog !== null) return;
       openDialog({ id: 'command', command: kept.openDialog }, kept.entered);
     },
-    (error: unknown) => console.error('What was entered in a dialog could not be read', error),
+    (error: unknown) => console.error('The input of a dialog could not be restored', error),
   );
   return owner.end;
 }

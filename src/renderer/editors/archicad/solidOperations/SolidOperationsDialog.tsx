@@ -46,8 +46,10 @@ export function SolidOperationsDialog({ command }: PanelProps) {
     const operation = solidOperations.find((known) => known.value === value);
     if (!operation) return;
     if (pairs > MOST_PAIRS) {
-      const [these, most] = [pairs, MOST_PAIRS].map((count) => count.toLocaleString());
-      toast.error(`These are ${these} pairs, and ${most} can be linked at once. Take fewer elements.`);
+      const [pairsText, limitText] = [pairs, MOST_PAIRS].map((count) => count.toLocaleString());
+      toast.error(
+        `These elements form ${pairsText} pairs, but only ${limitText} can be linked at once. Choose fewer elements.`,
+      );
       return;
     }
     const links = solidPairs(targets, operators).map((pair) => ({ ...pair, operation: value }));

@@ -114,9 +114,9 @@ export function selectionEchoActive({ selectionEcho }: State, ids: readonly stri
 }
 
 /** Returns the wanted story if it still exists, otherwise the active or the first one. */
-export function storyForPlanTab(wished: number | null, plan: PlanDocument): PlanStory | undefined {
+export function storyForPlanTab(preferred: number | null, plan: PlanDocument): PlanStory | undefined {
   const { stories, activeStory } = plan;
-  return [wished, activeStory]
+  return [preferred, activeStory]
     .map((index) => stories.find((story) => story.index === index))
     .concat(stories[0])
     .find((story) => story !== undefined);

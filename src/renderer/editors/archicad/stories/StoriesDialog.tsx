@@ -43,7 +43,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
   const isChanged = before !== null && storiesDiffer(before, stories);
   const confirmDiscard = useDiscardQuestion((isChanged || isTyping) && !isSending);
   /** Whether the last edited field has accepted its text. */
-  const isTaken = useRef(true);
+  const isValid = useRef(true);
 
   /** Returns false if the change is refused. */
   function change(edit: (stories: Stories) => Stories): boolean {
@@ -56,7 +56,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
       return false;
     }
     setStories(next);
-    isTaken.current = true;
+    isValid.current = true;
     return true;
   }
 
@@ -86,10 +86,10 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
   function onKeyDown({ key, target, nativeEvent }: KeyboardEvent): void {
     const isField = target instanceof HTMLInputElement && target.type === 'text';
     if (key !== 'Enter' || !isField || nativeEvent.isComposing) return;
-    isTaken.current = !target.matches('[data-draft]');
+    isValid.current = !target.matches('[data-draft]');
     // Waits until the field has accepted its text. If the field refused it, the dialog stays open for a
     // correction.
-    setTimeout(() => isTaken.current && applyNow.current());
+    setTimeout(() => isValid.current && applyNow.current());
   }
 
   const top = stories.at(-1)?.index;

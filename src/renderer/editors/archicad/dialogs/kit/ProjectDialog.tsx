@@ -33,7 +33,7 @@ export function ProjectDialog(props: ProjectDialogProps) {
  * Returns a function that continues immediately, or asks first if there are changes that have not been sent
  * to Archicad.
  */
-export function useDiscardQuestion(isChanged: boolean): (goOn: () => void) => void {
+export function useDiscardQuestion(isChanged: boolean): (proceed: () => void) => void {
   const { store } = useArchicad();
   return (onConfirm) => {
     if (!isChanged) onConfirm();
@@ -57,7 +57,7 @@ export interface ReadStateProps {
 
 /** Placeholder for data that is being read from Archicad. */
 export function ReadState({ isMissing, missingText = 'Archicad did not answer.' }: ReadStateProps) {
-  const text = `${missingText} Look there for a dialog, too; Dolva keeps asking.`;
+  const text = `${missingText} It may be showing a dialog. Dolva keeps trying.`;
   return (
     <p role="status" className="p-3 text-(--ac-text-2)">
       {isMissing ? text : 'Reading Archicad…'}

@@ -87,7 +87,7 @@ export function AmountField({ label, value, className, take = (typed) => typed, 
     if (accepted !== null) onType(accepted);
   };
   /** Returns false if the text was refused. The value then stays at the last valid one. */
-  const isTaken = () => typed === null || typed.trim() === '' || takeTyped('number', typed) !== null;
+  const isValid = () => typed === null || typed.trim() === '' || takeTyped('number', typed) !== null;
   return (
     <GlassInput
       aria-label={label}
@@ -97,13 +97,13 @@ export function AmountField({ label, value, className, take = (typed) => typed, 
       value={typed ?? String(value)}
       onFocus={selectAll}
       onBlur={() => {
-        isTaken();
+        isValid();
         setTyped(null);
       }}
       onChange={({ target }) => change(target.value)}
       onKeyDown={(event) => {
         // Otherwise Enter would confirm the dialog.
-        if (event.key === 'Enter' && !isTaken()) event.preventDefault();
+        if (event.key === 'Enter' && !isValid()) event.preventDefault();
         const step = { ArrowUp: 1, ArrowDown: -1 }[event.key];
         if (step === undefined) return;
         event.preventDefault();

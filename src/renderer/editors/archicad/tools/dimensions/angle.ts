@@ -51,11 +51,11 @@ interface AngleArc {
  * Returns the angle between two lines that contains the point, or the rest of the full turn if `isSmall` is
  * false.
  */
-function angleArc(one: PointPair, other: PointPair, point: PlanPoint, isSmall: boolean): AngleArc | null {
-  const center = segmentIntersection(...one, ...other)?.at;
+function angleArc(lineA: PointPair, lineB: PointPair, point: PlanPoint, isSmall: boolean): AngleArc | null {
+  const center = segmentIntersection(...lineA, ...lineB)?.at;
   const r = center ? pointDistance(center, point) : 0;
   if (!center || r < 1e-9) return null;
-  const directions = [one, other]
+  const directions = [lineA, lineB]
     .map(([a, b]) => Math.atan2(b.y - a.y, b.x - a.x))
     .flatMap((angle) => [normalizedAngle(angle), normalizedAngle(angle + Math.PI)])
     .sort((a, b) => a - b);
@@ -117,8 +117,8 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
     } else lines = [...lines, line];
   }
 
-  function place([one, other]: readonly [PointPair, PointPair], point: PlanPoint): void {
-    const arc = angleArc(one, other, point, isSmall());
+  function place([lineA, lineB]: readonly [PointPair, PointPair], point: PlanPoint): void {
+    const arc = angleArc(lineA, lineB, point, isSmall());
     if (!arc) return;
     reset();
     const ends = ([a, b]: PointPair) => ({ begCoordinate: roundPoint(a), endCoordinate: roundPoint(b) });
@@ -129,8 +129,8 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
       items: (payload) => [
         {
           ...dimensionPayload(payload),
-          firstLine: ends(one),
-          secondLine: ends(other),
+          firstLine: ends(lineA),
+          secondLine: ends(lineB),
           arcPoint: roundPoint(point),
           smallArc: flag(payload.values.smallArc),
         },

@@ -52,8 +52,8 @@ type Figure =
     };
 
 const PROMPTS: Readonly<Record<string, readonly string[]>> = {
-  circle: ['Enter Arc Centerpoint.', 'Click to give the radius'],
-  ellipse: ['Enter Arc Centerpoint.', 'Click the end of the first axis', 'Click to give the other half-axis'],
+  circle: ['Enter Arc Centerpoint.', 'Click to set the radius'],
+  ellipse: ['Enter Arc Centerpoint.', 'Click the end of the first axis', 'Click to set the other half-axis'],
   arcCentre: ['Enter Arc Centerpoint.', 'Click the start of the arc', 'Click the end of the arc'],
   arc3: ['Click the start of the arc', 'Click the end of the arc', 'Click a point on the arc'],
 };

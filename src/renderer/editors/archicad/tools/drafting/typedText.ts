@@ -144,17 +144,17 @@ export class TypedText {
     const height = onPaper(this.context, heightMm);
     const lines = text.split(/\r\n?|\n/);
     const right = at.x + Math.max(1, ...lines.map(({ length }) => length)) * height * 0.6;
-    const whole = lines.length * height * 1.2;
-    const top = anchor === 'LeftTop' ? at.y : at.y + whole / 2;
+    const totalHeight = lines.length * height * 1.2;
+    const top = anchor === 'LeftTop' ? at.y : at.y + totalHeight / 2;
     const ring: PlanRing = [
       { x: at.x, y: top },
       { x: right, y: top },
-      { x: right, y: top - whole },
-      { x: at.x, y: top - whole },
+      { x: right, y: top - totalHeight },
+      { x: at.x, y: top - totalHeight },
     ];
     return [
       { kind: 'path', points: ring, closed: true, dash: true },
-      { kind: 'label', at: { x: (at.x + right) / 2, y: top - whole / 2 }, text },
+      { kind: 'label', at: { x: (at.x + right) / 2, y: top - totalHeight / 2 }, text },
     ];
   }
 }

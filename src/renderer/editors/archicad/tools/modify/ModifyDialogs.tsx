@@ -264,7 +264,7 @@ interface AmountProps {
 function Amount({ label, kind, value, placeholder, onType, onClear }: AmountProps) {
   const id = useId();
   const [typed, setTyped] = useState<string | null>(null);
-  const isWrong = typed !== null && valueIn(kind, typed) === null && !(typed === '' && onClear);
+  const isInvalid = typed !== null && valueIn(kind, typed) === null && !(typed === '' && onClear);
   return (
     <>
       <label htmlFor={id} className="whitespace-nowrap">
@@ -273,14 +273,14 @@ function Amount({ label, kind, value, placeholder, onType, onClear }: AmountProp
       <GlassInput
         id={id}
         data-kind={kind}
-        aria-invalid={isWrong}
+        aria-invalid={isInvalid}
         inputMode="decimal"
         autoComplete="off"
         placeholder={placeholder}
         className="h-[22px] rounded-[5px] px-1.5 text-sm"
         value={typed ?? value}
         onFocus={({ target }) => target.select()}
-        onBlur={() => isWrong || setTyped(null)}
+        onBlur={() => isInvalid || setTyped(null)}
         onChange={({ target }) => {
           setTyped(target.value);
           const accepted = valueIn(kind, target.value);

@@ -24,7 +24,7 @@ export const multiplyTool: ArchicadToolSpec = {
 };
 
 /** Returns the share of the total movement for each copy. */
-const sharesOf = ({ count, distribute }: MultiplySettings): readonly number[] =>
+const fractionsOf = ({ count, distribute }: MultiplySettings): readonly number[] =>
   Array.from({ length: count }, (_, at) => (at + 1) / (distribute ? count : 1));
 
 function createRotation(
@@ -41,7 +41,7 @@ function createRotation(
     },
     refuse: (moves) => checkOpeningRotate(moves, true),
     spec: (rotation) => ({ op: 'ac.multiply', count, rotation, distribute }),
-    angles: (angle) => sharesOf(settings).map((share) => angle * share),
+    angles: (angle) => fractionsOf(settings).map((share) => angle * share),
   });
 }
 
@@ -97,7 +97,7 @@ function createMultiply(
       offset: slideVector(slide, alongWall(slide, [x, y])),
     }));
     const all = offsetsOf(moves, [x, y], slid);
-    for (const share of sharesOf(settings)) drawMovedBy(all, overlay, share);
+    for (const share of fractionsOf(settings)) drawMovedBy(all, overlay, share);
   }
 
   return {

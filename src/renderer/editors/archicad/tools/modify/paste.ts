@@ -37,7 +37,7 @@ function pasteRefusal(state: ArchicadEditorState): string | null {
   const { clipboard, src } = state;
   const other = copiedElsewhere(src);
   if (other !== null) {
-    return `You copied last in ${fileNameOf(other)}: Archicad copies between projects only with its own Copy and Paste.`;
+    return `Your last copy was made in ${fileNameOf(other)}: Archicad copies between projects only with its own Copy and Paste.`;
   }
   if (!clipboard || clipboard.ids.length === 0) return 'Copy or cut elements first';
   const databaseId = clipboard.databaseId ?? null;

@@ -173,8 +173,8 @@ function createDimensionTool(
       });
       return edge ? [{ kind: 'path', points: [at(-half), at(half)], dash: true }] : [];
     }
-    const whole = element();
-    const length = (whole && witnessLength(whole, point)) ?? 0;
+    const current = element();
+    const length = (current && witnessLength(current, point)) ?? 0;
     return dimension.witnesses.flatMap(({ at, onLine }): PreviewShape[] => {
       const direction = unitVector({ x: onLine.x - at.x, y: onLine.y - at.y });
       const from = direction && { x: at.x + direction.x * length, y: at.y + direction.y * length };

@@ -104,21 +104,21 @@ function createNodeTool(
   /** Returns the edit, a text with the reason why it is impossible, or null if there is nothing to change. */
   function editTo(point: PlanPoint, from: ElementGeometry): EditSpec | string | null {
     const plan = activePlan(store.getState());
-    const whole = element();
-    if (!plan || !whole) return 'This element is not on this story: open its home story first.';
+    const current = element();
+    if (!plan || !current) return 'This element is not on this story: open its home story first.';
     const a = pointValue(from.details.begCoordinate);
     const b = pointValue(from.details.endCoordinate);
     if (hit.kind === 'end') {
       const [at, other] = hit.which === 'begCoordinate' ? [a, b] : [b, a];
       if (!isWall) return reshapeSpec({ [hit.which]: roundPoint(point) }, LABELS.moveEnd);
       const ends = { at: at ?? hit.at, other: other ?? hit.other };
-      return stretchWall(plan, whole, hit.which, ends, point);
+      return stretchWall(plan, current, hit.which, ends, point);
     }
     if (hit.kind === 'body') {
       const axis = [a ?? hit.a, b ?? hit.b] as const;
-      if (action === 'insertNode') return insertNodeOnLine(plan, whole, axis, point);
+      if (action === 'insertNode') return insertNodeOnLine(plan, current, axis, point);
       const { flipped } = from.details;
-      return curveWall(plan, whole, axis, point, action === 'tangentEdge', flipped === true);
+      return curveWall(plan, current, axis, point, action === 'tangentEdge', flipped === true);
     }
     return contourEdit(point, from);
   }
@@ -128,11 +128,12 @@ function createNodeTool(
     const contour = contoursOf(from)[hit.contour];
     const first = hit.kind === 'vertex' ? hit.at : hit.a;
     const next = hit.kind === 'edge' ? hit.b : null;
-    const isAt = (one: PlanPoint | undefined, other: PlanPoint) =>
-      one !== undefined && pointDistance(one, other) <= SAME_NODE;
+    const isAt = (point: PlanPoint | undefined, target: PlanPoint) =>
+      point !== undefined && pointDistance(point, target) <= SAME_NODE;
     // Archicad's list of nodes may start at another node than the plan's.
     const index = contour?.pts.findIndex(
-      (one, at) => isAt(one, first) && (!next || isAt(contour.pts[(at + 1) % contour.pts.length], next)),
+      (corner, at) =>
+        isAt(corner, first) && (!next || isAt(contour.pts[(at + 1) % contour.pts.length], next)),
     );
     if (!contour || index === undefined || index < 0) {
       return 'This node could not be found in Archicad.';
@@ -177,9 +178,9 @@ function createNodeTool(
   }
 
   function contourShown() {
-    const whole = element();
+    const current = element();
     const isOfContour = hit.kind === 'vertex' || hit.kind === 'edge';
-    return whole && isOfContour ? elementContours(whole)[hit.contour] : undefined;
+    return current && isOfContour ? elementContours(current)[hit.contour] : undefined;
   }
 
   function preview(point: PlanPoint): readonly PreviewShape[] {

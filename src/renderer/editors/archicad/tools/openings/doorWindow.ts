@@ -64,8 +64,8 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
     const elements = context.storyElements();
     const hit = wallUnderPoint(elements, raw, WALL_REACH_PX / scale);
     const width = number(context.values().width) ?? USUAL_WIDTH[kind];
-    const taken = hit && openingRangesOnWall(elements, hit);
-    return taken && checkOpeningPlacement(hit, width, scale, taken, MIDDLE_REACH_PX);
+    const occupied = hit && openingRangesOnWall(elements, hit);
+    return occupied && checkOpeningPlacement(hit, width, scale, occupied, MIDDLE_REACH_PX);
   }
 
   function drop(): void {

@@ -90,7 +90,9 @@ function createOffset(
       const selectedElement = element();
       if (held.ids.length !== 1 || !selectedElement) return 'Offset: select one element';
       const edges = outlineEdges(selectedElement);
-      const edge = edges.find((one) => one.contour === chosen?.contour && one.edge === chosen.edge);
+      const edge = edges.find(
+        (candidate) => candidate.contour === chosen?.contour && candidate.edge === chosen.edge,
+      );
       if (edge) base = baseOfEdge(edge);
       if (edges.length > 0) return undefined;
       const [line] = isLinearElement(selectedElement) ? elementSegments(selectedElement) : [];

@@ -44,7 +44,7 @@ const SHORTEST = 0.01;
 const HINTS: Readonly<Record<string, (noun: string) => readonly string[]>> = {
   single: (noun) => [`Click the ${noun}'s start`, `Click the ${noun}'s end · type a length`],
   rectangle: () => ['Click the first corner', 'Click the opposite corner'],
-  rotatedRect: () => ['Click the start of the base', 'Click the end of the base', 'Click to give the depth'],
+  rotatedRect: () => ['Click the start of the base', 'Click the end of the base', 'Click to set the depth'],
   arcCentre: () => ['Click the centre', 'Click the start of the arc', 'Click the end of the arc'],
   arc3: () => ['Click the start of the arc', 'Click the end of the arc', 'Click a point on the arc'],
 };

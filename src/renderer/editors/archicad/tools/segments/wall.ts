@@ -123,10 +123,13 @@ export function wallGhost({ a, b, arcAngle }: DrawnSegment, values: Fields): Pre
   const curved = arcOffsetBand(a, b, arcAngle, left, right);
   if (curved.length > 0) return { kind: 'poly', rings: [curved] };
   const normal = segmentNormal(a, b);
-  const aside = ({ x, y }: DrawnSegment['a'], distance: number) => ({
+  const offsetSideways = ({ x, y }: DrawnSegment['a'], distance: number) => ({
     x: x + normal.x * distance,
     y: y + normal.y * distance,
   });
-  const from = aside(a, left);
-  return { kind: 'poly', rings: [[from, aside(b, left), aside(b, -right), aside(a, -right), from]] };
+  const from = offsetSideways(a, left);
+  return {
+    kind: 'poly',
+    rings: [[from, offsetSideways(b, left), offsetSideways(b, -right), offsetSideways(a, -right), from]],
+  };
 }

@@ -47,8 +47,8 @@ export function joinedPlace(
   // A typed length is exact.
   if (!snap) return point;
   const end = snapToWallEnd(context, point, except);
-  const isMeant = snap.kind !== 'alignment' && snap.kind !== 'nearest';
-  if (end !== point || isMeant || snap.index > 0) return end;
+  const isExactSnap = snap.kind !== 'alignment' && snap.kind !== 'nearest';
+  if (end !== point || isExactSnap || snap.index > 0) return end;
   const reach = REACH_PX / scaleOf(context);
   const distanceTo = ({ a, b }: WallBlock) => pointSegmentDistance(point, a, b);
   const [nearest] = context

@@ -131,8 +131,10 @@ const canReadAll = (version: string | undefined) => archicadPluginSupports(versi
 
 async function readAll(src: string, version: string | undefined): Promise<Readonly<Record<string, Fields>>> {
   const knowsModels = archicadPluginSupports(version, 'modelDefaults');
-  const wanted = TOOLS.flatMap(({ draws }) => draws?.defaultsType ?? []);
-  const elementTypes = [...new Set(wanted)].filter((type) => knowsModels || !MODEL_TYPES.includes(type));
+  const defaultsTypes = TOOLS.flatMap(({ draws }) => draws?.defaultsType ?? []);
+  const elementTypes = [...new Set(defaultsTypes)].filter(
+    (type) => knowsModels || !MODEL_TYPES.includes(type),
+  );
   const defaults = recordsInPlace(
     (await readArchicad(src, 'GetElementDefaults', { elementTypes }))?.defaults,
   );
