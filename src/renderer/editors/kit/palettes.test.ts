@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { usePaletteDrag } from './palettes';
 
-test('a handle is dragged from where it was pressed until it is let go, once', () => {
+test('a handle is dragged from where it was pressed until it is released, and ends only once', () => {
   const handle = Object.assign(new EventTarget(), { setPointerCapture: vi.fn() });
   const point = (type: string, clientX: number) =>
     handle.dispatchEvent(Object.assign(new Event(type), { clientX, clientY: 0 }));

@@ -15,7 +15,7 @@ async function layoutWith(stored: Readonly<Record<string, unknown>>) {
   return RevitLayoutStore;
 }
 
-test('what is stored comes back within its bounds, and as the defaults where it makes no sense', async () => {
+test('stored settings are limited to their range, and invalid ones are replaced by the defaults', async () => {
   const snaps = { off: 'no', kinds: { nearest: false, endpoint: 3 }, angleStep: 15 };
   const layout = await layoutWith({ dockW: 900, propertiesSplit: 'half', ribbonCollapsed: 1, snaps });
   expect(layout.getState()).toMatchObject({
@@ -27,7 +27,7 @@ test('what is stored comes back within its bounds, and as the defaults where it 
   });
 });
 
-test('a dragged dock is stored once it is let go, if it has changed at all', async () => {
+test('the size of the dock is stored after dragging, if it has changed', async () => {
   const layout = await layoutWith({ dockW: 300 });
   const { setDockW, persist } = layout.getState();
   const before = core.calls.length;
@@ -39,7 +39,7 @@ test('a dragged dock is stored once it is let go, if it has changed at all', asy
   expect(await dolva.store.get('ui.revit.dockW')).toBe(301);
 });
 
-test('a dock that made room for the drawing opens without being remembered', async () => {
+test('opening the dock in a narrow window is not stored', async () => {
   const layout = await layoutWith({});
   const { isDockShown } = await import('./layoutStore');
   const isShown = () => isDockShown(layout.getState());

@@ -8,7 +8,7 @@ function respond(routes: Readonly<Record<string, unknown>>): void {
   globalThis.dolva = fakeDolva({ revit: { call } }).api;
 }
 
-test('records without a field that tools calculate with are left out, others are kept without what is wrong', async () => {
+test('records without a required field are left out, and invalid optional fields are removed', async () => {
   respond({
     levels: {
       levels: [

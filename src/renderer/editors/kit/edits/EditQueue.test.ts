@@ -56,7 +56,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('edits are offered once the agent has finished, and go in their order until one can not', async () => {
+test("waiting edits are offered once the agent has finished, and sent in order until one can't be applied", async () => {
   const queue = open();
   for (const id of ['a', 'b', 'c', 'b']) queue.hold(edit(id));
   setFree(queue, true);
@@ -76,7 +76,7 @@ test('edits are offered once the agent has finished, and go in their order until
   expect(sent).toEqual(['a', 'b', 'b', 'c']);
 });
 
-test('what waits outlasts its tab and the page, in its order', async () => {
+test('waiting edits survive closing the tab and reloading the page, in their order', async () => {
   const queue = open();
   queue.hold(edit('later', 2));
   queue.hold(edit('sooner', 1));
@@ -94,7 +94,7 @@ test('what waits outlasts its tab and the page, in its order', async () => {
   expect(UnfinishedWorkStore.getState().work.size).toBe(0);
 });
 
-test('an edit whose answer got lost stays only where it can not be done twice', async () => {
+test('an edit whose response got lost stays in the queue only if its key prevents applying it twice', async () => {
   answer = () => ({ status: 'unknown', message: '' });
   for (const hasKeys of [true, false]) {
     const queue = open(hasKeys);
@@ -105,7 +105,7 @@ test('an edit whose answer got lost stays only where it can not be done twice', 
   }
 });
 
-test('a program that is busy before its link tells is not called free', async () => {
+test('a busy program is not treated as free before its live connection has reported it', async () => {
   isFree = true;
   const queue = open();
   queue.hold(edit('a'));

@@ -33,7 +33,7 @@ afterEach(() => {
   shown.clear();
 });
 
-test('a refused edit is told over its own document alone, until the user has answered', () => {
+test('a refused edit is reported only while its document is active, until the user responds', () => {
   const { setActive } = EditorTabsStore.getState();
   const again = vi.fn();
   const action = { label: 'Retry', onClick: again };
@@ -54,7 +54,7 @@ test('a refused edit is told over its own document alone, until the user has ans
   expect(texts()).toEqual([]);
 });
 
-test('what a notice offers goes with its document', () => {
+test('a message with an action disappears when its document is closed', () => {
   const failed = { document: house, src: '/house.pln', label: 'Move' };
   tellFailure(failed, 'It is locked', { action: { label: 'Retry', onClick: () => {} } });
   house.end();

@@ -15,7 +15,7 @@ const edit = { source: 'editor', kind: 'ops', result: 'applied' } as const;
 const texts = (...entries: readonly RevitHistoryEntry[]) =>
   revitHistoryRows(entries).map(({ source, text }) => `${source}: ${text}`);
 
-test('an edit of this tab and what Revit reports of it are one line, and so are changes by one hand', () => {
+test("an edit and Revit's report of it share one row, and so do changes with the same source and revision", () => {
   expect(
     texts(
       entry(1, { source: 'agent', op: 'Paint', revision_after: 's.1' }),
@@ -29,7 +29,7 @@ test('an edit of this tab and what Revit reports of it are one line, and so are 
   ).toEqual(['agent: Tag All', 'editor: Move 2 elements', 'revit: Move', 'agent: Paint']);
 });
 
-test('steps that Dolva has named in Revit read as what they were, each once, and an undo as an undo', () => {
+test('steps named by Dolva in Revit are shown once with their original label, also when undone or redone', () => {
   const step = (at: number, kind: 'doc-changed' | 'undo' | 'redo', name: string) =>
     entry(at, { source: 'editor', kind, op: name, transactions: [name], revision_after: `s.${at}` });
   const remove = { ...edit, op: 'revit.delete', label: 'Delete 1 element' };
@@ -57,7 +57,7 @@ test('steps that Dolva has named in Revit read as what they were, each once, and
   expect(undoableRow(revitHistoryRows(entries))?.text).toBe('Redo Delete 1 element');
 });
 
-test('undo and redo are named in words, also when there was nothing to undo', () => {
+test('undo and redo are shown in words, even if there was nothing to undo', () => {
   const step = { source: 'editor', ids: [] } as const;
   const rows = texts(
     entry(1, { ...step, kind: 'undo', op: 'revit.undo', result: 'failed' }),
@@ -66,7 +66,7 @@ test('undo and redo are named in words, also when there was nothing to undo', ()
   expect(rows).toEqual(['editor: Redo', 'editor: Undo']);
 });
 
-test('the latest change that came to something can be undone', () => {
+test('Undo applies to the latest change that succeeded', () => {
   const rows = revitHistoryRows([
     entry(1, { ...edit, label: 'Move' }),
     entry(2, { ...edit, label: 'Delete', result: 'failed' }),
@@ -76,7 +76,7 @@ test('the latest change that came to something can be undone', () => {
   expect(undoableRow(rows)?.text).toBe('Move');
 });
 
-test('lines of the journal stand among those of the tab, and damaged ones do no harm', () => {
+test('lines of the journal are merged with the entries of the tab, and damaged lines are skipped', () => {
   const own = [entry(2, { label: 'Ours' }), entry(4, { label: 'Known' })];
   const journal = [
     { ...entry(1), label: 'First' },

@@ -78,7 +78,7 @@ test.each<[letters: string, selected: readonly string[], call: string]>([
   expect(calls).toEqual([call]);
 });
 
-test('commands that cannot be had say why', () => {
+test('unavailable commands say why', () => {
   for (const letters of ['ro', 'hh', 'al']) type(letters);
   state().setLive({ state: 'offline', agentBusy: true, savedAt: null } as RevitLiveState);
   for (const letters of ['de', 'co']) type(letters);
@@ -128,12 +128,12 @@ test.each<[id: string, Partial<RibbonContext>, title: string]>([
   expect(state).toMatchObject({ title, disabled: title.includes('—') });
 });
 
-test('no item of the ribbon takes the id of another', () => {
+test('every item of the ribbon has its own id', () => {
   const ids = items.map(({ id }) => id);
   expect(ids.filter((id, at) => ids.indexOf(id) !== at)).toEqual([]);
 });
 
-test('only tools with the same settings share a name, by which these are remembered', () => {
+test('only tools with the same settings share the name under which these are stored', () => {
   const tools = items.flatMap(({ tool }) => tool ?? []);
   const others = tools.filter(({ tool, settings }) => {
     const first = tools.find((each) => each.tool === tool);
@@ -142,7 +142,7 @@ test('only tools with the same settings share a name, by which these are remembe
   expect(others.map(({ tool }) => tool)).toEqual([]);
 });
 
-test('Create Similar draws with the type of what is selected, or says that it can not', () => {
+test('Create Similar starts the tool with the type of the selection, or says that there is none', () => {
   const wall = planElement('Wall', '7', {
     category: 'Walls',
     family: 'Basic Wall',
@@ -166,7 +166,7 @@ test('Create Similar draws with the type of what is selected, or says that it ca
   ]);
 });
 
-test('letters make a pair only when they are typed in one go', () => {
+test('two letters are a shortcut only if typed quickly', () => {
   press('r');
   vi.advanceTimersByTime(1200);
   press('h');
@@ -175,7 +175,7 @@ test('letters make a pair only when they are typed in one go', () => {
   expect(calls).toEqual(['resetOverrides']);
 });
 
-test('while a tool draws, letters force a snap, and undoing first gives up the line in hand', () => {
+test('while a tool draws, letters force a snap, and Undo first cancels the unfinished line', () => {
   tool = { anchor: () => ({ x: 0, y: 0 }) };
   type('sp');
   press('z', 'ctrl');
@@ -187,7 +187,7 @@ test('while a tool draws, letters force a snap, and undoing first gives up the l
   expect(calls.slice(4)).toEqual(['tools.command place.undo']);
 });
 
-test('Escape gives up one thing after the other', () => {
+test('Escape cancels one thing at a time', () => {
   state().setAreaSelect(true);
   state().setSelected(['7']);
   const left = (): Partial<RevitDocState> => ({ selected: state().selected, areaSelect: state().areaSelect });
@@ -199,7 +199,7 @@ test('Escape gives up one thing after the other', () => {
   expect(press('Delete')).toBe(false);
 });
 
-test('elements are selected by their ids, on whatever level they are', () => {
+test('elements are selected by their ids on any level', () => {
   selectByIds(store, '8; 99,100 7');
   expect([state().selected, state().activeViewId]).toEqual([['8', '7'], 'plan:1']);
   expect(toasts.texts.at(-1)).toBe('2 selected; not on the plan: 99, 100');

@@ -89,7 +89,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a move is drawn at once, tells where everything was, and goes back when Revit refuses it', async () => {
+test('a move is drawn at once, sends the previous positions, and is reverted if Revit refuses it', async () => {
   const location = { kind: 'point', point: [2, 3, 0] } as const;
   const record = { unique_id: 'u1', location, parameters: {} } as unknown as RevitElementDetails;
   state().setDetails(new Map([['1', record]]));
@@ -115,7 +115,7 @@ test('a move is drawn at once, tells where everything was, and goes back when Re
   expect(state().inflight).toBe(0);
 });
 
-test('what changed in Revit meanwhile is read before an edit is tried again', async () => {
+test('elements that have changed in Revit are read again before an edit is retried', async () => {
   answer = () => STALE;
   await edits.runEdit(MOVE, ['1']);
   answer = () => done();
@@ -128,7 +128,7 @@ test('what changed in Revit meanwhile is read before an edit is tried again', as
   });
 });
 
-test('doors take their own tags along, and nothing else without a word', async () => {
+test('deleting doors also deletes their tags, but other dependent elements only after a question', async () => {
   const refusal = (...cascade: number[]): RevitOpsResult => ({
     status: 'rejected',
     message: '',
@@ -149,7 +149,7 @@ test('doors take their own tags along, and nothing else without a word', async (
   expect(state()).toMatchObject({ selected: ['2'], optimistic: { hidden: new Set() } });
 });
 
-test('edits wait while the agent works, and those that Revit never saw stay', async () => {
+test('edits wait while the agent works, and stay in the queue if Revit has not processed them', async () => {
   answer = () => BUSY;
   await edits.runEdit(MOVE, ['1']);
   setBusy(true);
@@ -175,7 +175,7 @@ test('edits wait while the agent works, and those that Revit never saw stay', as
   expect(optimisticElements(state()).added.size).toBe(0);
 });
 
-test('a held edit of an element that is on no plan goes to Revit, and one of a deleted element is told', async () => {
+test('a waiting edit is sent for an element missing from the plans, and dropped for a deleted one', async () => {
   setBusy(true);
   await edits.runEdit(MOVE, ['70']);
   await edits.runEdit(MOVE, ['71']);
@@ -187,7 +187,7 @@ test('a held edit of an element that is on no plan goes to Revit, and one of a d
   expect(state().pendingOps).toEqual([]);
 });
 
-test('placements go one after the other, each knowing what the last one made', async () => {
+test('placements are sent one after the other and can refer to the elements of earlier ones', async () => {
   const first = wall();
   const key = first.ops[0]?.key ?? '';
   const join = revitCreateOp('Duct', { connectors: [{ element_id: revitCreatedRef(key) }] }, {});
@@ -209,7 +209,7 @@ test('placements go one after the other, each knowing what the last one made', a
   expect(sent).toHaveLength(2);
 });
 
-test('a placement is tried again by itself unless what it stands on is gone', async () => {
+test('a placement is retried automatically unless its host was deleted', async () => {
   answer = () => (sent.length === 1 ? STALE : made(12));
   known = { 1: {} };
   expect(await edits.runCreate(wall({ dependsOn: ['1'] }))).toMatchObject({ status: 'applied' });
@@ -223,7 +223,7 @@ test('a placement is tried again by itself unless what it stands on is gone', as
   expect(state().optimistic.added.size).toBe(1);
 });
 
-test('an answer that was lost on its way is asked for again, and nothing is done twice', async () => {
+test('an edit is sent again if its response got lost, and is applied only once', async () => {
   vi.useFakeTimers();
   const lost: RevitOpsResult = { status: 'failed', code: 'unreachable', httpStatus: 0, message: 'Cut' };
   answer = () => (sent.length === 1 ? lost : done({ replayed: true }));
@@ -235,7 +235,7 @@ test('an answer that was lost on its way is asked for again, and nothing is done
   expect(toasts.texts).toEqual([]);
 });
 
-test('a note that Revit could not take is kept until somebody has answered', async () => {
+test('a note that Revit could not process can be retried until the user responds', async () => {
   answer = () => ({ status: 'dialog', message: 'Revit waits in "Save Project"', title: 'Save Project' });
   await edits.runCreate(wall({ label: 'Create Text' }));
   expect(state().hostDialog).toBe('Revit waits in "Save Project"');
@@ -247,7 +247,7 @@ test('a note that Revit could not take is kept until somebody has answered', asy
   expect(state().hostDialog).toBeNull();
 });
 
-test('a sheet is asked about once for two annotations, and another one after it', async () => {
+test('one question about a sheet covers two annotations, and another sheet is asked about afterwards', async () => {
   const sheet = { number: 'A1', name: null };
   const stories = [70, 71].map((revitViewId, index) => {
     return { index, name: `Level ${index}`, level: 0, height: 3, revitViewId, viewSheet: sheet };
@@ -273,7 +273,7 @@ test('a sheet is asked about once for two annotations, and another one after it'
   expect([sent.length, question()]).toEqual([3, undefined]);
 });
 
-test('a step back counts once Revit has told of it', async () => {
+test('an undo succeeds only once Revit has reported it', async () => {
   const event = (kind: RevitEvent['kind'], transactions: string[]) =>
     page.push('models.onRevitEvent', { path: PATH, t: '', kind, transactions, ids: [1], revision: 's.5.a' });
   const undone = edits.undo();
@@ -291,7 +291,7 @@ test('a step back counts once Revit has told of it', async () => {
   expect(toasts.texts.at(-1)).toBe('Nothing to undo');
 });
 
-test('no step goes back while something is still to be placed, as it would take back what was there before', async () => {
+test('undo is refused during a placement, because it would revert the edit before', async () => {
   vi.spyOn(dolva.revit, 'call').mockReturnValue(new Promise(() => {}));
   void edits.runCreate(wall({ viewId: 70 }));
   await vi.waitFor(() => expect(state().optimistic.added.size).toBe(1));
@@ -299,7 +299,7 @@ test('no step goes back while something is still to be placed, as it would take 
   expect(toasts.texts).toEqual(['Another edit is still on its way to Revit']);
 });
 
-test('what Revit answered and did not do is not told as done', async () => {
+test('an edit that Revit did not apply is not reported as done', async () => {
   answer = () => done({ applied: false });
   expect(await edits.runEdit({ type: 'delete', cascade: 'refuse' }, ['1'])).toMatchObject({
     status: 'refused',
@@ -317,7 +317,7 @@ test('what Revit answered and did not do is not told as done', async () => {
   ]);
 });
 
-test('nobody says whether an edit was done whose answer got lost for good, and it is never done twice', async () => {
+test("an edit whose response is lost twice has an unknown result, and a retry doesn't apply it twice", async () => {
   vi.useFakeTimers();
   answer = () => ({ status: 'unknown', message: 'socket hang up' });
   const edited = edits.runEdit(MOVE, ['1']);
@@ -338,7 +338,7 @@ test('a workshared model is synchronized', async () => {
   expect(state().lastSaved).toMatchObject({ kind: 'synced' });
 });
 
-test('types of many categories are read together, or a few at a time where the bridge can not', async () => {
+test('types of several categories are read together, or a few at a time with an older bridge', async () => {
   const asked: unknown[] = [];
   const types = vi.spyOn(dolva.revit, 'call').mockImplementation(async ({ query }) => {
     asked.push(query);

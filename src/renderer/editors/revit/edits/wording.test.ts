@@ -25,7 +25,7 @@ test.for([
   [failed('', 501), /older phase/],
   [failed('timeout'), 'No answer. Check Revit for a dialog.'],
   [{ status: 'stale', message: '', expected: null, current: null }, /changed in Revit; try again/],
-] as const)('of an edit that Revit refused %o it tells %s', ([result, text]) => {
+] as const)('a refused edit %o is explained as %s', ([result, text]) => {
   expect(revitStatusMessage(result, 'Move')).toEqual(expect.stringMatching(text));
 });
 
@@ -43,12 +43,12 @@ test.for([
   [failed('x', 400, 'Unknown View'), 'Door: Unknown View'],
   [failed('x', 400, 'Unknown level'), undefined],
   [rejected(undefined), undefined],
-] as const)('of a placement that Revit refused %o it tells %s', ([result, text]) => {
+] as const)('a refused placement %o is explained as %s', ([result, text]) => {
   const message = revitPlacementError(result, 'Door');
   expect(message).toEqual(text && expect.stringMatching(text));
 });
 
-test('each warning is told once, and not that a view lies on a sheet', () => {
+test('each warning is shown once, and a view on a sheet is not a warning', () => {
   const onSheet = { code: 'on_sheet', text: 'It will print' };
   const reply = {
     warnings: ['Walls overlap', onSheet],

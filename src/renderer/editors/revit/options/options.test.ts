@@ -67,7 +67,7 @@ test.each<['mm' | 'deg' | 'plain', string, shown: number, number | null]>([
   expect(typedNumber(kind, typed, shownNumber(kind, held))).toBe(value);
 });
 
-test('a wall goes up to a level, or has a height', () => {
+test('the height of a wall is an upper level or a number', () => {
   const free = bar('wall', { WALL_USER_HEIGHT_PARAM: 2.6 });
   expect(free.names).toContain('Unconnected height (mm)');
   expect(free.choices('Top constraint')).toEqual(['Unconnected', 'Level 2']);
@@ -78,7 +78,7 @@ test('a wall goes up to a level, or has a height', () => {
   expect(bar('stair', {}, { levelsAbove: [] }).choices('Top Level:')).toEqual(['None above']);
 });
 
-test('what can be set follows what is placed, and how', () => {
+test('the options depend on the type and on other settings', () => {
   const round = { id: 1, shape: 'round' } as RevitPlaceableType;
   const placement = { tool: 'duct', categories: [], type: round, values: {} };
   expect(bar('duct').names).toContain('Width:');
@@ -95,11 +95,11 @@ test.each([
   [{ systems: null }, 'Revit did not list them'],
   [{ systems: [] }, 'None in this document'],
   [{ systems: [{ id: 5, name: 'Supply Air' }] }, 'Supply Air'],
-])('of the systems %j a duct is offered "%s"', (lists, shown) => {
+])('with the systems %j, the options of a duct offer "%s"', (lists, shown) => {
   expect(bar('duct', {}, { lists }).choices('System Type:')).toEqual([shown]);
 });
 
-test('numbers that a tool could not draw with are not taken', () => {
+test("numbers that a tool can't use are corrected", () => {
   const sketch = { mode: 'polygon', segments: [], selected: null } as unknown as OptionContext['sketch'];
   const floor = bar('floor', {}, { sketch });
   for (const sides of ['2', '7.6']) floor.give('Sides:', sides);
@@ -112,7 +112,7 @@ test('numbers that a tool could not draw with are not taken', () => {
   expect(pipe.set).toHaveBeenCalledWith('slopePct', 0);
 });
 
-test('a revision cloud belongs to the latest revision unless one is chosen', () => {
+test('a revision cloud belongs to the latest revision unless another one is chosen', () => {
   const cloud = bar('cloud', {}, { lists: { revisions: [{ id: 5, name: 'Seq. 1' }] } });
   expect(cloud.choices('Revision:')).toEqual(['The latest revision', 'Seq. 1']);
   for (const id of ['5', '-1']) cloud.give('Revision:', id);

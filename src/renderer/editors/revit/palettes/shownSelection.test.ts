@@ -53,13 +53,16 @@ test.for([
   [['1', '3'], null, '<Multiple Types>', '2 types', null, 'Common (2)'],
   [['9'], null, '<Multiple Types>', '0 types', null, 'Common (1)'],
   [[], null, 'Floor Plan', 'FloorPlan 22', null, 'Views (1)'],
-] as const)('of %s selected it tells %s, %s, %s', ([selected, category, family, type, typeId, text]) => {
-  store.getState().setSelected(selected);
-  const shown = shownSelection(store.getState());
-  expect(shown).toMatchObject({ category, family, type, typeId, scope: { text } });
-});
+] as const)(
+  'with %s selected, the palette shows %s, %s, %s',
+  ([selected, category, family, type, typeId, text]) => {
+    store.getState().setSelected(selected);
+    const shown = shownSelection(store.getState());
+    expect(shown).toMatchObject({ category, family, type, typeId, scope: { text } });
+  },
+);
 
-test('a type that Revit has told of counts before that of the plan', () => {
+test('the type returned by Revit is preferred to the one in the plan', () => {
   const details = { id: 1, type: { id: 8, name: 'Block' }, pinned: true } as RevitElementDetails;
   store.getState().setSelected(['1']);
   store.getState().setDetails(new Map([['1', details]]));
@@ -70,7 +73,7 @@ test('a type that Revit has told of counts before that of the plan', () => {
   });
 });
 
-test('the properties of a view follow what is open', () => {
+test('without a selection, the properties of the active view are shown', () => {
   const values = () => {
     const state = store.getState();
     const open = activeRevitView(state);
@@ -112,12 +115,12 @@ test.for([
   [row('level'), 'Level 2', LEVEL, { value: { id: 7 }, display: 'Level 2' }],
   [row('workset'), 'Level 2', LEVEL, { type: 'workset', id: 7, name: 'Level 2' }],
   [row('phase'), 'x', undefined, null],
-] as const)('%o with "%s" asks Revit for an edit', ([changed, text, option, edit]) => {
+] as const)('%o with "%s" is sent to Revit as an edit', ([changed, text, option, edit]) => {
   const set = edit && 'value' in edit ? { type: 'set', key: 'KEY', name: 'Some' } : {};
   expect(editOfRow(changed, text, option)).toEqual(edit && { ...set, ...edit });
 });
 
-test('what is no number is refused', () => {
+test('invalid numbers are rejected', () => {
   expect(() => editOfRow(row('number'), 'abc')).toThrow('"abc" is not a number Revit accepts for Some');
 });
 

@@ -18,7 +18,7 @@ test.each([
   [103.1, 103, 'Level head: Level 2'],
   [102.7, 102.8, 'Top of Walls Brick'],
   [101.51, 101.5, undefined],
-])('at %d m somebody means %d m', (height, meant, label) => {
+])('a pointer at %d m picks %d m', (height, meant, label) => {
   const pick = pickHeight({ height, y: yOf(height) }, levels, wall, yOf);
   expect(pick.height).toBeCloseTo(meant, 6);
   expect(pick.label).toBe(label);

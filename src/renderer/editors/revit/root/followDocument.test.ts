@@ -95,7 +95,7 @@ const open = () => {
 const isReady = () =>
   vi.waitFor(() => expect(state()).toMatchObject({ phase: 'ready', catalogLoaded: true }));
 
-test('levels that nobody reads any more are read with the whole model, which then takes the place of the last', async () => {
+test('if reading levels stops, the whole model is read again and replaces the incomplete plan', async () => {
   open();
   await isReady();
   const nothing = { path: PATH, elements: [], removed: [], revision: null };
@@ -114,7 +114,7 @@ test('levels that nobody reads any more are read with the whole model, which the
   expect(shown()).toEqual(['2']);
 });
 
-test('what Revit could not tell while it was closed is asked for when it is back', async () => {
+test('data that Revit could not return while it was closed is requested when it is back', async () => {
   [status, watched] = [null, live({ state: 'offline', activeView: null, revision: null })];
   open();
   await isReady();
@@ -125,7 +125,7 @@ test('what Revit could not tell while it was closed is asked for when it is back
   expect(toasts.texts).toEqual([expect.stringMatching(/at Phase 1: viewing works/)]);
 });
 
-test('the view that is brought to the front in Revit opens here, unless a tool runs', async () => {
+test('a view activated in Revit is opened in the tab, unless a tool is running', async () => {
   open();
   await isReady();
   const activate = (id: number, type: string, name = 'Other', level_id: number | null = null) =>
@@ -145,7 +145,7 @@ test('the view that is brought to the front in Revit opens here, unless a tool r
   expect(active()).toBe('view:5');
 });
 
-test('a dialog in Revit is forgotten once it has been closed there', async () => {
+test('the note about a dialog in Revit disappears once the dialog is closed', async () => {
   open();
   await isReady();
   vi.useFakeTimers();
@@ -158,7 +158,7 @@ test('a dialog in Revit is forgotten once it has been closed there', async () =>
   expect(state().hostDialog).toBeNull();
 });
 
-test('what is selected is read from Revit, again as long as Revit is open but busy', async () => {
+test('details of the selection are read from Revit, and requested again while Revit is busy', async () => {
   stops.push(followSelection(store));
   state().setPlan(onDisk, null);
   state().setSelected(['1', '100']);
@@ -178,7 +178,7 @@ test('what is selected is read from Revit, again as long as Revit is open but bu
   expect(state().details.get('3')).toMatchObject({ id: 3 });
 });
 
-test('a view that could not be read anew says so, and is read again', async () => {
+test('a view that could not be updated shows a message and is read again', async () => {
   vi.useFakeTimers();
   const ready = { status: 'ready', elements: [], viewId: 7 } as unknown as RevitViewPlan;
   vi.spyOn(dolva.models, 'readRevitViewPlan')
@@ -199,7 +199,7 @@ test('a view that could not be read anew says so, and is read again', async () =
   vi.useRealTimers();
 });
 
-test('the plan of a single view is read when it is shown, and anew after a refresh', async () => {
+test('the plan of a single view is read when it is first shown, and again after a refresh', async () => {
   stops.push(followViewPlans(store));
   state().setPlan(onDisk, null);
   state().openView({ id: 'planview:7', kind: 'ceiling', story: 0, title: 'Ceiling', viewId: 7 });
@@ -217,7 +217,7 @@ test('the plan of a single view is read when it is shown, and anew after a refre
   expect(toasts.texts).toEqual([]);
 });
 
-test('the 3D model is patched after a row of edits, and exported anew when that can not be done', async () => {
+test('the 3D model is patched after a series of edits, and exported again if patching fails', async () => {
   vi.useFakeTimers();
   const stats = { deltaElements: 1, deltaTriangles: 12, patches: 1, baseTriangles: 1000 };
   const applyPatch = vi.fn(async () => stats);

@@ -5,7 +5,7 @@ import { textTool } from '../tools/annotations/text';
 import { ToolHand } from '../tools/testing/ToolHand';
 import { keepNote } from './keepNote';
 
-test('a text that is typed when its tab closes is there again with the document, and is not written meanwhile', async () => {
+test('a text note survives closing its tab, and is not sent to Revit in the meantime', async () => {
   const kept = new Map<string, unknown>();
   const unsent = {
     take: async (place: string) => (kept.has(place) ? { note: kept.get(place) } : {}),

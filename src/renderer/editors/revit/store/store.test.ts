@@ -58,7 +58,7 @@ beforeEach(() => {
   state().setPlan(PLAN, null);
 });
 
-test('a plan that is read again keeps what was open and what somebody types', () => {
+test('reading a plan again keeps the open views and the text being typed', () => {
   expect(openIds()).toEqual(['plan:1', '3d']);
   state().openView(CEILING);
   state().pickMany(['1', '2'], false);
@@ -81,7 +81,7 @@ test('a plan that is read again keeps what was open and what somebody types', ()
   expect(openIds()).toEqual(['plan:1', '3d']);
 });
 
-test('a level that goes takes its views along, and the tool that ran there', () => {
+test('a deleted level closes its views and ends the tool running there', () => {
   state().openView(CEILING);
   state().activateView('plan:1');
   state().setTool('wall');
@@ -90,7 +90,7 @@ test('a level that goes takes its views along, and the tool that ran there', () 
   expect(state()).toMatchObject({ activeViewId: '3d', tool: null });
 });
 
-test('a patch settles what was drawn ahead of it, and what was known of its elements', () => {
+test('a patch replaces optimistic edits and outdated details of its elements', () => {
   const ghost = { story: 0, shapes: [], queued: false, at: 0 };
   state().addGhost({ ...ghost, key: 'shown', created: ['4'], until: 's.9.x' });
   state().addGhost({ ...ghost, key: 'reached', created: ['5'], until: 's.6.b' });
@@ -112,7 +112,7 @@ test('a patch settles what was drawn ahead of it, and what was known of its elem
   expect(state().stale3d).toBe(true);
 });
 
-test('an element that moves to another level leaves the one it was on, but not while levels are read', () => {
+test('an element that moves to another level is removed from the old one, but not while levels are being read', () => {
   const above = planElement('Wall', '1', { story: 1 });
   const homes = () =>
     state()
@@ -124,7 +124,7 @@ test('an element that moves to another level leaves the one it was on, but not w
   expect(homes()).toEqual([1]);
 });
 
-test('the plan of a single view is drawn once it is there, and changes with the model', () => {
+test('the plan of a single view is shown once it has been read, and is patched with the model', () => {
   state().openView(CEILING);
   const shown = () => revitPlanForView(state());
   expect(shown()?.elements).toEqual([]);
@@ -145,7 +145,7 @@ test('the plan of a single view is drawn once it is there, and changes with the 
   expect(state().selected).toEqual(['10']);
 });
 
-test("a level's own plan is the view that Revit names, or else the first of its floor plans", () => {
+test('the plan of a level is the view named by Revit, or else the first of its floor plans', () => {
   const view = { type: 'FloorPlan', level_id: 100, is_template: false, scale: 0 };
   const placed_on = { sheet_number: 'A1', sheet_name: null };
   state().setCatalog({
@@ -165,7 +165,7 @@ test("a level's own plan is the view that Revit names, or else the first of its 
   expect(revitViewIdOf(state(), plan)).toBeNull();
 });
 
-test('isolating again narrows what is shown, and what is hidden is no longer selected', () => {
+test('isolating again narrows the shown elements, and hidden elements are deselected', () => {
   state().setSelected(['1', '2']);
   state().isolateInView('plan:1', ['1', '2']);
   state().isolateInView('plan:1', ['2', '3']);
@@ -176,7 +176,7 @@ test('isolating again narrows what is shown, and what is hidden is no longer sel
   expect(state().viewOverrides.get('plan:1')).toMatchObject({ hidden: [], isolated: ['2', '3'] });
 });
 
-test('a tool begins with what it was given last', () => {
+test('a tool starts with its last settings', () => {
   const placement = { tool: 'wall', categories: [], type: null, values: { chain: true } };
   state().setTool('wall');
   state().setPlacement(placement);
@@ -186,7 +186,7 @@ test('a tool begins with what it was given last', () => {
   expect(state().placementByTool.get('wall')?.values).toEqual({ chain: false });
 });
 
-test('a view of Revit is open once, as a plan or as a picture', () => {
+test('a Revit view is open only once, as a plan or as an image', () => {
   const picture: RevitOpenView = { ...CEILING, id: 'view:7', kind: 'image', story: null };
   const opened = [picture, CEILING, picture].map((view) => {
     state().openView(view);
@@ -196,7 +196,7 @@ test('a view of Revit is open once, as a plan or as a picture', () => {
   expect(opened).toEqual([['plan:1', '3d', 'view:7', 'view:7'], asPlan, asPlan]);
 });
 
-test('elements that wait to be moved and turned are drawn where both will have brought them', () => {
+test('waiting moves and rotations of an element are combined in the preview', () => {
   const waiting = (spec: RevitEditSpec): RevitPendingOp => ({
     id: spec.type,
     label: spec.type,

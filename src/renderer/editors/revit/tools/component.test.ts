@@ -28,7 +28,7 @@ beforeEach(() => {
   hand = new ToolHand([straightWall('7', { x: 0, y: 0 }, { x: 0, y: 4 })]);
 });
 
-test('a desk stands where one clicks, turned by Space along the wall and then by quarters', async () => {
+test('a component is placed at the click, and Space aligns it to the wall and then turns it by 90 degrees', async () => {
   hand.types = [typeOf('OST_Furniture')];
   await take('arch.component', { INSTANCE_ELEVATION_PARAM: 0.45 });
   hand.click([3, 3]);
@@ -46,7 +46,7 @@ test('a desk stands where one clicks, turned by Space along the wall and then by
   expect(hand.created[0]).toMatchObject({ label: 'Place Desk: 60 cm' });
 });
 
-test('with two clicks the second one shows the direction', async () => {
+test('with rotation after placement, the second click sets the direction', async () => {
   hand.types = [typeOf('OST_Furniture')];
   await take('arch.component', { rotateAfter: true });
   hand.click([2, 2], [2, 1]);
@@ -56,7 +56,7 @@ test('with two clicks the second one shows the direction', async () => {
   expect(state().tool).toBe('component');
 });
 
-test('what hangs on a wall goes onto its line, also when it is turned afterwards', async () => {
+test('a wall-hosted component is placed on the line of its wall, also with rotation after placement', async () => {
   hand.types = [typeOf('OST_Furniture', 'OneLevelBasedHosted')];
   await take('arch.component');
   hand.click([2, 2]);
@@ -77,7 +77,7 @@ test.each([
     { colTop: 11, colTopOffset: -0.3, INSTANCE_ELEVATION_PARAM: 0.1 },
     { top_level: { id: 11 }, base_offset: 0.1 },
   ],
-])('a column with %j is asked for as %j', async (values, asked) => {
+])('a column with %j is created with %j', async (values, asked) => {
   hand.types = [typeOf('OST_Columns')];
   await take('arch.column', values);
   hand.click([2, 2]);
@@ -85,7 +85,7 @@ test.each([
   expect(hand.placed[0]).not.toHaveProperty('offset');
 });
 
-test('nothing is placed without a type that can stand on a level', async () => {
+test('nothing is placed without a type that can be placed on a level', async () => {
   const toasts = spyOnToasts();
   hand.take(revitToolSpecFor('arch.component') as RevitToolSpec);
   await expect.poll(warning).toMatch(/^No family of this category is loaded/);
@@ -97,7 +97,7 @@ test('nothing is placed without a type that can stand on a level', async () => {
   expect(hand.created).toEqual([]);
 });
 
-test('beams are drawn one by one, or in a chain', async () => {
+test('beams are drawn one by one or as a chain', async () => {
   hand.types = [typeOf('OST_StructuralFraming')];
   await take(beamTool.ribbonId, { offset: -0.1 });
   hand.click([0, 0], [0.04, 0], [3, 0]);

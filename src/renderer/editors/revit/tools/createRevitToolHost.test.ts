@@ -24,7 +24,7 @@ beforeEach(() => {
   hand = new ToolHand([planElement('Wall', '1000')]);
 });
 
-test('a tool for ceilings offers the ceiling plan of the level', () => {
+test('a ceiling tool offers to open the ceiling plan of the level', () => {
   hand.store.getState().setCatalog({ views: [view(30, 'FloorPlan', 10), view(31, 'CeilingPlan', 10)] });
   hand.tools.start(ceilingTool);
   expect(toasts.texts).toEqual(['Ceiling works in a reflected ceiling plan.']);
@@ -35,7 +35,7 @@ test('a tool for ceilings offers the ceiling plan of the level', () => {
   expect(state().tool).toBe('ceiling');
 });
 
-test('a tool for plans is refused in 3D, and one for annotations where Revit has no view', () => {
+test("plan tools don't start in 3D, and annotation tools don't start without a Revit view", () => {
   state().openView({ id: '3d', kind: '3d', story: null, title: '{3D}' });
   hand.tools.start(wallTool);
   hand = new ToolHand([], {
@@ -49,7 +49,7 @@ test('a tool for plans is refused in 3D, and one for annotations where Revit has
   ]);
 });
 
-test('Escape selects what was placed and is there by now; another tool does not', async () => {
+test("Escape selects the placed elements that exist by now, and switching tools doesn't", async () => {
   hand.take(wallTool, { chain: false });
   hand.click([0, 0], [4, 0], [0, 1], [4, 1]);
   await expect.poll(() => state().lastPlaced).toEqual(['1000', '1001']);

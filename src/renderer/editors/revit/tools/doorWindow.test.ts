@@ -8,7 +8,7 @@ import { straightWall } from './testing/walls';
 const wall = straightWall('7', { x: 0, y: 0 }, { x: 4, y: 0 });
 const door = planDoor('8', '7', 0.55, { width: 0.9 });
 
-test('a door faces the side of the pointer, and Space swings it the other way', () => {
+test('a door opens to the side of the pointer, and Space flips its hinge', () => {
   const hand = new ToolHand([wall]);
   hand.take(doorTool);
   hand.click([3, 0.05]);
@@ -22,7 +22,7 @@ test('a door faces the side of the pointer, and Space swings it the other way', 
   expect(second).toMatchObject({ point: [3.55, 0], facing: [0, -1], hand: [1, 0] });
 });
 
-test('a window is drawn to the middle of its wall, and keeps away from the door', () => {
+test("a window snaps to the middle of its wall and can't overlap a door", () => {
   const hand = new ToolHand([wall, door]);
   hand.take(windowTool);
   hand.move(2.05, 0);
@@ -35,7 +35,7 @@ test('a window is drawn to the middle of its wall, and keeps away from the door'
   );
 });
 
-test('a wall that is too short takes no door, and a level without walls no tool', () => {
+test("a door doesn't fit into a short wall, and the tool doesn't start without walls", () => {
   const toasts = spyOnToasts();
   const hand = new ToolHand([straightWall('7', { x: 0, y: 0 }, { x: 0.8, y: 0 })]);
   hand.take(doorTool);

@@ -6,7 +6,7 @@ import { ToolHand } from './testing/ToolHand';
 
 const gridTool = gridTools.architecture;
 
-test('grids are numbered on, and a name that is taken or missing makes none', () => {
+test('grids are numbered automatically, and a missing or duplicate name is refused', () => {
   const hand = new ToolHand([planElement('Grid', '1', { label: { text: 'B', position: at(0, 0) } })]);
   const state = () => hand.store.getState();
   hand.take(gridTool);
@@ -20,7 +20,7 @@ test('grids are numbered on, and a name that is taken or missing makes none', ()
   expect(hand.created).toHaveLength(2);
 });
 
-test('a grid that Revit refused gives its name back, unless somebody has typed another', async () => {
+test('a refused grid returns its name, unless the user has typed another one', async () => {
   const hand = new ToolHand();
   const name = () => hand.store.getState().placement?.values.DATUM_TEXT;
   hand.refuses = true;
@@ -35,7 +35,7 @@ test('a grid that Revit refused gives its name back, unless somebody has typed a
   expect(name()).toBe('X');
 });
 
-test('a name comes back into its own tool alone', async () => {
+test('the name of a refused grid is not restored into another tool', async () => {
   const hand = new ToolHand();
   hand.refuses = true;
   hand.take(gridTool);
@@ -46,7 +46,7 @@ test('a name comes back into its own tool alone', async () => {
   expect(hand.store.getState().placement?.values.DATUM_TEXT).toBe('2');
 });
 
-test('the distance is measured to the nearest grid alongside', () => {
+test('the distance to the nearest parallel grid is shown', () => {
   const upright = (x: number) => [at(x, -2), at(x, 9)] as const;
   const grids = [upright(12), upright(0), [at(0, 1), at(9, 1)] as const];
   expect(footOnNearestGrid([at(6.5, 0), at(6.5, 4)], grids)).toEqual(at(12, 0));

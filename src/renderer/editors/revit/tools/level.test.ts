@@ -21,7 +21,7 @@ beforeEach(() => {
   hand.tools.start(levelTool);
 });
 
-test('levels are piled up with the height of the last story, one at a time', async () => {
+test('each level is proposed above the last one at the same height, and created one at a time', async () => {
   expect(values()).toMatchObject({ DATUM_TEXT: 'Level 4', LEVEL_ELEV: 12 });
   hand.tools.command('place.makeCeilingPlan');
   ok();
@@ -38,7 +38,7 @@ test.each([
   [{ LEVEL_ELEV: null }, 'Type the elevation of the new level'],
   [{ DATUM_TEXT: 'Level 1' }, 'The name "Level 1" is already in use by another level'],
   [{ LEVEL_ELEV: 4.0004 }, 'Level Level 2 is already at that elevation'],
-])('with %j no level is made', (typed, reason) => {
+])('no level is created with %j', (typed, reason) => {
   type(typed);
   ok();
   expect(toasts.texts).toEqual([reason]);
@@ -46,7 +46,7 @@ test.each([
   expect(values()).toMatchObject(typed);
 });
 
-test('what Revit refused is there again, beside what was typed meanwhile', async () => {
+test('the values of a refused level are restored, except for those changed in the meantime', async () => {
   hand.refuses = true;
   ok();
   type({ DATUM_TEXT: 'Roof' });
@@ -54,7 +54,7 @@ test('what Revit refused is there again, beside what was typed meanwhile', async
   expect(values()?.DATUM_TEXT).toBe('Roof');
 });
 
-test('a level that is sent again is told and not proposed once more', async () => {
+test("retrying a level reports its success but doesn't propose its values again", async () => {
   hand.refuses = true;
   ok();
   await expect.poll(() => values()?.DATUM_TEXT).toBe('Level 4');

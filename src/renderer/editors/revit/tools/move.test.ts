@@ -13,7 +13,7 @@ beforeEach(() => {
   state().setSelected(['1']);
 });
 
-test('the selection is moved by two clicks, by a drag, and as far as somebody types', () => {
+test('the selection is moved by two clicks, by dragging or by a typed distance', () => {
   hand.take(moveTool);
   hand.click([0, 0], [3, 1]);
   hand.take(moveTool);
@@ -32,7 +32,7 @@ test('the selection is moved by two clicks, by a drag, and as far as somebody ty
   expect(state().tool).toBeNull();
 });
 
-test('Shift, and the constraint that is remembered, keep it straight', () => {
+test('Shift and the stored Constrain option keep the move horizontal or vertical', () => {
   hand.take(moveTool);
   hand.click([0, 0]);
   hand.press(3, 1, { shift: true });
@@ -47,7 +47,7 @@ test('Shift, and the constraint that is remembered, keep it straight', () => {
   ]);
 });
 
-test('it needs a selection in a plan, and ends with it', () => {
+test('Move needs a selection in a plan, and ends when the selection changes', () => {
   const toasts = spyOnToasts();
   hand.take(moveTool);
   state().setSelected(['2']);

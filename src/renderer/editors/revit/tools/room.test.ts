@@ -34,7 +34,7 @@ const roomIn = (category: 'revit:room' | 'revit:space') =>
 const numbersOf = (hand: ToolHand) => hand.created.map(({ ops }) => ops[0]?.data.number);
 const warning = (hand: ToolHand) => hand.store.getState().toolUi?.warning;
 
-test('a click between walls makes a room, and none outside or on a wall', () => {
+test('a room is created between walls, but not outside or on a wall', () => {
   const hand = new ToolHand(walls());
   hand.take(roomTool, { ROOM_NAME: 'Hall', ROOM_NUMBER: '101', ROOM_UPPER_OFFSET: 2.60004 });
   hand.click([4.1, 1], [9, 9]);
@@ -62,7 +62,7 @@ test('a click between walls makes a room, and none outside or on a wall', () => 
   expect(numbersOf(hand)).toEqual(['101', '102']);
 });
 
-test('a gap in the walls lets the room out, until it is closed', () => {
+test("a room can't be placed while there is a gap in its walls", () => {
   const hand = new ToolHand(walls(3.5));
   hand.take(roomTool);
   hand.click([2, 1]);
@@ -73,14 +73,14 @@ test('a gap in the walls lets the room out, until it is closed', () => {
   expect(hand.created).toHaveLength(1);
 });
 
-test('a room is found also when a wall stands kilometres away, and takes a number when none is typed', () => {
+test("a distant wall doesn't prevent placing a room, and a missing number is filled in", () => {
   const hand = new ToolHand([...walls(), straightWall('5', at(6000, 6000), at(6003, 6000))]);
   hand.take(roomTool, { ROOM_NUMBER: '' });
   hand.click([6001, 6001], [2, 1]);
   expect(numbersOf(hand)).toEqual(['1']);
 });
 
-test('a separation line closes a room in whatever language the model is', () => {
+test('a separation line closes a room in any language of Revit', () => {
   const points = [at(3.5, 3.1), at(4.1, 3.1)];
   const hand = new ToolHand([
     ...walls(3.5),
@@ -94,7 +94,7 @@ test('a separation line closes a room in whatever language the model is', () => 
   expect(hand.created).toHaveLength(1);
 });
 
-test('rooms overlap with rooms alone, and one is told before', () => {
+test('placing a room in an occupied region shows a warning, and spaces are independent of rooms', () => {
   const hand = new ToolHand([...walls(), roomIn('revit:room')]);
   hand.take(spaceTool);
   hand.move(2, 1);
@@ -105,7 +105,7 @@ test('rooms overlap with rooms alone, and one is told before', () => {
   expect(numbersOf(hand)).toEqual(['102']);
 });
 
-test('a refused room gives its number back, into its own tool alone', async () => {
+test('a refused room returns its number, but not into another tool', async () => {
   const hand = new ToolHand(walls());
   const number = () => hand.store.getState().placement?.values.ROOM_NUMBER;
   hand.refuses = true;
@@ -120,7 +120,7 @@ test('a refused room gives its number back, into its own tool alone', async () =
   expect(number()).toBe('2');
 });
 
-test('after rooms below, those of the next story do not end under their own floor', () => {
+test('the upper limit of a room is adjusted when the story changes', () => {
   const hand = new ToolHand();
   const levels = [10, 11].map((id, index) => ({ id, name: `Level ${index}`, elevation_m: index * 3 }));
   hand.store.getState().setCatalog({ levels });
@@ -130,7 +130,7 @@ test('after rooms below, those of the next story do not end under their own floo
   expect(hand.store.getState().placement?.values).toMatchObject({ ROOM_UPPER_LEVEL: 11, ROOM_NAME: 'Cell' });
 });
 
-test('a plan that is still being read says so, and not that its rooms are open', () => {
+test('a plan that is still being read says so instead of reporting open rooms', () => {
   const hand = new ToolHand(walls());
   const { openView, setViewPlan } = hand.store.getState();
   openView({ id: 'planview:30', kind: 'plan', story: 0, title: 'Working plan', viewId: 30 });

@@ -19,7 +19,7 @@ beforeEach(() => {
   hand = new ToolHand();
 });
 
-test('a chain goes on from wall to wall until it is closed', async () => {
+test('a chain continues from wall to wall until it is closed', async () => {
   hand.take(wallTool);
   hand.click([0, 0], [4, 0], [4, 3], [0, 0]);
   expect(hand.placed.map(({ line }) => line)).toEqual([
@@ -33,7 +33,7 @@ test('a chain goes on from wall to wall until it is closed', async () => {
   expect(state().lastPlaced).toEqual(['1000', '1001', '1002']);
 });
 
-test('a typed length goes towards the pointer, or on as the wall before', () => {
+test('a typed length is measured towards the pointer, or in the direction of the previous wall', () => {
   hand.take(wallTool, { chain: true });
   hand.click([0, 0]);
   hand.move(0, 1);
@@ -46,7 +46,7 @@ test('a typed length goes towards the pointer, or on as the wall before', () => 
   ]);
 });
 
-test('a rectangle gives four walls, clockwise whatever way it is drawn', () => {
+test('a rectangle creates four walls, clockwise in whichever direction it is drawn', () => {
   hand.take(wallTool);
   hand.tools.command('place.rectangle');
   hand.click([0, 3], [4, 0], [4, 0], [0, 3]);
@@ -76,14 +76,14 @@ test.each([
   [{ WALL_HEIGHT_TYPE: 11, WALL_TOP_OFFSET: -0.2 }, { top_level: { id: 11 }, top_offset: -0.2 }, ['height']],
   [{ offset: 0.1 }, { line: { a: [0, 0.1], b: [4, 0.1] } }, []],
   [{ ALL_MODEL_MARK: 'W1' }, { parameters: { ALL_MODEL_MARK: 'W1' } }, []],
-])('with %j Revit is asked for %j', (values, asked, missing) => {
+])('a wall with %j is created with %j', (values, asked, missing) => {
   hand.take(wallTool, values);
   hand.click([0, 0], [4, 0]);
   expect(hand.placed[0]).toMatchObject(asked);
   for (const key of missing) expect(hand.placed[0]).not.toHaveProperty(key);
 });
 
-test('Space turns the wall over, and the next ones too', () => {
+test('Space flips the wall and all following ones', () => {
   hand.take(wallTool, { chain: false });
   hand.click([0, 0]);
   hand.key(' ');
@@ -91,7 +91,7 @@ test('Space turns the wall over, and the next ones too', () => {
   expect(hand.placed.map(({ flip }) => flip)).toEqual([true, true]);
 });
 
-test('the body lies to the right of an exterior face, and to the left once it is flipped', () => {
+test('a wall lies to the right of its exterior face, and to the left if it is flipped', () => {
   const line = [
     { x: 0, y: 0 },
     { x: 2, y: 0 },
@@ -104,7 +104,7 @@ test('the body lies to the right of an exterior face, and to the left once it is
   expect(ys(true)).toEqual(new Set([0, 0.2]));
 });
 
-test('the type that Revit offers is taken, and curtain walls know only their centre', async () => {
+test('a wall uses the type offered by Revit, and curtain walls always use their centre line', async () => {
   hand.types = [wallType('Storefront')];
   hand.take(wallTool, { WALL_KEY_REF_PARAM: 3 });
   await expect.poll(() => state().placement?.type?.id).toBe(5);
@@ -112,14 +112,14 @@ test('the type that Revit offers is taken, and curtain walls know only their cen
   expect(hand.placed[0]).toMatchObject({ type: { id: 5 }, location_line: 'wall_center' });
 });
 
-test('what was set last is there again, but for what the ribbon item decides', () => {
+test('the last settings are restored, except for those defined by the ribbon item', () => {
   hand.take(structuralWallTool, { WALL_BASE_OFFSET: 0.5 });
   expect(state().placement?.values.structural).toBe(true);
   hand.take(wallTool);
   expect(state().placement?.values).toMatchObject({ WALL_BASE_OFFSET: 0.5, structural: false });
 });
 
-test('a plan that is no level of Revit has no walls', () => {
+test("walls can't be drawn on a plan without a Revit level", () => {
   const toasts = spyOnToasts();
   hand = new ToolHand([], { stories: [{ index: 0, name: 'Ground', level: 0, height: 3 }] });
   hand.tools.start(wallTool);

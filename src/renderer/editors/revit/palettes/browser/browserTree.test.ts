@@ -52,7 +52,7 @@ const VIEWS = [
   view(10, 'DrawingSheet', { sheet: { number: 'A102', name: null }, name: 'View 1' }),
 ];
 
-test('views stand under their types, in their order, and open as Revit can show them', () => {
+test("views are grouped by type in Revit's order, and open as a plan, as an image or not at all", () => {
   const [all, legends, schedules, sheets] = tree(VIEWS);
   expect(rows(all && [all])).toEqual([
     'Views (all)',
@@ -72,12 +72,12 @@ test('views stand under their types, in their order, and open as Revit can show 
   expect(rows(sheets?.children)).toEqual(['A102 = image', 'A101 - Ground Floor = image']);
 });
 
-test('an older bridge shows ceilings as pictures, and each level by its one plan', () => {
+test('an older bridge shows ceiling plans as images, and only one plan per level', () => {
   const found = rows(tree(VIEWS, 3));
   expect(found).toEqual(expect.arrayContaining(['View 2 (A101) = plan plan:0', 'View 4 = image']));
 });
 
-test('views of several disciplines stand under these', () => {
+test('views of several disciplines are grouped by discipline', () => {
   const [views] = tree([view(1, 'ThreeD'), view(2, 'ThreeD', { discipline: 'Structural' })]);
   expect(rows(views && [views])).toEqual([
     'Views (Discipline)',
@@ -90,7 +90,7 @@ test('views of several disciplines stand under these', () => {
   ]);
 });
 
-test('before Revit has told of its views, every story of the plan can be opened', () => {
+test('every story of the plan can be opened before Revit has returned its views', () => {
   const [views] = tree([]);
   expect(rows(views?.children)).toEqual([
     'Floor Plans',

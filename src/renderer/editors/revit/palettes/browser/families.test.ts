@@ -27,7 +27,7 @@ function answering(types: Readonly<Record<string, readonly object[]>>) {
 }
 afterEach(() => vi.unstubAllGlobals());
 
-test('families are listed by category, also when Revit tells only some', async () => {
+test('families are listed by category, even if Revit returns only some', async () => {
   const call = answering({
     OST_Doors: [type(1, 'Type 10', 'Single', 'Doors'), type(2, 'Type 2', 'Single', 'Doors')],
     OST_Casework: [type(3, 'Shelf', null, 'Casework'), type(2, 'Type 2', 'Single', 'Doors')],
@@ -51,7 +51,7 @@ test('families are listed by category, also when Revit tells only some', async (
   ]);
 });
 
-test('it is told when Revit refuses all of them', async () => {
+test('reading the families fails if Revit rejects every request', async () => {
   answering({});
   await expect(readFamilies('/house.rvt', [])).rejects.toThrow('Revit is busy');
 });

@@ -35,7 +35,7 @@ test.for([
   expect(revitParamGroupName(id)).toBe(name);
 });
 
-test('the rows of several elements are merged, with edits that Revit has not confirmed', () => {
+test('the parameters of several elements are merged, including unconfirmed edits', () => {
   const mark = param({ name: 'Mark', group: 'PG_IDENTITY_DATA', storage: 'String', value: 'A' });
   const energy = param({ name: 'Load', group: 'PG_ENERGY_ANALYSIS', storage: 'String', value: '' });
   const walls: Parameters<typeof mergeRevitParams>[0] = [

@@ -63,7 +63,7 @@ const state = () => hand.store.getState();
 const dataOf = () => hand.created.map(({ ops }) => ops[0]?.data);
 const clickOn = (hit: string, x = 1, y = 1) => hand.press(x, y, { hit });
 
-test('an element is tagged by its category, and again when it has a tag', () => {
+test('an element is tagged by its category, even if it already has a tag', () => {
   hand.take(tagTool, { leader: true, orientation: 'vertical' });
   for (const id of ['3', '4']) clickOn(id);
   expect(hand.created).toEqual([]);
@@ -78,7 +78,7 @@ test('an element is tagged by its category, and again when it has a tag', () => 
   ]);
 });
 
-test('of rooms within each other the smaller is tagged, and no space', () => {
+test('the smallest room at a point is tagged, and spaces are ignored', () => {
   hand.take(spaceTagTool);
   hand.click([1, 1]);
   hand.take(roomTagTool);
@@ -86,7 +86,7 @@ test('of rooms within each other the smaller is tagged, and no space', () => {
   expect(hand.created.map(({ label }) => label)).toEqual(['Tag 102 Hall', 'Tag 101 Hall']);
 });
 
-test('a user keynote waits for its key', () => {
+test('a user keynote requires its key', () => {
   hand.take(keynoteTool, { source: 'user' });
   clickOn('1');
   expect(hand.created).toEqual([]);
@@ -106,7 +106,7 @@ test('a user keynote waits for its key', () => {
   ]);
 });
 
-test('an elevation is taken of the smallest surface, and written beside a shoulder', () => {
+test('a spot elevation refers to the smallest surface, and its text is placed beside a shoulder', () => {
   hand.take(spotElevationTool);
   hand.click([2, 2]);
   hand.tools.escape();
@@ -129,7 +129,7 @@ const tick = (...builtins: readonly string[]) =>
     values: { ...values, ...Object.fromEntries(builtins.map((builtin) => [tagAllKey(builtin), true])) },
   }));
 
-test('all that has no tag is tagged in one step, once for a lost answer', async () => {
+test('Tag All tags all untagged elements in one step, and reuses the key if the response got lost', async () => {
   hand.take(tagAllTool);
   hand.tools.ok();
   expect(state().toolUi?.warning).toBe('Tick a category with untagged elements');
@@ -155,7 +155,7 @@ test('all that has no tag is tagged in one step, once for a lost answer', async 
   expect(hand.created).toHaveLength(2);
 });
 
-test('where everything has a tag, nothing is asked', () => {
+test("Tag All doesn't start if everything has a tag or the view has not been read", () => {
   hand = new ToolHand(house.slice(1, 4));
   hand.tools.start(tagAllTool);
   expect(state().tool).toBeNull();

@@ -14,7 +14,7 @@ async function take(values: PlacementValues = {}): Promise<ToolHand> {
   return hand;
 }
 
-test('lines go on one from the other, also by a typed length, until the way is closed', async () => {
+test('lines form a chain, also with typed lengths, until it is closed', async () => {
   const hand = await take({ lineStyle: 'Wide Lines' });
   hand.click([0, 0], [2, 0]);
   hand.key('1', '0', '0', '0', 'Enter');
@@ -35,7 +35,7 @@ test('lines go on one from the other, also by a typed length, until the way is c
   expect(hand.hint).toBe('Click to enter the line start point. Line style: Wide Lines.');
 });
 
-test('a rectangle is one operation, with its corners as they were drawn', async () => {
+test('a rectangle is a single operation with its corners in drawing order', async () => {
   const hand = await take();
   hand.tools.command('place.rectangle');
   hand.click([0, 3], [4, 3.001], [4, 0]);
@@ -50,7 +50,7 @@ test('a rectangle is one operation, with its corners as they were drawn', async 
   expect(sent(hand)[0]).toMatchObject({ count: 4, data: { points, closed: true } });
 });
 
-test('lines take the thin style of a Revit in another language, also before it has listed its styles', async () => {
+test('lines use the thin style in any language of Revit, even if drawn before the styles are known', async () => {
   const hand = new ToolHand();
   hand.items = ['Breite Linien', 'Dünne Linien', 'Dünne Linien - Rot'].map((name, id) => ({ id, name }));
   hand.take(detailLineTool);
@@ -64,7 +64,7 @@ test('lines take the thin style of a Revit in another language, also before it h
   ]);
 });
 
-test('a story without a view of Revit has nothing to draw on', () => {
+test("a story without a Revit view can't be annotated", () => {
   const toasts = spyOnToasts();
   const stories = [{ index: 0, name: 'Ground', level: 0, height: 3, revitId: 10, revitViewId: null }];
   const hand = new ToolHand([], { stories });

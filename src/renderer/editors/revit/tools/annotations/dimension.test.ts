@@ -30,7 +30,7 @@ test.each([
   [{ flipped: true }, -0.1],
   [{ flipped: true, orientation: { x: 0, y: 1 } }, 0.1],
   [{ orientation: { x: 0, y: -1 } }, -0.1],
-] as const)('a wall with %j has its outside at %d', (changes: Partial<WallBlock>, y) => {
+] as const)('the exterior face of a wall with %j is at %d', (changes: Partial<WallBlock>, y) => {
   const { wall } = LOWER;
   const [exterior, interior] = revitDimensionRefs(
     { ...LOWER, ...(wall && { wall: { ...wall, ...changes } }) },
@@ -39,7 +39,7 @@ test.each([
   expect([exterior?.line[0].y, interior?.line[0].y]).toEqual([y, -y]);
 });
 
-test('faces are picked, then the place of the line, and each wall counts once as what it hangs on', () => {
+test('a dimension is placed after picking faces, and depends on each wall once', () => {
   const hand = new ToolHand([LOWER, UPPER, grid('9', 1)]);
   hand.take(aligned);
   expect(hand.hint).toBe('Pick a wall face or end, a grid, or a door or window centre.');
@@ -73,7 +73,7 @@ test('faces are picked, then the place of the line, and each wall counts once as
   expect(hand.store.getState().toolUi).toMatchObject({ phase: 'pick', chain: 1 });
 });
 
-test('a door comes before the wall behind it, to which Tab goes on', () => {
+test('a door is picked before the wall behind it, and Tab switches to the wall', () => {
   const hand = new ToolHand([LOWER, DOOR, grid('9', 1), grid('10', 5)]);
   hand.take(aligned);
   hand.move(3, 0.1);
@@ -90,7 +90,7 @@ test('a door comes before the wall behind it, to which Tab goes on', () => {
   });
 });
 
-test('a linear dimension keeps to the axis that is nearer to the way across its references', () => {
+test('a linear dimension uses the axis closest to the perpendicular of its references', () => {
   const cos = Math.cos(Math.PI / 6);
   const sin = Math.sin(Math.PI / 6);
   const slanting = (id: string, aside: number) =>
@@ -107,7 +107,7 @@ test('a linear dimension keeps to the axis that is nearer to the way across its 
   expect(dataOf(hand)?.line).toEqual({ a: [5, 1.0866], b: [5, 3.5115] });
 });
 
-test('references in one line give no dimension, and stay picked until Escape', () => {
+test('references on the same line give no dimension, and stay picked until Escape', () => {
   const hand = new ToolHand([LOWER, straightWall('2', { x: 8, y: 0 }, { x: 9, y: 0 })]);
   hand.take(aligned);
   hand.click([3, 0.1], [8.5, 0.1], [4, 2]);
@@ -118,7 +118,7 @@ test('references in one line give no dimension, and stay picked until Escape', (
   expect(hand.store.getState().tool).toBe('dimension');
 });
 
-test('references stay picked when the dimension is not made', async () => {
+test('references stay picked if the dimension was refused', async () => {
   const hand = new ToolHand([LOWER, UPPER]);
   hand.take(aligned);
   hand.refuses = true;

@@ -26,11 +26,11 @@ test.each([
   ['Arial 3,5 MM', 3.5],
   ['3/32" Arial', 2.38125],
   ['Notes', 2.5],
-])('letters of the type %j are %d mm high', (name, size) => {
+])('the text height of the type %j is %d mm', (name, size) => {
   expect(textSizeOf(name)).toBeCloseTo(size);
 });
 
-test('a click, a text and Enter make a note, as the ribbon aligns it', async () => {
+test('a click, a text and Enter create a note with the alignment chosen in the ribbon', async () => {
   hand.types = [textType('2.5mm Arial')];
   hand.take(textTool);
   await expect.poll(() => state().placement?.type?.id).toBe(5);
@@ -71,7 +71,7 @@ test.each([
   [[-2, 3], { point: [-2, 3], width_mm: 30 }],
   [[1.2, 1], { point: [1, 2] }],
   [[1.03, 2], { point: [1, 2] }],
-] as const)('a drag from 1, 2 to %j gives %j', ([x, y], data) => {
+] as const)('a drag from 1, 2 to %j creates a note with %j', ([x, y], data) => {
   hand.take(textTool);
   hand.press(1, 2);
   hand.move(x, y);
@@ -81,7 +81,7 @@ test.each([
   expect(hand.placed[0]).toEqual({ view: { id: 20 }, text: 'Note', ...data });
 });
 
-test('with a leader, the first click says where it points, and Escape goes back a step at a time', () => {
+test('with a leader, the first click sets its end, and Escape goes back one step at a time', () => {
   hand.take(textTool);
   hand.tools.command('place.leader');
   hand.click([0, 0]);
@@ -99,7 +99,7 @@ test('with a leader, the first click says where it points, and Escape goes back 
   expect(state().textEdit).toBeNull();
 });
 
-test('whoever opens another view or tool has written the note where it was begun', () => {
+test('switching to another view or tool places the note where it was begun', () => {
   const upper = () => storyPlanView(1, state().plan);
   hand.take(textTool, { align: 1 });
   hand.click([1, 2]);
@@ -116,7 +116,7 @@ test('whoever opens another view or tool has written the note where it was begun
   expect(hand.placed[0]).toMatchObject({ view: { id: 20 }, align: 'center' });
 });
 
-test('a note that Revit refuses is there again, once nothing else is in hand', async () => {
+test('a refused note is reopened once no other tool is in use', async () => {
   hand.refuses = true;
   hand.take(textTool);
   hand.click([1, 2]);
@@ -141,7 +141,7 @@ test.each([
   ['Oak', 'Oak\n', undefined],
   ['Oak', ' ', undefined],
   ['Oak', 'Ash ', 'Ash'],
-])('a note that says %j and then %j has Revit write %j', (original, value, text) => {
+])('editing a note from %j to %j sends %j', (original, value, text) => {
   const view = storyPlanView(0, state().plan);
   const at = { x: 0, y: 0 };
   const note = {

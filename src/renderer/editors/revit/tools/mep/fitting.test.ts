@@ -29,11 +29,11 @@ test.each([
   [[end(0, 0, EAST), end(0, 0, NORTH)], 'elbow'],
   [[end(0, 0, EAST), end(0, 0, WEST), end(0, 0, NORTH)], 'tee'],
   [[end(0, 0, EAST)], null],
-])('ends that look at each other like %j are joined by %j', (ends, shape) => {
+])('ends with the directions %j are joined by %j', (ends, shape) => {
   expect(fittingShapeOf(ends)).toBe(shape);
 });
 
-test('open ends are picked, also several in one place, and joined with Enter', () => {
+test('open ends are picked, also several at the same place, and joined with Enter', () => {
   const duct = (id: string, connector: PlanConnector) =>
     planElement('Beam', id, { category: 'Ducts', connectors: [connector] });
   const hand = new ToolHand([

@@ -57,7 +57,7 @@ beforeEach(() => {
   ];
 });
 
-test('segments are joined by elbows, with the ends of those that Revit has still to make', async () => {
+test('segments are joined by elbows, also at ends that Revit has not created yet', async () => {
   await take('sys.duct', { ALL_MODEL_MARK: 'D1' });
   hand.click([0, 8], [3, 8], [3, 8.01], [3, 12]);
   hand.tools.command('place.autoConnect');
@@ -91,7 +91,7 @@ test('segments are joined by elbows, with the ends of those that Revit has still
   expect(hand.created[1]?.primary).toEqual([second?.key]);
 });
 
-test('another elevation on the way makes a riser, unless it is taken back', async () => {
+test('changing the elevation during a run creates a riser, unless it is changed back', async () => {
   await take('sys.duct');
   hand.click([0, 8], [3, 8]);
   setElevation(3);
@@ -112,7 +112,7 @@ test('another elevation on the way makes a riser, unless it is taken back', asyn
   ]);
 });
 
-test('a pipe falls, and the next one begins where it has come to', async () => {
+test('a sloped pipe continues from the height where the last segment ended', async () => {
   await take('sys.pipe', { slopeMode: 'down', slopePct: 2 });
   hand.click([0, 8], [5, 8]);
   hand.key('3', 'm', 'Enter');
@@ -121,7 +121,7 @@ test('a pipe falls, and the next one begins where it has come to', async () => {
   expect(sent(1)[0]?.data).toMatchObject({ from: [5, 8, 2.65], to: [8, 8] });
 });
 
-test('a duct begins at equipment with its size and height, and ends in another one with a tee', async () => {
+test('a duct takes its size and elevation from equipment, and ends at another duct with a tee', async () => {
   hand.snaps = true;
   await take('sys.duct', { justH: 0 });
   hand.click([0.02, 0.01]);
@@ -165,7 +165,7 @@ test.each([
   ['the side of a duct', [5, 5.01], 803],
   ['equipment', [0, 0], 801],
   ['nothing', [3, 8], 802],
-] as const)('a duct that begins at %s belongs to its system', async (_, [x, y], system) => {
+] as const)('a duct that starts at %s takes over its system', async (_, [x, y], system) => {
   hand = new ToolHand(
     ELEMENTS.map((element) => ({
       ...element,
@@ -187,7 +187,7 @@ test.each([
   expect(hand.placed.map((data) => data.system_type)).toEqual([{ id: system }, { id: system }]);
 });
 
-test('of ducts and of ends that lie one above the other, those at the height of the run are met', async () => {
+test('among overlapping ducts and ends, those at the height of the run are used', async () => {
   const above = { a: { ...DUCT.a, z: 3 }, b: { ...DUCT.b, z: 3 } };
   const upper = planElement('Beam', '10', { category: 'Ducts', mep: { ...DUCT, ...above } });
   const riser = [port(3, 8, { index: 0, z: 0 }), port(3, 8, { z: 2.9 })];
@@ -210,14 +210,14 @@ test.each([
   ['sys.pipe', [0, 2], true],
   ['sys.conduit', [0, 3], true],
   ['sys.cableTray', [0, 3], false],
-] as const)('%s at the connector at %j: %j', async (ribbonId, [x, y], isJoined) => {
+] as const)('%s at the connector at %j is connected: %j', async (ribbonId, [x, y], isJoined) => {
   hand.snaps = true;
   await take(ribbonId);
   hand.click([x, y], [x + 3, y]);
   expect(Array.isArray(sent(0)[0]?.data.from)).toBe(!isJoined);
 });
 
-test('a conduit does not go on from a cable tray, in whatever language the model is', async () => {
+test("a conduit can't continue a cable tray, in any language of Revit", async () => {
   const connectors = [port(0, 3, { domain: 'DomainCableTrayConduit' })];
   hand = new ToolHand([planElement('Beam', '9', { category: 'Kabeltrassen', connectors })]);
   hand.store.getState().setCatalog({ categories: [{ builtin: 'OST_CableTray', name: 'Kabeltrassen' }] });
@@ -229,7 +229,7 @@ test('a conduit does not go on from a cable tray, in whatever language the model
   expect([0, 1].map((at) => sent(at)[0]?.data.from)).toEqual([[0, 3], { element_id: 9, connector: 1 }]);
 });
 
-test('a run ends with a segment that Revit refused', async () => {
+test('a run ends if Revit refuses a segment', async () => {
   await take('sys.duct');
   hand.refuses = true;
   hand.click([0, 8], [3, 8]);
@@ -242,7 +242,7 @@ test('a run ends with a segment that Revit refused', async () => {
 test.each([
   [[], 'No duct system type was found in this document: start on a connector, or add one in Revit'],
   [null, 'Revit did not list its duct system types: start on a connector, or start the tool again'],
-] as const)('with the systems %j only what is connected can be drawn', async (items, told) => {
+] as const)('with the systems %j, only segments with a connector can be drawn', async (items, told) => {
   const toasts = spyOnToasts();
   hand.snaps = true;
   hand.items = items;

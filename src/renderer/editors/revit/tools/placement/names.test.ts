@@ -18,15 +18,15 @@ test.each([
   [[], '1'],
   [['A-1', 'Grid-North'], 'A-2'],
   [['2', '1'], '3'],
-])('after the grids %j comes %s', (names, next) => {
+])('after the grids %j, the next one is %s', (names, next) => {
   expect(nextRevitGridName(grids(...names))).toBe(next);
 });
 
-test('a blank makes no other name', () => {
+test("a trailing space doesn't make a name unique", () => {
   expect(isRevitGridNameTaken(grids('1'), '1 ')).toBe(true);
 });
 
-test('rooms are numbered on from the highest, whatever the spaces have', () => {
+test('the next room number follows the highest one, independent of spaces', () => {
   const zone = (category: string) => (number: string, index: number) =>
     planElement('Zone', `${category}${index}`, {
       zone: { name: '', number, category, stamp: at, stampAngle: 0, outline: [], holes: [] },
@@ -42,6 +42,6 @@ test.each([
   [['Level 1', 'Level 2', 'Roof'], 'Level 3'],
   [['Ground', 'Roof'], 'Level 3'],
   [['Level 3', 'Level 2', 'Roof'], 'Level 4'],
-])('above the levels %j comes %s', (names, next) => {
+])('above the levels %j, the next one is %s', (names, next) => {
   expect(nextRevitLevelName(names.map((name, index) => ({ name, elevation_m: index * 3 })))).toBe(next);
 });

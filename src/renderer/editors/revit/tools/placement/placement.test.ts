@@ -48,7 +48,7 @@ beforeEach(() => {
   hand = new ToolHand();
 });
 
-test('the first duct is as large as its type, the next ones as the last was', async () => {
+test('the first duct has the size of its type, and later ones that of the previous duct', async () => {
   hand.types = [typeOf(5, { width_m: 0.5, height_m: 0.25 })];
   hand.take(ductTool, { RBS_CURVE_HEIGHT_PARAM: 0.2 });
   await expect.poll(() => state().placement?.type?.id).toBe(5);
@@ -61,7 +61,7 @@ test('the first duct is as large as its type, the next ones as the last was', as
   expect(values()?.RBS_CURVE_WIDTH_PARAM).toBe(0.7);
 });
 
-test('to draw more of the same, a type alone is enough to give the sizes', async () => {
+test('a tool started with only a type takes its sizes from that type', async () => {
   hand.types = [typeOf(5, { width_m: 0.5 })];
   const type = revitPlaceableType(typeOf(5));
   state().setPlacement({ tool: 'duct', categories: [], type, values: {} });
@@ -69,7 +69,7 @@ test('to draw more of the same, a type alone is enough to give the sizes', async
   await expect.poll(() => values()?.RBS_CURVE_WIDTH_PARAM).toBe(0.5);
 });
 
-test('the upper level is proposed for each level anew, unless the user chose one', () => {
+test('the upper level is proposed for each level, unless the user has chosen one', () => {
   const levels = [10, 11, 12, 13].map((id, at) => ({ id, name: `L${at}`, elevation_m: at * 3 }));
   hand.store.getState().setCatalog({ levels });
   const columnTool = toolOf('component', []);
@@ -83,7 +83,7 @@ test('the upper level is proposed for each level anew, unless the user chose one
   expect([0, 1, 0].map(topOn)).toEqual([13, 13, 13]);
 });
 
-test('types that arrive for a tool that was put away change nothing', async () => {
+test('types that arrive after the tool has ended are ignored', async () => {
   hand.types = [typeOf(5)];
   hand.tools.start(ductTool);
   hand.tools.start(toolOf('grid', []));
@@ -92,7 +92,7 @@ test('types that arrive for a tool that was put away change nothing', async () =
   expect(state().placement).toMatchObject({ tool: 'grid', type: null });
 });
 
-test('types that Revit did not list are read again when the tool starts next', async () => {
+test('the types are requested again when the tool is restarted after a failure', async () => {
   const toasts = spyOnToasts();
   hand.listsTypes = false;
   hand.tools.start(wallTool);
@@ -109,14 +109,14 @@ test('types that Revit did not list are read again when the tool starts next', a
 test.each([
   [[0, 3, 3.3], 7.3],
   [[0, 3, 5.8], 8.6],
-])('above levels at %j the next one lies at %d', (elevations, next) => {
+])('above levels at %j, the next one is at %d', (elevations, next) => {
   const levels = elevations.map((elevation_m, id) => ({ id, name: `L${id}`, elevation_m }));
   hand.store.getState().setCatalog({ levels });
   hand.tools.start(toolOf('level', []));
   expect(values()).toMatchObject({ LEVEL_ELEV: next, DATUM_TEXT: 'L3' });
 });
 
-test('a type is found by what was used, selected, meant by Revit or drawn most', () => {
+test("the type is the last one used, that of the selection, Revit's default or the most common one", () => {
   const [face, first, usual] = ['FaceBased', null, null].map((placement, at) => ({
     id: at + 1,
     name: '',
@@ -165,14 +165,14 @@ test.each([
     ['Elevation from Level', 'Top Offset'],
   ],
   [placementOf('keynote', { source: 'element' }), ['Key Source'], ['Key Value']],
-])('the properties of %j have %j and no %j', (placement, expected, missing) => {
+])('the properties of %j include %j but not %j', (placement, expected, missing) => {
   const rows = (ROWS[placement.tool] ?? []).flatMap((group) => group.rows);
   const names = rows.filter(({ when }) => when?.(placement) ?? true).map(({ name }) => name);
   expect(names).toEqual(expect.arrayContaining(expected));
   expect(names.filter((name) => missing.includes(name))).toEqual([]);
 });
 
-test('a wall goes up to the levels above its own, and a pipe shows how it falls', () => {
+test('a wall can end at the levels above its own, and a pipe shows its slope', () => {
   const levels = [0, 3, 6].map((elevation, id) => ({ id, name: `L${id}`, elevation }));
   const context = { levels, systems: [], view: null, level: levels[1] ?? null };
   const rowOf = (tool: string, key: string) =>

@@ -37,7 +37,7 @@ const OUTLINE = [
   [0, 3],
 ];
 
-test('lines that close make a floor, which is selected when the sketch ends', async () => {
+test('closed lines create a floor, and the tool ends once it exists', async () => {
   take('Floor');
   hand.click([0, 0], [4, 0], [4, 3], [0, 3], [0, 0]);
   expect(hand.hint).toContain('4 lines sketched. Finish ✔ when the boundary is done.');
@@ -50,7 +50,7 @@ test('lines that close make a floor, which is selected when the sketch ends', as
   expect([state().sketch, hand.created.length]).toEqual([null, 1]);
 });
 
-test('Undo takes back line by line, and the next one goes on from there', () => {
+test('Undo removes one line at a time, and drawing continues from there', () => {
   take('Floor');
   const undo = () => hand.tools.command('place.undo');
   const drawn = () => (state().sketch?.segments ?? []).map(({ a, b }) => [a.x, a.y, b.x, b.y]);
@@ -88,7 +88,7 @@ test.each([
   ],
   ['Revision Cloud', { revision: -1 }, { view: { id: 20 }, outline: OUTLINE }, ['revision', 'level']],
   ['Revision Cloud', { revision: 7 }, { revision: { id: 7 } }, []],
-])('a %s with %j is asked for with %j', (label, values, asked, missing) => {
+])('a %s with %j is created with %j', (label, values, asked, missing) => {
   take(label, values);
   rectangle();
   hand.key('Enter');
@@ -96,7 +96,7 @@ test.each([
   for (const key of missing) expect(hand.placed[0]).not.toHaveProperty(key);
 });
 
-test('a cloud belongs to its view', () => {
+test('a revision cloud belongs to its view', () => {
   take('Revision Cloud');
   expect(state().sketch?.mode).toBe('rect');
   rectangle();
@@ -108,7 +108,7 @@ test('a cloud belongs to its view', () => {
   });
 });
 
-test('each edge of a roof can have a slope of its own', () => {
+test('each edge of a roof can have its own slope', () => {
   take('Roof');
   rectangle();
   hand.tools.command('place.select');
@@ -127,7 +127,7 @@ test('each edge of a roof can have a slope of its own', () => {
   ]);
 });
 
-test('a roof has no holes, and the sketch stays to be mended', () => {
+test('a roof with a hole is refused, and the sketch can be corrected', () => {
   take('Roof');
   rectangle();
   hand.click([1, 1], [2, 2]);
@@ -141,7 +141,7 @@ test('a roof has no holes, and the sketch stays to be mended', () => {
   expect(hand.created).toEqual([]);
 });
 
-test('what Revit turns down stays in the sketch, and can be sent again', async () => {
+test('a sketch that Revit refused stays open and can be sent again', async () => {
   take('Floor');
   rectangle();
   hand.refuses = true;
@@ -154,7 +154,7 @@ test('what Revit turns down stays in the sketch, and can be sent again', async (
   expect(hand.created).toHaveLength(2);
 });
 
-test('a floor that Revit may have made is asked for under the same key, until it is drawn otherwise', async () => {
+test('an unchanged floor is sent again with the same key if its response got lost', async () => {
   take('Floor');
   rectangle();
   hand.losesAnswers = true;
@@ -171,7 +171,7 @@ test('a floor that Revit may have made is asked for under the same key, until it
   expect(other).not.toBe(first);
 });
 
-test('Escape goes back step by step, and never throws a sketch away', () => {
+test('Escape goes back one step at a time and never discards a sketch', () => {
   take('Floor');
   hand.click([0, 0], [4, 0]);
   const steps = [];
@@ -189,7 +189,7 @@ test('Escape goes back step by step, and never throws a sketch away', () => {
   expect(state().tool).toBeNull();
 });
 
-test('a sketch that was left for another tool or view is there again, until it is made or cancelled', async () => {
+test('an unfinished sketch is restored after switching tools or views, until it is created or cancelled', async () => {
   take('Floor');
   rectangle();
   hand.tools.start(wallTool);
@@ -210,7 +210,7 @@ test('a sketch that was left for another tool or view is there again, until it i
   expect(state().sketch?.segments).toEqual([]);
 });
 
-test('a typed length goes on towards the pointer', () => {
+test('a typed length is measured towards the pointer', () => {
   take('Railing');
   hand.click([0, 0]);
   hand.move(1, 0);
@@ -238,7 +238,7 @@ function extent(): readonly number[] {
 test.each([
   [0.08, [4, 0.1, 3.9]],
   [-0.08, [4, -0.1, 4.1]],
-])('Tab follows the walls of a room, on the side where the pointer is (%d)', (y, found) => {
+])('Tab picks all walls of a room, on the side of the pointer (%d)', (y, found) => {
   hand = new ToolHand(room);
   take('Floor');
   hand.tools.command('place.pickWalls');
@@ -254,7 +254,7 @@ test.each([
 test.each([
   ['Roof', 'outer', 0.05, { overhang: 0.45 }, [4, -0.55, 4.55]],
   ['Floor', 'inner', -0.05, { offset: 0.6 }, [4, 0.7, 3.3]],
-])('a %s along the %s faces of picked walls closes at its corners', (label, _, outside, values, found) => {
+])('a %s along the %s faces of picked walls is closed at the corners', (label, _, outside, values, found) => {
   hand = new ToolHand(room);
   take(label, values);
   hand.tools.command('place.pickWalls');
@@ -263,7 +263,7 @@ test.each([
   expect(extent()).toEqual(found);
 });
 
-test('a click on a curved wall says why it adds no line', () => {
+test('a click on a curved wall says why no line is added', () => {
   const cut = [OUTLINE.map(([x = 0, y = 0]) => ({ x, y }))];
   hand = new ToolHand([
     { ...planWall('1', { x: 0, y: 0 }, { x: 4, y: 0 }, { arc: true, arcAngle: 1 }), cut },
@@ -274,7 +274,7 @@ test('a click on a curved wall says why it adds no line', () => {
   expect(toasts.texts).toEqual(['Curved walls can’t be picked. Draw lines along this wall instead.']);
 });
 
-test('a floor follows walls that go on with another width', () => {
+test('a floor follows connected walls of different widths', () => {
   const [south, ...others] = room;
   if (!south) throw new Error('There are four');
   const at = (x: number, y = 0) => ({ x, y });
@@ -298,7 +298,7 @@ test('a floor follows walls that go on with another width', () => {
   );
 });
 
-test('a picked edge is moved to the side of the pointer', () => {
+test('a picked edge is offset towards the pointer', () => {
   hand = new ToolHand(room);
   take('Floor', { offset: 0.5 });
   hand.tools.command('place.pickLines');
@@ -306,7 +306,7 @@ test('a picked edge is moved to the side of the pointer', () => {
   expect(state().sketch?.segments[0]).toMatchObject({ a: { y: 0.5 }, b: { y: 0.5 } });
 });
 
-test('a click makes the ceiling of a room, or of what walls enclose', () => {
+test('a click creates the ceiling of a room or of an enclosed region', () => {
   take('Ceiling');
   hand.click([2, 1]);
   expect(toasts.texts).toEqual(['There is no room or enclosed region here. Sketch Ceiling draws one.']);
@@ -325,7 +325,7 @@ test('a click makes the ceiling of a room, or of what walls enclose', () => {
   expect(hand.placed).toEqual([{ level: { id: 10 }, offset: 2.6, point: [2, 1] }]);
 });
 
-test('a ceiling can be sketched as well', () => {
+test('a ceiling can also be sketched', () => {
   take('Ceiling');
   hand.tools.command('place.sketchCeiling');
   rectangle();

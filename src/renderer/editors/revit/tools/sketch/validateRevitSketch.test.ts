@@ -79,7 +79,7 @@ test.each([
     'A loop cannot be inside a hole.',
     ['8', '9', '10', '11'],
   ],
-] as const)('%s is no outline', (_, lines, problem, culprits) => {
+] as const)('%s is not a valid outline', (_, lines, problem, culprits) => {
   expect(check(sketch(...lines))).toMatchObject({ problem, culprits, loops: [] });
 });
 
@@ -104,19 +104,19 @@ test.each([
   expect(check(sketch(...lines(2 * miss))).problem).not.toBeNull();
 });
 
-test('a gap in a straight side closes in its middle', () => {
+test('a gap in a straight side is closed in its middle', () => {
   const [, ...others] = rectangle(0, 0, 4, 3);
   const { loops, problem } = check(sketch([0, 0, 1.8, 0], [2.2, 0, 4, 0], ...others));
   expect(problem).toBeNull();
   expect(corners(loops[0]?.points)).toContainEqual([2, 0]);
 });
 
-test('a line that breaks off beside a corner draws no other one away from it', () => {
+test("a line that ends near a corner doesn't pull other lines away from it", () => {
   const lines = sketch(...rectangle(0, 0, 4, 3), [-2, 0, -0.3, 0]);
   expect(check(lines)).toMatchObject({ problem: BRANCHING, culprits: ['0', '3', '4'] });
 });
 
-test('holes run the other way than the outline, and each line stays with its edge', () => {
+test('holes have the opposite direction of the outline, and each line keeps its edge', () => {
   const drawn = [
     ...sketchRectangle({ x: 1, y: 1 }, { x: 2, y: 2 }),
     ...sketchRectangle({ x: 4, y: 0 }, { x: 0, y: 3 }),
@@ -138,7 +138,7 @@ test('holes run the other way than the outline, and each line stays with its edg
   }
 });
 
-test('the path of a railing may be open or a loop, but not in pieces or across itself', () => {
+test('the path of a railing can be open or closed, but not disconnected or crossing itself', () => {
   expect(check([], true).problem).toBe('Sketch the railing path first.');
   const angle: readonly Line[] = [
     [2, 0, 2, 2],
@@ -161,7 +161,7 @@ test('the path of a railing may be open or a loop, but not in pieces or across i
   });
 });
 
-test('a polygon begins at the corner that was clicked', () => {
+test('a polygon starts at the clicked corner', () => {
   const [first, ...others] = sketchPolygon({ x: 0, y: 0 }, { x: 0, y: 2 }, 3);
   expect(first?.a).toEqual({ x: 0, y: 2 });
   expect(others.at(-1)?.b).toBe(first?.a);

@@ -22,7 +22,7 @@ beforeEach(() => {
 /** The first run has space for nine risers, and the second takes the remaining seven. */
 const twoRuns = () => hand.click([0, 0], [2, 0], [2, 2], [0.25, 2]);
 
-test('two runs with a landing go up to the next level', async () => {
+test('two runs with a landing reach the next level', async () => {
   hand.take(stairTool, { ALL_MODEL_MARK: 'ST1', base_offset: 0 });
   expect(hand.hint).toBe('Click the foot of a run. 0 risers created, 16 remaining.');
   hand.click([0, 0], [0.2, 0], [2, 0]);
@@ -50,7 +50,7 @@ test('two runs with a landing go up to the next level', async () => {
   await expect.poll(() => state().tool).toBeNull();
 });
 
-test('the risers are counted anew when the top changes, and never sent unless they fit', () => {
+test('the risers are counted again when the top changes, and a stair with surplus risers is not sent', () => {
   hand.take(stairTool);
   twoRuns();
   set({ stairTop: 12 });
@@ -68,13 +68,13 @@ test('the risers are counted anew when the top changes, and never sent unless th
 test.each([
   [{ stairTop: null }, 'Choose the top level in the Options bar (the stair needs a level above)'],
   [{ base_offset: 2.95 }, 'The top of the stair must be above its base'],
-])('with %j nothing can be drawn', (values, warning) => {
+])('with %j, no run can be drawn', (values, warning) => {
   hand.take(stairTool, values);
   hand.click([0, 0]);
   expect(state().toolUi).toMatchObject({ warning, phase: 'run start' });
 });
 
-test('the type says how high and deep its steps are, and how wide at least', async () => {
+test('the type defines the height and depth of the steps and the minimum width', async () => {
   const type: RevitTypeRecord = {
     id: 5,
     name: 'Concrete',
@@ -98,7 +98,7 @@ test('the type says how high and deep its steps are, and how wide at least', asy
   expect(hand.placed[0]).toMatchObject({ type: { id: 5 }, runs: [{ b: [5.7, 0], risers: 20 }] });
 });
 
-test('Escape takes back run by run', () => {
+test('Escape removes one run at a time', () => {
   hand.take(stairTool);
   twoRuns();
   hand.tools.escape();
@@ -116,7 +116,7 @@ test('Escape takes back run by run', () => {
   expect(state().tool).toBeNull();
 });
 
-test('Undo takes back run by run, and stays with the stair', () => {
+test("Undo removes one run at a time and doesn't end the tool", () => {
   hand.take(stairTool);
   twoRuns();
   const left = [1, 0, 0].map((_count) => {
@@ -127,7 +127,7 @@ test('Undo takes back run by run, and stays with the stair', () => {
   expect(state().tool).toBe('stair');
 });
 
-test('an exact multiple needs no further riser', () => {
+test('a height that is an exact multiple needs no additional riser', () => {
   expect([2.85, 2.86, 0].map((height) => risersNeeded(height, { riser: 0.19, tread: 0.25 }))).toEqual([
     15, 16, 0,
   ]);
@@ -137,7 +137,7 @@ test.each([
   ['left', -1.2, 0],
   ['center', -0.6, 0.6],
   ['right', 0, 1.2],
-] as const)('with its line at the %s edge a run lies from %d to %d', (justification, from, to) => {
+] as const)('with its line at the %s edge, a run extends from %d to %d', (justification, from, to) => {
   const foot = { x: 0, y: 0 };
   const lines = [
     [foot, { x: 2, y: 0 }],
