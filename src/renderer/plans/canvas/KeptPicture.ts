@@ -110,7 +110,7 @@ export class KeptPicture<Content extends object> {
     }
     // `willReadFrequently` makes the browser draw on the CPU. Only then can the time of a slice be measured.
     const ctx = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
-    if (!ctx) throw new Error('The browser gives no canvas to draw the plan on.');
+    if (!ctx) throw new Error('Could not create a canvas to draw the plan on');
     return ctx;
   }
 }

@@ -104,7 +104,7 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
       {waiting > 0 && (
         <button
           type="button"
-          title="Apply the edits that wait, in their order"
+          title="Apply the waiting edits in order"
           disabled={!canEdit}
           className="shrink-0 rounded-sm px-1 not-disabled:underline not-disabled:hover:bg-hover"
           onClick={() => void edits.applyPending()}

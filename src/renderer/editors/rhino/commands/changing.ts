@@ -72,7 +72,7 @@ export const rhinoRotateCommand = changing('rotate', async (ids, ask, context) =
 export const rhinoScaleCommand = changing('scale', async (ids, ask, { edit }) => {
   const base = await ask.getPoint({ prompt: 'Base point' });
   const factor = await ask.getNumber('Scale factor', 2);
-  if (factor === 0) throw new Error('Nothing is left of objects that are scaled by 0');
+  if (factor === 0) throw new Error('The scale factor must not be 0');
   const matrix = toRhinoMatrix(transformAbout(base, new Matrix4().makeScale(factor, factor, factor)));
   await edit('Scale', [{ op: 'rh.transform', ids, matrix }]);
 });
@@ -83,7 +83,7 @@ export const rhinoMirrorCommand = changing('mirror', async (ids, ask, context) =
   const along = vector(end).sub(vector(start)).normalize();
   const { x, y, z } = along.cross(cplaneNormal(context.plane())).normalize();
   // With a zero normal, the reflection would copy every object onto itself.
-  if (x === 0 && y === 0 && z === 0) throw new Error('The mirror plane needs two points beside each other');
+  if (x === 0 && y === 0 && z === 0) throw new Error('Pick two different points on the construction plane');
   const reflection = new Matrix4(
     1 - 2 * x * x,
     -2 * x * y,

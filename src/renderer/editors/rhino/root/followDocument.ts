@@ -21,7 +21,8 @@ import { DrawnModel } from '../scene/DrawnModel';
 /** Delay in ms that combines a burst of changes into one patch of the 3D model. */
 const PATCH_3D_MS = 120;
 const PATCH_AGAIN_MS = 10_000;
-const UNPATCHED = 'The 3D view lacks the last changes, since Rhino did not give them. Dolva keeps asking.';
+const UNPATCHED =
+  'The 3D view does not show the latest changes yet. Dolva keeps trying to load them from Rhino.';
 /** Number of output lines of a finished Rhino command that the history shows. */
 const OUTPUT_LINES = 6;
 
@@ -109,7 +110,7 @@ export function followDocument(
       const { revision } = answer.package;
       state().setPackage(answer.package);
       for (const patch of pendingPatches) if (canTakePatch(revision, patch.reach)) state().applyPatch(patch);
-    } else if (drawn) setWarning(`The model is shown as it was read last. ${answer.message}`);
+    } else if (drawn) setWarning(`The model shown may be out of date. ${answer.message}`);
     else state().setError(answer.message);
   }
 

@@ -61,7 +61,7 @@ export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): Rhin
         return true;
       }
       const operations = operationsOf(now);
-      if (!operations) toast.message(`${label}: this has changed in Rhino meanwhile. Look again.`);
+      if (!operations) toast.message(`${label}: the data has changed in Rhino. Check it and try again.`);
       const outcome = operations && (await edits.run(label, operations));
       await reload();
       return outcome !== null && (outcome.status !== 'refused' || outcome.isUnseen);

@@ -63,7 +63,7 @@ export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEdit
     bound.current?.layout();
   }, [maximised]);
 
-  if (failed) return <ErrorState title="The views need WebGL, which this computer does not offer." />;
+  if (failed) return <ErrorState title="The views need WebGL, which is not available on this computer." />;
   return (
     <div ref={surface} data-rhino-tool={tool ?? ''} className="absolute inset-0 isolate bg-canvas">
       <div className="absolute inset-0 grid grid-cols-2 grid-rows-2 gap-px bg-line-strong">
