@@ -25,9 +25,9 @@ import type { PrepareProgressListener } from '../models/prepareRequest';
 import type { RunProcess } from '../os/process';
 
 /*
- * How the parts of the link see each other. Each is made by a function of its own file, from these facts and
- * the parts that it uses; `revit.ts` puts them together. The bridge and the opener take expanded paths, all others
- * paths as pages name them. Element ids are Revit's own numbers.
+ * Types that connect the parts of the link to Revit. A function in a file of its own creates each part from
+ * these facts and the other parts it uses, and `revit.ts` puts them together. The bridge and the opener take
+ * expanded paths, all others take paths as pages name them. Element ids are Revit's own numbers.
  */
 
 export interface RevitFacts {
@@ -35,66 +35,71 @@ export interface RevitFacts {
   readonly home: string;
   readonly env: NodeJS.ProcessEnv;
   readonly runProcess: RunProcess;
-  /** It hands out the extension for Revit. */
+  /** Provides the extension for Revit. */
   readonly backend: Pick<Backend, 'askBackend'>;
-  /** In which documents a run of the agent works. */
+  /** Knows in which documents the agent is working. */
   readonly agentWork: AgentWork;
-  /** Where Revits are looked for: `REVIT_PORTS`, but in tests. */
+  /** Ports to search for running Revits: `REVIT_PORTS`, except in tests. */
   readonly ports: readonly number[];
-  /** The user's switch for the extension inside Revit. */
+  /** Whether the user has turned on the extension inside Revit. */
   readonly isPluginEnabled: () => boolean;
-  /** A document's index hears of every change. */
+  /** Called after every change, so that the document's index is updated. */
   readonly noteModelChanged: (path: string, source: ChangeSource) => void;
 }
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** One running Revit whose bridge answers. */
+/** A running Revit whose bridge responds. */
 export interface RevitInstance {
   readonly port: number;
-  /** All that it says of itself. */
+  /** Complete response to the status request. */
   readonly status: Fields;
   readonly documents: readonly RevitDocument[];
   readonly session: string | null;
   readonly pid: number | null;
   readonly busy: boolean;
-  /** For the user, without a full stop. */
+  /** Message for the user, without a full stop. */
   readonly busyReason: string | null;
 }
 
-/** The Revit that has a document open. */
+/** A Revit that has a certain document open. */
 export type RevitHolder = HolderOf<RevitInstance>;
 
-/** Finds the running Revits, and writes to them; whoever only reads calls `revitRequest`. */
+/** Finds running Revits and sends them changes. Callers that only read use `revitRequest`. */
 export interface RevitBridge {
   readonly documents: OpenDocuments<RevitInstance>;
-  /** All that reads or changes a document goes through it, as `OpenDocuments.whileOpen`. */
+  /**
+   * Runs a task on the Revit that has a document open, as `OpenDocuments.whileOpen` does. Every read or
+   * change of a document goes through it.
+   */
   inRevit: OpenDocuments<RevitInstance>['whileOpen'];
-  /** Says who asks, as every change needs. Throws `BridgeError`. */
+  /** Sends a request with the bridge's token, which every change needs. Throws `BridgeError`. */
   revitPost(port: number, route: string, body?: Fields, timeoutMs?: number): Promise<Fields>;
-  /** Where Revit leaves the word that `revitPost` shows. */
+  /** Path of the file in which Revit stores the token for `revitPost`. */
   readonly revitTokenPath: string;
-  /** In the order of their ports. */
+  /** Returns the running Revits, ordered by port. */
   listRevitInstances(): Promise<readonly RevitInstance[]>;
   revitAgentBusy(path: string): Promise<boolean>;
-  /** Whether Dolva may start a Revit and find its extension there. */
+  /** Whether Dolva may start Revit and can expect its extension there. */
   revitPluginOn(): boolean;
 }
 
 export interface RevitJournals {
-  /** Settles when the line is written, or can't be. */
+  /** Resolves when the line has been written or couldn't be written. */
   appendRevitJournal(path: string, fields: RevitJournalFields): Promise<void>;
-  /** The document's last lines, oldest first: 200 unless told otherwise, and at least one. */
+  /**
+   * Returns the last lines of a document's journal, oldest first. `limit` is 200 by default and at least 1.
+   */
   readRevitJournal(path: string, limit?: number): Promise<readonly RevitJournalLine[]>;
 }
 
-/** Written in this order; what is undefined is left out. */
+/** Fields of a journal line, written in this order. Undefined fields are left out. */
 export type RevitJournalFields = Omit<RevitJournalLine, 't' | 'document_path'>;
 
 export type RevitOpenResult =
   (RevitHolder & { readonly ok: true }) | { readonly ok: false; readonly result: PrepareResult };
 
-/** Gets a document open in a running Revit, with every wait told. */
+/** Opens documents in a running Revit, and reports progress while it waits. */
 export interface RevitOpener {
   openRevitDocument(
     path: string,
@@ -102,30 +107,33 @@ export interface RevitOpener {
     signal?: AbortSignal,
   ): Promise<RevitOpenResult>;
   cancelRevitOpen(path: string): void;
-  /** The Revit for the file's year, with the file unless told otherwise. Null, or why it could not. */
+  /**
+   * Starts the Revit that matches the file, by default with the file. Returns null, or the reason why that
+   * failed.
+   */
   startRevit(path: string, withFile?: boolean): Promise<string | null>;
   isRevitRunning(): Promise<boolean>;
 }
 
-/** Dolva's extension inside Revit. What fails here throws. */
+/** Manages Dolva's extension inside Revit. All methods throw on failure. */
 export interface RevitPlugin {
   status(userData: string, enabled: boolean): Promise<RevitPluginStatus>;
   enable(options: { readonly userData: string }): Promise<RevitPluginStatus>;
   disable(options: { readonly userData: string }): Promise<RevitPluginStatus>;
   upgrade(options: { readonly userData: string }): Promise<void>;
-  /** Whether Revit no longer loads the extension from where earlier versions kept it. */
+  /** Whether Revit no longer loads the extension from the folder that earlier versions used. */
   retirable(): boolean;
 }
 
 export interface RevitPlanPatch extends Pick<RevitPatch, 'elements' | 'removed' | 'revision' | 'stories'> {
   readonly deleted: readonly string[];
-  /** False when the disk is full, or refuses the plan in another way. */
+  /** Whether the plan was saved. False if the disk is full or refuses it for another reason. */
   readonly isKept: boolean;
-  /** Levels that have become stories and whose elements are still to be read. */
+  /** Levels that have become stories and whose elements must still be read. */
   readonly addedLevels?: readonly number[];
 }
 
-/** Reads plans out of Revit and keeps them on disk. */
+/** Reads plans from Revit and caches them on disk. */
 export interface RevitPlans {
   prepareRevitPlan(
     path: string,
@@ -133,9 +141,9 @@ export interface RevitPlans {
     options: PrepareOptions & { readonly sender: ShellPage; readonly sentPath?: string },
   ): Promise<PrepareResult>;
   cancelRevitPrepare(path: string): void;
-  /** What the Revit that has the document open says now. */
+  /** Returns the revision reported by the Revit that has the document open, or null. */
   currentRevitRevision(path: string): Promise<string | null>;
-  /** Null before the first plan was written. */
+  /** Updates the cached plan. Returns null if there is none yet. */
   patchRevitPlan(
     path: string,
     changed: readonly number[],
@@ -143,7 +151,7 @@ export interface RevitPlans {
     reach: PatchReach,
   ): Promise<RevitPlanPatch | null>;
   syncRevitLevels(path: string): Promise<RevitLevelSync | null>;
-  /** In the background; the pages that watch the document are told of each level. */
+  /** Reads levels in the background. Pages that watch the document are informed after each level. */
   readAddedRevitLevels(path: string, levels: readonly number[]): void;
   prepareRevitViewPlan(path: string, request: RevitViewPlanRequest, force: boolean): Promise<RevitViewPlan>;
   patchRevitViewPlans(
@@ -154,7 +162,7 @@ export interface RevitPlans {
   ): Promise<readonly RevitViewPatch[]>;
 }
 
-/** Exports 3D models out of Revit, and what has changed since. */
+/** Exports 3D models from Revit, and patches with later changes. */
 export interface RevitModels {
   prepareRevit3D(
     path: string,
@@ -163,22 +171,25 @@ export interface RevitModels {
     force: boolean,
     ofAgent?: boolean,
   ): Promise<PrepareResult>;
-  /** Call it when a page begins to watch the document, before it gets the model. */
+  /** Must be called when a page begins to watch the document, before it loads the model. */
   noteRevit3DViewer(path: string, page: ShellPage): void;
   noteRevit3DChanges(path: string, changed: readonly number[], deleted: readonly number[]): void;
-  /** All that the page has not got yet, whoever had the changes exported. */
+  /** Returns all changes that the page hasn't received yet, even if another page had them exported. */
   patchRevit3D(path: string, page: ShellPage): Promise<Revit3DPatchResult>;
 }
 
-/** Follows documents in their Revits, for the pages that watch them. */
+/** Follows documents in Revit for the pages that watch them. */
 export interface RevitLive {
   watchRevitDocument(file: string, page: ShellPage, path?: string): Promise<RevitLiveState>;
   unwatchRevitDocument(file: string, page: ShellPage, path?: string): Promise<void>;
   stopAllRevitLiveLinks(): Promise<void>;
-  /** Null for a document that nobody watches. */
+  /** Returns null if no page watches the document. */
   revitLiveState(path: string): Pick<RevitLiveState, 'port' | 'revision'> | null;
 
-  /** Call it before an edit is sent; the answer is called when the edit has ended, with what it created. */
+  /**
+   * Must be called before an edit is sent. Returns a function to call when the edit has ended, with the ids
+   * of the created elements.
+   */
   markRevitEditorOp(path: string, ids: readonly number[]): (created: readonly number[]) => void;
   markRevitSave(path: string): () => void;
   notePendingRevitUndo(path: string, route: 'undo' | 'redo'): void;
@@ -188,11 +199,11 @@ export interface RevitLive {
 
 export type RevitEditKind = 'ops' | 'undo' | 'redo' | 'save';
 
-/** What the editor reads from documents and does to them. */
+/** Requests of the editor: reading documents, changing them, and showing something in Revit. */
 export interface RevitEditorCalls {
   revitReadCall(request: RevitCallRequest): Promise<RevitCallAnswer>;
   revitUiCall(path: string, request: RevitUiRequest): Promise<RevitCallAnswer>;
-  /** `operation` names it in the journal. */
+  /** Sends an edit. `operation` is its name in the journal. */
   revitEditCall(
     path: string,
     kind: RevitEditKind,
@@ -200,6 +211,6 @@ export interface RevitEditorCalls {
     ids: readonly number[],
     operation: string,
   ): Promise<RevitOpsResult>;
-  /** The elements that a batch names. */
+  /** Returns the ids of the elements that a batch names. */
   revitOpIds(operations: readonly Fields[]): readonly number[];
 }

@@ -40,14 +40,14 @@ export interface EditParts {
   readonly live: RevitLive;
 }
 
-/** One change that is sent to Revit, told to the journal and to whoever follows the document. */
+/** A change for Revit, with what the journal and the live link need to know about it. */
 interface Edit {
   readonly path: string;
   readonly kind: RevitEditKind;
   readonly body: Fields;
   readonly ids: readonly number[];
   readonly label: string | undefined;
-  /** As it was before. */
+  /** The Revit and its document as they were before the edit. */
   readonly holder: RevitHolder;
   readonly journal: (fields: RevitJournalFields) => Promise<void>;
 }
@@ -57,7 +57,7 @@ export function createRevitEditCalls({
   journals,
   live,
 }: EditParts): Pick<RevitEditorCalls, 'revitEditCall'> {
-  /** By it the change that Revit reports is known for the editor's own. */
+  /** Marks the start of an edit, so that the change that Revit reports is recognized as the editor's own. */
   const markOf = (path: string, kind: RevitEditKind, ids: readonly number[]) => {
     if (kind === 'ops') return live.markRevitEditorOp(path, ids);
     return kind === 'save' ? live.markRevitSave(path) : null;
@@ -79,13 +79,13 @@ export function createRevitEditCalls({
     return reply ?? { posted: true, saved: true, synced: body.sync === true };
   };
 
-  /** Answers what it created. */
+  /** Records the response to an edit. Returns the ids of the created elements. */
   const noteReply = async (edit: Edit, reply: Fields): Promise<readonly number[]> => {
     const { path, kind, ids, holder, label, journal } = edit;
     const revision_before = textOr(reply.revision_before, holder.document.revision);
     if (kind === 'undo' || kind === 'redo') {
       const isPosted = reply.posted !== false;
-      // Revit may report the change before the line is written.
+      // Marked before the journal is written, because Revit may report the change earlier than that.
       if (isPosted) live.notePendingRevitUndo(path, kind);
       await journal({ ids, result: isPosted ? 'posted' : 'failed', revision_before });
       return [];
@@ -161,7 +161,10 @@ export function createRevitEditCalls({
   };
 }
 
-/** Revit refuses to take back or to save what nobody has seen. */
+/**
+ * Adds the current revision if the caller knows none. Revit refuses to undo or save without an expected
+ * revision.
+ */
 function withExpected(body: Fields, revision: string | null): Fields {
   const expected = fieldsOf(body.expected);
   return typeof expected.revision === 'string' ? body : { ...body, expected: { ...expected, revision } };
@@ -175,7 +178,7 @@ function showsThat(kind: Exclude<RevitEditKind, 'ops'>, before: Document, now: D
   return savedAt(now) > savedAt(before);
 }
 
-/** An answer that says, without an error, that it wasn't done. */
+/** Returns the result for a successful response that says the edit wasn't done, or null. */
 function refusalIn({ kind, body }: Pick<Edit, 'kind' | 'body'>, reply: Fields): RevitOpsResult | null {
   if (kind === 'ops' && reply.applied === false) {
     const [message = 'Revit did not apply the change.'] = revitWarningTexts(reply.warnings) ?? [];

@@ -25,7 +25,7 @@ async function begin() {
     bridge,
     journals,
     pages,
-    // Only what the link asks of them.
+    // The casts are safe, because the link uses only these members.
     plans: plans as unknown as RevitPlans,
     models: models as unknown as RevitModels,
   };

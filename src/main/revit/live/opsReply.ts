@@ -34,7 +34,10 @@ const outcome = partOf({
   result: partOf({ secondary: listOf(partOf({ id: number })), deleted: ids, items: listOf(record) }),
 });
 
-/** The place of an outcome tells its operation, so that none is left out. */
+/**
+ * Reads the outcome of each operation. Outcomes belong to operations by their index, so unreadable ones
+ * become empty records.
+ */
 const outcomes: Read<readonly Fields[]> = (value) =>
   Array.isArray(value) ? value.map((entry) => outcome(entry) ?? {}) : undefined;
 
@@ -53,7 +56,7 @@ const reply = partOf({
 });
 
 /**
- * Reads the response to a batch, an undo or a save. A bridge in Python sends `null` for "nothing", and pages know only
- * missing fields.
+ * Reads the response to a batch, an undo or a save. The bridge sends `null` for missing values, but pages
+ * expect the fields to be left out.
  */
 export const readOpsReply = (value: Fields): RevitOpsReply & Fields => reply(value) ?? {};

@@ -4,20 +4,20 @@ import { fieldsOf, numbersOf, textOr, textsOf } from '../../../shared/read';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** What Revit posts when something happens to a document. */
+/** An event that Revit posts when something happens to a document. */
 export interface PostedEvent {
   readonly name: string;
   readonly path: unknown;
   readonly serial: RevitDocument['serial'];
   readonly isWorkshared: boolean | null;
-  /** Of the Revit itself. */
+  /** Port of the Revit that posted the event. */
   readonly port: unknown;
-  /** After it happened. */
+  /** Revision after the change. */
   readonly revision: string | null;
   readonly data: Fields;
 }
 
-/** Null for what names no document. */
+/** Returns null if the event names no document. */
 export function postedEventOf(posted: unknown): PostedEvent | null {
   if (!isRecord(posted) || typeof posted.event !== 'string' || !isRecord(posted.document)) return null;
   const { event: name, port, revision, data } = posted;
@@ -36,11 +36,11 @@ export function postedEventOf(posted: unknown): PostedEvent | null {
 export interface PostedChange extends Pick<RevitEvent, 'transactions' | 'operation'> {
   readonly changed: readonly number[];
   readonly deleted: readonly number[];
-  /** What it took back or did again; null for a change of its own. */
+  /** Whether the change undid or redid an earlier one. Null for a new change. */
   readonly step: 'undo' | 'redo' | null;
-  /** Made by the agent's scripts. */
+  /** Whether the agent's scripts made the change. */
   readonly isAgents: boolean;
-  /** Revit has left ids out. */
+  /** Whether Revit shortened the list of ids. */
   readonly isCut: boolean;
 }
 

@@ -13,12 +13,15 @@ interface FileState {
 }
 
 interface Export extends FileState {
-  /** The document's, when it was made; null when it was cut off before that was noted. */
+  /**
+   * Revision of the document when the export was made. Null if the export was interrupted before it was
+   * recorded.
+   */
   readonly revision: string | null;
   readonly patches: readonly ModelPatch[];
 }
 
-/** The exported model of one document and its patches, of which Revit writes the shapes. */
+/** Files of the exported 3D model of one document and of its patches. Revit itself writes the geometry. */
 export class RevitModelFiles {
   readonly folder: string;
   readonly glb: string;
@@ -41,19 +44,19 @@ export class RevitModelFiles {
     return stat(this.glb).catch(() => null);
   }
 
-  /** Null without one. */
+  /** Returns null if there is no export. */
   async readExport(): Promise<Export | null> {
     const file = await this.stat();
     if (!file) return null;
     const { mtimeMs, size } = file;
     const meta = await readRecord(this.#meta);
-    // A newer model than the one that was noted: the patches belong to the one before.
+    // A model newer than its record means that the patches belong to an earlier export.
     const isNoted = mtimeMs <= Date.parse(String(meta.created_at)) + 1000;
     const revision = textOr(meta.revision, null);
     if (!isNoted) return { mtimeMs, size, revision: null, patches: [] };
     const list = await readRecord(this.#patches);
     const isOfIt = (list.base_revision ?? null) === revision && Array.isArray(list.patches);
-    // Nothing but this class writes the file.
+    // The cast is safe, because only this class writes the file.
     const patches = isOfIt ? (list.patches as readonly ModelPatch[]) : [];
     return { mtimeMs, size, revision, patches };
   }
@@ -68,12 +71,12 @@ export class RevitModelFiles {
     await this.#write(this.#patches, { base_revision: revision, patches });
   }
 
-  /** How far Revit is, which older bridges tell nowhere else. */
+  /** Returns the progress of an export, which older bridges report only in this file. */
   readProgress(): Promise<Fields> {
     return readRecord(join(this.folder, 'model.progress.json'));
   }
 
-  /** What Revit is to call a patch; nothing lies there yet. */
+  /** Deletes any old file of a patch and returns the name under which Revit is to write the new one. */
   async beginPatch(seq: number): Promise<string> {
     const name = `patch-${seq}`;
     await mkdir(this.patchFolder, { recursive: true });
@@ -103,7 +106,7 @@ export class RevitModelFiles {
   }
 }
 
-/** Those that can still be loaded. */
+/** Returns the patches whose files still exist, and those that need none. */
 export const loadablePatches = (patches: readonly ModelPatch[]): readonly ModelPatch[] =>
   patches.filter(({ ids, path }) => ids.length === 0 || existsSync(path));
 

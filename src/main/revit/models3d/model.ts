@@ -2,21 +2,24 @@ import type { ModelChanges } from '../../cad/ModelChanges';
 import type { TaskQueue } from '../../taskQueue';
 import type { RevitModelFiles } from './RevitModelFiles';
 
-/** The 3D model of one document. */
+/** State of the 3D model of one document. */
 export interface Model {
-  /** Of the document. */
+  /** Path of the document. */
   readonly path: string;
   readonly files: RevitModelFiles;
   readonly changes: ModelChanges<number>;
-  /** Patches won't do any more. */
+  /** Whether patches no longer suffice, so that the model must be exported again. */
   needsExport: boolean;
-  /** For whatever counts on the export and its patches to stay as they are. */
+  /** Queue for tasks during which the export and its patches must not change. */
   readonly queue: TaskQueue;
 }
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** A page of shapes: Revit hands them out only while it does nothing else, so others get their turn between. */
+/**
+ * Returns the request for one page of geometry. Revit does nothing else while it exports a page, so pages are
+ * small and other requests run in between.
+ */
 export const pageRequest = (path: string, cursor: unknown, dir: string, prefix: string): Fields => ({
   document: { path },
   detail: 'medium',
@@ -28,6 +31,6 @@ export const pageRequest = (path: string, cursor: unknown, dir: string, prefix: 
 
 export const PAGE_MS = 120_000;
 
-/** Where the next page begins; null after the last one. */
+/** Returns the cursor of the next page, or null after the last one. */
 export const nextCursor = ({ done, next_cursor: cursor }: Fields): unknown =>
   done === true ? null : (cursor ?? null);

@@ -20,7 +20,7 @@ async function begin() {
   const said: string[] = [];
   const prepare = (force = false, signal = new AbortController().signal) =>
     models.prepareRevit3D(path, (message) => said.push(message), signal, force);
-  /** As the live link does after each change. */
+  /** Makes a change in Revit and reports it as the live link does. */
   const act = (action: string, fields: Parameters<typeof revit.act>[1]) => {
     const { added, modified, deleted } = revit.act(action, fields) as ChangeSet;
     models.noteRevit3DChanges(path, [...added, ...modified], deleted);
@@ -70,7 +70,7 @@ test('each page gets every change, whoever asked first', async () => {
   act('delete', { ids: ['D-02'] });
   expect(await patch(first)).toMatchObject({ seq: 2, removed: [door] });
   act('move', { ids: ['F-01'], by: [1, 0] });
-  // It has missed one, and gets both at once.
+  // This page has missed a patch, so it gets both changes at once.
   expect(await patch(second)).toMatchObject({
     seq: 3,
     removed: [door],
@@ -78,7 +78,7 @@ test('each page gets every change, whoever asked first', async () => {
   });
   expect(await patch(first)).toMatchObject({ seq: 3 });
   expect([await patch(first), await patch(second)]).toEqual([{ status: 'none' }, { status: 'none' }]);
-  // Who comes later gets all of them with the model.
+  // A page that opens later gets all patches together with the model.
   expect(patchesIn(await prepare())).toMatchObject([{ seq: 1 }, { seq: 2 }, { seq: 3 }]);
 });
 
@@ -152,7 +152,7 @@ test('patches of an earlier export are not laid over a newer one', async () => {
   const { path: glb } = await prepare();
   act('move', { ids: ['F-01'], by: [1, 0] });
   await patch(openPage());
-  // Revit had written it when the app was ended.
+  // Simulates a new export that Revit finished after the app had ended.
   const later = new Date(Date.now() + 60_000);
   utimesSync(glb, later, later);
   expect(await prepare()).toMatchObject({ source: 'converted' });

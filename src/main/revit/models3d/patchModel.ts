@@ -14,8 +14,8 @@ const MOST_PATCHES = 40;
 const MOST_OF_MODEL = 0.3;
 
 /**
- * Everything that has changed in the model since the page last got something of it. Null for whoever is about to load
- * the export with its patches.
+ * Exports everything that has changed since the page last received a patch or the model. `page` is null for a
+ * caller that then loads the export with all its patches.
  */
 export async function patchModel(
   model: Model,
@@ -78,14 +78,14 @@ export async function patchModel(
 }
 
 interface Shapes {
-  /** What Revit calls the file. */
+  /** Path of the patch file as reported by Revit. */
   readonly file: unknown;
   readonly drawn: readonly number[];
   readonly missing: readonly number[];
   readonly revision: string | null;
 }
 
-/** Has Revit write them, page by page. */
+/** Asks Revit to write the geometry of elements, page by page. */
 async function readShapes(
   { path, files }: Model,
   { inRevit }: Pick<RevitBridge, 'inRevit'>,

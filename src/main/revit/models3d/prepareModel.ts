@@ -11,7 +11,7 @@ import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
 import { patchModel } from './patchModel';
 import { loadablePatches } from './RevitModelFiles';
 
-/** While Revit can't say whether a model is current, a young one counts as such. */
+/** Time in ms for which an export counts as current while Revit can't report the document's revision. */
 const REVIT_EXPORT_TTL_MS = 120_000;
 
 const NO_FILE = 'Revit finished the export but wrote no model file.';
@@ -30,7 +30,10 @@ interface Parts {
   readonly plans: Pick<RevitPlans, 'currentRevitRevision'>;
 }
 
-/** The last export while it shows the document as it is, else a new one; any model rather than none. */
+/**
+ * Returns the last export if it is current, or else a new one. If Revit can't export, the last one is
+ * returned with a warning.
+ */
 export async function prepareModel(
   model: Model,
   { progress, signal, force, ofAgent }: Request,
@@ -50,7 +53,8 @@ export async function prepareModel(
     const shown = last.patches.at(-1)?.revision ?? last.revision;
     const revision = await plans.currentRevitRevision(path);
     if (revision !== null && revision === shown) return true;
-    // What was noted since is still to come as a patch. Changes that nobody followed never would.
+    // Changes that were noted since the export still arrive as patches. The agent gets no patches, so it
+    // needs a new export.
     if (ofAgent) return false;
     const isYoung = Date.now() - last.mtimeMs < REVIT_EXPORT_TTL_MS;
     return isYoung && (revision === null || model.changes.hasUnpatched);
@@ -87,7 +91,10 @@ export async function prepareModel(
   }
 }
 
-/** Also of changes that nobody followed. What can't be patched is left for a new export. */
+/**
+ * Patches the export with all changes up to now, including those that no page followed. If that isn't
+ * possible, a new export follows.
+ */
 async function patchUpToNow(model: Model, bridge: RevitBridge): Promise<void> {
   const { path, files, changes, queue } = model;
   const last = await files.readExport();
@@ -108,7 +115,7 @@ async function patchUpToNow(model: Model, bridge: RevitBridge): Promise<void> {
   }
 }
 
-/** False when Revit says that it is done, but the file is none or the one from before. */
+/** Exports the whole model. Returns false if Revit reports success but wrote no new file. */
 async function exportModel(
   model: Model,
   { inRevit }: Pick<RevitBridge, 'inRevit'>,

@@ -25,7 +25,10 @@ test.each<[string, readonly Buffer[], number | null]>([
   expect(await revitYearOfFile(documentOf(...parts))).toBe(year);
 });
 
-/** A computer with these Revits, which write down what they are started with. */
+/**
+ * Simulates a Windows computer with these versions of Revit, which write their arguments to a file when they
+ * are started.
+ */
 function windows(...years: readonly number[]) {
   const root = temporaryFolder();
   const log = join(root, 'started');

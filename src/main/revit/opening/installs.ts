@@ -7,20 +7,22 @@ import { startDetached } from '../../os/startDetached';
 import type { RevitFacts } from '../parts';
 
 const PROGRAM_MS = 10_000;
-/** A document says soon after its beginning which Revit has saved it. */
+/**
+ * Number of bytes to search for the version of Revit that saved a document. It is near the start of the file.
+ */
 const YEAR_BYTES = 4 * 1024 * 1024;
 
 export interface RevitInstall {
   readonly year: number;
-  /** Of its `Revit.exe`. */
+  /** Path of `Revit.exe`. */
   readonly path: string;
 }
 
 type Machine = Pick<RevitFacts, 'platform' | 'env' | 'runProcess'>;
 
 /**
- * Returns the year of the Revit that saved a document, or null if the file doesn't name it. Throws if the file can't be
- * read: a Revit that is too new would convert it, for which there is no way back.
+ * Returns the year of the Revit that saved a document, or null if the file doesn't name it. Throws if the
+ * file can't be read: a newer Revit would convert the document, which can't be undone.
  */
 export async function revitYearOfFile(path: string): Promise<number | null> {
   const file = await open(path);
@@ -39,7 +41,7 @@ export async function revitYearOfFile(path: string): Promise<number | null> {
   }
 }
 
-/** The newest first. */
+/** Returns the installed versions of Revit, newest first. */
 export async function listRevitInstalls({ env }: Pick<Machine, 'env'>): Promise<readonly RevitInstall[]> {
   const roots = new Set([env.ProgramFiles, env.ProgramW6432].flatMap((root) => root || []));
   const installs = new Map<string, RevitInstall>();
@@ -55,14 +57,17 @@ export async function listRevitInstalls({ env }: Pick<Machine, 'env'>): Promise<
   return [...installs.values()].sort((a, b) => b.year - a.year);
 }
 
-/** The Revit that saved the document, as a newer one would convert it; else the newest. */
+/**
+ * Returns the Revit that saved the document, because a newer one would convert it. Falls back to the newest
+ * one.
+ */
 export async function revitExeFor(machine: Machine, path: string): Promise<RevitInstall | null> {
   const [year, installs] = await Promise.all([revitYearOfFile(path), listRevitInstalls(machine)]);
   const its = year === null ? null : installs.find((install) => install.year === year);
   return its ?? (year === null ? null : await registeredRevit(machine, year)) ?? installs[0] ?? null;
 }
 
-/** Finds a Revit that was installed in another place than usual. */
+/** Looks up a Revit that was installed in an unusual folder. */
 async function registeredRevit({ runProcess }: Machine, year: number): Promise<RevitInstall | null> {
   const entries = await readRegistry(runProcess, `HKLM\\SOFTWARE\\Autodesk\\Revit\\${year}`);
   const folders = entries.flatMap((entry) => entry.get('InstallationLocation') || []);
@@ -70,7 +75,7 @@ async function registeredRevit({ runProcess }: Machine, year: number): Promise<R
   return path ? { year, path } : null;
 }
 
-/** Null when it was started, else why not. */
+/** Starts Revit. Returns null, or the reason why it couldn't be started. */
 export async function startRevit(machine: Machine, path: string, withFile = true): Promise<string | null> {
   if (machine.platform !== 'win32') return 'Revit runs on Windows only.';
   let install: RevitInstall | null;
@@ -84,7 +89,7 @@ export async function startRevit(machine: Machine, path: string, withFile = true
     : 'Revit is not installed on this machine (no Revit.exe under Program Files\\Autodesk).';
 }
 
-/** Finds also a Revit whose bridge doesn't answer. */
+/** Whether a Revit process exists, even if its bridge doesn't respond. */
 export async function isRevitRunning({ platform, runProcess }: Machine): Promise<boolean> {
   if (platform !== 'win32') return false;
   const args = ['/FI', 'IMAGENAME eq Revit.exe', '/NH'];

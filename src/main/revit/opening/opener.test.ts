@@ -17,11 +17,11 @@ const revitWith = (paths: readonly string[] = [], port = 1, more: object = {}) =
   revitInstanceFromStatus(port, { bridge: {}, documents: paths.map((path) => ({ path })), ...more });
 const dialog = { modal: { open: true, title: 'Units' } };
 
-/** A Windows computer on which a test lets things happen while the opener waits. */
+/** Simulates a Windows computer on which a test can change things while the opener waits. */
 function desk() {
   const pc = {
     answering: [] as readonly RevitInstance[],
-    /** Whether there is a process, which a bridge comes with or without. */
+    /** Whether a Revit process exists, with or without a bridge. */
     runs: false,
     pluginOn: true,
     onAsked: (_port: number): void => {},
@@ -63,7 +63,7 @@ function desk() {
 
 const later = (seconds: number, act: () => void) => void setTimeout(act, seconds * 1000);
 
-/** Lets the time go by until there is an answer. */
+/** Advances the time until the result is there, and adds how many seconds that took. */
 async function after(answer: Promise<RevitOpenResult>) {
   const began = Date.now();
   let seconds = -1;
@@ -142,7 +142,7 @@ test('a Revit that runs is given time for its bridge', async () => {
   expect(await after(open())).toMatchObject({ ...failure('app_missing', NO_BRIDGE), seconds: 45 });
   expect(said[2]).toBe('Revit is running; waiting for its Dolva bridge… 3 s');
   await vi.advanceTimersByTimeAsync(15_000);
-  // It comes up with a question, and then with the document.
+  // Revit first shows a dialog, and then opens the document.
   later(5, () => {
     pc.answering = [revitWith([], 1, dialog)];
   });
@@ -160,7 +160,7 @@ test('without a Revit one is started, and asked again when it comes up without t
     later(30, () => {
       pc.answering = [revitWith()];
     });
-    // While it opens a large document, it may not answer.
+    // Revit may stop responding while it opens a large document.
     later(95, () => {
       pc.answering = [];
     });

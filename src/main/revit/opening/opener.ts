@@ -14,9 +14,15 @@ import { isRevitRunning, startRevit } from './installs';
 const POLL_MS = 3000;
 const BUSY_LIMIT_MS = 180_000;
 const OPENING_LIMIT_MS = 240_000;
-/** How long a Revit may run before its bridge answers; one that was just started gets twice that. */
+/**
+ * Time in ms that a running Revit gets until its bridge responds. A Revit that was just started gets twice as
+ * long.
+ */
 const BRIDGE_GRACE_MS = 45_000;
-/** A Revit that came up without the document may have lost it to a dialog. */
+/**
+ * Time in ms after which a new Revit without the document is asked to open it. A dialog may have stopped it
+ * from opening.
+ */
 const ASK_AGAIN_MS = 60_000;
 
 const NO_BRIDGE =
@@ -45,7 +51,7 @@ export function createRevitOpener(facts: RevitFacts, bridge: Bridge, start = sta
 
 const secondsSince = (time: number) => Math.round((Date.now() - time) / 1000);
 
-/** Gets one document open: in the Revit that has it, in one that runs, or in one that it starts. */
+/** Opens one document: in the Revit that already has it open, in another running one, or in a new one. */
 class DocumentOpening {
   readonly #path: string;
   readonly #name: string;
@@ -75,7 +81,10 @@ class DocumentOpening {
     );
   }
 
-  /** Null when no Revit answers, or none does any more. */
+  /**
+   * Waits until a responding Revit can open the document. Returns null if no Revit responds, or none does any
+   * longer.
+   */
   async #openWhereOneAnswers(first: Instances): Promise<RevitHolder | null> {
     const began = Date.now();
     let instances = first;
@@ -101,7 +110,7 @@ class DocumentOpening {
     this.request.progress(`Opening ${this.#name} in Revit…`);
     try {
       await withRevitLock(chosen.port, async () => {
-        // That may have taken as long as an edit does.
+        // Waiting for the lock may have taken as long as an edit.
         checkCancelled(this.request);
         await this.#ask(chosen);
       });
@@ -119,7 +128,7 @@ class DocumentOpening {
     );
   }
 
-  /** Null when no Revit runs. */
+  /** Waits for the bridge of a running Revit. Returns null if no Revit is running. */
   async #openOnceOneAnswers(): Promise<RevitHolder | null> {
     const began = Date.now();
     while (await isRevitRunning(this.facts)) {
@@ -152,7 +161,7 @@ class DocumentOpening {
       const idle = instances.find(({ busy }) => !busy);
       if (idle && !isAsked && answeredAt !== null && Date.now() - answeredAt > ASK_AGAIN_MS) {
         isAsked = true;
-        // Whether that works shows in the next looks, which tell the user how long it takes.
+        // The result shows in the next checks, which also update the progress message.
         this.#ask(idle).catch(() => {});
       }
       const awaited = answeredAt === null ? 'start' : `open ${this.#name}`;
@@ -164,7 +173,10 @@ class DocumentOpening {
     );
   }
 
-  /** Gives up on a Revit of which nothing is heard. One that has answered before may just be at work. */
+  /**
+   * Throws if a new Revit has ended, or never responded in time. A Revit that has responded before may just
+   * be busy.
+   */
   async #checkStart(sinceMs: number, hasAnswered: boolean): Promise<void> {
     if (sinceMs < BRIDGE_GRACE_MS) return;
     if (!(await isRevitRunning(this.facts))) {

@@ -12,7 +12,7 @@ test('what changes while its level is read does not fall back to what it was', a
   const files = new RevitPlanFiles(temporaryFolder());
   const stories = [{ index: 0, name: 'Ground', level: 0, height: 3, revitId: 1 }];
   const patched = { guid: '5', story: 0, type: 'Object', id: 'new' } as PlanElement;
-  // Only what matters here.
+  // The cast is safe, because the reader uses only these fields.
   const plan = { version: 1, stories, elements: [patched], revision: 's.2.x' } as unknown as PlanDocument;
   await files.writePlanPackage(PATH, plan, { complete: false, levelsDone: [] });
 

@@ -19,19 +19,19 @@ export type TellPatch = (patch: Omit<RevitPatch, 'path'>) => void;
 export interface LevelsToRead {
   readonly path: string;
   readonly levels: readonly RevitLevel[];
-  /** How many levels were read before these. */
+  /** Number of levels that were read before these. */
   readonly done: number;
   readonly context: PlanContext;
   readonly views: readonly RevitView[];
-  /** They are the last that the plan lacks. */
+  /** Whether these are the last levels that the plan lacks. */
   readonly completes: boolean;
   readonly signal?: AbortSignal;
   readonly tell: TellPatch;
 }
 
-/** Reads levels into a plan that is in use already, one after another. */
+/** Reads further levels, one after another, into a plan that is already in use. */
 export class LevelReader {
-  /** For each level that is being read: what has been read anew since by itself. */
+  /** For each level being read: ids of elements that were patched since the reading began. */
   readonly #patched = new DocumentMap<Set<Set<string>>>();
   readonly #progress = new DocumentMap<LevelProgress>();
 
@@ -40,19 +40,25 @@ export class LevelReader {
     private readonly inRevit: RevitBridge['inRevit'],
   ) {}
 
-  /** A level's page may have come before the change: these elements stay as they are in the plan. */
+  /**
+   * Keeps patched elements as they are in the plan. A level that is being read may still contain their
+   * earlier state.
+   */
   notePatched(path: string, guids: Iterable<string>): void {
     const readings = this.#patched.get(path);
     if (!readings) return;
     for (const guid of guids) for (const patched of readings) patched.add(guid);
   }
 
-  /** How far the levels of a document have been read; null when none is still to come. */
+  /** Returns the progress of reading a document's levels, or null if all have been read. */
   progressOf(path: string): LevelProgress | null {
     return this.#progress.get(path) ?? null;
   }
 
-  /** Tells of each level. One that can't be read is tried again after the others, as long as somebody waits for it. */
+  /**
+   * Reads levels and reports each one. Levels that fail are tried again after the others: a few times, or
+   * until `signal` aborts if there is one.
+   */
   async read({ levels, done, ...request }: LevelsToRead): Promise<void> {
     const { path, signal } = request;
     const progress = { done, total: done + levels.length };
@@ -64,7 +70,7 @@ export class LevelReader {
     if (!signal?.aborted) this.#progress.delete(path);
   }
 
-  /** Answers those that could not be read. */
+  /** Returns the levels that couldn't be read. */
   async #readAll(
     request: Omit<LevelsToRead, 'levels' | 'done'>,
     levels: readonly RevitLevel[],
@@ -88,7 +94,7 @@ export class LevelReader {
         tell({ ...patch, progress: { level: level.name, ...progress } });
       } catch (error) {
         const isClosed = error instanceof BridgeError && error.code === 'offline';
-        // The plan stays incomplete, so whoever opens it again has it read whole.
+        // The plan stays incomplete, so all of it is read again the next time it is opened.
         if (signal?.aborted || isClosed) return [];
         const reason = error instanceof Error ? error.message : String(error);
         console.warn(`[revit] level ${level.name} of ${basename(path)} not read: ${reason}`);
@@ -107,7 +113,7 @@ export class LevelReader {
     return patched;
   }
 
-  /** Null when the plan is gone, or nobody waits for it any more. */
+  /** Returns null if the plan was deleted or the reading was cancelled. */
   #write(
     { path, views, completes, signal }: Omit<LevelsToRead, 'levels' | 'done' | 'tell'>,
     level: RevitLevel,
@@ -140,7 +146,10 @@ export class LevelReader {
 
 const pause = (ms = RETRY_MS) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
 
-/** Behind a dialog Revit answers nothing until its user has closed it, however long that takes. */
+/**
+ * Repeats a request while Revit is busy. A dialog blocks all requests until the user closes it, however long
+ * that takes.
+ */
 export async function whenFree<Result>(read: () => Promise<Result>, signal?: AbortSignal): Promise<Result> {
   for (;;) {
     try {

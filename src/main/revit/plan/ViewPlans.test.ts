@@ -14,7 +14,7 @@ let path: string;
 let revit: RevitSimulator;
 let files: RevitPlanFiles;
 let views: ViewPlans;
-/** The view that shows the furniture. */
+/** Id of the view that shows the furniture. */
 let furniture: number;
 
 beforeEach(async () => {
@@ -37,14 +37,14 @@ beforeEach(async () => {
   await files.writePlanPackage(path, { ...plan, ...rest }, { complete: true, levelsDone: [] });
 });
 
-/** As after a start of the app. */
+/** Creates the views without anything in memory, as after a start of the app. */
 function begin(): void {
   views = new ViewPlans({ ...open, files });
 }
 
 const prepare = (request: Partial<RevitViewPlanRequest> = {}, force = false) =>
   views.prepare(path, { story: 0, kind: 'floor', viewId: furniture, ...request }, force);
-/** The revisions are those before and after the change. */
+/** Patches the views with the latest change in Revit. */
 const patch = (changed: readonly number[], deleted: readonly number[] = []) => {
   const { session, counter, revision } = open.revit.document;
   return views.patch({ path, changed, deleted, reach: { from: `${session}.${counter - 1}`, to: revision } });

@@ -24,13 +24,13 @@ import {
 
 const PATCH_MS = 90_000;
 
-/** A view that somebody has seen: its plan follows the document from then on. */
+/** A view that a page has requested. From then on its plan follows the document. */
 interface KnownView {
   readonly viewId: number;
   readonly file: string;
-  /** Not yet read. */
+  /** Changes that haven't been read yet. */
   readonly waiting: ChangedIds<number>;
-  /** Where the first patch began that could not be read; the next one that can brings everything since. */
+  /** Revision before the first patch that failed. The next successful patch covers everything since then. */
   missedFrom?: string | null;
 }
 
@@ -42,18 +42,21 @@ interface Neighbours {
 
 const failed = (message: string): RevitViewPlan => ({ status: 'failed', message });
 
-/** The plans of single views, each in a file of its own beside the plan of all levels. Paths are expanded ones. */
+/**
+ * Reads the plans of single views. Each is cached in its own file beside the plan of all levels. Paths are
+ * expanded paths.
+ */
 export class ViewPlans {
   readonly #jobs = new Map<string, Promise<RevitViewPlan>>();
   readonly #known = new DocumentMap<Map<number, KnownView>>();
-  /** What changes while views are read: a page of them may have come before the change. */
+  /** Changes that happen while views are being read. The responses may contain the state before them. */
   readonly #meanwhile = new DocumentMap<Set<ChangedIds<number>>>();
 
   constructor(private readonly parts: Neighbours) {}
 
   prepare(path: string, request: RevitViewPlanRequest, force: boolean): Promise<RevitViewPlan> {
     const { story, kind, viewId } = request;
-    // Both become part of a file's name, and nothing has checked what pages send.
+    // Both values become part of a file name, and pages send them unchecked.
     const isKnown = kind === 'floor' || kind === 'ceiling';
     if (!isKnown || (viewId !== null && !Number.isSafeInteger(viewId))) {
       return Promise.resolve(failed('There is no such view in Revit.'));
@@ -116,7 +119,7 @@ export class ViewPlans {
       });
       const content = viewPlanOf(reading, story, request);
       if ('status' in content) return content;
-      // Some bridges tell it only with the document.
+      // Some bridges report the revision only with the document.
       const read = covers(content.revision, revision) ? content : { ...content, revision };
       await files.serializePlanWrite(path, () => writeViewPlan(file, read));
       const known = this.#remember(path, read.viewId, file, meanwhile);
@@ -143,7 +146,10 @@ export class ViewPlans {
     return view;
   }
 
-  /** Reads again what changed, in every view that somebody has seen. Leaves out views that Revit doesn't give. */
+  /**
+   * Reads changed elements again in every view that a page has requested. Views that can't be read are left
+   * out.
+   */
   async patch({ path, changed, deleted, reach }: PatchRequest): Promise<readonly RevitViewPatch[]> {
     for (const reading of this.#meanwhile.get(path) ?? []) reading.add({ changed, deleted });
     const patches: RevitViewPatch[] = [];
@@ -155,7 +161,7 @@ export class ViewPlans {
     return patches;
   }
 
-  /** Null when Revit doesn't answer: the next patch makes up for it. */
+  /** Updates one view. Returns null if Revit can't be read: the next patch then includes these changes. */
   async #patchView(path: string, known: KnownView, reach?: PatchReach): Promise<RevitViewPatch | null> {
     const { viewId, file, waiting } = known;
     const before = await readViewPlan(file);
@@ -178,7 +184,7 @@ export class ViewPlans {
           const kept = view.elements.filter(({ guid }) => !read.has(guid) && !removed.has(guid));
           await writeViewPlan(file, { ...view, elements: [...kept, ...elements], revision });
         })
-        // The pages have it all the same.
+        // Pages still get the patch if it can't be saved.
         .catch(() => waiting.putBack(ids));
       return { viewId, story: before.story, elements, removed: [...removed], revision };
     } catch (error) {
@@ -216,7 +222,7 @@ async function readInView({ inRevit, path, viewId, view }: ViewToPatch, changed:
     );
     for (const record of recordsOf(reply.elements)) {
       const owner = numberOr(record.owner_view, null);
-      // Also told: the element on other levels, and what is written onto other views.
+      // The response also contains the element on other levels, and annotations of other views.
       if (owner === null ? record.level_id !== levelId : owner !== viewId) continue;
       const element = toPlanElement(record, context);
       if (element) elements.push(element);

@@ -10,7 +10,10 @@ const materials = [
   ['revit:stair', 'Stair', 'revit:empty', 1],
 ] as const;
 
-/** Revit has no such lists: these give its plans their look, and `elements/` names what is in them. */
+/**
+ * Pens, fills and materials for plans from Revit, which has no such lists itself. The code in `elements/`
+ * refers to them.
+ */
 export const REVIT_ATTRIBUTES: PlanAttributes = {
   penTable: 'Revit',
   pens: [

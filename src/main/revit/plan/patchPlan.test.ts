@@ -26,7 +26,7 @@ const tag = { guid: '6', type: 'Tag', story: 0, annotation: { kind: 'tag', owner
 const boxFrom = (bottom: number) => ({ min: [0, 0, bottom], max: [4, 0.3, bottom + 8] });
 const wall = { id: 5, kind: 'wall', level_id: 10, bbox: boxFrom(0) };
 
-/** What the plan has of an element after it was read again. */
+/** Patches a plan with records from Revit and returns the elements it then has. */
 async function patched(before: readonly object[], records: readonly object[]) {
   const files = new RevitPlanFiles(temporaryFolder());
   const plan = { version: 1, stories, elements: before } as unknown as PlanDocument;

@@ -14,9 +14,9 @@ import type { Fields } from './values';
 const EXACT_MS = 20_000;
 const FAST_MS = 90_000;
 const LEVELS_MS = 60_000;
-/** Revit refuses longer lists. */
+/** Maximum number of ids in a request. Revit refuses longer lists. */
 const IDS_AT_ONCE = 300;
-/** Metres above a level whose view says nothing of its cut. */
+/** Default height of the cut above a level, in metres. */
 const CUT_HEIGHT = 1.2;
 const TOLERANCE = 1e-6;
 
@@ -30,10 +30,10 @@ export async function readLevelList(
   return levelsOf((await inRevit(path, read, priority, 'reading the levels')).levels);
 }
 
-/** The ports of older bridges, which know no exact cut. */
+/** Ports of older bridges that don't support the exact cut. */
 const withoutExactCut = new Set<number>();
 
-/** What plans show of these elements, on all levels. */
+/** Reads how plans show these elements, on all levels. */
 async function snapshotRevitElements(port: number, path: string, ids: readonly number[]): Promise<Fields> {
   const read = (cut_mode: string, timeoutMs: number) => {
     const body = { document: { path }, ids, levels: 'all', cut_mode };
@@ -101,7 +101,7 @@ interface Neighbours {
   readonly currentRevision: (path: string) => Promise<string | null>;
 }
 
-/** Reads anew what changed, and what Revit draws otherwise for it. Null without a plan. */
+/** Reads changed elements again and merges them into the plan. Returns null if there is no plan. */
 export async function patchPlan(
   { path, changed, deleted, reach }: PatchRequest,
   { files, inRevit, levelReader, currentRevision }: Neighbours,
@@ -121,7 +121,7 @@ export async function patchPlan(
     const merged = mergeLevels(before, levels);
     const known = withoutLevels(merged.plan, (id) => gone.has(id));
     const fresh = freshElements(known.stories, read.records);
-    // Levels are never drawn themselves, so one that was renamed is not gone.
+    // Levels are never drawn themselves, so a renamed level must not count as deleted.
     const isLevel = new Set(known.stories.map(({ revitId }) => revitId));
     const undrawn = asked.filter((id) => !fresh.has(String(id)) && !isLevel.has(id));
     const removed = new Set([...deleted, ...undrawn].map(String));
@@ -147,7 +147,7 @@ export async function patchPlan(
   });
 }
 
-/** Levels that elements stand on, or that changed themselves, and of which the answers say nothing. */
+/** Returns levels that the responses lack, although elements are on them or they have changed themselves. */
 async function missingLevels(
   { stories }: PlanDocument,
   { records, levels }: Snapshot,
@@ -166,7 +166,7 @@ async function missingLevels(
   return (await readList().catch(() => [])).filter(({ id }) => missing.has(id));
 }
 
-/** By their GUIDs, each with its copies on other stories. */
+/** Returns the elements keyed by their GUID, each with its copies on other stories. */
 function freshElements(
   stories: readonly PlanStory[],
   records: readonly Fields[],
@@ -178,7 +178,7 @@ function freshElements(
     const element = toPlanElement(record, context);
     if (!element) continue;
     const owner = element.annotation?.ownerView ?? null;
-    // Written onto another view of the level, which has a plan of its own.
+    // This annotation belongs to another view of the level, which has its own plan.
     if (owner !== null && owner !== viewOf.get(element.story)) continue;
     const copies = fresh.get(element.guid) ?? [];
     fresh.set(element.guid, copies);
@@ -187,7 +187,7 @@ function freshElements(
   return fresh;
 }
 
-/** Elements keep their place, as they do in the pages. */
+/** Replaces elements where they are in the list, so that their order stays the same as in the pages. */
 function mergeElements(
   { elements, stories }: PlanDocument,
   read: ReadonlyMap<string, readonly PlanElement[]>,
@@ -210,7 +210,9 @@ function mergeElements(
 
 const keyOf = ({ guid, story }: PlanElement): string => `${guid}@${story}`;
 
-/** Some bridges tell an element once, though it shows on several stories. */
+/**
+ * Adds the copies on other stories. Some bridges return an element once, although several stories show it.
+ */
 function allCopies(
   read: readonly PlanElement[],
   before: readonly PlanElement[],

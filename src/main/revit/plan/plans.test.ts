@@ -25,7 +25,7 @@ beforeEach(async () => {
 });
 afterEach(() => plans.cancelRevitPrepare(path));
 
-/** As after a start of the app. */
+/** Creates the plans without anything in memory, as after a start of the app. */
 function begin(): void {
   plans = createRevitPlans(open.facts, open);
 }
@@ -41,10 +41,10 @@ const planNow = async (): Promise<PlanDocument> => {
 const patchesOf = (to: ScriptedPage) =>
   to.pushed
     .flatMap(([key, patch]) => (key === 'MODELS_REVIT_PATCH' ? [patch as RevitPatch] : []))
-    // Without the word that levels are still to come.
+    // Leaves out messages that only report the progress.
     .filter(({ revision }) => revision !== null);
 
-/** With all levels. */
+/** Returns the plan after all levels have been read. */
 async function wholePlan(): Promise<PlanDocument> {
   await prepare();
   await vi.waitFor(() => expect(patchesOf(page).at(-1)?.progress).toMatchObject({ done: 3, total: 3 }));
@@ -94,7 +94,7 @@ test('a plan serves until the document is another', async () => {
   const before = await boxOfChair();
   revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
   revit.act('delete', { ids: ['F-02'] });
-  // Nobody has told of it: Revit's own history does.
+  // No event reported these changes, so they come from Revit's history.
   expect(await prepare()).toMatchObject({ source: 'cache' });
   expect((await boxOfChair()) - before).toBeCloseTo(1);
   expect((await planNow()).elements.some(({ guid }) => guid === sofa)).toBe(false);
@@ -128,7 +128,7 @@ test('while Revit is closed or shows a dialog, the last plan serves', async () =
   });
 });
 
-/** Without the pauses in between, but no faster than Revit can answer. */
+/** Waits for patches and skips the pauses between them, while Revit still gets the time to respond. */
 async function waitForPatches(count: number): Promise<readonly RevitPatch[]> {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await vi.waitFor(async () => {

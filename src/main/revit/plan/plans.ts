@@ -13,7 +13,9 @@ import { type FirstReading, preparePlan } from './preparePlan';
 import { mergeLevels, withoutLevels } from './stories';
 import { ViewPlans } from './ViewPlans';
 
-/** Reading everything anew takes no longer. */
+/**
+ * Maximum number of changed elements to read one by one. Beyond it, reading the whole plan takes no longer.
+ */
 const MOST_CHANGES = 2000;
 
 export interface PlanParts {
@@ -22,7 +24,7 @@ export interface PlanParts {
   readonly pages: DocumentPages;
 }
 
-/** The pages that asked for a plan whose levels still come in: they may not watch the document yet. */
+/** Pages that asked for a plan whose levels are still being read. They may not watch the document yet. */
 type Asking = Map<ShellPage, AskingPage>;
 
 export function createRevitPlans(
@@ -34,7 +36,7 @@ export function createRevitPlans(
   const { inRevit } = bridge;
   const levelReader = new LevelReader(files, inRevit);
   const viewPlans = new ViewPlans({ home, files, bridge });
-  /** What reads the remaining levels, by document. */
+  /** Cancels the reading of the remaining levels, keyed by document. */
   const readings = new Map<string, AbortController>();
   const asking = new Map<string, Asking>();
 
@@ -75,7 +77,7 @@ export function createRevitPlans(
   ) => {
     const { signal } = reading;
     await levelReader.read({ ...remaining, path, done: 1, completes: true, signal, tell: tellOf(path) });
-    // A new plan has taken the place of this one.
+    // A newer reading of the plan has replaced this one.
     if (readings.has(path) && readings.get(path) !== reading) return;
     readings.delete(path);
     if (!(await files.readPlanCache(path))?.meta?.complete) {
@@ -131,7 +133,7 @@ export function createRevitPlans(
         ),
       );
       const reading = levelReader.progressOf(path);
-      // Until a page knows of the others, it takes a level without elements for an empty one.
+      // Without this message, the page would take a level that hasn't been read for an empty one.
       if (reading) {
         const nothing = { elements: [], removed: [], revision: null };
         pushToPage(sender, sentPath, 'MODELS_REVIT_PATCH', { ...nothing, progress: reading });

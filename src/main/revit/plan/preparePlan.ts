@@ -25,7 +25,7 @@ const FRESH_MS = 120_000;
 const CATALOG_MS = 60_000;
 const LAST_PLAN = 'Showing the last plan read from Revit';
 
-/** A plan with one level, and what it takes to read the others. */
+/** A plan with its first level, and the data needed to read the others. */
 export interface FirstReading {
   readonly plan: PlanDocument;
   readonly first: RevitLevel;
@@ -35,7 +35,7 @@ export interface FirstReading {
 }
 
 export interface PlanPreparation extends PrepareRequest {
-  /** The revision that the plan has to cover; null where the caller doesn't know. */
+  /** Revision that the plan must include, or null if the caller doesn't know it. */
   readonly needs: string | null;
 }
 
@@ -44,21 +44,21 @@ interface Neighbours {
   readonly bridge: Pick<RevitBridge, 'revitAgentBusy' | 'inRevit'>;
   readonly opener: Pick<RevitOpener, 'openRevitDocument'>;
   readonly currentRevision: (path: string) => Promise<string | null>;
-  /** Reads what has changed between two revisions; false when that can't be told, or is too much. */
+  /** Reads the changes between two revisions into the plan. Returns false if they are unknown or too many. */
   readonly catchUp: (path: string, reach: { readonly from: string; readonly to: string }) => Promise<boolean>;
   readonly isReadingLevels: (path: string) => boolean;
-  /** Writes a new plan, and has the other levels read into it. Returns its file. */
+  /** Writes a new plan and starts to read the other levels into it. Returns the path of its file. */
   readonly keep: (path: string, reading: FirstReading) => Promise<string>;
 }
 
 /**
- * Returns the last plan while it holds, else a new one with the level that the user has in front; if Revit gives none,
- * the last one with the reason.
+ * Returns the last plan if it is current, or else a new one with the level that the user has open. If Revit
+ * can't be read, the last plan is returned with the reason.
  */
 export async function preparePlan(request: PlanPreparation, parts: Neighbours): Promise<PrepareResult> {
   const { path, progress, signal, force } = request;
   const { files, bridge, opener } = parts;
-  // A damaged plan would be refused by the page, so it counts as none.
+  // Pages refuse a damaged plan, so it counts as missing.
   const plan = await files.readPlan(path);
   const kept = plan && (await files.readPlanCache(path));
   const last = kept && { status: 'ready', path: kept.path, source: 'cache', app: 'revit' };
@@ -124,7 +124,7 @@ async function isCurrent(
   return covers(revision, now) || (await catchUp(path, { from: revision, to: now }));
 }
 
-/** Call it under the port's lock. */
+/** Must be called with the lock of the port. */
 async function readFirstLevel(
   { path, progress, signal }: PrepareRequest,
   holder: RevitHolder,
@@ -160,7 +160,7 @@ async function readFirstLevel(
     createdAt: new Date().toISOString(),
     app: 'revit',
     units: 'm',
-    // Some bridges tell it only with the document.
+    // Some bridges report the revision only with the document.
     revision: covers(reading.revision, document.revision) ? reading.revision : document.revision,
     stories,
     activeStory: context.storyByLevel.get(first.id) ?? 0,
@@ -172,7 +172,7 @@ async function readFirstLevel(
   return { plan, first, others: levels.filter((level) => level !== first), context, views };
 }
 
-/** Before any level is read, only the list of levels says which views belong to them. */
+/** Maps levels and views to stories. Before any level is read, only the list of levels names their views. */
 function contextOfLevels(levels: readonly RevitLevel[]): PlanContext {
   const { storyByLevel } = contextOf(storiesFromLevels(levels));
   const storyByView = new Map<number, number>();

@@ -18,23 +18,26 @@ export interface LevelRequest {
   readonly progress?: (message: string) => void;
   readonly signal?: AbortSignal;
   readonly inRevit: RevitBridge['inRevit'];
-  /** The caller has the lock of this port; without it each page takes it, so that edits get their turn between. */
+  /**
+   * Port whose lock the caller holds. Without it, each page acquires the lock, so that edits can run in
+   * between.
+   */
   readonly lockedPort?: number;
-  /** Called after each page with all that there is by then, while Revit works on the next. */
+  /** Called after each page with all elements read so far, while Revit works on the next page. */
   readonly onPage?: (elements: readonly PlanElement[]) => void;
-  /** For a view of its own. */
+  /** Additional fields to read a single view. */
   readonly view?: Fields;
 }
 
 export interface LevelReading {
   readonly elements: readonly PlanElement[];
   readonly headers: readonly RevitLevel[];
-  /** The document's when the reading began: what changed meanwhile may be missing. */
+  /** Revision of the document when the reading began. Later changes may be missing. */
   readonly revision: string | null;
   readonly warnings: readonly string[];
 }
 
-/** Reads what a plan shows of one level, page by page. Each is made into elements while Revit works on the next. */
+/** Reads the plan of one level, page by page. Each page is converted while Revit works on the next one. */
 export async function readRevitLevelPlan(request: LevelRequest): Promise<LevelReading> {
   const { path, level, context, progress, signal, inRevit, lockedPort, onPage, view } = request;
   const ask = async (cursor: unknown) => {
@@ -60,9 +63,9 @@ export async function readRevitLevelPlan(request: LevelRequest): Promise<LevelRe
   for (let page: Promise<Fields> | null = ask(null); page; ) {
     const reply: Fields = await page;
     page = reply.next_cursor ? ask(reply.next_cursor) : null;
-    // Awaited later. Until then it must not count as a failure that nobody sees.
+    // Prevents an unhandled rejection: the promise is only awaited after this page has been converted.
     page?.catch(() => {});
-    // Requests leave only when this thread has nothing else to do: once to connect, once to send.
+    // A request is only sent when this thread is idle: one turn to connect, another to send.
     await setImmediate();
     await setImmediate();
     revision ??= textOr(reply.revision, null);

@@ -6,20 +6,20 @@ import { rounded } from './values';
 const LOWEST_STORY = 0.5;
 const TOP_STORY = 3;
 
-/** A level as Revit tells it: in its list, above the elements that were read on it, or in few words. */
+/** A level as reported by Revit: in the list of levels, in the header of its elements, or in a short form. */
 export interface RevitLevel {
   readonly id: number;
   readonly name: string;
   readonly elevation: number;
-  /** From the project's own zero, as its cut is. */
+  /** Elevation above the project's zero point, like `cutZ`. */
   readonly projectElevation: number | null;
   readonly cutZ: number | null;
-  /** Of the view through which it was read. Undefined when nothing is said of it, null when it has none. */
+  /** View through which the level was read. Undefined if the response doesn't say, null if there is none. */
   readonly viewId: number | null | undefined;
   readonly viewName: string | null;
   readonly viewKind: string | null;
   readonly scale: number | undefined;
-  /** Undefined when nothing is said of it, null when the view lies on none. */
+  /** Undefined if the response doesn't say, null if the view isn't on a sheet. */
   readonly sheet: PlanStory['viewSheet'];
   readonly planViews: readonly number[];
 }
@@ -76,7 +76,7 @@ export const viewsOf = (list: unknown): readonly RevitView[] =>
     ];
   });
 
-/** The stories of a plan that is read for the first time. */
+/** Returns the stories for a plan that is read for the first time. */
 export function storiesFromLevels(
   levels: readonly RevitLevel[],
   headers: readonly RevitLevel[] = [],
@@ -93,7 +93,7 @@ export function storiesFromLevels(
   return withHeights(stories);
 }
 
-/** The story with what was learnt of its view when the level was read. */
+/** Returns the story with the data of its view, which are known once the level has been read. */
 export function applyLevelHeader(
   story: PlanStory,
   header: RevitLevel,
@@ -121,7 +121,7 @@ export function viewScaleAndSheet(
   };
 }
 
-/** Sorted, each as high as the next one lies above it. */
+/** Sorts stories by level and sets the height of each to the distance to the next one. */
 function withHeights(stories: readonly PlanStory[]): readonly PlanStory[] {
   const sorted = stories.toSorted((a, b) => a.level - b.level || a.index - b.index);
   return sorted.map((story, place) => {
@@ -131,7 +131,7 @@ function withHeights(stories: readonly PlanStory[]): readonly PlanStory[] {
   });
 }
 
-/** The one that the user has in front, else the lowest. */
+/** Returns the level that the user has open in Revit, or else the lowest one. */
 export function activeRevitLevel(
   { instance }: RevitHolder,
   levels: readonly RevitLevel[],
@@ -147,13 +147,16 @@ export function activeRevitLevel(
 }
 
 export interface MergedLevels {
-  /** The same as before when nothing has changed. */
+  /** The same object as before if nothing has changed. */
   readonly plan: PlanDocument;
-  /** Of levels that have become stories. */
+  /** Ids of the levels that have become stories. */
   readonly added: readonly number[];
 }
 
-/** The plan with levels as Revit has them now. A story keeps its index for good, since its elements name it. */
+/**
+ * Updates the stories from Revit's current levels. A story never changes its index, because its elements
+ * refer to it.
+ */
 export function mergeLevels(plan: PlanDocument, levels: readonly RevitLevel[]): MergedLevels {
   const byId = new Map(levels.map((level) => [level.id, level]));
   const known = new Set(plan.stories.map(({ revitId }) => revitId));
@@ -171,7 +174,7 @@ export function mergeLevels(plan: PlanDocument, levels: readonly RevitLevel[]): 
   return { plan: withStories(plan, stories), added: added.map(({ id }) => id) };
 }
 
-/** Without the stories of levels that are gone, and what stands on them. */
+/** Removes the stories of deleted levels, with their elements. */
 export const withoutLevels = (plan: PlanDocument, isGone: (level: number) => boolean): PlanDocument =>
   withStories(
     plan,
@@ -192,7 +195,10 @@ function withStories(plan: PlanDocument, given: readonly PlanStory[]): PlanDocum
   };
 }
 
-/** The same story when nothing is new; what the level says nothing of stays. */
+/**
+ * Returns the story with the data of its level. Fields that the level lacks stay unchanged, and without any
+ * change the same object is returned.
+ */
 function refreshed(story: PlanStory, level: RevitLevel): PlanStory {
   const { name, elevation, projectElevation, cutZ, viewId, scale, sheet } = level;
   const fresh: PlanStory = {

@@ -4,11 +4,11 @@ import { fieldsOf, itemsOf, numberOr } from '../../../shared/read';
 
 export type Fields = Readonly<Record<string, unknown>>;
 
-/** The first that says something: sizes that Revit doesn't know come as 0. */
+/** Returns the first known size. Revit sends 0 for unknown ones. */
 export const sizeOf = (...values: readonly unknown[]): number | undefined =>
   values.find((value): value is number => numberOr(value, 0) !== 0);
 
-/** To tenths of a millimetre. */
+/** Rounds to tenths of a millimetre. */
 export const rounded = (metres: number): number => roundTo(metres, 4);
 
 export const roundedPoint = (x: number, y: number): PlanPoint => ({ x: rounded(x), y: rounded(y) });
@@ -19,10 +19,13 @@ export function pointOf(value: unknown): PlanPoint | undefined {
   return typeof x === 'number' && typeof y === 'number' ? roundedPoint(x, y) : undefined;
 }
 
-/** Undefined for a point without one. */
+/** Returns undefined for a point without a height. */
 export const heightOf = (point: unknown): number | undefined => numberOr(itemsOf(point)[2], undefined);
 
-/** Without lists in between: a large plan has a million of these points. */
+/**
+ * Converts a list of points. A loop avoids intermediate arrays, because a large plan has a million of these
+ * points.
+ */
 export function ringOf(value: unknown): PlanRing {
   const ring: PlanPoint[] = [];
   for (const each of itemsOf(value)) {
@@ -39,13 +42,13 @@ const ringsOf = (value: unknown, fewest: number): readonly PlanRing[] =>
 
 export const loopsOf = (value: unknown): readonly PlanRing[] => ringsOf(value, 3);
 
-/** An outline and what is cut out of it; nothing without an outline. */
+/** Returns an outline followed by its holes, or an empty list without an outline. */
 export function areaOf({ outline, holes }: Fields): readonly PlanRing[] {
   const outer = ringOf(outline);
   return outer.length < 3 ? [] : [outer, ...loopsOf(holes)];
 }
 
-/** Undefined without any, so that the field is left out. */
+/** Returns undefined if there are no curves, so that the field is left out. */
 export function curvesOf(value: unknown): readonly PlanPath[] | undefined {
   const curves = ringsOf(value, 2);
   return curves.length > 0 ? curves.map((points) => ({ points })) : undefined;
@@ -63,7 +66,7 @@ export function boxOf(value: unknown): PlanBox | undefined {
   return { xMin, yMin, zMin, xMax, yMax, zMax };
 }
 
-/** Closed by its first point, as Revit's own outlines are. */
+/** Returns the outline of a box. Its last point repeats the first, as in Revit's own outlines. */
 export const boxRing = ({ xMin, yMin, xMax, yMax }: PlanBox): PlanRing => [
   { x: xMin, y: yMin },
   { x: xMax, y: yMin },

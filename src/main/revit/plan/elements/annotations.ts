@@ -6,7 +6,7 @@ import { colourOf, type ElementParts, type ElementSource } from './source';
 
 const LETTERS_M = 0.25;
 
-/** What all annotations tell; `own` follows it. */
+/** Returns an annotation with the fields that all kinds share. `own` has the others. */
 function annotation(
   { record }: ElementSource,
   kind: PlanAnnotation['kind'],
@@ -35,7 +35,7 @@ function textOf({ text_lines, text }: Fields): string {
 
 const cleanTextOf = (record: Fields): string => textOf(record).replace(/\r\n?/g, '\n').replace(/\n+$/, '');
 
-/** From the annotation by way of its bend to what it points at. */
+/** Returns the leader line from the annotation through its bend to the point it refers to. */
 function leaderOf({ leader, leaders }: Fields, from: PlanPoint): PlanRing | undefined {
   const first = leader ?? itemsOf(leaders)[0];
   const { end, elbow, bend } = fieldsOf(first);
@@ -176,7 +176,7 @@ export function readCloud(source: ElementSource): ElementParts | null {
   };
 }
 
-/** Null when neither loops nor lines say where it lies. */
+/** Returns null if neither loops nor lines give the position. */
 function regionLoopsOf(record: Fields): readonly PlanRing[] | null {
   const loops = Array.isArray(record.loops) ? loopsOf(record.loops) : areaOf(record);
   return loops.length > 0 || curvesOf(record.symbol) ? loops : null;

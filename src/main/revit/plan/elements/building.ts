@@ -53,7 +53,10 @@ export function readWall(source: ElementSource): ElementParts | null {
   };
 }
 
-/** Null for a wall without panels. `centre` says how far to the left of its line the wall's middle lies. */
+/**
+ * Returns null for a wall without panels. `centre` is the distance in metres from the wall's line to its
+ * middle, positive to the left.
+ */
 function curtainOf(
   { curtain, line, wall }: Fields,
   a: PlanPoint,
@@ -191,7 +194,7 @@ export function readColumn(source: ElementSource): ElementParts | null {
 
 type Run = NonNullable<PlanElement['revitStair']>['runs'][number];
 
-/** Each is drawn: a damaged model may name millions. */
+/** Maximum number of steps in a stair. Each is drawn, and a damaged model may name millions. */
 const MOST_STEPS = 2000;
 
 const stepsOf = (risers: unknown): number | null => {
@@ -227,7 +230,7 @@ export function readStair(source: ElementSource): ElementParts | null {
   };
 }
 
-/** The edges of its steps, as far apart as they lie along the way that one walks. */
+/** Returns the edges of the steps, evenly spaced along the walking line. */
 function treadLines({ path, width, risers }: Run): readonly PlanPath[] {
   const steps = Math.round(risers ?? 0);
   const segments = path.slice(1).map((b, place) => {

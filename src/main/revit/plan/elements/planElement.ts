@@ -17,9 +17,9 @@ import { readBeamOrRun, readInstance } from './services';
 import { colourOf, type ElementParts, type ElementSource } from './source';
 
 interface Kind {
-  /** What has more is drawn later. */
+  /** Drawing order: elements with a higher value are drawn later. */
   readonly drawIndex: number;
-  /** Null for an element that says too little to be drawn. */
+  /** Returns null for an element with too little data to be drawn. */
   readonly read: (source: ElementSource) => ElementParts | null;
 }
 
@@ -50,7 +50,7 @@ const KINDS: ReadonlyMap<unknown, Kind> = new Map<unknown, Kind>([
 
 const unknownKinds = new Set<unknown>();
 
-/** Null for what no story of the plan shows. */
+/** Returns null for an element that isn't on any story of the plan, or that can't be drawn. */
 export function toPlanElement(record: Fields, context: PlanContext): PlanElement | null {
   const id = numberOr(record.id, null);
   const story =

@@ -56,7 +56,7 @@ function domainOf(builtin: string): string {
   return builtin === '' ? '' : 'electrical';
 }
 
-/** Beams, and whatever runs through a building: ducts, pipes, trays, conduits. */
+/** Reads beams, and services that run through a building: ducts, pipes, cable trays and conduits. */
 export function readBeamOrRun(source: ElementSource): ElementParts | null {
   const { record, builtin, box, line, ends } = source;
   const pen = penOf(builtin);
@@ -106,7 +106,10 @@ function runParts(
   return { mep, cut: cut.length > 0 ? cut : [closed] };
 }
 
-/** Undefined without any. `system` is that of the run that they end. */
+/**
+ * Returns undefined if there are no connectors. `system` is the system of the run, for connectors that name
+ * none.
+ */
 function connectorsOf(list: unknown, system: string | null): readonly PlanConnector[] | undefined {
   const connectors = recordsOf(list).flatMap((connector): readonly PlanConnector[] => {
     const { index, id, origin, direction, shape, domain, is_connected } = connector;
@@ -134,12 +137,13 @@ function connectorsOf(list: unknown, system: string | null): readonly PlanConnec
   return connectors.length > 0 ? connectors : undefined;
 }
 
-/** Furniture, fixtures, equipment, fittings: what is placed as a whole. */
+/** Reads elements that are placed as a whole: furniture, fixtures, equipment and fittings. */
 export function readInstance({ record, builtin, box }: ElementSource): ElementParts | null {
   if (!box) return null;
   const { x, y, z } = boxSize(box);
   const angle = radiansOf(record.rotation_deg);
-  // The box stands square to the project, so that of an element that lies across has its sides exchanged.
+  // The box is aligned with the project's axes, so width and depth are swapped for an element that is turned
+  // by about 90°.
   const isAcross = Math.abs(Math.sin(angle)) > Math.SQRT1_2;
   return {
     type: 'Object',

@@ -2,19 +2,19 @@ import type { PlanBox, PlanElement, PlanPoint, PlanRing, Rgb } from '../../../..
 import { recordsOf } from '../../../../shared/read';
 import { boxRing, type Fields, loopsOf, ringOf } from '../values';
 
-/** What Revit tells of an element, with what most kinds read of it. */
+/** A record from Revit, with the fields that most kinds of element need. */
 export interface ElementSource {
   readonly record: Fields;
-  /** Such as "OST_Walls"; empty for none. */
+  /** Built-in category, such as "OST_Walls". Empty if there is none. */
   readonly builtin: string;
   readonly box: PlanBox | undefined;
   readonly props: Fields;
   readonly line: Fields;
-  /** Of that line, when both are known. */
+  /** End points of the line, if both are known. */
   readonly ends: { readonly a: PlanPoint; readonly b: PlanPoint } | null;
 }
 
-/** What an element has for its kind, beside what all have. */
+/** Fields that an element has in addition to those shared by all kinds. */
 export type ElementParts = Partial<PlanElement>;
 
 type PlanRep = NonNullable<PlanElement['planRep']>;
@@ -24,7 +24,10 @@ export function planRepOf({ record: { rep } }: ElementSource, otherwise: PlanRep
   return rep === 'projected' ? 'below' : otherwise;
 }
 
-/** Its cut faces, each an outer loop; else the loops that older versions of the extension send. */
+/**
+ * Returns the outer loops of the cut faces. Falls back to the loops that older versions of the extension
+ * send.
+ */
 export function cutLoopsOf({ cut_polys, cut }: Fields): readonly PlanRing[] {
   const outers = recordsOf(cut_polys)
     .map(({ outer }) => ringOf(outer))
@@ -32,7 +35,7 @@ export function cutLoopsOf({ cut_polys, cut }: Fields): readonly PlanRing[] {
   return outers.length > 0 ? outers : loopsOf(cut);
 }
 
-/** The first that is not empty, or undefined when only the box is left and there is none. */
+/** Returns the first choice that isn't empty, or else the outline of the box, or undefined without a box. */
 export function ringsOrBox(
   box: PlanBox | undefined,
   ...choices: readonly (readonly PlanRing[])[]
@@ -40,7 +43,7 @@ export function ringsOrBox(
   return choices.find(({ length }) => length > 0) ?? (box && [boxRing(box)]);
 }
 
-/** "#" and six hexadecimal digits. */
+/** Parses a colour written as "#" and six hexadecimal digits. */
 export function colourOf(value: unknown): Rgb | undefined {
   const digits = typeof value === 'string' && /^\s*#([\da-f]{6})\s*$/i.exec(value)?.[1];
   if (!digits) return undefined;
